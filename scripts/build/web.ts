@@ -1,0 +1,44 @@
+import { cpSync, existsSync } from 'node:fs';
+import { join } from 'node:path';
+import vue from '@vitejs/plugin-vue';
+import { build as bundle } from 'rolldown';
+import { build, type Plugin } from 'vite';
+import { buildSheets } from './styles.ts';
+import { ROOT, WEB_OUT } from './tree.ts';
+import { VUE_SCRIPT, vueGlobal } from './vue-global.ts';
+
+const WEB = join(ROOT, 'web');
+
+const vueScriptTag: Plugin = {
+  name: 'vue-script-tag',
+  transformIndexHtml: () => [
+    { tag: 'script', attrs: { src: `./${VUE_SCRIPT}`, defer: true }, injectTo: 'head-prepend' },
+  ],
+};
+
+/** The shell's page and modules, and the files that it fetches by a fixed address. */
+export async function buildWeb(): Promise<void> {
+  cpSync(join(ROOT, 'node_modules/vue/dist/vue.global.prod.js'), join(WEB_OUT, VUE_SCRIPT));
+  buildSheets(join(WEB, 'styles'), WEB_OUT);
+  await bundle({
+    input: join(ROOT, 'src/common/protocol/names.ts'),
+    output: { file: join(WEB_OUT, 'ws_events.js'), comments: false },
+  });
+  if (!existsSync(join(WEB, 'index.html'))) return;
+  await build({
+    configFile: false,
+    root: WEB,
+    base: './',
+    logLevel: 'warn',
+    plugins: [vueGlobal(), vue(), vueScriptTag],
+    build: {
+      outDir: WEB_OUT,
+      emptyOutDir: false,
+      modulePreload: { polyfill: false },
+      // The content security policy admits no script or worklet from a data: address.
+      assetsInlineLimit: (file) => (file.endsWith('.js') ? false : undefined),
+      reportCompressedSize: false,
+      chunkSizeWarningLimit: 1200,
+    },
+  });
+}

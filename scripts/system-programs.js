@@ -1,0 +1,43 @@
+import { accessSync, constants, existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+/**
+ * What the tests need of the machine. Each is found as one of `commands` on the path, or as `file`, and comes with
+ * the Debian `packages`.
+ *
+ * @satisfies {Record<string, { commands?: string[], file?: string, packages: string[] }>}
+ */
+export const SYSTEM_PROGRAMS = {
+  chromium: { commands: ['chromium', 'chromium-browser', 'google-chrome'], packages: ['chromium'] },
+  bwrap: { commands: ['bwrap'], packages: ['bubblewrap'] },
+  rg: { commands: ['rg'], packages: ['ripgrep'] },
+  ffmpeg: { commands: ['ffmpeg'], packages: ['ffmpeg'] },
+  cjkFonts: { file: '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc', packages: ['fonts-noto-cjk'] },
+  ps: { commands: ['ps'], packages: ['procps'] },
+  openssl: { commands: ['openssl'], packages: ['openssl'] },
+  zip: { commands: ['zip'], packages: ['zip'] },
+  unzip: { commands: ['unzip'], packages: ['unzip'] },
+};
+
+/**
+ * The path of a system program, or undefined when the machine lacks it.
+ *
+ * @param {keyof typeof SYSTEM_PROGRAMS} name
+ * @returns {string | undefined}
+ */
+export function findSystemProgram(name) {
+  const program = SYSTEM_PROGRAMS[name];
+  if ('file' in program) return existsSync(program.file) ? program.file : undefined;
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return program.commands.flatMap((command) => folders.map((folder) => join(folder, command))).find(isExecutable);
+}
+
+/** @param {string} path */
+function isExecutable(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,29 @@
+import { join, resolve } from 'node:path';
+
+/** The modules that run as a process or thread of their own, or load apart, with their sources under `src/`. */
+const ENTRIES = {
+  cli: 'hosts/cli/cli.entry.ts',
+};
+
+const fromSource = import.meta.filename.endsWith('.ts');
+
+/** The folder that holds `package.json`. Built code lies flat in `dist/node/`. */
+export const PACKAGE_ROOT = resolve(import.meta.dirname, fromSource ? '../../..' : '../..');
+
+export const LAUNCHER_FILE = join(PACKAGE_ROOT, 'bin', 'ostrel.js');
+
+/** The built shell, as the web server serves it. */
+export const STATIC_ROOT = join(PACKAGE_ROOT, 'dist', 'web');
+
+/** The apps and skills that ship with the program, as built packages. */
+export const BUNDLED_SKILLS_DIR = join(PACKAGE_ROOT, 'dist', 'apps');
+
+/** The file to hand to `new Worker`, `spawn` or `require` for an entry. */
+export function entryFile(name: keyof typeof ENTRIES): string {
+  return fromSource ? join(PACKAGE_ROOT, 'src', ENTRIES[name]) : join(import.meta.dirname, `${name}.js`);
+}
+
+/** A file in one of the `assets/` folders, named by its path under `src/`. */
+export function assetFile(path: string): string {
+  return join(fromSource ? join(PACKAGE_ROOT, 'src') : import.meta.dirname, path);
+}

@@ -1,0 +1,36 @@
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
+import { findSystemProgram } from '../../../scripts/system-programs.js';
+import { whenDone } from '../lifetime.ts';
+
+export interface PageOptions extends BrowserContextOptions {
+  /** Page errors and console errors that the test provokes on purpose. */
+  expectedErrors?: RegExp[];
+  /** Further command-line switches for Chromium. */
+  args?: string[];
+}
+
+/** The system's Chromium, unable to resolve any name but loopback, closed when the test ends. */
+export async function launchChromium(args: string[] = []): Promise<Browser> {
+  const browser = await chromium.launch({
+    executablePath: findSystemProgram('chromium'),
+    args: ['--disable-quic', '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost', ...args],
+  });
+  whenDone(() => browser.close());
+  return browser;
+}
+
+/** A page in a browser of its own. Any uncaught error or console error in it fails the test. */
+export async function openPage({ expectedErrors = [], args, ...options }: PageOptions = {}): Promise<Page> {
+  const browser = await launchChromium(args);
+  const context = await browser.newContext({ viewport: { width: 1360, height: 860 }, locale: 'en-US', ...options });
+  const errors: string[] = [];
+  context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message));
+  context.on('console', (message) => {
+    if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`);
+  });
+  whenDone(() => {
+    const unexpected = errors.filter((error) => !expectedErrors.some((pattern) => pattern.test(error)));
+    if (unexpected.length > 0) throw new Error(`The page reported errors:\n${unexpected.join('\n')}`);
+  });
+  return context.newPage();
+}

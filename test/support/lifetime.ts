@@ -1,0 +1,20 @@
+type Cleanup = () => unknown;
+
+const vitest = process.env.VITEST ? await import('vitest') : undefined;
+const pending: Cleanup[] = [];
+
+/**
+ * Runs `cleanup` when the current test ends, the latest first. Outside a test (in `beforeAll`, or in a benchmark)
+ * it waits for `cleanUp`, which ends every test file and every benchmark.
+ */
+export function whenDone(cleanup: Cleanup): void {
+  if (vitest?.TestRunner.getCurrentTest())
+    vitest.onTestFinished(async () => {
+      await cleanup();
+    });
+  else pending.push(cleanup);
+}
+
+export async function cleanUp(): Promise<void> {
+  for (const cleanup of pending.splice(0).reverse()) await cleanup();
+}

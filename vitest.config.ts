@@ -1,0 +1,17 @@
+import vue from '@vitejs/plugin-vue';
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    setupFiles: ['test/support/isolate.ts'],
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } },
+    unstubEnvs: true,
+    projects: [
+      { extends: true, test: { name: 'node', include: ['{src,scripts}/**/*.test.ts'] } },
+      { extends: true, plugins: [vue()], test: { name: 'web', include: ['{web,apps}/**/*.test.ts'] } },
+      { extends: true, test: { name: 'e2e', include: ['test/e2e/**/*.test.ts'], testTimeout: 120_000 } },
+    ],
+  },
+});
