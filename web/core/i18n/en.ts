@@ -1,0 +1,7 @@
+import core from './en/core.ts';
+import services from './en/services.ts';
+
+export const en = {
+  ...core,
+  ...services,
+};

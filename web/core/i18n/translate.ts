@@ -1,0 +1,38 @@
+import { browserLanguage, type UiLanguage } from '../platform.ts';
+import { store } from '../store.ts';
+import { en } from './en.ts';
+import { zhCN } from './zh-CN.ts';
+
+export type MessageKey = keyof typeof en;
+export type MessageVars = Readonly<Record<string, unknown>>;
+
+export const MESSAGES: Record<UiLanguage, Readonly<Record<string, string>>> = { en, 'zh-CN': zhCN };
+
+export function isUiLanguage(language: string): language is UiLanguage {
+  return Object.hasOwn(MESSAGES, language);
+}
+
+/** The language in effect. */
+export function resolveUiLanguage(): UiLanguage {
+  // Read in either case, so that a view showing a text redraws when the browser changes its language.
+  const { language } = store;
+  return store.languageConfigured === 'auto' ? browserLanguage() : language;
+}
+
+/** Looks up a key that is only known at run time. An unknown key is its own text. */
+export function translate(key: string, vars?: MessageVars): string {
+  let text = entry(resolveUiLanguage(), key) ?? entry('en', key) ?? key;
+  for (const [name, value] of Object.entries(vars ?? {})) {
+    // A function, so that "$&" in a file name is not read as a replacement pattern.
+    text = text.replace(`{${name}}`, () => String(value));
+  }
+  return text;
+}
+
+/** The text of `key` in the user's language, with the first occurrence of each `{name}` filled from `vars`. */
+export const t: (key: MessageKey, vars?: MessageVars) => string = translate;
+
+function entry(language: UiLanguage, key: string): string | undefined {
+  const messages = MESSAGES[language];
+  return Object.hasOwn(messages, key) ? messages[key] : undefined;
+}
