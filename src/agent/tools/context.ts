@@ -1,0 +1,79 @@
+import type { Config } from '../../common/config.ts';
+import type { ApprovalAnswer, ClarifyAnswers, ClarifyRequest } from '../../common/interaction.ts';
+import { createI18n, type I18n, type Translate } from '../../platform/foundation/i18n/i18n.ts';
+import type { Logger } from '../../platform/foundation/log/logger.ts';
+import type { Paths } from '../../platform/foundation/paths.ts';
+import type { LLMClient } from '../../platform/llm/client.ts';
+import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
+import type { ToolAudit } from './audit.ts';
+
+export interface ConfirmOptions {
+  /** A directory that the user may open to writes for the rest of the session, by answering "session". */
+  sessionDir?: string;
+  /** A person must answer: no channel may do it in their place. */
+  requireUserConfirmation?: boolean;
+}
+
+export type Confirm = (question: string, options?: ConfirmOptions) => ApprovalAnswer | Promise<ApprovalAnswer>;
+
+export interface DeltaMeta {
+  kind: 'text' | 'thinking';
+}
+
+/**
+ * Everything a tool may touch of the running system. A feature that needs more declares an optional member beside
+ * its own code, and whoever builds the context can then pass it:
+ *
+ *     declare module '../../agent/tools/context.ts' {
+ *       interface ToolContext {
+ *         jobs?: JobManager;
+ *       }
+ *     }
+ */
+export interface ToolContext {
+  security: SecurityPolicy;
+  logger?: Logger;
+  signal?: AbortSignal;
+  confirm: Confirm;
+  /** Absent on channels that cannot put questions to the user. */
+  clarify?: (request: ClarifyRequest) => Promise<ClarifyAnswers>;
+  i18n: I18n;
+  t: Translate;
+  llm?: LLMClient;
+  /** Call it at each use: the configuration may be reloaded during a turn. */
+  getConfig?: () => Config;
+  getPaths?: () => Paths;
+  /** Asks the channel for a file it can still supply, as from a folder mounted in the browser. True once it is there. */
+  resolveMissingPath?: (abs: string) => Promise<boolean>;
+  sessionId: string;
+  channel: string;
+  /** The caller is an app, which wants a result's `data` beside its text. */
+  structuredOutput: boolean;
+  audit: ToolAudit | null;
+
+  // The pipeline sets the rest on each call's own copy of the context.
+  toolCallId?: string;
+  /** Streams partial output; absent when nobody listens. */
+  emitDelta?: (text: string, meta: DeltaMeta) => void;
+  /** The user approved one write outside the writable places: to `grantedWrite`, as it was in the snapshot. */
+  outsideWriteGranted?: boolean;
+  grantedWrite?: string;
+  grantedWriteSnapshot?: string;
+}
+
+export type ToolContextOptions = Pick<ToolContext, 'security'> & Partial<Omit<ToolContext, 't'>>;
+
+const ENGLISH = createI18n('en');
+
+/** A context from whatever the caller has. Without `confirm`, every question is refused. */
+export function createToolContext({
+  confirm = () => false,
+  i18n = ENGLISH,
+  sessionId = '',
+  channel = '',
+  structuredOutput = false,
+  audit = null,
+  ...services
+}: ToolContextOptions): ToolContext {
+  return { ...services, confirm, i18n, t: i18n.t, sessionId, channel, structuredOutput, audit };
+}

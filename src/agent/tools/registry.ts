@@ -1,0 +1,34 @@
+import type { Tool } from './tool.ts';
+
+/** What a model is told about a tool. */
+export type ToolSchema = Pick<Tool, 'name' | 'description' | 'parameters'>;
+
+/** Tools by name. Whoever registers last answers to a name, which is how hosts override built-in tools. */
+export class ToolRegistry {
+  readonly tools = new Map<string, Tool>();
+
+  register(tool: Tool): this {
+    this.tools.set(tool.name, tool);
+    return this;
+  }
+
+  registerAll(list: Iterable<Tool>): this {
+    for (const tool of list) this.register(tool);
+    return this;
+  }
+
+  get(name: string): Tool | undefined {
+    return this.tools.get(name);
+  }
+
+  has(name: string): boolean {
+    return this.tools.has(name);
+  }
+
+  /** Sorted by name, so that the request prefix a provider caches does not depend on the order of registration. */
+  schemas(): ToolSchema[] {
+    return [...this.tools.values()]
+      .map(({ name, description, parameters }) => ({ name, description, parameters }))
+      .sort((a, b) => (a.name < b.name ? -1 : 1));
+  }
+}

@@ -1,0 +1,145 @@
+export default {
+  'builtin.readFileDescription': `Read a text file. Each line comes back as "number|text"; the number and the bar are not part of the file, so leave them out when you quote it in edit_file.
+- Read a file before you change it or make claims about it. Independent reads can go in one answer and run in parallel.
+- Without a range you get the file from the top. For a part, use exactly one of: line; start_line with end_line; offset and/or limit. In a large file, find the place with grep first.
+- One answer holds up to 100,000 characters, and lines are cut at 2,000. When part of the file is left out, a closing note says which lines you got. Files over 32 MB can only be read by range.
+- An image, PDF, archive or other binary file gives its type and size, not its content. A directory gives its listing; a missing file gives the listing of its parent.`,
+  'builtin.pathDescription': 'Relative to the workspace, or absolute; "~" is the home directory.',
+  'builtin.readLineDescription': 'Read only this line. Lines count from 1.',
+  'builtin.readStartLineDescription': 'First line of the range, counting from 1. Needs end_line.',
+  'builtin.readEndLineDescription': 'Last line of the range, inclusive; may lie past the end. Needs start_line.',
+  'builtin.offsetDescription': 'Line to start from, counting from 1. Default 1.',
+  'builtin.limitDescription': 'How many lines to read. Default: to the end of the file.',
+  'builtin.noTruncateDescription':
+    'Lift the limits on line length and answer size. Costly: use it with a narrow range, when you need a long line in full.',
+  'builtin.readFailed': 'Could not read: {message}',
+  'builtin.readFileNotFound': '{path} does not exist.',
+  'builtin.readFileListParent': 'Its directory, {parent}, holds:',
+  'builtin.readFileFoundElsewhere': 'A file of that name exists at: {paths}',
+  'builtin.readFileRetryHint': 'Read it again with that full path.',
+  'builtin.readFileIsDirectory': '{path} is a directory, not a file. It holds:',
+  'builtin.emptyFile': '(empty)',
+  'builtin.fileTooLargeForRead':
+    'The file is {size}, too much to return at once (files are read whole up to {max}). Read a range with offset and limit, or search it with grep.',
+  'builtin.fileIoTimeout':
+    'The file operation was stopped after 30 seconds. Use grep or exec on a file this large or slow.',
+  'builtin.readLineModeConflict':
+    'Choose the lines in one way only: line, or start_line with end_line, or offset and limit.',
+  'builtin.readBadLine': '{line} is not a line number. Lines count from 1.',
+  'builtin.readBadLimit': 'limit must be a whole number of at least 1, not {limit}.',
+  'builtin.readBadLineRange': 'start_line {start} lies after end_line {end}.',
+  'builtin.readLineRangeNeedsBoth':
+    'Give start_line and end_line together. To read from a line to the end, use offset.',
+  'builtin.offsetBeyondEnd': 'There is no line {offset}: the file has {total} lines.',
+  'builtin.lineTruncated': '… [{count} more characters]',
+  'builtin.readRange':
+    '[Lines {from}-{to} of {total}; the file has {bytes} bytes. Use offset and limit for other lines.]',
+  'builtin.binaryMeta': '{path} is not a text file: {type}, {size}.',
+  'builtin.binaryImageMeta': '{path} is an image: {type}, {width}×{height} pixels, {size}.',
+  'builtin.binaryImageHint':
+    'To see what it shows, call the llm tool with action "ask", a vision model and this path in attachments.',
+  'builtin.binaryGenericHint':
+    'To get at its content, convert or unpack it with exec; to hand it to the user as it is, use send_file.',
+
+  'builtin.writeFileDescription': `Write content to the file at path (relative to the workspace, or absolute) as UTF-8, creating missing directories. An existing file is replaced whole unless append is true.
+- Use it for new files and complete rewrites. To change part of a file use edit_file, and read a file before you overwrite it.
+- Write a very long file in several calls, with append after the first.
+- Writing outside the workspace asks the user first, and protected places are refused.
+- Answers with the number of bytes written. The user does not receive the file until you use send_file.`,
+  'builtin.appendDescription': 'Add to the end of the file instead of replacing it. No line break is added in between.',
+  'builtin.written': 'Created {path} ({bytes} bytes).',
+  'builtin.overwritten': 'Overwrote {path} ({bytes} bytes, was {prevBytes}).',
+  'builtin.appended': 'Appended {bytes} bytes to {path} (now {totalBytes}).',
+  'builtin.writeFailed': 'Could not write: {message}',
+
+  'builtin.editFileDescription': `Change part of an existing UTF-8 text file of up to 16 MB. Read the place first, then use exactly one mode:
+- old_string + new_string: replace text that occurs once. The usual choice.
+- edits: several such replacements in one call.
+- start_line + end_line + new_string: replace those lines, or delete them with an empty new_string. Good for large blocks; add verify_first_line and verify_last_line in case the numbers are stale.
+- line_edits: several line ranges in one call.
+- insert_after_line + new_string: insert lines.
+A failed edit or batch changes nothing, and the error shows where to look. A successful one answers with the changed lines in context, so you need not read the file again; line numbers below the change may have moved. To create a file, use write_file.`,
+  'builtin.oldStringDescription':
+    'The text to replace, copied from the file without line numbers, with enough context to occur only once. If nothing matches exactly, whole lines are matched regardless of indentation.',
+  'builtin.newStringDescription':
+    'The replacement, or the lines to insert; empty deletes. In the line modes a final line break adds an empty line, so leave it off.',
+  'builtin.replaceAllDescription': 'Replace every occurrence of old_string instead of requiring exactly one.',
+  'builtin.startLineDescription': 'First line to replace, counting from 1.',
+  'builtin.endLineDescription': 'Last line to replace, inclusive.',
+  'builtin.insertAfterLineDescription': 'Insert new_string after this line; 0 inserts at the top.',
+  'builtin.verifyFirstLineDescription':
+    'What you expect at start_line (surrounding white space is ignored). The edit is refused if the line differs.',
+  'builtin.verifyLastLineDescription': 'What you expect at end_line, checked in the same way.',
+  'builtin.editsDescription':
+    'Replacements applied in order, each to the result of the one before. All succeed or none does.',
+  'builtin.lineEditsDescription':
+    'Line ranges to replace, or to delete when new_string is absent. All numbers refer to the file before this call, and ranges must not overlap. All succeed or none does.',
+  'builtin.editUsage':
+    'Use exactly one mode: old_string with new_string; start_line and end_line with new_string; insert_after_line with new_string; a non-empty edits; or a non-empty line_edits. Leave out the arguments of the other modes.',
+  'builtin.lineRangeNeedsBoth': 'Give start_line and end_line together; for a single line, give the same number twice.',
+  'builtin.editNeedsNewString': 'new_string is missing. To delete, pass an empty string.',
+  'builtin.editNotUtf8':
+    'The file is not valid UTF-8 text, and editing it would corrupt it; nothing was changed. Convert it first (for example with iconv), or change it with exec.',
+  'builtin.fileTooLargeForEdit':
+    'The file is {size}, and edit_file takes files up to {max}. Change it with exec instead.',
+  'builtin.emptyOldString':
+    'old_string is empty. To add lines use insert_after_line; to replace the whole file use write_file.',
+  'builtin.editNoChange': 'old_string and new_string are the same, so there is nothing to change.',
+  'builtin.oldStringNotUnique':
+    'old_string occurs {count} times (lines {lines}). Add surrounding text to single one out, or set replace_all to change them all.',
+  'builtin.oldStringNotFound': 'old_string does not occur in the file. Read the place again and copy its current text.',
+  'builtin.oldStringNotFoundClosest':
+    'old_string does not occur in the file. Lines {start}-{end} come closest ({pct}% alike):\n{snippet}\nIf that is the place, copy its text exactly or edit it by line numbers.',
+  'builtin.editDiagSkipped': 'The file is too long to look for similar text; find the place with grep.',
+  'builtin.badLineRange': 'Lines {start}-{end} are not a range in this file of {total} lines.',
+  'builtin.badInsertLine': 'Cannot insert after line {line}: insert_after_line must be between 0 and {total}.',
+  'builtin.insertNeedsContent': 'insert_after_line needs the text to insert in new_string.',
+  'builtin.verifyFailed':
+    'Line {line} is not what you expected, so nothing was changed. Read the file again for current line numbers.\nExpected: {expected}\nActual: {actual}',
+  'builtin.emptyLineEdits': 'The batch is empty; give at least one edit.',
+  'builtin.lineEditsOverlap': 'The ranges {aStart}-{aEnd} and {bStart}-{bEnd} overlap. Merge them into one edit.',
+  'builtin.batchEditFailed': 'edits[{index}] failed, so none of the edits was applied: {message}',
+  'builtin.batchLineEditFailed': 'line_edits[{index}] failed, so none of the edits was applied: {message}',
+  'builtin.editFailed': 'The edit failed ({code}); nothing was changed.',
+  'builtin.editedExact': 'Edited {path}: {count} replaced.',
+  'builtin.editedLoose':
+    'Edited {path}: {count} replaced. The white space did not match exactly, so check the indentation below.',
+  'builtin.editedLines': 'Edited {path}: the new text is at lines {start}-{end}.',
+  'builtin.editedDeleted': 'Edited {path}: deleted lines {start}-{end}.',
+  'builtin.editedInsert': 'Edited {path}: inserted {count} line(s) after line {line}.',
+  'builtin.editedBatch': 'Edited {path}: applied all {count} edit(s).',
+  'builtin.editSnippet': 'The file now reads:\n{snippet}',
+
+  'builtin.listDirDescription': `List the directory at path ("." is the workspace) as an indented tree: directories end in "/", files show their size, hidden entries are included.
+Shows at most 500 entries. Directories such as .git, node_modules, dist and build are named but not opened; list one directly to look inside. To find files by content, use grep.`,
+  'builtin.depthDescription': 'How many levels to list, 1 to 5. Default 1.',
+  'builtin.emptyDir': '(empty directory)',
+  'builtin.listSkipped': '[not opened]',
+  'builtin.listTruncated': '[Stopped at {max} entries. List a subdirectory, or use a smaller depth.]',
+
+  'builtin.sendFileDescription': `Hand an existing file to the user in this conversation: a download card on the web, an attachment in a messaging app, a path in the terminal.
+Use it for the finished things the user asked for (a report, an image, an export), not for scratch files or for source code you edited in place. One file per call; pack a directory into an archive first. It does not show you the content.`,
+  'builtin.sendFilePathDescription': 'The file to deliver, relative to the workspace or absolute.',
+  'builtin.sendFileSent': 'Delivered {name} ({size}) to the user: {path}',
+  'builtin.sendFileIsDir': '{path} is a directory. Pack it into an archive and deliver that.',
+  'builtin.sendFileOutside':
+    'The file lies outside the workspace, and the user has turned off delivery from there (security.allowSendOutsideWorkspace). Tell the user where the file is instead.',
+
+  'builtin.grepDescription': `Search the contents of files with a regular expression. Each matching line comes back as "path:line: text", trimmed and cut to 300 characters; use read_file for the lines around it.
+- Prefer it to grep or rg through exec: it never needs approval.
+- Patterns match within one line. Directories such as .git, node_modules, dist and build are skipped, and hidden files may be; name one in path to search it. Binary files and files over 5 MB are never searched.
+- Stops at max_results or after 30 seconds, and says so. Narrow a broad search with path and glob.`,
+  'builtin.grepPatternDescription':
+    'A JavaScript regular expression without slashes or inline flags, such as "function\\s+load\\w*". Escape special characters to match them literally.',
+  'builtin.grepPathDescription': 'The file or directory to search. Default: the workspace.',
+  'builtin.grepGlobDescription':
+    'Search only files whose name matches, such as "*.ts". Use * and ? only, without a directory part.',
+  'builtin.grepMaxResultsDescription': 'The most matching lines to return. Default 100, at most 10000.',
+  'builtin.grepIgnoreCaseDescription': 'Match regardless of letter case. Default false.',
+  'builtin.grepInvalidPattern': 'The pattern is not a valid regular expression: {message}',
+  'builtin.grepNoMatch': 'No matches.',
+  'builtin.grepTruncated': '[Stopped at {max} matches; there may be more. Narrow the search or raise max_results.]',
+  'builtin.grepScanFileLimit': '[Stopped after {max} files; the rest was not searched. Narrow path or glob.]',
+  'builtin.grepScanTimeout':
+    '[Stopped after {seconds} seconds; the rest was not searched. Narrow path or simplify the pattern.]',
+} as const;

@@ -1,0 +1,16 @@
+import type { Translation } from '../../../../common/placeholders.ts';
+import type en from '../en/tools.ts';
+
+export default {
+  'tools.unknownTool': '没有名为“{name}”的工具。请从已提供的工具中选择，并使用准确的名称。',
+  'tools.aborted': '调用已取消。',
+  'tools.invalidArgs': '参数不符合该工具的要求，未执行：{errors}',
+  'tools.denied':
+    '本次调用未获允许，没有执行。请勿重试，也不要换种方式达到同样的效果；可以跳过这一步继续，或向用户说明你需要什么以及原因。',
+  'tools.exception': '工具执行出错：{message}',
+  'tools.approvalResult.approved': '[用户已批准本次调用。]',
+  'tools.approvalResult.notApproved': '[已询问用户，本次调用未获批准。]',
+  'tools.confirmOutsideWrite': '是否允许修改工作区之外的文件？\n文件：{path}\n{operation}',
+  'tools.confirmExecCwd': '目录：{cwd}',
+  'tools.confirmExecEnv': '环境变量：{env}',
+} satisfies Translation<typeof en>;
