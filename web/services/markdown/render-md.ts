@@ -1,0 +1,51 @@
+import { Marked } from 'marked';
+import { escapeHtml } from '../../widgets/markdown/escape-html.ts';
+import { externalLinkHtml } from '../../widgets/markdown/linkify.ts';
+import { codeBlockHtml, renderMarkdown } from '../../widgets/markdown/render-markdown.ts';
+import { safeHref, safeImgSrc } from '../../widgets/markdown/safe-urls.ts';
+import { fileUrl } from '../files/file-urls.ts';
+import { type MathSegment, protectMath, restoreMath } from './math-segments.ts';
+
+/** Web addresses pass, scripts and inline data are refused, and anything else is a workspace path. */
+function resolveImgSrc(url: string): string {
+  return safeImgSrc(url, (address) => (/^data:/i.test(address) ? '' : fileUrl(address)));
+}
+
+const parser = new Marked({
+  gfm: true,
+  breaks: true,
+  renderer: {
+    html: ({ text, raw }) => escapeHtml(text || raw),
+    // After an inline <code> or <script> the parser takes text for markup that is escaped already.
+    text: (token) => ('escaped' in token && token.escaped ? escapeHtml(token.text) : false),
+    code({ text, lang = '' }) {
+      const [language = ''] = lang.trim().split(/\s/);
+      return codeBlockHtml(`${text.replace(/\n$/, '')}\n`, language);
+    },
+    link({ href, title, tokens }) {
+      const label = this.parser.parseInline(tokens);
+      const address = safeHref(href);
+      return address ? externalLinkHtml(address, label, title) : label;
+    },
+    image({ href, text }) {
+      const src = resolveImgSrc(href);
+      return src ? `<img src="${escapeHtml(src)}" alt="${escapeHtml(text)}" loading="lazy">` : escapeHtml(text);
+    },
+  },
+});
+
+/** Markdown from anywhere as HTML that is safe to put into the page; formulas wait for the typesetter. */
+export function renderMd(src?: string | null): string {
+  const formulas: MathSegment[] = [];
+  const text = protectMath(src ?? '', formulas);
+  return restoreMath(parse(text), formulas);
+}
+
+function parse(text: string): string {
+  try {
+    return parser.parse(text, { async: false });
+  } catch {
+    // Thousands of nested quotes overflow the parser's stack; the text is still worth showing.
+    return renderMarkdown(text, { resolveImageUrl: resolveImgSrc });
+  }
+}

@@ -1,0 +1,46 @@
+import { escapeHtml } from './escape-html.ts';
+import { safeHref } from './safe-urls.ts';
+
+const MARKDOWN_LINK = /\[([^\]]+)\]\(([^)\s]+)(?:\s+"[^"]*")?\)/g;
+const BARE_ADDRESS = /(https?:\/\/[^\s<>"']+)/;
+const TRAILING_PUNCTUATION = new Set('.,;:!?)。，；：！？、）');
+
+/** A link that opens elsewhere and tells the target nothing about this page; `label` is HTML. */
+export function externalLinkHtml(href: string, label: string, title?: string | null): string {
+  const titled = title ? ` title="${escapeHtml(title)}"` : '';
+  return `<a href="${escapeHtml(href)}"${titled} target="_blank" rel="noopener noreferrer">${label}</a>`;
+}
+
+/** Plain text as HTML in which Markdown links and bare web addresses can be followed. */
+export function linkifyPlainText(source?: string | null): string {
+  const text = source ?? '';
+  let html = '';
+  let plain = '';
+  let end = 0;
+  for (const { 0: whole, 1: label = '', 2: address = '', index } of text.matchAll(MARKDOWN_LINK)) {
+    plain += text.slice(end, index);
+    end = index + whole.length;
+    if (safeHref(address)) {
+      html += linkBareAddresses(plain) + externalLinkHtml(address, escapeHtml(label));
+      plain = '';
+    } else {
+      plain += `[${label}](${address})`;
+    }
+  }
+  return html + linkBareAddresses(plain + text.slice(end));
+}
+
+function linkBareAddresses(text: string): string {
+  const pieces = text.split(BARE_ADDRESS).map((piece, index) => {
+    if (index % 2 === 0) return escapeHtml(piece);
+    const address = trimUrlTail(piece);
+    return externalLinkHtml(address, escapeHtml(address)) + piece.slice(address.length);
+  });
+  return pieces.join('');
+}
+
+function trimUrlTail(address: string): string {
+  let end = address.length;
+  while (TRAILING_PUNCTUATION.has(address.charAt(end - 1))) end--;
+  return address.slice(0, end);
+}
