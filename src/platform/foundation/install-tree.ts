@@ -2,7 +2,9 @@ import { join, resolve } from 'node:path';
 
 /** The modules that run as a process or thread of their own, or load apart, with their sources under `src/`. */
 const ENTRIES = {
+  'restart-watcher': 'platform/foundation/restart/restart-watcher.entry.ts',
   cli: 'hosts/cli/cli.entry.ts',
+  'zh-CN': 'platform/foundation/i18n/zh-CN.entry.ts',
 };
 
 const fromSource = import.meta.filename.endsWith('.ts');

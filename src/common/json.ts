@@ -1,0 +1,74 @@
+export type JsonObject = Record<string, unknown>;
+
+/** `T` with every member optional at every depth; lists stay whole, as they do in a merge. */
+export type DeepPartial<T> = T extends readonly unknown[]
+  ? T
+  : T extends object
+    ? { [K in keyof T]?: DeepPartial<T[K]> }
+    : T;
+
+/** Anything whose members can be read by name: an object that is not a list. */
+export function isRecord(value: unknown): value is JsonObject {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** A record that is nothing but its members, so not a date, a map, an error or a byte array. */
+export function isPlainObject(value: unknown): value is JsonObject {
+  return Object.prototype.toString.call(value) === '[object Object]';
+}
+
+export function isStringList(value: unknown): value is string[] {
+  return Array.isArray(value) && value.every((item) => typeof item === 'string');
+}
+
+export function isOneOf<const T>(choices: readonly T[], value: unknown): value is T {
+  return choices.some((choice) => choice === value);
+}
+
+/** The value when it is a record, else an empty one: outside data can then be read without a test at each step. */
+export function asRecord(value: unknown): JsonObject {
+  return isRecord(value) ? value : {};
+}
+
+/** A scalar as text; anything else, null and undefined included, is the empty text. */
+export function asText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
+}
+
+/** The parsed value, or undefined when the text is not JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    // JSON has no undefined, so the result alone tells the caller that parsing failed.
+    return undefined;
+  }
+}
+
+/** Names through which an assignment could reach a prototype. */
+export function isUnsafeKey(key: string): boolean {
+  return key === '__proto__' || key === 'constructor' || key === 'prototype';
+}
+
+/**
+ * Overlays `base` with `override`. Objects merge member by member; lists, scalars and a nested null replace.
+ * Neither input changes, but the result shares with them whatever was not merged.
+ */
+export function deepMerge(base: JsonObject, override: JsonObject): JsonObject;
+export function deepMerge(base: unknown, override: unknown): unknown;
+export function deepMerge(base: unknown, override: unknown): unknown {
+  if (!isPlainObject(base) || !isPlainObject(override)) return override ?? base;
+  const merged = { ...base };
+  for (const [key, value] of Object.entries(override)) {
+    if (isUnsafeKey(key)) continue;
+    merged[key] = isPlainObject(value) ? deepMerge(base[key], value) : value;
+  }
+  return merged;
+}
+
+/** Makes a tree of objects and lists read-only at run time. */
+export function deepFreeze<T>(value: T): T {
+  if (typeof value === 'object' && value !== null) Object.values(value).forEach(deepFreeze);
+  return Object.freeze(value);
+}

@@ -1,0 +1,45 @@
+import { readFileSync, realpathSync, statSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { writeFileAtomic } from './atomic-file.ts';
+import { ensureDir } from './paths.ts';
+
+export type WriteErrorHandler = (error: unknown, context: { file: string; op: 'writeJson' }) => void;
+
+let onWriteError: WriteErrorHandler | undefined;
+
+/** Sets the one handler of this process that hears of failures of `writeJson`; null removes it. */
+export function setWriteErrorHandler(handler?: WriteErrorHandler | null): void {
+  onWriteError = handler ?? undefined;
+}
+
+/** The file's JSON value, or the fallback when it is missing, unreadable or not JSON. */
+export function readJsonSafe(file: string, fallback: unknown = null): unknown {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    return fallback;
+  }
+}
+
+/** Writes two-space JSON atomically, creating the directory. Never throws: a failure is reported and gives false. */
+export function writeJson(file: string, value: unknown, { mode }: { mode?: number } = {}): boolean {
+  try {
+    ensureDir(dirname(file));
+    // A file that its owner has linked elsewhere or made private stays so.
+    const existing = statSync(file, { throwIfNoEntry: false });
+    const target = existing ? realpathSync(file) : file;
+    writeFileAtomic(target, JSON.stringify(value, null, 2), { mode: mode ?? (existing && existing.mode & 0o777) });
+    return true;
+  } catch (error) {
+    reportWriteError(error, file);
+    return false;
+  }
+}
+
+function reportWriteError(error: unknown, file: string): void {
+  try {
+    onWriteError?.(error, { file, op: 'writeJson' });
+  } catch {
+    // The caller still learns of the failed write from the result.
+  }
+}

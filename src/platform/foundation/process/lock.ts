@@ -1,0 +1,74 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { hasErrorCode, tolerating } from '../../../common/errors.ts';
+import { isProcessAlive } from './liveness.ts';
+
+/** Gives a lock up. Only the first call has an effect. */
+export type ReleaseLock = () => void;
+
+const ATTEMPTS = 3;
+const OWNER_NAME = /^\d+-[0-9a-f-]+$/;
+
+/** How a removal fails when another process has released or taken the lock in the meantime. */
+const OVERTAKEN = ['ENOENT', 'ENOTEMPTY', 'EEXIST'];
+
+/**
+ * Takes the lock `dir` without waiting, or answers null while another live process holds it.
+ *
+ * The lock is a directory whose only entry names its owner. It appears by one rename with that entry inside, so
+ * nobody sees it half made; it never expires, and is taken over only once its owner has exited.
+ */
+export function tryProcessLock(dir: string): ReleaseLock | null {
+  mkdirSync(dirname(dir), { recursive: true, mode: 0o700 });
+  const owner = `${process.pid}-${randomUUID()}`;
+  const claim = mkdtempSync(`${dir}.claim-`);
+  try {
+    writeFileSync(join(claim, owner), '', { mode: 0o600 });
+    for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+      if (publishClaim(claim, dir)) return releaser(dir, owner);
+      if (!clearIfAbandoned(dir)) break;
+    }
+    return null;
+  } finally {
+    rmSync(claim, { recursive: true, force: true });
+  }
+}
+
+function publishClaim(claim: string, dir: string): boolean {
+  try {
+    renameSync(claim, dir);
+    return true;
+  } catch (error) {
+    if (hasErrorCode(error, 'ENOTEMPTY', 'EEXIST', 'EPERM', 'EACCES')) return false;
+    throw error;
+  }
+}
+
+/**
+ * Answers whether the way is free for another attempt. Only the dead owner's own file and an empty directory are
+ * ever removed, so a slow reclaimer cannot delete the lock of a newer holder.
+ */
+function clearIfAbandoned(dir: string): boolean {
+  const entries = tolerating(['ENOENT'], () => readdirSync(dir));
+  if (!entries) return true;
+  const [owner] = entries;
+  if (owner !== undefined) {
+    if (entries.length > 1 || !OWNER_NAME.test(owner) || isProcessAlive(Number.parseInt(owner, 10))) return false;
+    tolerating(['ENOENT'], () => unlinkSync(join(dir, owner)));
+  }
+  tolerating(OVERTAKEN, () => rmdirSync(dir));
+  return true;
+}
+
+function releaser(dir: string, owner: string): ReleaseLock {
+  let released = false;
+  return () => {
+    if (released) return;
+    released = true;
+    tolerating(OVERTAKEN, () => {
+      unlinkSync(join(dir, owner));
+      rmdirSync(dir);
+    });
+  };
+}

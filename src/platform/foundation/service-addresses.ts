@@ -1,0 +1,15 @@
+/** The maker's domain. It is a reserved one, so that no key can reach a stranger. */
+export const KESSAM_DOMAIN = 'kessam.example';
+
+/** The default address of every outside service; settings and environment variables can point each elsewhere. */
+export const SERVICE_ADDRESSES = {
+  gatewayApi: `https://api.${KESSAM_DOMAIN}/api/v1`,
+  marketApi: `https://mivo.${KESSAM_DOMAIN}/api/v1/appstore`,
+  deepseekApi: 'https://api.deepseek.com',
+  openaiApi: 'https://api.openai.com/v1',
+  anthropicApi: 'https://api.anthropic.com',
+  feishuApi: 'https://open.feishu.cn',
+  telegramApi: 'https://api.telegram.org',
+  slackApi: 'https://slack.com/api',
+  wecomSocket: 'wss://openws.work.weixin.qq.com',
+} as const;
