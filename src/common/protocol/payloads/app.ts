@@ -1,0 +1,19 @@
+import type { AppListEntry } from '../../app-list.ts';
+import type { OpenPayload } from '../payload.ts';
+
+export interface AppOps {
+  apps: OpenPayload;
+  app_verify_result: OpenPayload;
+  app_remove: OpenPayload;
+  mivo_remove: OpenPayload;
+  app_opx: OpenPayload;
+}
+
+export interface AppEvents {
+  apps: { apps: AppListEntry[] };
+  app_removed: OpenPayload;
+  mivo_removed: OpenPayload;
+  app_control: OpenPayload;
+  app_verify: OpenPayload;
+  app_opx: OpenPayload;
+}

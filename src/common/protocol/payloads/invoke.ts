@@ -1,0 +1,32 @@
+import type { DeliveredFile } from '../../message/record.ts';
+import type { PlanView } from '../../plan.ts';
+
+export type PermDecision = 'once' | 'always' | 'deny';
+
+/** Something that the server will do only with the user's consent. */
+export interface PermRequest {
+  /** A tool outside the apps' allow list, a tool's own question, a change of workspace, or full access. */
+  kind: 'allowlist' | 'confirm' | 'config' | 'access';
+  name?: string;
+  app?: string;
+  /** The call's arguments as one shortened line of JSON. */
+  args?: string;
+  text?: string;
+  sid?: string;
+  workspace?: string;
+}
+
+export type InvokeResult =
+  | { ok: true; result: string; data?: unknown; file?: DeliveredFile; plan?: PlanView }
+  | { ok: false; error: string };
+
+export interface InvokeOps {
+  invoke: { name: string; args?: Record<string, unknown>; app?: string; stream?: boolean };
+  app_perm: { id: string; decision: PermDecision };
+}
+
+export interface InvokeEvents {
+  invoke_delta: { name: string; text: string; kind: string };
+  invoke_result: { name: string } & InvokeResult;
+  app_perm: { id: string } & PermRequest;
+}

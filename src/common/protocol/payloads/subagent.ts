@@ -1,0 +1,5 @@
+import type { OpenPayload } from '../payload.ts';
+
+export interface SubagentEvents {
+  subagent_progress: OpenPayload;
+}

@@ -1,0 +1,124 @@
+import { isPlainObject } from '../../../common/json.ts';
+import { redactSecrets } from '../config/redact.ts';
+
+// These patterns see outside text, so each must run in linear time. Where a failed match would be retried
+// from every later start, the pattern takes the failing stretch too and its replacement hands it back.
+
+type Rule = (text: string) => string;
+
+const PROVIDER_KEY = /\b[spr]k-[\w-]{8,}\b/g;
+
+/** A shell argument. An open quotation runs to the end of the text, so a match that has begun never fails. */
+const LOG_ARG = String.raw`(?:"[^"\\]*(?:\\[^][^"\\]*)*["\\]?|'[^']*'?|\\[^]|[^\s"'\\|;&]+)+`;
+const IN_SEGMENT = String.raw`[^|;&\r\n]`;
+const BLANK = String.raw`[^\S\r\n]`;
+
+function replacing(pattern: RegExp, replacement = '***'): Rule {
+  return (text) => text.replace(pattern, replacement);
+}
+
+/** Masks a match only when it reached the pattern's one group. */
+function whenComplete(pattern: RegExp): Rule {
+  return (text) => text.replace(pattern, (match, ending?: string) => (ending ? '***' : match));
+}
+
+function argumentAfter(lead: RegExp): Rule {
+  return replacing(new RegExp(`(${lead.source})${LOG_ARG}`, `g${lead.flags}`), '$1***');
+}
+
+/** Masks the values of an option wherever it stands between a program's name and the end of its command. */
+function optionOf(
+  program: RegExp,
+  option: RegExp,
+  { value = LOG_ARG, mask = (_value: string): string => '***' } = {},
+): Rule {
+  const given = `(${BLANK}${option.source})(${value})`;
+  const command = new RegExp(String.raw`\b(?:${program.source})\b(?:${given}|${IN_SEGMENT})*`, 'gi');
+  const values = new RegExp(given, 'gi');
+  return (text) =>
+    text.replace(command, (segment) => segment.replace(values, (_, lead: string, found: string) => lead + mask(found)));
+}
+
+function maskAfterUserName(argument: string): string {
+  const colon = argument.indexOf(':');
+  if (colon < 0) return argument;
+  const quote = /^(["'])[^]*\1$/.exec(argument)?.[1] ?? '';
+  return `${argument.slice(0, colon)}:***${quote}`;
+}
+
+const NET_USER = new RegExp(String.raw`(\bnet(?:\.exe)?\s+user\s+${LOG_ARG})(?:(\s+)(?![/*])${LOG_ARG})?`, 'gi');
+
+function maskNetUserPassword(text: string): string {
+  return text.replace(NET_USER, (match, lead: string, gap?: string) => (gap ? `${lead}${gap}***` : match));
+}
+
+/** Each rule works on the output of the one before. */
+const RULES: Rule[] = [
+  replacing(PROVIDER_KEY),
+  replacing(/\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
+  replacing(/\bgh[pousr]_[A-Za-z0-9]{20,}\b/g),
+  replacing(/\bxox[abprs]-[A-Za-z0-9-]{10,}\b/g),
+  replacing(/(Bearer|Basic)\s+[\w.~+/=-]{8,}/gi, '$1 ***'),
+  whenComplete(/\beyJ[\w-]{8,}(\.[\w-]{8,}\.[\w-]{8,}\b)?/g),
+  whenComplete(/-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----[^]*?(?:(-----END [A-Z0-9 ]*PRIVATE KEY-----)|$)/g),
+  replacing(/(\bset\s+"\w*(?:PASSWORD|PASSWD|PWD|PASS|TOKEN|SECRET|API_KEY)=)[^"\r\n]*(?:"|$)/gi, '$1***"'),
+  argumentAfter(/(?:api[_-]?key|password|passwd|secret|token|authorization)\s*(?:["']\s*)?[:=]\s*/i),
+  replacing(/([?&](?:password|passwd|token|api[_-]?key|secret)=)[^&\s]{4,}/gi, '$1***'),
+  replacing(/(:\/\/(?<=[a-z][a-z0-9+.-]*:\/\/)[^\s:@/]*:)[^\s@/]+@/gi, '$1***@'),
+  argumentAfter(/--(?:password|passwd|pass|token|api-?key|secret|auth-token)(?:\s+|=)(?!-)/i),
+  optionOf(/mysql|mysqldump|mariadb|mysqladmin/, /-p/),
+  optionOf(/sshpass/, /-p\s*/),
+  optionOf(/curl/, /(?:-u|--user)(?:\s+|=)/, { mask: maskAfterUserName }),
+  argumentAfter(/(?:PWD|PASS)\s*=\s*/),
+  maskNetUserPassword,
+  optionOf(/redis-cli/, /AUTH\s+/, { value: `${IN_SEGMENT}+` }),
+  optionOf(/redis-cli/, /-a\s+/),
+  argumentAfter(/IDENTIFIED\s+BY\s+/i),
+  argumentAfter(/\/(?:pass|password|pwd):/i),
+];
+
+/** The same structure with every string, at any depth, redacted. Member names stay. */
+export function redactJsonStrings(value: unknown): unknown {
+  if (typeof value === 'string') return redactLoggedText(value);
+  if (Array.isArray(value)) return value.map(redactJsonStrings);
+  if (!isPlainObject(value)) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, redactJsonStrings(member)]));
+}
+
+function redactAsJson(text: string): string | null {
+  const trimmed = text.trim();
+  const brackets = `${trimmed.at(0)}${trimmed.at(-1)}`;
+  if (brackets !== '{}' && brackets !== '[]') return null;
+  try {
+    return JSON.stringify(redactJsonStrings(redactSecrets(JSON.parse(trimmed))));
+  } catch {
+    // It only looked like JSON, or nests too deeply to walk: the text rules take it.
+    return null;
+  }
+}
+
+/**
+ * Replaces by "***" every credential that can be told by its shape. JSON is redacted member by member and comes
+ * back compact, so that escaping neither hides a credential nor is broken by the replacement.
+ */
+export function redactLoggedText(text: string | null | undefined): string {
+  const whole = text ?? '';
+  return redactAsJson(whole) ?? RULES.reduce((redacted, rule) => rule(redacted), whole);
+}
+
+export const RESOURCE_MAX = 2000;
+
+const RESOURCE_RULES: Rule[] = [
+  redactLoggedText,
+  replacing(/\b(Bearer)\s+\S+/gi, '$1 ***'),
+  replacing(PROVIDER_KEY),
+  replacing(/(?<![a-z0-9])(key|api[_-]?key|token|password|secret)\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'&|;]+)/gi, '$1=***'),
+  replacing(/(?<![a-z0-9])[0-9a-f]{32,}(?![a-z0-9])/gi),
+  // Without the solidus, so that paths survive.
+  replacing(/(?<![a-z0-9+])[a-z0-9+]{32,}={0,2}(?![a-z0-9+=])/gi),
+];
+
+/** The stricter redaction of what a security decision was about: anything that looks like a key goes, too. */
+export function redactResource(raw: string | null | undefined): string {
+  return RESOURCE_RULES.reduce((redacted, rule) => rule(redacted), raw ?? '').slice(0, RESOURCE_MAX);
+}

@@ -1,0 +1,37 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { recordSecurityEvent, type SecurityContext } from './security-log.ts';
+
+const PATH_RULES = new Set(['denyRead', 'outsideWorkspace', 'git', 'ostrelHome', 'auditLog']);
+
+/** The context of one tool call. */
+export interface AuditContext extends SecurityContext {
+  /** Set once the call has passed its audit hooks. */
+  toolName?: string;
+  /** The path denials that this call has recorded. */
+  recordedDenials?: Set<string>;
+}
+
+interface PathVerdict {
+  ok: boolean;
+  needsConfirm?: boolean;
+  rule?: string;
+  real?: string;
+  abs?: string;
+}
+
+/** The tool runtime runs each call inside this store, so that checks deep down know whose decision they make. */
+export const securityAudit = new AsyncLocalStorage<AuditContext>();
+
+/** Records a denied path, once for each tool call. Outside a tool call nothing is recorded. */
+export function notePathCheck({ ok, needsConfirm, rule = '', real, abs }: PathVerdict, { write = false } = {}): void {
+  const ctx = securityAudit.getStore();
+  if (!ctx || ok || needsConfirm || !PATH_RULES.has(rule)) return;
+
+  const kind = write ? 'write' : 'read';
+  const resource = real || abs || '';
+  const denial = `${kind} ${rule} ${resource}`;
+  ctx.recordedDenials ??= new Set();
+  if (ctx.recordedDenials.has(denial)) return;
+  ctx.recordedDenials.add(denial);
+  recordSecurityEvent(ctx, { kind, action: ctx.toolName || kind, resource, result: 'deny', rule });
+}
