@@ -36,6 +36,22 @@ export function asText(value: unknown): string {
   return typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
 }
 
+/** The value when it is a list, else an empty one. */
+export function asList(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+/** The items of a list as texts, without the empty ones. */
+export function asTexts(value: unknown): string[] {
+  return asList(value).map(asText).filter(Boolean);
+}
+
+/** A finite number, or a text that holds one; anything else is 0. */
+export function asNumber(value: unknown): number {
+  const number = typeof value === 'number' ? value : Number(asText(value));
+  return Number.isFinite(number) ? number : 0;
+}
+
 /** The parsed value, or undefined when the text is not JSON. */
 export function parseJson(text: string): unknown {
   try {
@@ -61,7 +77,7 @@ export function deepMerge(base: unknown, override: unknown): unknown {
   if (!isPlainObject(base) || !isPlainObject(override)) return override ?? base;
   const merged = { ...base };
   for (const [key, value] of Object.entries(override)) {
-    if (isUnsafeKey(key)) continue;
+    if (value === undefined || isUnsafeKey(key)) continue;
     merged[key] = isPlainObject(value) ? deepMerge(base[key], value) : value;
   }
   return merged;
