@@ -4,6 +4,11 @@ import { join, resolve } from 'node:path';
 const ENTRIES = {
   'restart-watcher': 'platform/foundation/restart/restart-watcher.entry.ts',
   cli: 'hosts/cli/cli.entry.ts',
+  'windows-mxc-runner': 'platform/security/sandbox/windows/windows-mxc-runner.entry.ts',
+  'edit-file-worker': 'features/workspace/edit/edit-file-worker.entry.ts',
+  'exec-runner': 'features/exec/run/exec-runner.entry.ts',
+  'grep-worker': 'features/workspace/grep/grep-worker.entry.ts',
+  'read-file-worker': 'features/workspace/read/read-file-worker.entry.ts',
   'zh-CN': 'platform/foundation/i18n/zh-CN.entry.ts',
 };
 
@@ -11,6 +16,10 @@ const fromSource = import.meta.filename.endsWith('.ts');
 
 /** The folder that holds `package.json`. Built code lies flat in `dist/node/`. */
 export const PACKAGE_ROOT = resolve(import.meta.dirname, fromSource ? '../../..' : '../..');
+
+export function ostrelPackageRoot(): string {
+  return PACKAGE_ROOT;
+}
 
 export const LAUNCHER_FILE = join(PACKAGE_ROOT, 'bin', 'ostrel.js');
 

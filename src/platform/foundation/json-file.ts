@@ -3,11 +3,12 @@ import { dirname } from 'node:path';
 import { writeFileAtomic } from './atomic-file.ts';
 import { ensureDir } from './paths.ts';
 
-export type WriteErrorHandler = (error: unknown, context: { file: string; op: 'writeJson' }) => void;
+type WriteOp = 'writeJson' | 'append';
+export type WriteErrorHandler = (error: unknown, context: { file: string; op: WriteOp }) => void;
 
 let onWriteError: WriteErrorHandler | undefined;
 
-/** Sets the one handler of this process that hears of failures of `writeJson`; null removes it. */
+/** Sets the one handler of this process that hears of failed writes; null removes it. */
 export function setWriteErrorHandler(handler?: WriteErrorHandler | null): void {
   onWriteError = handler ?? undefined;
 }
@@ -36,9 +37,10 @@ export function writeJson(file: string, value: unknown, { mode }: { mode?: numbe
   }
 }
 
-function reportWriteError(error: unknown, file: string): void {
+/** Tells the process-wide handler of a write that failed. */
+export function reportWriteError(error: unknown, file: string, op: WriteOp = 'writeJson'): void {
   try {
-    onWriteError?.(error, { file, op: 'writeJson' });
+    onWriteError?.(error, { file, op });
   } catch {
     // The caller still learns of the failed write from the result.
   }

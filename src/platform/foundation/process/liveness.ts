@@ -9,3 +9,9 @@ export function isProcessAlive(pid: number): boolean {
     return !hasErrorCode(error, 'ESRCH');
   }
 }
+
+/** The probe for an id read from a file: anything that is not a process id counts as dead. */
+export function pidAlive(pid: unknown): boolean {
+  const id = Number(pid);
+  return Number.isInteger(id) && id > 0 && id < 2 ** 31 && isProcessAlive(id);
+}
