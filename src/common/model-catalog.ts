@@ -1,0 +1,36 @@
+/** The reasoning levels ("efforts") that a model accepts. */
+export interface ReasoningCapability {
+  /** From lowest to highest; empty when the model offers no level. */
+  supportedEfforts: string[];
+  /** The level used when the user chose none. It may be empty, or missing from the list. */
+  defaultEffort: string;
+  /** Reasoning can only be switched on ("auto") or off ("none"). */
+  toggleOnly?: true;
+}
+
+/** What a model takes and gives, such as "text", "image" or "audio"; empty when not known. */
+export interface ModelModalities {
+  input: string[];
+  output: string[];
+}
+
+export type PreferredApi = 'openai' | 'openai-responses';
+
+/** One model of one provider's listing. */
+export interface ModelCatalogEntry extends ModelModalities {
+  /** The provider's own id, without the provider prefix; it may contain slashes. */
+  id: string;
+  /** 0 when not known. */
+  created: number;
+  /** The context window in tokens; 0 when not known. */
+  contextLength: number;
+  reasoning?: ReasoningCapability;
+  preferredApi?: PreferredApi;
+}
+
+export interface ModelCatalog {
+  /** When the newest provider file was written. */
+  updatedAt: string;
+  /** Only providers with at least one model. */
+  providers: Record<string, ModelCatalogEntry[]>;
+}

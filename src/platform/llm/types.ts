@@ -1,0 +1,59 @@
+import type { RequestMessage, ToolCall } from '../../common/message/record.ts';
+import type { LLMUsage } from '../../common/llm-usage.ts';
+import type { Config } from '../../common/config.ts';
+import type { Logger } from '../foundation/log/logger.ts';
+import type { JsonObject } from '../../common/json.ts';
+
+/** The settings that the model layer reads. An `llm` section alone will do, as when a new provider is tried out. */
+export type LLMConfig = { llm: Partial<Config['llm']> } & {
+  [Section in 'agent' | 'security' | 'logging' | 'ui']?: Partial<Config[Section]>;
+};
+
+export type LLMLogger = Pick<Logger, 'info' | 'warn'>;
+
+export interface ToolDefinition {
+  name: string;
+  description: string;
+  /** A JSON schema. */
+  parameters?: object;
+}
+
+export interface LLMRequest {
+  /** `<provider>/<model>`; empty or absent means `llm.defaultModel`. */
+  model?: string;
+  messages: readonly RequestMessage[];
+  tools?: readonly ToolDefinition[];
+  signal?: AbortSignal;
+  /** With a `model`: never fail over to another. */
+  exclusive?: boolean;
+  /** The thinking level for this call alone, one of `REQUEST_EFFORTS`. */
+  effort?: string;
+  sessionId?: string;
+}
+
+/** What the Responses API needs replayed with an answer, since the provider is told to store nothing. */
+export interface ProviderState {
+  /** Names provider, address and model; a state goes back only to where it came from. */
+  source: string;
+  content: string;
+  toolCalls: ToolCall[];
+  output: readonly JsonObject[];
+}
+
+/** Thinking, text and usage come as they arrive; then whole tool calls, the provider's state and `done`. */
+export type LLMChunk =
+  | { type: 'thinking'; delta: string }
+  | { type: 'text'; delta: string }
+  | { type: 'tool_call'; call: ToolCall }
+  /** Cumulative: a later usage chunk of a call replaces the earlier. */
+  | { type: 'usage'; usage: LLMUsage }
+  | { type: 'provider_state'; state: ProviderState }
+  | { type: 'done'; finishReason: string };
+
+export interface LLMAnswer {
+  text: string;
+  thinking: string;
+  toolCalls: ToolCall[];
+  usage: LLMUsage | null;
+  finishReason: string;
+}
