@@ -1,0 +1,100 @@
+import { existsSync, lstatSync, readlinkSync, realpathSync } from 'node:fs';
+import { basename, dirname, join, parse, relative, resolve, sep } from 'node:path';
+
+/** As many links as the kernel follows before it calls a path a loop. */
+const MAX_LINKS = 40;
+const SEPARATORS = sep === '/' ? '/' : /[\\/]/;
+
+/** Whether `path` is `root` or lies below it, compared as plain text. Nothing lies inside an empty root. */
+export function isInside(path: string, root: string): boolean {
+  return root !== '' && (path === root || path.startsWith(root.endsWith(sep) ? root : root + sep));
+}
+
+/** Whether one of the two paths contains the other. */
+export function overlaps(a: string, b: string): boolean {
+  return isInside(a, b) || isInside(b, a);
+}
+
+/** The real path, or the path itself when it has none. */
+export function realOrSame(path: string): string {
+  return realPathOf(path) ?? path;
+}
+
+/** The path itself or its nearest ancestor that exists; the file-system root at the worst. */
+export function nearestExisting(path: string): string {
+  let current = path;
+  while (!existsSync(current) && dirname(current) !== current) current = dirname(current);
+  return current;
+}
+
+/**
+ * Resolves the links in the part of a path that exists and keeps the missing tail. A dangling link counts as its
+ * target, so that writing through it is judged by where the file would appear. Never throws.
+ */
+export function canonicalizePath(abs: string): string {
+  const path = resolve(abs);
+  return realPathOf(path) ?? followLinks(path, []);
+}
+
+/** A wildcard pattern with the existing part of its literal beginning replaced by the real path. */
+export function canonicalGlob(abs: string): string {
+  const literal = abs.split(/[*?]/, 1)[0] ?? abs;
+  const cut = literal.lastIndexOf(sep);
+  const ancestor = nearestExisting(cut > 0 ? literal.slice(0, cut) : literal);
+  return realOrSame(ancestor) + abs.slice(ancestor.length);
+}
+
+/** Whether `real` lies in git's internals at or below `root`. */
+export function underGit(real: string, root: string): boolean {
+  return isInside(real, root) && (basename(root) === '.git' || relative(root, real).split(sep).includes('.git'));
+}
+
+/** Walks down from the root as the kernel does: a relative link is read against the directory it really is in. */
+function followLinks(path: string, followed: { link: string; whole: string }[]): string {
+  let current = parse(path).root;
+  const pending = componentsToWalk(path);
+  for (let name = pending.pop(); name !== undefined; name = pending.pop()) {
+    const next = join(current, name);
+    const entry = inspect(next);
+    if (entry === 'present') {
+      current = next;
+      continue;
+    }
+    const whole = resolve(realOrSame(current), [name, ...pending.toReversed()].join(sep));
+    // A link's target may climb back out of the missing part, into directories that have links of their own.
+    if (entry === 'missing') return pending.includes('..') ? followLinks(whole, followed) : whole;
+    if (followed.length === MAX_LINKS) return followed.find(({ link }) => link === next)?.whole ?? whole;
+    const earlier = followed.find((step) => step.link === next && step.whole === whole);
+    if (earlier) return earlier.whole;
+    followed.push({ link: next, whole });
+    current = parse(entry.target).root || current;
+    pending.push(...componentsToWalk(entry.target));
+  }
+  return realOrSame(current);
+}
+
+/** The components below the root, last one first. */
+function componentsToWalk(path: string): string[] {
+  return path.slice(parse(path).root.length).split(SEPARATORS).filter(Boolean).reverse();
+}
+
+function inspect(path: string): 'missing' | 'present' | { target: string } {
+  try {
+    const status = lstatSync(path, { throwIfNoEntry: false });
+    if (!status) return 'missing';
+    return status.isSymbolicLink() ? { target: readlinkSync(path) } : 'present';
+  } catch {
+    // What cannot be looked at cannot be followed either.
+    return 'missing';
+  }
+}
+
+function realPathOf(path: string): string | undefined {
+  try {
+    // Asking first spares a missing path the cost of an exception.
+    return existsSync(path) ? realpathSync.native(path) : undefined;
+  } catch {
+    // Gone in between: the same as missing.
+    return undefined;
+  }
+}

@@ -1,0 +1,67 @@
+import { normalizedCommand } from './normalize.ts';
+
+const SCRIPT_SHELLS = new Set(['sh', 'bash', 'zsh', 'dash', 'ksh']);
+const SCRIPT_LANGS = new Set(['python', 'python3', 'perl', 'ruby', 'node']);
+const MAX_DEPTH = 3;
+
+/** A quoted stretch, which an unclosed quote extends to the end of the line, or a separator. */
+const QUOTE_OR_SEPARATOR = /"[^"]*"?|'[^']*'?|([;&|\r\n])/g;
+const SUBSTITUTIONS = [/\$\(([^()]*)\)/g, /`([^`]*)`/g];
+
+/** The parts of a line between its unquoted separators. */
+export function commandSegments(command: string): string[] {
+  const segments: string[] = [];
+  let start = 0;
+  for (const { 1: separator, index } of command.matchAll(QUOTE_OR_SEPARATOR)) {
+    if (!separator) continue;
+    segments.push(command.slice(start, index));
+    start = index + 1;
+  }
+  segments.push(command.slice(start));
+  return segments.map((segment) => segment.trim()).filter(Boolean);
+}
+
+/**
+ * The segments of a line and of the commands embedded in them, in their commonest written forms. This is no shell
+ * parser: for joined strings, variables and encoded commands the sandbox is the backstop.
+ */
+export function expandedSegments(command: string, depth = 0): string[] {
+  return commandSegments(command).flatMap((segment) => {
+    const embedded = depth < MAX_DEPTH ? [...substitutions(segment), ...scripts(segment)] : [];
+    return [segment, ...embedded.flatMap((inner) => expandedSegments(inner, depth + 1))];
+  });
+}
+
+function substitutions(segment: string): string[] {
+  return SUBSTITUTIONS.flatMap((form) => Array.from(segment.matchAll(form), ([, inner = '']) => inner));
+}
+
+/** What a shell or `eval` is told to run, or the strings that a one-line program might hand to a shell. */
+function scripts(segment: string): string[] {
+  const { bin, raw } = normalizedCommand(segment);
+  if (bin === 'eval') return [raw.join(' ')];
+  const option = raw.findIndex((word) => word === '-c' || word === '-e');
+  const script = option < 0 ? undefined : raw[option + 1];
+  if (script === undefined) return [];
+  if (SCRIPT_SHELLS.has(bin)) return raw[option] === '-c' ? [script] : [];
+  return SCRIPT_LANGS.has(bin) ? stringLiterals(script) : [];
+}
+
+function stringLiterals(source: string): string[] {
+  const literals: string[] = [];
+  // A quote that found no partner once will find none later, and looking again would make the scan quadratic.
+  const quotes = new Set(['"', "'"]);
+  for (let start = 0; start < source.length; start++) {
+    const quote = source.charAt(start);
+    if (!quotes.has(quote)) continue;
+    let end = start + 1;
+    while (end < source.length && source[end] !== quote) end += source[end] === '\\' ? 2 : 1;
+    if (end < source.length) {
+      literals.push(source.slice(start + 1, end));
+      start = end;
+    } else {
+      quotes.delete(quote);
+    }
+  }
+  return literals;
+}

@@ -1,0 +1,83 @@
+import {
+  closeSync,
+  constants,
+  fstatSync,
+  ftruncateSync,
+  lstatSync,
+  openSync,
+  realpathSync,
+  writeFileSync,
+} from 'node:fs';
+import { basename, dirname, resolve } from 'node:path';
+
+const { O_WRONLY, O_CREAT, O_APPEND, O_TRUNC, O_DIRECTORY, O_NOFOLLOW } = constants;
+/** macOS: refuse a link in any component. */
+const O_NOFOLLOW_ANY = 0x20000000;
+/** Linux: a handle that only names a place, so a directory that may be crossed but not listed still opens. */
+const O_PATH = 0o10000000;
+const FILE_MODE = 0o644;
+
+export interface WriteOptions {
+  append?: boolean;
+}
+
+/**
+ * Opens a canonical path for writing and fails if any component of it is a link, so that a path that was checked
+ * cannot be swapped for another before it is written. The caller closes the descriptor.
+ */
+export function openNoFollow(dest: string, { append = false }: WriteOptions = {}): number {
+  const flags = O_WRONLY | O_CREAT | (append ? O_APPEND : O_TRUNC);
+  if (process.platform === 'darwin') return openSync(dest, flags | O_NOFOLLOW_ANY, FILE_MODE);
+  if (process.platform === 'linux') return openStepwise(resolve(dest), flags);
+  return openVerified(dest, append);
+}
+
+/** For systems without a no-follow flag: opens without truncating, then proves that the handle is `dest` itself. */
+export function openVerified(dest: string, append = false): number {
+  const fd = openSync(dest, O_WRONLY | O_CREAT | (append ? O_APPEND : 0), FILE_MODE);
+  try {
+    const named = lstatSync(dest, { bigint: true });
+    const moved = resolve(realpathSync.native(dest)).toLowerCase() !== resolve(dest).toLowerCase();
+    const opened = fstatSync(fd, { bigint: true });
+    if (named.isSymbolicLink() || moved || named.dev !== opened.dev || named.ino !== opened.ino) {
+      throw Object.assign(new Error(`ELOOP: path changed to a link: ${dest}`), { code: 'ELOOP' });
+    }
+    if (!append) ftruncateSync(fd, 0);
+    return fd;
+  } catch (error) {
+    closeSync(fd);
+    throw error;
+  }
+}
+
+/** Writes all of `data` through {@link openNoFollow}. */
+export function writeNoFollow(dest: string, data: string | Uint8Array, options?: WriteOptions): void {
+  const fd = openNoFollow(dest, options);
+  try {
+    writeFileSync(fd, data);
+  } finally {
+    closeSync(fd);
+  }
+}
+
+/** Node has no `openat`; a name below `/proc/self/fd/<handle>` is looked up in that very directory all the same. */
+function openStepwise(dest: string, flags: number): number {
+  let dir = openSync('/', O_PATH | O_DIRECTORY);
+  try {
+    for (const name of dirname(dest).split('/').filter(Boolean)) {
+      const parent = dir;
+      dir = openSync(`/proc/self/fd/${parent}/${name}`, O_PATH | O_DIRECTORY | O_NOFOLLOW);
+      closeSync(parent);
+    }
+    return openSync(`/proc/self/fd/${dir}/${basename(dest)}`, flags | O_NOFOLLOW, FILE_MODE);
+  } catch (error) {
+    // Whoever reads the error knows the file by its own name, not by our descriptor's.
+    if (error instanceof Error && 'path' in error && typeof error.path === 'string') {
+      error.message = error.message.replace(error.path, () => dest);
+      error.path = dest;
+    }
+    throw error;
+  } finally {
+    closeSync(dir);
+  }
+}

@@ -1,0 +1,42 @@
+import { resolve } from 'node:path';
+import { isStringList } from '../../../common/json.ts';
+import { expandHome } from '../../foundation/paths.ts';
+import { canonicalizePath } from '../canonical-path.ts';
+import { matchesAllowlist } from '../commands/allowlist.ts';
+import { matchesDenyRule } from '../commands/deny-rules.ts';
+import { normalizedCommand } from '../commands/normalize.ts';
+import { isReadOnlyCommand } from '../commands/read-only.ts';
+import { expandedSegments } from '../commands/segments.ts';
+import type { CommandDecision } from '../security-policy.ts';
+import { type Boundaries, type SecuritySettings, textsOf } from './boundaries.ts';
+
+/** The decisions that no approval mode changes. Where none applies, the mode decides. */
+export function createCommandRules(
+  { allowlist, denylist = [], autoAllowReadOnly }: SecuritySettings,
+  { readBlocker }: Pick<Boundaries, 'readBlocker'>,
+): (command: string, cwd: string) => CommandDecision | undefined {
+  // A deny list that cannot be read must not pass for an empty one.
+  if (!isStringList(denylist)) return () => ({ decision: 'deny', rule: 'invalidDenylist' });
+  const denyRules = [...denylist];
+  const allowPatterns = textsOf(allowlist);
+
+  function namesBlockedPath(args: string[], cwd: string): boolean {
+    const readBlocked = readBlocker();
+    const operands = new Set(args.filter((arg) => !arg.startsWith('-')));
+    return [...operands].some((operand) => readBlocked(canonicalizePath(resolve(cwd, expandHome(operand)))));
+  }
+
+  return (command, cwd) => {
+    const segments = expandedSegments(command).map((text) => ({
+      ...normalizedCommand(text),
+      written: text.toLowerCase(),
+    }));
+    const rule = denyRules.find((candidate) => matchesDenyRule(candidate, segments, command));
+    if (rule !== undefined) return { decision: 'deny', rule };
+    const args = segments.flatMap(({ raw }) => raw);
+    if (namesBlockedPath(args, cwd)) return { decision: 'deny', rule: 'denyRead' };
+    if (matchesAllowlist(allowPatterns, command)) return { decision: 'allow', rule: 'allowlist' };
+    if (autoAllowReadOnly !== false && isReadOnlyCommand(command)) return { decision: 'allow', rule: 'readOnly' };
+    return undefined;
+  };
+}

@@ -1,0 +1,77 @@
+import { existsSync, statSync } from 'node:fs';
+import { join, relative, sep } from 'node:path';
+import type { MessageKey, Translate } from '../../foundation/i18n/i18n.ts';
+import { notePathCheck } from '../../foundation/log/security-audit.ts';
+import { canonicalizePath, isInside, overlaps, underGit } from '../canonical-path.ts';
+import type { PathCheck, PathCheckOptions, PathRefused, PathRule } from '../security-policy.ts';
+import type { Boundaries } from './boundaries.ts';
+
+const REASONS: Record<PathRule, MessageKey> = {
+  auditLog: 'security.writeAuditLogDenied',
+  hostOstrel: 'security.hostOstrelDenied',
+  denyRead: 'security.readDenied',
+  knowledgeBlob: 'security.knowledgeBlobWrite',
+  startup: 'security.writeStartupDenied',
+  git: 'security.writeGitDenied',
+  ostrelHome: 'security.writeOstrelHomeDisabled',
+};
+
+/** A refusing rule, a write that needs the user's approval, or no objection. */
+type Verdict = PathRule | 'outside' | undefined;
+
+/** Reading is free but for the deny-read table; writing is free only inside the writable roots. Never throws. */
+export function checkPath(
+  bounds: Boundaries,
+  t: Translate,
+  path: unknown,
+  { mustExist = false, dir = false, write = false }: PathCheckOptions = {},
+): PathCheck {
+  if (typeof path !== 'string' || !path) return { ok: false, abs: '', reason: t('security.invalidPath') };
+  const abs = bounds.locate(path);
+  const real = canonicalizePath(abs);
+  const refuse = (reason: string): PathRefused => ({ ok: false, abs, real, reason });
+
+  const verdict = write ? judgeWrite(bounds, abs, real) : judgeReach(bounds, real, false);
+  if (verdict && verdict !== 'outside') {
+    const refusal = { ...refuse(t(REASONS[verdict], { path: real })), rule: verdict };
+    notePathCheck(refusal, { write });
+    return refusal;
+  }
+  const target = write ? real : abs;
+  if (mustExist && !existsSync(target)) return refuse(t('security.pathNotFound'));
+  if (verdict === 'outside') {
+    return { ...refuse(t('security.writeOutsideWorkspace', { workspace: bounds.workspaceRoot })), needsConfirm: true };
+  }
+  if (mustExist && dir && !statSync(target, { throwIfNoEntry: false })?.isDirectory()) {
+    return refuse(t('security.notDirectory'));
+  }
+  return write ? { ok: true, abs, real } : { ok: true, abs };
+}
+
+/** The rules that hold for reading and writing alike. */
+export function judgeReach(bounds: Boundaries, real: string, write: boolean): PathRule | undefined {
+  if (bounds.hostDenied(real, { write })) return 'hostOstrel';
+  return bounds.readBlocker()(real) ? 'denyRead' : undefined;
+}
+
+function judgeWrite(bounds: Boundaries, abs: string, real: string): Verdict {
+  // An ancestor counts too: replacing it would replace what lies below.
+  const touches = (denied: string) => overlaps(real, denied) || overlaps(abs, denied);
+  if (bounds.auditWriteDenies.some(touches)) return 'auditLog';
+  const unreachable = judgeReach(bounds, real, true);
+  if (unreachable) return unreachable;
+  if (bounds.dataRoot && inBlobStore(real, bounds.dataRoot)) return 'knowledgeBlob';
+  if (bounds.hasFullAccess()) return undefined;
+
+  if (bounds.startupWriteDenies.some(touches)) return 'startup';
+  const roots = bounds.writableRoots();
+  if (roots.some((root) => underGit(real, root))) return 'git';
+  if (roots.some((root) => isInside(real, root))) return undefined;
+  const closed = bounds.dataRoot && !bounds.allowOstrelHome && isInside(real, canonicalizePath(bounds.dataRoot));
+  return closed ? 'ostrelHome' : 'outside';
+}
+
+function inBlobStore(real: string, dataRoot: string): boolean {
+  const bases = canonicalizePath(join(dataRoot, 'knowledge'));
+  return isInside(real, bases) && relative(bases, real).split(sep)[1] === 'blobs';
+}

@@ -1,0 +1,91 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { realOrSame } from '../canonical-path.ts';
+import type { ExtraEnv } from '../env-names.ts';
+import { buildBubblewrapArgs } from './bubblewrap.ts';
+import { sandboxEnv } from './environment.ts';
+import { type Confinement, type SandboxLaunch, withRunRoot } from './launch.ts';
+import { buildSeatbeltProfile, SANDBOX_BIN } from './seatbelt.ts';
+
+export interface SandboxRequest extends Confinement {
+  /** A shell command line. */
+  command?: string;
+  /** A program and its arguments, run as they are in place of `command`. */
+  argv?: readonly string[];
+  /** The workspace by default. */
+  cwd?: string;
+  extraEnv?: ExtraEnv;
+  /** Lets names in `extraEnv` pass that look like credentials. */
+  keepSecretExtra?: boolean;
+  /** Created if missing, and closed to writes. */
+  logsDir?: string;
+  /** The command's `HOME`; "tmp" means its temporary directory. */
+  home?: string;
+  platform?: NodeJS.Platform;
+  /** The host's environment. */
+  env?: NodeJS.ProcessEnv;
+  /** A bubblewrap to use on Linux, whatever the mode. */
+  bwrap?: string;
+}
+
+const RUN_ROOT_PREFIX = 'ostrel-sb-';
+
+export function wrapInSeatbelt(request: SandboxRequest): SandboxLaunch {
+  return withRunRoot(RUN_ROOT_PREFIX, ({ root, tmp, dispose }) => {
+    const { cwd, env, confinement } = resolveRequest(request, tmp);
+    const profile = join(root, 'profile.sb');
+    writeFileSync(profile, buildSeatbeltProfile({ ...confinement, tmp }), { mode: 0o600 });
+    const argv = [SANDBOX_BIN, '-f', profile, '--', ...commandArgv(request, '/bin/zsh', '-f')];
+    return { argv, env, cwd, tmp, dispose };
+  });
+}
+
+/** Null when a deny-read entry is a pattern: bubblewrap masks paths only, and the pattern must not be left open. */
+export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): SandboxLaunch | null {
+  if (request.denyReads?.some((entry) => entry instanceof RegExp)) return null;
+  return withRunRoot(RUN_ROOT_PREFIX, ({ root, tmp, dispose }) => {
+    const { cwd, env, confinement } = resolveRequest(request, tmp);
+    const shell: [string, ...string[]] = existsSync('/bin/bash') ? ['/bin/bash', '--noprofile', '--norc'] : ['/bin/sh'];
+    const maskDir = join(root, 'mask');
+    mkdirSync(maskDir);
+    const denyReads = confinement.denyReads.filter((entry) => typeof entry === 'string');
+    const command = commandArgv(request, ...shell);
+    const argv = buildBubblewrapArgs({ ...confinement, denyReads, bwrap, tmp, cwd, maskDir, argv: command });
+    return { argv, env: { ...env, SHELL: shell[0] }, cwd, tmp, dispose };
+  });
+}
+
+/** Both sandboxes match real paths. */
+function resolveRequest(request: SandboxRequest, tmp: string) {
+  const { writeRoots = [], denyReads = [], denyWrites = [], logsDir = '', home = '', keepSecretExtra } = request;
+  if (logsDir) mkdirSync(logsDir, { recursive: true, mode: 0o700 });
+  const workspace = realUserPath(request.workspace);
+  const closed = [...denyWrites, logsDir].filter(Boolean).flatMap((path) => [resolve(path), realUserPath(path)]);
+  const confinement = {
+    workspace,
+    writeWorkspace: request.writeWorkspace,
+    network: request.network,
+    writeRoots: writeRoots.filter(Boolean).map(realUserPath),
+    denyWrites: [...new Set(closed)],
+    denyReads: [
+      ...denyReads.flatMap((entry) => (entry && typeof entry === 'string' ? [realUserPath(entry)] : [])),
+      ...denyReads.filter((entry) => entry instanceof RegExp),
+    ],
+  };
+  const childHome = home === 'tmp' ? tmp : expandUser(home);
+  const env = sandboxEnv(request.env ?? process.env, request.extraEnv ?? {}, { tmp, home: childHome, keepSecretExtra });
+  return { cwd: request.cwd ? realUserPath(request.cwd) : workspace, env, confinement };
+}
+
+function commandArgv({ argv = [], command = '' }: SandboxRequest, ...shell: string[]): readonly string[] {
+  return argv.length > 0 ? argv : [...shell, '-c', command];
+}
+
+function expandUser(path: string): string {
+  return /^~(?:[\\/]|$)/.test(path) ? join(homedir(), path.slice(2)) : path;
+}
+
+function realUserPath(path: string): string {
+  return realOrSame(expandUser(path));
+}
