@@ -90,11 +90,11 @@ export type DialogRequest = DialogText &
 type ByField<Request, Field extends string, With, Without> =
   Request extends Record<Field, {}> ? With : Field extends keyof Request ? With | Without : Without;
 
-type PickAnswer<Request> = Request extends { mode: 'save' }
-  ? { path: string; exists: boolean }
-  : Request extends { mode: 'dir' }
-    ? { path: string }
-    : { path: string } | { paths: string[] };
+interface PickAnswers {
+  open: { path: string } | { paths: string[] };
+  save: { path: string; exists: boolean };
+  dir: { path: string };
+}
 
 interface Answers<Request> {
   alert: undefined;
@@ -102,7 +102,7 @@ interface Answers<Request> {
   choose: ByField<Request, 'checks', { id: string; checked: string[] } | 'cancel', string>;
   prompt: ByField<Request, 'fields', string[], string> | null;
   perm: 'once' | 'always' | 'deny';
-  pick: PickAnswer<Request> | null;
+  pick: Request extends PickRequest ? PickAnswers[Request['mode']] | null : never;
   kbdest: KbDestination | null;
 }
 

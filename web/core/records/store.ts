@@ -1,7 +1,7 @@
 import type { AppListEntry } from '../../../src/common/app-list.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import type { SessionListRow } from '../../../src/common/protocol/payloads/session.ts';
-import type { AccountState, Appearance, ServerState, SetupState } from '../../../src/common/protocol/payloads/state.ts';
+import type { AccountState, ServerState, SetupState } from '../../../src/common/protocol/payloads/state.ts';
 import type { ClockFormat } from '../clock-formats.ts';
 import type { OsStyle, UiLanguage } from '../platform.ts';
 import type {
@@ -53,7 +53,7 @@ interface ServerMirror {
   sessionsTotal: number;
   sessionsHasMore: boolean;
   sessionStates: Record<string, SessionStatus>;
-  appearance: Appearance;
+  appearance: ServerState['appearance'];
   /** The upload limits are null until the first state has arrived. */
   maxUploadMb: number | null;
   uploadChunkMb: number | null;

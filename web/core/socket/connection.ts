@@ -1,0 +1,83 @@
+import { apiUrl } from '../api-url.ts';
+import { bus } from '../bus.ts';
+import { store } from '../store.ts';
+import { currentSocket, DisconnectedError, pendingRequests, useSocket } from './client.ts';
+import { handleEvent } from './dispatch.ts';
+
+const FIRST_DELAY_MS = 1000;
+const LONGEST_DELAY_MS = 15_000;
+const BACKOFF = 1.6;
+
+let reconnectDelay = FIRST_DELAY_MS;
+let reconnectTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Opens the page's one socket, and from then on reopens it whenever it closes. */
+export function connect(): void {
+  const address = new URL(apiUrl('ws'));
+  address.protocol = location.protocol === 'https:' ? 'wss:' : 'ws:';
+  const socket = new WebSocket(address.href);
+  useSocket(socket);
+  socket.addEventListener('open', onOpen);
+  socket.addEventListener('message', onMessage);
+  socket.addEventListener('close', () => onClose(socket));
+}
+
+/** Skips the wait before the next attempt. */
+export function retryNow(): void {
+  if (store.connected || currentSocket()?.readyState === WebSocket.CONNECTING) return;
+  clearTimeout(reconnectTimer);
+  reconnectDelay = FIRST_DELAY_MS;
+  store.connRetryAt = 0;
+  connect();
+}
+
+function onOpen(): void {
+  store.connected = true;
+  store.authFailed = false;
+  store.connSince = Date.now();
+  store.connLostAt = 0;
+  store.connRetryAt = 0;
+  reconnectDelay = FIRST_DELAY_MS;
+  bus.emit('ws:open');
+}
+
+function onMessage({ data }: MessageEvent<string>): void {
+  try {
+    handleEvent(JSON.parse(data));
+  } catch (error) {
+    console.error('[ws]', error);
+  }
+}
+
+function onClose(socket: WebSocket): void {
+  if (socket !== currentSocket()) return;
+  store.connected = false;
+  store.connSince = 0;
+  store.connLostAt ||= Date.now();
+  for (const request of pendingRequests.values()) request.reject(new DisconnectedError('disconnected'));
+  bus.emit('ws:close');
+
+  store.connRetryAt = Date.now() + reconnectDelay;
+  reconnectTimer = setTimeout(() => void reconnect(socket), reconnectDelay);
+}
+
+async function reconnect(closed: WebSocket): Promise<void> {
+  store.connRetryAt = 0;
+  const refused = await isTokenRefused();
+  // The user asked for a retry while the probe was out, and that attempt stands.
+  if (closed !== currentSocket()) return;
+  if (refused) {
+    store.authFailed = true;
+    return;
+  }
+  reconnectDelay = Math.min(reconnectDelay * BACKOFF, LONGEST_DELAY_MS);
+  connect();
+}
+
+/** A socket never says why it failed to open, so an ordinary request has to tell a bad token from a dead server. */
+function isTokenRefused(): Promise<boolean> {
+  return fetch(apiUrl('/api/state')).then(
+    (response) => response.status === 401,
+    () => false,
+  );
+}

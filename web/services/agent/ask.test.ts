@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { freshCore } from '../../../test/support/browser/shell-core.ts';
+import { bus } from '../../core/bus.ts';
+import { pendingChats } from '../../core/socket/client.ts';
+import { askAgent, type AskOptions } from './ask.ts';
+import { invokeTool } from './invoke.ts';
+
+const sid = 's';
+const ending = (text: string, error = '') => ({ sid, text, error, aborted: false, maxIterations: false });
+const fileAt = (path: string) => ({ path, name: path, size: 1 });
+
+let core: ReturnType<typeof freshCore>;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  core = freshCore();
+  return () => vi.useRealTimers();
+});
+
+async function ask(options?: AskOptions) {
+  const outcome = askAgent('mine', options).catch((error: unknown) => error);
+  await core.replyToLast('session', { sid, model: 'p/m' });
+  return { outcome, reqId: core.sent.at(-1)?.reqId };
+}
+
+async function runTurn(question: string, ...paths: string[]) {
+  await core.receive('turn_start', { sid });
+  await core.receive('user', { sid, message: { content: question } });
+  for (const path of paths) await core.receive('tool_result', { sid, name: 'draw', ok: true, file: fileAt(path) });
+  await core.receive('assistant', { sid, message: { content: `about ${question}` } });
+}
+
+test('an ask queued behind another turn returns only what its own turn produced', async () => {
+  const ends: unknown[] = [];
+  const { outcome, reqId } = await ask({ onEvent: ({ e }) => e === 'turn_end' && ends.push(e) });
+  await runTurn('theirs', 'theirs.png');
+  await core.receive('turn_end', ending('about theirs'));
+  await runTurn('mine', 'a.png', 'a.png');
+  await core.receive('turn_end', ending(''));
+  await core.receive('turn_end', ending(''));
+  await core.receive('chat_done', { reqId, ...ending('') });
+
+  expect(await outcome).toMatchObject({
+    text: 'about mine',
+    files: [{ path: 'a.png', url: expect.stringContaining('path=a.png') }],
+    tools: [{ name: 'draw' }, { name: 'draw' }],
+  });
+  expect([ends.length, pendingChats.size, vi.getTimerCount()]).toEqual([2, 0, 0]);
+});
+
+test('a refusal is not hidden by the text of the turn that is running', async () => {
+  const { outcome, reqId } = await ask();
+  await runTurn('theirs');
+  await core.receive('chat_done', { reqId, ...ending('', 'busy') });
+  expect(await outcome).toMatchObject({ message: 'busy', sid, reqId });
+});
+
+test.each([
+  ['mine', [{ path: 'a.png' }]],
+  ['theirs', []],
+])('an answer that came while offline is fetched, with the files seen only if they were %s', async (seen, files) => {
+  const { outcome, reqId } = await ask();
+  await runTurn(seen, 'a.png');
+  bus.emit('ws:open');
+  await core.replyToLast('session', { sid, lastChatDone: { reqId, ...ending('done') } });
+  expect(await outcome).toMatchObject({ text: 'done', files });
+});
+
+test('after a reconnection every end of a turn is checked, even once the next turn has begun', async () => {
+  const { outcome, reqId } = await ask();
+  bus.emit('ws:open');
+  await core.replyToLast('session', { sid, lastChatDone: { reqId: 'c0', ...ending('earlier') } });
+  await runTurn('mine', 'a.png');
+  await core.receive('turn_end', ending('done'));
+  await runTurn('theirs', 'theirs.png');
+  await core.replyToLast('session', { sid, lastChatDone: { reqId, ...ending('done') } });
+  expect(await outcome).toMatchObject({ text: 'done', files: [{ path: 'a.png' }] });
+});
+
+test('any event of the session postpones the time-out', async () => {
+  const { outcome, reqId } = await ask({ timeoutMs: 1000 });
+  vi.advanceTimersByTime(900);
+  await core.receive('delta', { sid });
+  vi.advanceTimersByTime(900);
+  expect(pendingChats.size).toBe(1);
+  vi.advanceTimersByTime(100);
+  expect(await outcome).toMatchObject({ message: 'ask timeout', sid, reqId });
+});
+
+test('the model is switched only when it differs, and an echo sends the prompt apart', async () => {
+  await ask({ model: ' p/m ', echo: 'shown', app: { id: 'notes', title: 'Notes' } });
+  expect(core.sent).toMatchObject([{ op: 'session_new' }, { content: 'shown', prompt: 'mine', app: { id: 'notes' } }]);
+
+  const { outcome } = await ask({ model: 'p/other' });
+  await core.replyToLast('error', { message: 'unknown model' });
+  expect(await outcome).toMatchObject({ message: 'unknown model' });
+});
+
+test.each([
+  ['invoke_result', { ok: true, result: 'hi', data: false }, { text: 'hi', data: false }],
+  ['invoke_result', { ok: true, result: '', file: fileAt('a') }, { data: null, file: { url: expect.any(String) } }],
+  ['invoke_result', { ok: false, error: 'denied' }, { message: 'denied' }],
+  ['error', { message: 'boom' }, { message: 'invoke grep failed' }],
+] as const)('an invoke answered with %s %j', async (event, fields, expected) => {
+  const outcome = invokeTool('grep').catch((error: unknown) => error);
+  await core.replyToLast(event, fields);
+  expect(await outcome).toMatchObject(expected);
+});

@@ -1,0 +1,45 @@
+import type { PlanView } from '../../../src/common/plan.ts';
+import type { EventFrame } from '../../../src/common/protocol/frames.ts';
+import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
+import { type StreamFrame, wsRequest } from '../../core/socket/client.ts';
+import { type AskFile, toAskFile } from './turn-yield.ts';
+
+const INVOKE_IDLE_MS = 60 * 60_000;
+
+export interface InvokeOptions {
+  /** How long the tool may be silent. A permission prompt that waits for the user counts as silence. */
+  timeoutMs?: number;
+  onDelta?: ((delta: EventFrame<'invoke_delta'>) => void) | null;
+  /** The caller's name, for permission prompts. */
+  app?: string;
+  /** Has no effect: the answer is always the whole envelope. */
+  full?: boolean;
+}
+
+export interface InvokeEnvelope<Data = unknown> {
+  ok: true;
+  /** What the model would have been told. */
+  text: string;
+  data: Data | null;
+  file?: AskFile;
+  plan?: PlanView;
+}
+
+/** Calls one of the agent's tools directly, without the model. `Data` is what that tool is known to return. */
+export async function invokeTool<Data = unknown>(
+  name: string,
+  args: Record<string, unknown> = {},
+  { timeoutMs = INVOKE_IDLE_MS, onDelta, app }: InvokeOptions = {},
+): Promise<InvokeEnvelope<Data>> {
+  const onStream = (frame: StreamFrame) => {
+    if (frame.e === WS_EVENTS.invoke.invokeDelta) onDelta?.(frame);
+  };
+  const request = { op: WS_OPS.invoke, name, args, ...(app && { app }), ...(onDelta && { stream: true }) };
+  const reply = await wsRequest(request, timeoutMs, onStream);
+
+  const failed = `invoke ${name} failed`;
+  if (reply.e !== WS_EVENTS.invoke.invokeResult) throw new Error(failed);
+  if (!reply.ok) throw new Error(reply.error || failed);
+  const { result: text, data = null, file, plan } = reply;
+  return { ok: true, text, data: data as Data | null, ...(file && { file: toAskFile(file) }), ...(plan && { plan }) };
+}

@@ -1,0 +1,42 @@
+import { apiUrl } from '../core/api-url.ts';
+import { responseError } from '../widgets/failed-response.ts';
+
+/** An app's small JSON values, kept on the server and shared by all its windows. Every call is one request. */
+export interface AppStorage {
+  /** The stored value, which may be anything, or `fallback` when there is none or it cannot be read. */
+  get(key: string, fallback?: unknown): Promise<unknown>;
+  /** Rejects when the server refuses. `keepalive` lets the request outlive a page that is closing. */
+  set(key: string, value: unknown, options?: { keepalive?: boolean }): Promise<void>;
+  remove(key: string): Promise<void>;
+}
+
+export function storageFor(appId: string): AppStorage {
+  const urlOf = (key: string) => apiUrl(`/api/appdata/${encodeURIComponent(appId)}/${encodeURIComponent(key)}`);
+  return {
+    async get(key, fallback = null) {
+      const response = await fetch(urlOf(key));
+      return response.ok ? ((await response.json()) ?? fallback) : fallback;
+    },
+
+    async set(key, value, options) {
+      await write(urlOf(key), {
+        method: 'PUT',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify(value),
+        keepalive: options?.keepalive === true,
+      });
+    },
+
+    async remove(key) {
+      await write(urlOf(key), { method: 'DELETE' });
+    },
+  };
+}
+
+/** The shell's own data: the desktop's layout and preferences. */
+export const osStorage = storageFor('os');
+
+async function write(url: string, request: RequestInit): Promise<void> {
+  const response = await fetch(url, request);
+  if (!response.ok) throw await responseError(response);
+}
