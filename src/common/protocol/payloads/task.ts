@@ -1,15 +1,17 @@
-import type { OpenPayload } from '../payload.ts';
+import type { TaskRecord } from '../../task.ts';
+import type { NoPayload } from '../payload.ts';
 
 export interface TaskOps {
-  task_list: OpenPayload;
-  task_save: OpenPayload;
-  task_remove: OpenPayload;
-  task_run: OpenPayload;
+  task_list: NoPayload;
+  /** With the `id` of a stored task, that task is changed. */
+  task_save: { task: Partial<TaskRecord> };
+  task_remove: { id: string };
+  task_run: { id: string };
 }
 
 export interface TaskEvents {
-  tasks: OpenPayload;
-  task_saved: OpenPayload;
-  task_removed: OpenPayload;
-  task_started: OpenPayload;
+  tasks: { items: TaskRecord[]; runningId: string | null };
+  task_saved: { task: TaskRecord };
+  task_removed: { id: string };
+  task_started: { id: string };
 }

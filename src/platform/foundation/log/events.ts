@@ -103,6 +103,7 @@ export const EVENTS = Object.freeze({
     workspace: 'session.workspace',
     knowledge: 'session.knowledge',
     edit: 'session.edit',
+    writeFailed: 'session.write_failed',
     open: 'session.open',
     end: 'session.end',
   }),

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { parseFrontmatter } from './frontmatter.ts';
+
+test.each([
+  ['url: http://a:1 # kept\r\nno colon\n: no key', { url: 'http://a:1 # kept' }],
+  ['a: >-\n  one  two\n  three\nb: x', { a: 'one two three', b: 'x' }],
+  ['a: |\n  one\n    two\n\n  three', { a: 'one\ntwo' }],
+  ['a: >2\n  b: inner', { a: '>2', b: 'inner' }],
+  ['a: "say "hi""\nb: \'open\na2: [x, y]', { a: 'say "hi"', b: 'open', a2: '[x, y]' }],
+  ['a: 1\na: 2', { a: '2' }],
+])('the header %j gives %j', (header, meta) => {
+  expect(parseFrontmatter(`---\n${header}\n---\n\nBody\n`)).toEqual({ meta, body: 'Body' });
+});
+
+test.each(['\n---\na: 1\n---\nBody', '---\na: 1\nBody '])('%j has no front matter', (text) => {
+  expect(parseFrontmatter(text)).toEqual({ meta: {}, body: text });
+});
