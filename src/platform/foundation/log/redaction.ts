@@ -22,8 +22,11 @@ function whenComplete(pattern: RegExp): Rule {
   return (text) => text.replace(pattern, (match, ending?: string) => (ending ? '***' : match));
 }
 
+/** What is left of `set "NAME=value"`. Read as an argument, its closing quote would swallow the rest of the text. */
+const MASKED_IN_QUOTES = String.raw`\*\*\*"(?![^\s|;&])`;
+
 function argumentAfter(lead: RegExp): Rule {
-  return replacing(new RegExp(`(${lead.source})${LOG_ARG}`, `g${lead.flags}`), '$1***');
+  return replacing(new RegExp(`(${lead.source})(?!${MASKED_IN_QUOTES})${LOG_ARG}`, `g${lead.flags}`), '$1***');
 }
 
 /** Masks the values of an option wherever it stands between a program's name and the end of its command. */
@@ -53,6 +56,15 @@ function maskNetUserPassword(text: string): string {
 }
 
 /** Each rule works on the output of the one before. */
+function applyRules(rules: Rule[], text: string): string {
+  try {
+    return rules.reduce((redacted, rule) => rule(redacted), text);
+  } catch {
+    // A single match of many megabytes exhausts the matcher's stack. What cannot be checked is not logged.
+    return '***';
+  }
+}
+
 const RULES: Rule[] = [
   replacing(PROVIDER_KEY),
   replacing(/\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
@@ -103,7 +115,7 @@ function redactAsJson(text: string): string | null {
  */
 export function redactLoggedText(text: string | null | undefined): string {
   const whole = text ?? '';
-  return redactAsJson(whole) ?? RULES.reduce((redacted, rule) => rule(redacted), whole);
+  return redactAsJson(whole) ?? applyRules(RULES, whole);
 }
 
 export const RESOURCE_MAX = 2000;
@@ -120,5 +132,5 @@ const RESOURCE_RULES: Rule[] = [
 
 /** The stricter redaction of what a security decision was about: anything that looks like a key goes, too. */
 export function redactResource(raw: string | null | undefined): string {
-  return RESOURCE_RULES.reduce((redacted, rule) => rule(redacted), raw ?? '').slice(0, RESOURCE_MAX);
+  return applyRules(RESOURCE_RULES, raw ?? '').slice(0, RESOURCE_MAX);
 }

@@ -23,7 +23,7 @@ export interface SecurityContext {
   getPaths?: () => { logs?: string } | undefined;
   logsDir?: string;
   sessionId?: string;
-  security?: { access?: string; sandboxKind?: string | null };
+  security?: { access?: string; sandboxKind?: () => string };
   uid?: string;
   userId?: string;
 }
@@ -56,7 +56,7 @@ export function lastMac(file: string): string {
 
 function sandboxOf({ security }: SecurityContext): string {
   if (security?.access === 'full') return 'full';
-  const kind = security?.sandboxKind ?? '';
+  const kind = security?.sandboxKind?.() ?? '';
   return SANDBOX_KINDS.has(kind) ? kind : 'none';
 }
 

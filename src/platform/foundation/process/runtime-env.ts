@@ -1,6 +1,7 @@
 import { asRecord, asText } from '../../../common/json.ts';
 import type { Translate } from '../i18n/i18n.ts';
 import { liftIdleTimeouts, useEnvProxy } from './http-client.ts';
+import { startupProxyEnv } from './startup-proxy.ts';
 
 type Env = NodeJS.ProcessEnv;
 
@@ -74,6 +75,8 @@ export function applyRuntimeEnv(
   config: RuntimeConfig,
   { env = process.env, nodeVersion }: EnvOptions = {},
 ): RuntimeEnvResult {
+  // Taken now, because the guarded fetcher, which goes by the settings at launch, may load much later.
+  startupProxyEnv();
   const applied: Record<string, string> = {};
   const rejected: string[] = [];
   const warnings: RuntimeWarning[] = [];
