@@ -100,7 +100,6 @@ A failed edit or batch changes nothing, and the error shows where to look. A suc
   'builtin.lineEditsOverlap': 'The ranges {aStart}-{aEnd} and {bStart}-{bEnd} overlap. Merge them into one edit.',
   'builtin.batchEditFailed': 'edits[{index}] failed, so none of the edits was applied: {message}',
   'builtin.batchLineEditFailed': 'line_edits[{index}] failed, so none of the edits was applied: {message}',
-  'builtin.editFailed': 'The edit failed ({code}); nothing was changed.',
   'builtin.editedExact': 'Edited {path}: {count} replaced.',
   'builtin.editedLoose':
     'Edited {path}: {count} replaced. The white space did not match exactly, so check the indentation below.',

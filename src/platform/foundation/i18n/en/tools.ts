@@ -10,4 +10,6 @@ export default {
   'tools.confirmOutsideWrite': 'Allow a change outside the workspace?\nFile: {path}\n{operation}',
   'tools.confirmExecCwd': 'Directory: {cwd}',
   'tools.confirmExecEnv': 'Environment: {env}',
+  'security.approvedTargetChanged':
+    'The file changed after the user approved the write, so nothing was written. Look at it again before you retry.',
 } as const;

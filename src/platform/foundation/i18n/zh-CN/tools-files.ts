@@ -93,7 +93,6 @@ export default {
   'builtin.lineEditsOverlap': '行范围 {aStart}-{aEnd} 与 {bStart}-{bEnd} 重叠，请合并为一项。',
   'builtin.batchEditFailed': 'edits[{index}] 失败，整批修改均未生效：{message}',
   'builtin.batchLineEditFailed': 'line_edits[{index}] 失败，整批修改均未生效：{message}',
-  'builtin.editFailed': '修改失败（{code}），文件未改动。',
   'builtin.editedExact': '已修改 {path}：替换了 {count} 处。',
   'builtin.editedLoose': '已修改 {path}：替换了 {count} 处。空白并非完全一致，请核对下方的缩进。',
   'builtin.editedLines': '已修改 {path}：新内容位于第 {start}-{end} 行。',

@@ -13,4 +13,5 @@ export default {
   'tools.confirmOutsideWrite': '是否允许修改工作区之外的文件？\n文件：{path}\n{operation}',
   'tools.confirmExecCwd': '目录：{cwd}',
   'tools.confirmExecEnv': '环境变量：{env}',
+  'security.approvedTargetChanged': '用户批准之后目标文件发生了变化，因此没有写入。请重新查看该文件后再试。',
 } satisfies Translation<typeof en>;

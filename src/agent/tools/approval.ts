@@ -1,0 +1,145 @@
+import { dirname } from 'node:path';
+import { asRecord, asText, type JsonObject } from '../../common/json.ts';
+import type { ToolCall } from '../../common/message/record.ts';
+import { recordSecurityEvent } from '../../platform/foundation/log/security-log.ts';
+import type { CommandDecision, SandboxKind } from '../../platform/security/security-policy.ts';
+import { captureWriteTarget } from '../../platform/security/write-target.ts';
+import { actionAllowed } from './allowlist.ts';
+import type { DangerLevel } from './audit.ts';
+import type { ToolContext } from './context.ts';
+import { describe } from './describe.ts';
+import type { ToolRegistry } from './registry.ts';
+import { dangerOf, type Tool } from './tool.ts';
+
+export interface ApprovalDecision {
+  allowed: boolean;
+  danger: DangerLevel;
+  /** Absent for a safe call. */
+  reason?:
+    | `${'security' | 'approval'}:${'allow' | 'deny'}`
+    | `confirm:${'accepted' | 'rejected'}`
+    | `sandbox:${SandboxKind}`
+    | 'security:targetChanged';
+  rule?: string;
+  /** The security log already has this decision. */
+  securityLogged?: boolean;
+}
+
+type Verdict = Omit<ApprovalDecision, 'danger'>;
+
+const DENIED_BY_MODE: Verdict = { allowed: false, reason: 'approval:deny', rule: 'approval' };
+const ALLOWED_BY_MODE: Verdict = { allowed: true, reason: 'approval:allow' };
+
+/** Whether arguments of `exec` start a command, as opposed to looking after a job. */
+export function isExecRun({ action }: { action?: unknown }): boolean {
+  return !action || action === 'run';
+}
+
+/**
+ * Decides whether a call may run, asking the user where the policy says so. `ctx` must be the call's own copy of the
+ * context: an approved write outside the writable places is granted on it.
+ */
+export async function approve(
+  tool: Tool,
+  call: ToolCall,
+  ctx: ToolContext,
+  registry: ToolRegistry,
+): Promise<ApprovalDecision> {
+  const args = asRecord(call.arguments);
+  const danger = dangerOf(tool, args, ctx);
+  if (!actionAllowed(call, ctx, tool)) return { allowed: false, danger, reason: 'security:deny', rule: 'action' };
+  if (danger === 'safe') return { allowed: true, danger };
+
+  const { name } = call;
+  const summary = describe(call, ctx.t, registry);
+  if (name === 'exec' && isExecRun(args)) return { danger, ...(await approveCommand(args, summary, ctx)) };
+  if (name === 'write_file' || name === 'edit_file') {
+    return { danger, ...(await approveOutsideWrite(name, args.path, summary, ctx)) };
+  }
+  return { danger, ...(await approveAction(name, summary, ctx)) };
+}
+
+async function approveAction(name: string, summary: string, ctx: ToolContext): Promise<Verdict> {
+  const mode = ctx.security.approvalMode();
+  if (mode === 'deny') return DENIED_BY_MODE;
+  // No automatic mode stands in for the person whose desktop is about to be operated.
+  if (name === 'desktop') return answered(await ctx.confirm(summary, { requireUserConfirmation: true }));
+  return mode === 'allow' ? ALLOWED_BY_MODE : answered(await ctx.confirm(summary));
+}
+
+async function approveCommand(args: JsonObject, summary: string, ctx: ToolContext): Promise<Verdict> {
+  const { security, t } = ctx;
+  const command = asText(args.command);
+  const cwd = args.cwd ? security.checkPath(args.cwd).abs : undefined;
+  const env = asRecord(args.env);
+  const hasEnv = Object.keys(env).length > 0;
+  const sandboxed = security.shouldSandboxCommand();
+
+  let judged: CommandDecision = security.explainCommand(command, { cwd });
+  // PATH or a preloaded library turns any harmless command line into any program, so its text vouches for nothing.
+  if (hasEnv && !sandboxed && judged.decision === 'allow') {
+    judged = { decision: security.approvalMode(), rule: 'approval' };
+  }
+  const { decision, rule } = judged;
+  const event = { kind: 'command', action: 'exec', resource: command, rule } as const;
+  recordSecurityEvent(ctx, { ...event, result: decision });
+
+  if (decision === 'deny') return { allowed: false, reason: 'security:deny', rule, securityLogged: true };
+  if (sandboxed) return { allowed: true, reason: `sandbox:${security.sandboxKind()}` };
+  if (decision === 'allow') return { allowed: true, reason: 'security:allow' };
+
+  const question = [summary];
+  if (cwd) question.push(t('tools.confirmExecCwd', { cwd }));
+  if (hasEnv) question.push(t('tools.confirmExecEnv', { env: JSON.stringify(env) }));
+  const answer = await ctx.confirm(question.join('\n'));
+  recordSecurityEvent(ctx, { ...event, result: answer ? 'approved' : 'rejected' });
+  return { ...answered(answer, rule), securityLogged: true };
+}
+
+async function approveOutsideWrite(name: string, path: unknown, summary: string, ctx: ToolContext): Promise<Verdict> {
+  const { security, t } = ctx;
+  const mode = security.approvalMode();
+  if (mode === 'deny') return DENIED_BY_MODE;
+  // Automatic approval skips ordinary questions; only full access opens the rest of the disk.
+  if (mode === 'allow' && security.access === 'full') return ALLOWED_BY_MODE;
+
+  const inspect = () => {
+    const check = security.checkPath(path, { write: true, mustExist: name === 'edit_file' });
+    const target = check.real ?? check.abs;
+    return { target, rule: check.rule, snapshot: check.ok || check.needsConfirm ? captureWriteTarget(target) : null };
+  };
+  const { target, snapshot, rule } = inspect();
+  if (snapshot === null) {
+    return { allowed: false, reason: 'security:deny', rule: 'writeTarget', securityLogged: Boolean(rule) };
+  }
+
+  const question = t('tools.confirmOutsideWrite', { path: target, operation: summary });
+  const sessionDir = security.sessionWriteDirFor(dirname(target));
+  const answer = await (sessionDir ? ctx.confirm(question, { sessionDir }) : ctx.confirm(question));
+  const event = { kind: 'write', action: name, resource: target, rule: 'outsideWorkspace' } as const;
+  if (!answer) {
+    recordSecurityEvent(ctx, { ...event, result: 'rejected' });
+    return { ...answered(false, 'writeOutsideWorkspace'), securityLogged: true };
+  }
+
+  const now = inspect();
+  if (now.target !== target || now.snapshot !== snapshot) {
+    recordSecurityEvent(ctx, { ...event, result: 'rejected' });
+    return { allowed: false, reason: 'security:targetChanged', rule: 'writeTarget', securityLogged: true };
+  }
+  ctx.outsideWriteGranted = true;
+  ctx.grantedWrite = target;
+  ctx.grantedWriteSnapshot = snapshot;
+  if (answer === 'session' && sessionDir && security.grantSessionWrite(sessionDir)) {
+    const grant = { kind: 'access', action: 'session_write_dir', resource: sessionDir, rule: 'approval' } as const;
+    recordSecurityEvent(ctx, { ...grant, result: 'allow' });
+  }
+  recordSecurityEvent(ctx, { ...event, result: 'approved' });
+  return { ...answered(true), securityLogged: true };
+}
+
+function answered(answer: unknown, rule = ''): Verdict {
+  return answer
+    ? { allowed: true, reason: 'confirm:accepted', rule }
+    : { allowed: false, reason: 'confirm:rejected', rule: rule || 'confirm' };
+}

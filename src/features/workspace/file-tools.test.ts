@@ -1,0 +1,118 @@
+import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { describe, expect, test } from 'vitest';
+import { writeTree } from '../../../test/support/home.ts';
+import { toolBench, type ToolSetup } from '../../../test/support/tool-context.ts';
+import { runToolCalls } from '../../agent/tools/pipeline.ts';
+import { tEnglish as t } from '../../platform/foundation/i18n/i18n.ts';
+import { captureWriteTarget } from '../../platform/security/write-target.ts';
+import { createListDirTool, createReadFileTool, createSendFileTool, createWriteFileTool } from './file-tools.ts';
+import { acceptWrite } from './write-access.ts';
+
+const TOOLS = [createWriteFileTool, createReadFileTool, createListDirTool, createSendFileTool].map((create) =>
+  create(t),
+);
+const bench = (setup?: ToolSetup) => toolBench(TOOLS, setup);
+
+describe('write_file', () => {
+  test('creates, appends and overwrites, counting bytes', async () => {
+    const { run, workspace } = bench();
+    const write = async (content: string, append: boolean) =>
+      (await run('write_file', { path: 'a/b.txt', content, append })).content;
+    expect(await write('你好', true)).toBe('Created a/b.txt (6 bytes).');
+    expect(await write('!', true)).toBe('Appended 1 bytes to a/b.txt (now 7).');
+    expect(await write('x', false)).toBe('Overwrote a/b.txt (1 bytes, was 7).');
+    expect(readFileSync(join(workspace, 'a/b.txt'), 'utf8')).toBe('x');
+  });
+
+  test('lands before a read that follows it in the same batch', async () => {
+    const { ctx, registry } = bench();
+    const calls = ['write_file', 'read_file'].map((name) => ({
+      id: name,
+      name,
+      arguments: { path: 'f', content: 'x' },
+    }));
+    expect((await runToolCalls(calls, registry, ctx))[1]?.content).toBe('     1|x');
+  });
+
+  test('is judged by where a link leads', async () => {
+    const { run, workspace, home, questions } = bench();
+    symlinkSync(join(home, 'target'), join(workspace, 'link'));
+    expect((await run('write_file', { path: 'link', content: 'x' })).approval).toBe('notApproved');
+    expect(questions[0]?.text).toContain(join(home, 'target'));
+    expect(existsSync(join(home, 'target'))).toBe(false);
+  });
+
+  test.each([
+    [true, 2],
+    ['session', 1],
+  ] as const)('outside the workspace, answering %s makes two writes ask %i times', async (answer, asked) => {
+    const { run, home, questions } = bench({ answer });
+    writeTree(home, { 'docs/a': '' });
+    for (const path of ['~/docs/a', '~/docs/b'])
+      expect((await run('write_file', { path, content: 'x' })).isError).toBe(false);
+    expect(questions).toHaveLength(asked);
+    expect(questions[0]?.sessionDir).toBe(join(home, 'docs'));
+  });
+
+  test('an approval does not cover a file that changed during the question, or after it', async () => {
+    const { run, ctx, home } = bench();
+    const file = join(home, 'shared.txt');
+    ctx.confirm = () => (writeFileSync(file, 'theirs'), true);
+    expect((await run('write_file', { path: file, content: 'ours' })).content).toBe(t('tools.denied'));
+    expect(readFileSync(file, 'utf8')).toBe('theirs');
+
+    const granted = {
+      ...ctx,
+      outsideWriteGranted: true,
+      grantedWrite: file,
+      grantedWriteSnapshot: captureWriteTarget(file),
+    };
+    expect(acceptWrite(granted, file).ok).toBe(true);
+    writeFileSync(file, 'theirs again');
+    expect(acceptWrite(granted, file)).toMatchObject({ ok: false, reason: t('security.approvedTargetChanged') });
+  });
+});
+
+describe('list_dir', () => {
+  test('shows a tree without entering links or build output, and hides what may not be read', async () => {
+    const files = { 'B.txt': 'x'.repeat(1536), 'a/b/deep': '', 'build/out': '', '../.ssh/id_rsa': '' };
+    const { run, workspace } = bench({ files });
+    symlinkSync('nowhere', join(workspace, 'link'));
+    const tree = 'a/\n  b/\nB.txt (1.5KB)\nbuild/ [not opened]\nlink';
+    expect((await run('list_dir', { path: '.', depth: 2 })).content).toBe(tree);
+    expect((await run('list_dir', { path: '.', depth: 0 })).content).toBe('a/\nB.txt (1.5KB)\nbuild/\nlink');
+    expect((await run('list_dir', { path: '~', depth: 2 })).content).not.toContain('id_rsa');
+    expect((await run('list_dir', { path: 'B.txt' })).isError).toBe(true);
+  });
+
+  test('stops at 500 entries', async () => {
+    const files = Object.fromEntries(Array.from({ length: 600 }, (_, index) => [`d/${index}`, '']));
+    const { content, data } = await bench({ files, structuredOutput: true }).run('list_dir', { path: '.', depth: 9 });
+    expect(content.split('\n').slice(500)).toEqual([t('builtin.listTruncated', { max: 500 })]);
+    expect(data).toMatchObject({
+      truncated: true,
+      entries: { length: 500, 1: { path: 'd/0', type: 'file', size: 0 } },
+    });
+  });
+});
+
+describe('send_file', () => {
+  const files = { 'src/a.txt': 'abc', '../.ostrel/data/uploads/u.png': '', '../outside.bin': '' };
+
+  test('names the file as channels expect it', async () => {
+    const { run, home } = bench({ files });
+    const sent = async (path: string) => (await run('send_file', { path })).file;
+    expect(await sent('src/a.txt')).toEqual({ path: 'src/a.txt', name: 'a.txt', size: 3 });
+    expect((await sent('../.ostrel/data/uploads/u.png'))?.path).toBe('~/.ostrel/uploads/u.png');
+    expect((await sent('../outside.bin'))?.path).toBe(join(home, 'outside.bin'));
+    expect(await sent('src')).toBeUndefined();
+  });
+
+  test('a link does not get round the ban on files outside the workspace', async () => {
+    const { run, workspace } = bench({ files, config: { security: { allowSendOutsideWorkspace: false } } });
+    symlinkSync('../outside.bin', join(workspace, 'link'));
+    expect((await run('send_file', { path: 'link' })).content).toBe(t('builtin.sendFileOutside'));
+    expect((await run('send_file', { path: 'src/a.txt' })).isError).toBe(false);
+  });
+});

@@ -1,0 +1,17 @@
+/** One line of a file as the model sees it. */
+export function numberedRow(lineNumber: number, text: string): string {
+  return `${String(lineNumber).padStart(6)}|${text}`;
+}
+
+/** The numbered lines from `startLine` to `endLine`, with `margin` lines on either side. */
+export function contextSnippet(lines: readonly string[], startLine: number, endLine: number, margin = 3): string {
+  const first = Math.max(1, startLine - margin);
+  return lines
+    .slice(first - 1, endLine + margin)
+    .map((line, index) => numberedRow(first + index, withoutCarriageReturn(line)))
+    .join('\n');
+}
+
+export function withoutCarriageReturn(line: string): string {
+  return line.endsWith('\r') ? line.slice(0, -1) : line;
+}

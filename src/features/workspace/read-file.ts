@@ -1,0 +1,52 @@
+import { existsSync, statSync, type Stats } from 'node:fs';
+import { dirname, posix } from 'node:path';
+import { probe } from '../../agent/file-probe.ts';
+import { appSkillSearchRoots, findPathAlternate } from '../../agent/skills/dirs.ts';
+import type { ToolContext } from '../../agent/tools/context.ts';
+import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
+import { GENERIC_BINARY } from './file-meta.ts';
+import { readFailed } from './file-worker.ts';
+import { formatDirListing } from './list-dir.ts';
+import { binaryMetaResult, runReadFileContent, type ReadArgs } from './read/content.ts';
+import { askChannelFor, checkPathSupplied } from './supplied-path.ts';
+
+export async function readFile(args: ReadArgs & { path: string }, ctx: ToolContext): Promise<ToolResult> {
+  const { path } = args;
+  const { t } = ctx;
+  const check = await checkPathSupplied(path, ctx);
+  if (!check.ok) return fail(check.reason);
+  const { abs } = check;
+  if (!existsSync(abs)) {
+    await askChannelFor(abs, ctx);
+    if (!existsSync(abs)) return missingFileResult(path, abs, ctx);
+  }
+
+  let stats: Stats;
+  try {
+    stats = statSync(abs);
+  } catch (error) {
+    return readFailed(error, t);
+  }
+  if (stats.isDirectory()) return ok(`${t('builtin.readFileIsDirectory', { path })}\n${formatDirListing(abs, ctx)}`);
+  const file = { pathLabel: path, size: stats.size };
+  // Opening a pipe or a terminal would block the whole program until somebody writes to it.
+  return stats.isFile() ? runReadFileContent(abs, args, ctx, file) : binaryMetaResult(file, GENERIC_BINARY, t);
+}
+
+/** A wrong name is usually a near miss, so the answer shows what is there instead. */
+function missingFileResult(path: string, abs: string, ctx: ToolContext): ToolResult {
+  const { security, t } = ctx;
+  const notFound = t('builtin.readFileNotFound', { path });
+  const parentAbs = dirname(abs);
+  if (probe(parentAbs)?.isDirectory() && security.checkPath(parentAbs).ok) {
+    const parent = posix.dirname(path.replaceAll('\\', '/'));
+    return ok([notFound, t('builtin.readFileListParent', { parent }), formatDirListing(parentAbs, ctx)].join('\n'));
+  }
+
+  const paths = ctx.getPaths?.();
+  const roots = paths ? appSkillSearchRoots(paths, security.workspaceRoot, ctx.getConfig?.().skills) : [];
+  const found = findPathAlternate(abs, roots);
+  if (found.length === 0) return fail(t('security.pathNotFound'));
+  const elsewhere = t('builtin.readFileFoundElsewhere', { paths: found.join('; ') });
+  return ok([notFound, elsewhere, t('builtin.readFileRetryHint')].join('\n'));
+}

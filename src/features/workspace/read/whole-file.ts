@@ -1,0 +1,32 @@
+import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
+import { errorMessage } from '../../../common/errors.ts';
+import { GENERIC_BINARY, isBinaryText, sniffFileMeta, type FileMeta } from '../file-meta.ts';
+
+const READ_HEAD_BYTES = 64 * 1024;
+
+export type WholeFile =
+  | { type: 'done'; text: string }
+  | { type: 'binary'; meta: FileMeta }
+  | { type: 'error'; message: string };
+
+export function readHead(file: string, bytes = READ_HEAD_BYTES): Buffer {
+  const head = Buffer.allocUnsafe(bytes);
+  const fd = openSync(file, 'r');
+  try {
+    return head.subarray(0, readSync(fd, head, 0, bytes, 0));
+  } finally {
+    closeSync(fd);
+  }
+}
+
+/** A file's text, unless its head shows it to be something else. Runs on the event loop and in the worker alike. */
+export function readFileSyncPath(abs: string): WholeFile {
+  try {
+    const meta = sniffFileMeta(readHead(abs));
+    if (meta) return { type: 'binary', meta };
+    const text = readFileSync(abs, 'utf8');
+    return isBinaryText(text) ? { type: 'binary', meta: GENERIC_BINARY } : { type: 'done', text };
+  } catch (error) {
+    return { type: 'error', message: errorMessage(error) };
+  }
+}

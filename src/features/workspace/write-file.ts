@@ -1,0 +1,33 @@
+import { statSync } from 'node:fs';
+import { dirname } from 'node:path';
+import type { ToolContext } from '../../agent/tools/context.ts';
+import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
+import { errorMessage } from '../../common/errors.ts';
+import { ensureDir } from '../../platform/foundation/paths.ts';
+import { writeNoFollow } from '../../platform/security/no-follow.ts';
+import { acceptWrite } from './write-access.ts';
+
+interface WriteArgs {
+  path: string;
+  content: string;
+  append?: boolean;
+}
+
+export function writeFile({ path, content, append = false }: WriteArgs, ctx: ToolContext): ToolResult {
+  const { t } = ctx;
+  const target = acceptWrite(ctx, path);
+  if (!target.ok) return fail(target.reason);
+
+  try {
+    const prevBytes = statSync(target.real, { throwIfNoEntry: false })?.size;
+    ensureDir(dirname(target.real));
+    writeNoFollow(target.real, content, { append });
+
+    const bytes = Buffer.byteLength(content);
+    if (prevBytes === undefined) return ok(t('builtin.written', { path, bytes }));
+    if (append) return ok(t('builtin.appended', { path, bytes, totalBytes: prevBytes + bytes }));
+    return ok(t('builtin.overwritten', { path, bytes, prevBytes }));
+  } catch (error) {
+    return fail(t('builtin.writeFailed', { message: errorMessage(error) }));
+  }
+}
