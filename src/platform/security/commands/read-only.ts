@@ -17,10 +17,10 @@ const HARMLESS_ENV_OPTION = /^(?:-[i0v]*|--|--ignore-environment|--null|--unset=
  */
 export function isReadOnlyCommand(command: string): boolean {
   if (NEVER_READ_ONLY.test(command)) return false;
-  // A backslash at the very end, as in `dir C:\`, has nothing to escape.
+  // A backslash that ends the last word, as in `dir C:\`, has nothing to escape.
   const pieces = command
     .trim()
-    .replace(/(?<!\\)\\$/, '')
+    .replace(/(?<=[^\s\\])\\$/, '')
     .split(SEPARATOR);
   return pieces.every((piece) => {
     const words = shellWords(piece);

@@ -1,0 +1,125 @@
+import { execFile } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, test } from 'vitest';
+import { tempDir, tempHome, writeTree } from '../../../test/support/home.ts';
+import { serve } from '../../../test/support/loopback.ts';
+import { needs } from '../../../test/support/needs.ts';
+import { globToRegExp } from '../../common/glob.ts';
+import { bubblewrapUsable } from '../foundation/sandbox-mode.ts';
+import {
+  activeSandboxKind,
+  looksSandboxBlocked,
+  prepareSandboxedSpawn,
+  type SandboxRequest,
+  wrapSandboxedCommand,
+} from './command-sandbox.ts';
+import { createSecurity } from './policy.ts';
+import { buildSeatbeltProfile } from './sandbox/seatbelt.ts';
+import { wrapInSeatbelt } from './sandbox/wrap.ts';
+
+const BWRAP_MODE = { ...process.env, OSTREL_SANDBOX: 'BWRAP', HOST_API_KEY: 'hunter2' };
+
+test('a command runs bare only where no sandbox is due', () => {
+  const request = { command: 'true', workspace: tempDir() };
+  expect(activeSandboxKind('linux', {})).toBe('container');
+  expect(prepareSandboxedSpawn({ ...request, platform: 'linux', env: {} })).toBeNull();
+  expect(prepareSandboxedSpawn({ ...request, platform: 'win32' })).toBeNull();
+  expect(prepareSandboxedSpawn({ ...request, platform: 'freebsd' })).toEqual({ unavailable: true });
+  const withPattern = { ...request, platform: 'linux', env: BWRAP_MODE, denyReads: [/^.*\.pem$/] } as const;
+  expect(prepareSandboxedSpawn(withPattern)).toEqual({ unavailable: true });
+});
+
+describe('bubblewrap, with the roots of the default policy', () => {
+  beforeEach((context) => {
+    needs(context, 'bwrap');
+    context.skip(!bubblewrapUsable().ok, 'bubblewrap may not create namespaces here');
+  });
+
+  async function run(command: string, request: Partial<SandboxRequest> = {}) {
+    const { dir: home, dataRoot } = tempHome({ secret: 'hunter2' });
+    writeTree(home, { '.ssh/id': 'hunter2', '.config/gh/hosts.yml': 'hunter2', 'work/.git/HEAD': '' });
+    const workspace = join(home, 'work');
+    const roots = createSecurity({ ostrelHome: dataRoot, security: { workspaceRoot: workspace } }).sandboxRoots();
+    const confinement = { workspace, writeRoots: roots.write, denyReads: roots.denyRead, denyWrites: roots.denyWrite };
+    const launch = wrapSandboxedCommand({ command, env: { ...BWRAP_MODE, HOME: home }, ...confinement, ...request });
+    const [program = '', ...args] = launch?.argv ?? [];
+    const result = await new Promise<{ ok: boolean; output: string }>((resolve) => {
+      execFile(program, args, { cwd: launch?.cwd, env: launch?.env }, (error, stdout, stderr) =>
+        resolve({ ok: !error, output: stdout + stderr }),
+      );
+    });
+    launch?.dispose();
+    return { ...result, home, tmp: launch?.tmp ?? '' };
+  }
+
+  test('the workspace and a temporary directory are writable', async () => {
+    const { ok, home, tmp } = await run('echo hi > "$TMPDIR/t" && cp "$TMPDIR/t" out');
+    expect([ok, readFileSync(join(home, 'work/out'), 'utf8'), existsSync(tmp)]).toEqual([true, 'hi\n', false]);
+  });
+
+  test.each([
+    ['touch ../outside', {}],
+    ['touch .git/hook', {}],
+    ['touch out', { writeWorkspace: false }],
+  ])('%s is stopped', async (command, request) => {
+    const { ok, output } = await run(command, request);
+    expect([ok, looksSandboxBlocked(output)]).toEqual([false, true]);
+  });
+
+  test('no secret can be read, from files or from the environment', async () => {
+    const extraEnv = { PLAIN: 'passes', MY_TOKEN: 'hunter2', https_proxy: 'hunter2', HOME: 'hunter2' };
+    const { output } = await run('cat ~/.ssh/id ~/.config/gh/hosts.yml ~/.ostrel/config.json; env', { extraEnv });
+    expect(output).toContain('PLAIN=passes');
+    expect(output).not.toContain('hunter2');
+  });
+
+  test('the network is closed unless it is asked for', async () => {
+    const { port } = await serve((_, res) => res.end());
+    const connect = `exec 3<>/dev/tcp/127.0.0.1/${port}`;
+    expect([(await run(connect)).ok, (await run(connect, { network: 'outbound' })).ok]).toEqual([false, true]);
+  });
+});
+
+describe('Seatbelt', () => {
+  test('the profile opens the roots first and closes what is protected after', () => {
+    const profile = buildSeatbeltProfile({
+      workspace: '/w "1"',
+      tmp: '/t',
+      denyReads: ['/u/me/.ssh', globToRegExp('/u/*/keys/*.pem')],
+      denyWrites: ['/u/logs'],
+      network: 'outbound',
+    });
+    expect(profile).toContain('(allow mach-lookup (global-name "com.apple.mDNSResponder"))');
+    expect(profile.slice(profile.indexOf('(deny file-write*)'))).toBe(String.raw`(deny file-write*)
+(allow file-write* (subpath "/w \"1\""))
+(allow file-write* (subpath "/t"))
+(allow file-write* (literal "/dev/null"))
+
+(deny file-read* file-write* (subpath "/u/me/.ssh"))
+(deny file-read* file-write* (literal "/u/me/.ssh"))
+(deny file-read* file-write* (regex #"^\/u\/.*\/keys\/.*\.pem$"))
+(deny file-write* (subpath "/u/logs"))
+(deny file-write-unlink (literal "/u/logs"))
+(deny file-write-unlink (literal "/u"))
+(deny file-write-unlink (literal "/u/me"))
+(deny file-write-unlink (literal "/u"))
+(deny file-write* (subpath "/w \"1\"/.git"))
+(deny file-write* (regex #"(^|/)\.git($|/)"))
+(deny network*)
+(allow network-outbound)
+`);
+  });
+
+  test('the profile is kept where the command cannot write', () => {
+    const workspace = tempDir();
+    const logsDir = join(workspace, 'logs');
+    const { argv, env, tmp, dispose } = wrapInSeatbelt({ command: 'ls', workspace, logsDir, home: 'tmp' });
+    const profile = join(tmp, '../profile.sb');
+    expect(argv).toEqual(['/usr/bin/sandbox-exec', '-f', profile, '--', '/bin/zsh', '-f', '-c', 'ls']);
+    expect(readFileSync(profile, 'utf8')).toContain(`(deny file-write* (subpath "${logsDir}"))`);
+    expect(env.HOME).toBe(tmp);
+    dispose();
+    expect(existsSync(profile)).toBe(false);
+  });
+});

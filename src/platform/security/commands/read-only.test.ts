@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { isReadOnlyCommand } from './read-only.ts';
+
+test.each([
+  'ls -la && git status',
+  'cat "my notes.md" | head -5 | sort -k2 -to | uniq -c',
+  'command -v node',
+  'env',
+  'env FOO=bar cat x',
+  'env -i -u FOO /usr/bin/cat x',
+  'LANG=C grep -rn "f(x)" *.ts',
+  "find . -name '*.ts' -o -name src/*.js",
+  'fd -etsx',
+  "rg --pre-glob '*.gz' -n 'end$' src/*.ts",
+  'git diff HEAD@{1} -- src',
+  'git grep -o --only-matching x',
+  'uniq -f 2 a',
+  'xxd -l 64 -s -16 a',
+  'yq -ojson .a f.yml',
+  'date -Iseconds',
+  'echo $HOME ${USER}',
+  'dir C:\\',
+])('%s only reads', (command) => {
+  expect(isReadOnlyCommand(command)).toBe(true);
+});
+
+test.each(
+  Object.entries({
+    'is no reader': [
+      '',
+      'git push',
+      'git',
+      'git -C dir status',
+      'nohup ls',
+      'LS',
+      'A=b',
+      'ls; touch x',
+      'env -u ls rm x',
+    ],
+    'has shell syntax': ['ls;', 'ls\r\npwd', 'ls > x', 'ls $(x)', 'ls `x`', 'grep ^a f', 'echo %PATH%', 'ls *(e:x:)'],
+    'runs something': [
+      'rg --pre=sh x',
+      'rg --pre sh x',
+      'fd -Hx rm',
+      'git ls-remote --upload-pack=x .',
+      'git ls-remote --upl=x .',
+      'git grep -nOsh x',
+      'env -Ssh',
+      'env -S"touch x" ls',
+      'sort --compress-program=sh f',
+      'arch -x86_64 touch x',
+      "echo ${x:='$'\\(id\\)} ${x@P}",
+    ],
+    writes: [
+      'find . -delete',
+      'git diff --output=f',
+      'uniq a b',
+      'uniq - b',
+      'xxd a b',
+      'xxd -ps a b',
+      'sort -oF',
+      'sort -ro f f',
+      'sort --out=f',
+      'yq -i . f',
+      'tree -o f',
+    ],
+    'hides an option': [
+      "find . '-delete'",
+      'find . -del""ete',
+      'find . \\-delete',
+      "find . $'-\\x64elete'",
+      'find . {-delete,}',
+      'find . $OPTION',
+      'find . -name "a; echo " -delete',
+      'find . -name a\\; echo -delete',
+      'rg x *',
+      'uniq a*',
+    ],
+    'picks another program': [
+      './ls',
+      '.\\ls',
+      '/tmp/env ls',
+      '/usr/bin/../../tmp/ls',
+      'PATH=. ls',
+      'PATH+=/usr/bin/ls',
+      '"A=b/x" ls',
+      'env "PATH"=. ls',
+      'printf -v PATH .; ls',
+      'GIT_EXTERNAL_DIFF=x git diff',
+      'LD_PRELOAD=x.so ls',
+      'LESSOPEN=x less f',
+      'MANPAGER=x git log',
+      'HOME=. git log',
+    ],
+  }).flatMap(([why, commands]) => commands.map((command) => [command, why])),
+)('%j is not read-only: it %s', (command) => {
+  expect(isReadOnlyCommand(command)).toBe(false);
+});
