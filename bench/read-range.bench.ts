@@ -1,4 +1,5 @@
 // A range read of a very large file, against Node's own line reader over the same file.
+import { once } from 'node:events';
 import { appendFileSync, createReadStream } from 'node:fs';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
@@ -28,7 +29,7 @@ async function readRange(path: string): Promise<void> {
 }
 
 async function plainLines(): Promise<void> {
-  for await (const line of createInterface({ input: createReadStream(large) })) void line;
+  await once(createInterface({ input: createReadStream(large) }), 'close');
 }
 
 /** The highest resident memory in MB, and the longest stall of the event loop in ms, while `work` runs. */
