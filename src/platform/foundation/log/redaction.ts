@@ -13,8 +13,17 @@ const LOG_ARG = String.raw`(?:"[^"\\]*(?:\\[^][^"\\]*)*["\\]?|'[^']*'?|\\[^]|[^\
 const IN_SEGMENT = String.raw`[^|;&\r\n]`;
 const BLANK = String.raw`[^\S\r\n]`;
 
-function replacing(pattern: RegExp, replacement = '***'): Rule {
-  return (text) => text.replace(pattern, replacement);
+/** Puts `mask` in place of every match, keeping the match's first group, if it has one, in front. */
+function masking(pattern: RegExp, mask = '***'): Rule {
+  // By hand, because `replace` costs four times as much for each match once there are ten thousand of them.
+  return (text) => {
+    let masked = '';
+    let end = (pattern.lastIndex = 0);
+    for (let match; (match = pattern.exec(text)); end = pattern.lastIndex) {
+      masked += text.slice(end, match.index) + (match[1] ?? '') + mask;
+    }
+    return masked + text.slice(end);
+  };
 }
 
 /** Masks a match only when it reached the pattern's one group. */
@@ -26,7 +35,7 @@ function whenComplete(pattern: RegExp): Rule {
 const MASKED_IN_QUOTES = String.raw`\*\*\*"(?![^\s|;&])`;
 
 function argumentAfter(lead: RegExp): Rule {
-  return replacing(new RegExp(`(${lead.source})(?!${MASKED_IN_QUOTES})${LOG_ARG}`, `g${lead.flags}`), '$1***');
+  return masking(new RegExp(`(${lead.source})(?!${MASKED_IN_QUOTES})${LOG_ARG}`, `g${lead.flags}`));
 }
 
 /** Masks the values of an option wherever it stands between a program's name and the end of its command. */
@@ -66,17 +75,17 @@ function applyRules(rules: Rule[], text: string): string {
 }
 
 const RULES: Rule[] = [
-  replacing(PROVIDER_KEY),
-  replacing(/\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
-  replacing(/\bgh[pousr]_[A-Za-z0-9]{20,}\b/g),
-  replacing(/\bxox[abprs]-[A-Za-z0-9-]{10,}\b/g),
-  replacing(/(Bearer|Basic)\s+[\w.~+/=-]{8,}/gi, '$1 ***'),
+  masking(PROVIDER_KEY),
+  masking(/\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
+  masking(/\bgh[pousr]_[A-Za-z0-9]{20,}\b/g),
+  masking(/\bxox[abprs]-[A-Za-z0-9-]{10,}\b/g),
+  masking(/(Bearer|Basic)\s+[\w.~+/=-]{8,}/gi, ' ***'),
   whenComplete(/\beyJ[\w-]{8,}(\.[\w-]{8,}\.[\w-]{8,}\b)?/g),
   whenComplete(/-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----[^]*?(?:(-----END [A-Z0-9 ]*PRIVATE KEY-----)|$)/g),
-  replacing(/(\bset\s+"\w*(?:PASSWORD|PASSWD|PWD|PASS|TOKEN|SECRET|API_KEY)=)[^"\r\n]*(?:"|$)/gi, '$1***"'),
+  masking(/(\bset\s+"\w*(?:PASSWORD|PASSWD|PWD|PASS|TOKEN|SECRET|API_KEY)=)[^"\r\n]*(?:"|$)/gi, '***"'),
   argumentAfter(/(?:api[_-]?key|password|passwd|secret|token|authorization)\s*(?:["']\s*)?[:=]\s*/i),
-  replacing(/([?&](?:password|passwd|token|api[_-]?key|secret)=)[^&\s]{4,}/gi, '$1***'),
-  replacing(/(:\/\/(?<=[a-z][a-z0-9+.-]*:\/\/)[^\s:@/]*:)[^\s@/]+@/gi, '$1***@'),
+  masking(/([?&](?:password|passwd|token|api[_-]?key|secret)=)[^&\s]{4,}/gi),
+  masking(/(:\/\/(?<=[a-z][a-z0-9+.-]*:\/\/)[^\s:@/]*:)[^\s@/]+@/gi, '***@'),
   argumentAfter(/--(?:password|passwd|pass|token|api-?key|secret|auth-token)(?:\s+|=)(?!-)/i),
   optionOf(/mysql|mysqldump|mariadb|mysqladmin/, /-p/),
   optionOf(/sshpass/, /-p\s*/),
@@ -122,12 +131,12 @@ export const RESOURCE_MAX = 2000;
 
 const RESOURCE_RULES: Rule[] = [
   redactLoggedText,
-  replacing(/\b(Bearer)\s+\S+/gi, '$1 ***'),
-  replacing(PROVIDER_KEY),
-  replacing(/(?<![a-z0-9])(key|api[_-]?key|token|password|secret)\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'&|;]+)/gi, '$1=***'),
-  replacing(/(?<![a-z0-9])[0-9a-f]{32,}(?![a-z0-9])/gi),
+  masking(/\b(Bearer)\s+\S+/gi, ' ***'),
+  masking(PROVIDER_KEY),
+  masking(/(?<![a-z0-9])(key|api[_-]?key|token|password|secret)\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'&|;]+)/gi, '=***'),
+  masking(/(?<![a-z0-9])[0-9a-f]{32,}(?![a-z0-9])/gi),
   // Without the solidus, so that paths survive.
-  replacing(/(?<![a-z0-9+])[a-z0-9+]{32,}={0,2}(?![a-z0-9+=])/gi),
+  masking(/(?<![a-z0-9+])[a-z0-9+]{32,}={0,2}(?![a-z0-9+=])/gi),
 ];
 
 /** The stricter redaction of what a security decision was about: anything that looks like a key goes, too. */

@@ -28,7 +28,12 @@ afterEach(() => vi.useRealTimers());
 
 test('a row is filled from its context, redacted throughout and chained', () => {
   const { logsDir, file, key } = signedLog();
-  const ctx = { getPaths: () => ({ logs: logsDir }), sessionId: 's', userId: 'u', security: { sandboxKind: 'mxc' } };
+  const ctx = {
+    getPaths: () => ({ logs: logsDir }),
+    sessionId: 's',
+    userId: 'u',
+    security: { sandboxKind: () => 'mxc' },
+  };
   const row = recordSecurityEvent(ctx, { ...DENIAL, rule: 'token=x', reason: 'r'.repeat(600), durationMs: 2.5 });
 
   expect(row).toMatchObject({ sessionId: 's', rule: 'token=***', sandbox: 'mxc', uid: 'u', durationMs: 3 });
