@@ -6,13 +6,8 @@ const DISPATCHER_SLOTS = [Symbol.for('undici.globalDispatcher.1'), Symbol.for('u
 
 /** Routes this process's requests by the proxy variables, as if it had been started with them. False if it cannot. */
 export function useEnvProxy(env: NodeJS.ProcessEnv): boolean {
-  const forAll = env.all_proxy || env.ALL_PROXY;
   try {
-    http.setGlobalProxyFromEnv({
-      http_proxy: env.http_proxy || env.HTTP_PROXY || forAll,
-      https_proxy: env.https_proxy || env.HTTPS_PROXY || forAll,
-      no_proxy: env.no_proxy || env.NO_PROXY,
-    });
+    http.setGlobalProxyFromEnv(env);
     return true;
   } catch {
     // A bad address must not stop the program, which is needed to correct it. The error would show its password.

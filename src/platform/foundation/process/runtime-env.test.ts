@@ -49,7 +49,6 @@ describe('in the process that applies the settings', { timeout: 30_000 }, () => 
 
   test.each([
     ['HTTP_PROXY', '1', 'proxied'],
-    ['ALL_PROXY', '1', 'proxied'],
     ['HTTP_PROXY', '0', 'direct proxyFlagMissing'],
   ])('%s with the switch at %s: %s', async (name, NODE_USE_ENV_PROXY, outcome) => {
     const target = await serve((_, res) => res.end('direct'));
