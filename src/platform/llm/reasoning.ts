@@ -1,8 +1,5 @@
-import type { ReasoningCapability } from '../../common/model-catalog.ts';
+import { EFFORT_ORDER, type ReasoningCapability } from '../../common/model-catalog.ts';
 import { asRecord, asText, asTexts, isRecord } from '../../common/json.ts';
-
-/** From lowest to highest. "auto", the model's own choice, has no place in it. */
-export const EFFORT_ORDER: readonly string[] = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
 
 /** What a single request may ask for. */
 export const REQUEST_EFFORTS = ['auto', 'off', 'low', 'medium', 'high'] as const;

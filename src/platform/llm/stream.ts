@@ -18,6 +18,19 @@ const MAX_RETRIES = 2;
 
 const backoffMs = (failedAttempt: number) => Math.min(8000, 300 * 2 ** failedAttempt) + Math.floor(Math.random() * 200);
 
+const isRetriable = (error: unknown) => error instanceof LLMError && error.retriable;
+
+interface Attempt {
+  model: string;
+  attempt: number;
+}
+
+interface BegunAnswer extends Attempt {
+  first: IteratorResult<LLMChunk, void>;
+  /** The chunks after the first. */
+  chunks: AsyncGenerator<LLMChunk, void>;
+}
+
 interface StreamSettings {
   config: LLMConfig;
   logger: LLMLogger;
@@ -46,7 +59,15 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
     return fn({ ...endpoint, messages, tools, signal, sessionId, thinking, effort, trace, t });
   }
 
-  return async function* stream(request: LLMRequest): AsyncGenerator<LLMChunk, void> {
+  /** Logs a failed attempt. An abort is no failure, whatever its reason, and is thrown on instead. */
+  function noteFailure(error: unknown, attempt: Attempt, produced: boolean, signal?: AbortSignal): void {
+    if (isAbortError(error)) throw error;
+    signal?.throwIfAborted();
+    logger.warn(EVENTS.llm.error, { ...attempt, retriable: isRetriable(error), produced, error: errorMessage(error) });
+  }
+
+  /** Tries the candidates until one begins to answer. Later there is no retry: it would not continue what was said. */
+  async function beginAnswer(request: LLMRequest): Promise<BegunAnswer> {
     const candidates = candidateModels(config, request);
     let messages = sanitizeToolSequence(request.messages).filter((message) => !isUiOnly(message));
     if (imageUnsupported.has(candidates[0] ?? '')) messages = withoutImages(messages);
@@ -63,37 +84,39 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
 
       for (let attempt = 0; attempt <= MAX_RETRIES; attempt++) {
         logger.info(EVENTS.llm.request, { model, attempt });
-        let produced = false;
         try {
-          for await (const chunk of callAdapter(model, resolved, messages, request)) {
-            produced = true;
-            yield chunk;
-          }
-          logger.info(EVENTS.llm.response, { model });
-          return;
+          const chunks = callAdapter(model, resolved, messages, request);
+          return { model, attempt, first: await chunks.next(), chunks };
         } catch (error) {
-          if (isAbortError(error)) throw error;
-          // An abort with a reason of its own is no failure of the model either.
-          request.signal?.throwIfAborted();
-
+          noteFailure(error, { model, attempt }, false, request.signal);
           lastError = error;
-          const retriable = error instanceof LLMError && error.retriable;
-          logger.warn(EVENTS.llm.error, { model, attempt, retriable, produced, error: errorMessage(error) });
-          // The caller has seen part of an answer, and a second one would not continue it.
-          if (produced) throw error;
-
           if (isImageModalityError(error) && messagesHaveImages(messages)) {
             imageUnsupported.add(model);
             messages = withoutImages(messages);
             logger.info(EVENTS.llm.imageDowngrade, { model });
             continue;
           }
-          if (!retriable || attempt === MAX_RETRIES) break;
+          if (!isRetriable(error) || attempt === MAX_RETRIES) break;
           logger.info(EVENTS.llm.retry, { model, attempt });
           await sleep(backoffMs(attempt));
         }
       }
     }
     throw lastError;
+  }
+
+  return async function* stream(request: LLMRequest): AsyncGenerator<LLMChunk, void> {
+    const { first, chunks, ...attempt } = await beginAnswer(request);
+    try {
+      if (!first.done) yield first.value;
+      yield* chunks;
+      logger.info(EVENTS.llm.response, { model: attempt.model });
+    } catch (error) {
+      noteFailure(error, attempt, true, request.signal);
+      throw error;
+    } finally {
+      // Closes the connection of a consumer that left after the first chunk.
+      await chunks.return();
+    }
   };
 }

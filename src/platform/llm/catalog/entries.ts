@@ -1,4 +1,4 @@
-import type { ModelCatalogEntry, ModelModalities } from '../../../common/model-catalog.ts';
+import { isChatListEntry, type ModelCatalogEntry, type ModelModalities } from '../../../common/model-catalog.ts';
 import { asList, asNumber, asRecord, asText, asTexts, type JsonObject } from '../../../common/json.ts';
 import { toReasoning } from '../reasoning.ts';
 
@@ -62,12 +62,6 @@ export function parseAnthropicModels(listing: unknown): string[] {
 export function filterChatModels(ids: string[]): string[] {
   const chatIds = ids.filter((id) => !NON_CHAT_RE.test(id));
   return chatIds.length > 0 ? chatIds : ids;
-}
-
-/** A model that writes text, or does not say; speech recognition is left out. */
-export function isChatListEntry({ input, output }: ModelModalities): boolean {
-  if (input.length === 1 && input[0] === 'audio') return false;
-  return output.length === 0 || output.includes('text');
 }
 
 /** The ids of the chat models, judged by their modalities, newest first. */
