@@ -1,4 +1,4 @@
-import { isChatListEntry, type ModelCatalogEntry, type ModelModalities } from '../../../common/model-catalog.ts';
+import { isChatListEntry, type ModelCatalogEntry } from '../../../common/model-catalog.ts';
 import { asList, asNumber, asRecord, asText, asTexts, type JsonObject } from '../../../common/json.ts';
 import { toReasoning } from '../reasoning.ts';
 
