@@ -1,3 +1,6 @@
+/** From lowest to highest. "auto", the model's own choice, has no place in it. */
+export const EFFORT_ORDER: readonly string[] = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
+
 /** The reasoning levels ("efforts") that a model accepts. */
 export interface ReasoningCapability {
   /** From lowest to highest; empty when the model offers no level. */
@@ -33,4 +36,11 @@ export interface ModelCatalog {
   updatedAt: string;
   /** Only providers with at least one model. */
   providers: Record<string, ModelCatalogEntry[]>;
+}
+
+/** A model that writes text, or does not say; speech recognition is left out. */
+export function isChatListEntry(entry?: Partial<ModelModalities> | null): boolean {
+  const { input = [], output = [] } = entry ?? {};
+  if (input.length === 1 && input[0] === 'audio') return false;
+  return output.length === 0 || output.includes('text');
 }
