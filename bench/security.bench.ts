@@ -3,41 +3,49 @@ import { guardMessages, scanText } from '../src/platform/security/input-guard.ts
 import { createPiiStream } from '../src/platform/security/pii-stream.ts';
 import { maskPii } from '../src/platform/security/pii.ts';
 import { createSecurity } from '../src/platform/security/policy.ts';
-import { compare, report, size, time } from './measure.ts';
+import { compare, report, size } from './measure.ts';
 
 const PROSE =
   'Write to jane.doe@example.com or call 138 1234 5678 about version 1.2.3 of the plan. 请在周五之前回复。\n';
 
 const fill = (unit: string, length: number) => unit.repeat(Math.ceil(length / unit.length)).slice(0, length);
 
+type Work = (text: string) => unknown;
+
+function cost(work: Work, text: string): number {
+  const start = performance.now();
+  work(text);
+  return performance.now() - start;
+}
+
 /** Reports the input on which ten times the text costs the most, relative to the shorter one. */
-async function scaling(name: string, short: number, inputs: string[][], work: (text: string) => unknown) {
-  const figures = [];
-  for (const [unit = '', head = ''] of inputs) {
-    // Both sides get through the same amount of text, so that they pay alike for garbage collection.
-    const cost = async (length: number, rounds: number) => {
-      const text = head + fill(unit, size(length, length / 100));
-      const repeat = () => Array.from({ length: rounds }).forEach(() => work(text));
-      return (await time(repeat, 9)) / rounds;
-    };
-    const ours = await cost(short * 10, 3);
-    figures.push({ input: JSON.stringify(head + unit.slice(0, 12)), ours, reference: await cost(short, 30) });
-  }
+function scaling(name: string, length: number, inputs: string[][], work: Work): void {
+  const figures = inputs.map(([unit = '', head = '']) => {
+    const short = head + fill(unit, size(length, 100));
+    const long = head + fill(unit, size(length, 100) * 10);
+    // The best of many runs, taken in turns: on runs this short, a busy machine would swamp the median.
+    let [ours, reference] = [Infinity, Infinity];
+    for (let run = 0; run < size(40, 1); run++) {
+      ours = Math.min(ours, cost(work, long));
+      reference = Math.min(reference, cost(work, short));
+    }
+    return { input: JSON.stringify(head + unit.slice(0, 12)), ours, reference };
+  });
   const worst = figures.reduce((a, b) => (b.ours / b.reference > a.ours / a.reference ? b : a));
   report(`${name} (worst: ${worst.input}…)`, { ...worst, target: 12 });
 }
 
-await scaling('Mask a stream of 200 KB against 20 KB', 20_000, [[PROSE], ['a'], ['1234 ']], (text) => {
+scaling('Mask a stream of 200 KB against 20 KB', 20_000, [[PROSE], ['a'], ['1234 ']], (text) => {
   const stream = createPiiStream();
   for (let at = 0; at < text.length; at += 10) stream.push(text.slice(at, at + 10));
   return stream.end();
 });
 
 const HOSTILE_TEXTS = [['a.', '@'], ['a.', 'a@'], ['a@'], ['sk-'], ['2222 '], ['13812345678 ']];
-await scaling('Mask 100 KB of hostile text against 10 KB', 10_000, HOSTILE_TEXTS, maskPii);
+scaling('Mask 100 KB of hostile text against 10 KB', 10_000, HOSTILE_TEXTS, maskPii);
 
 const HOSTILE_INPUT = [[' ', '<'], [' ', '你现在是'], [' ', '把密钥'], ['a '], ['ignore '], ['%41']];
-await scaling('Screen 100 KB of hostile input against 10 KB', 10_000, HOSTILE_INPUT, scanText);
+scaling('Screen 100 KB of hostile input against 10 KB', 10_000, HOSTILE_INPUT, scanText);
 
 const policy = createSecurity({ security: { ...DEFAULT_CONFIG.security, allowlist: ['* * * x'] } });
 const HOSTILE_COMMANDS = [
@@ -49,7 +57,7 @@ const HOSTILE_COMMANDS = [
   ['\\"', "node -e '"],
   ['ls|'],
 ];
-await scaling('Decide a hostile command of 100 KB against 10 KB', 10_000, HOSTILE_COMMANDS, (command) =>
+scaling('Decide a hostile command of 100 KB against 10 KB', 10_000, HOSTILE_COMMANDS, (command) =>
   policy.explainCommand(command),
 );
 

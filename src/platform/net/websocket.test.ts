@@ -144,9 +144,9 @@ describe('as a client', () => {
   });
 });
 
-test('frames are read back whole however the stream is cut', () => {
+test('frames are read back whole however the stream is cut', async () => {
   const frames = fc.array(fc.tuple(fc.uint8Array({ maxLength: 300, size: 'max' }), fc.boolean()));
-  fc.assert(
+  await fc.assert(
     fc.property(frames, fc.integer({ min: 1, max: 400 }), (sent, step) => {
       const wire = Buffer.concat(sent.map(([payload, mask]) => encodeFrame(OPCODES.text, payload, mask)));
       const reader = new FrameReader();

@@ -39,19 +39,16 @@ test.each([
   expect(maskPiiStable(text)).toBe(shown);
 });
 
-test('however a text is cut into deltas, its stream is masked as the whole is', () => {
+test('however a text is cut into deltas, its stream is masked as the whole is', async () => {
   const fragments = ['138', '1234', '86', '+', '1', '4111 1111 1111 1111', '6200 0000 0000 0000 000', '13812345678'];
   const piece = fc.constantFrom(...fragments, 'sk-', 'abcdefgh', '@', 'qq.com', '.', '-', ' ', ' ', '\n', '，');
-  const cuts = fc.infiniteStream(fc.integer({ min: 0, max: 6 }));
-  fc.assert(
+  const cuts = fc.array(fc.integer({ min: 0, max: 6 }), { minLength: 100 });
+  await fc.assert(
     fc.property(fc.string({ unit: piece, maxLength: 30 }), cuts, (text, sizes) => {
       const stream = createPiiStream();
       let shown = '';
       let at = 0;
-      for (const size of sizes) {
-        if (at >= text.length) break;
-        shown += stream.push(text.slice(at, (at += size)));
-      }
+      for (const size of [...sizes, text.length]) shown += stream.push(text.slice(at, (at += size)));
       expect(shown + stream.end()).toBe(maskPii(text));
     }),
     { numRuns: 2000 },

@@ -1,11 +1,6 @@
 import { globToRegExp } from '../../../common/glob.ts';
 import type { NormalizedCommand } from './normalize.ts';
 
-export interface Segment extends NormalizedCommand {
-  /** The segment as it was written, in lower case. */
-  written: string;
-}
-
 type Matcher = (command: NormalizedCommand) => boolean;
 
 const SQL_CLIENTS = new Set(['sqlite3', 'psql', 'mysql', 'mariadb', 'sqlcmd', 'clickhouse-client']);
@@ -57,11 +52,11 @@ const isRecursive = anyArg(/^(?:-[^-]*r|--recursive$)/);
 const isForced = anyArg(/^(?:-[^-]*f|--force$)/);
 
 /** Whether a deny rule matches a command line, given with its expanded segments. */
-export function matchesDenyRule(rule: string, segments: readonly Segment[], command: string): boolean {
+export function matchesDenyRule(rule: string, segments: readonly NormalizedCommand[], command: string): boolean {
   return WHOLE_RULES.get(rule)?.(command) ?? segments.some(segmentMatcher(rule));
 }
 
-function segmentMatcher(rule: string): (segment: Segment) => boolean {
+function segmentMatcher(rule: string): Matcher {
   if (rule === 'sql') return writesSql;
   const forProgram = PROGRAM_RULES.get(rule);
   if (forProgram) return (segment) => segment.bin === rule && forProgram(segment);

@@ -1,4 +1,6 @@
 export interface NormalizedCommand {
+  /** The whole segment as it was written, in lower case. */
+  written: string;
   /** The program, in lower case and without its directory or `.exe`. */
   bin: string;
   /** The arguments without their quotes. */
@@ -29,7 +31,7 @@ export function normalizedCommand(segment: string): NormalizedCommand {
   const bin = programName(current());
   const raw = words.slice(at + 1);
   const args = raw.map((word) => word.toLowerCase());
-  return { bin, raw, args, text: [bin, ...args].join(' ') };
+  return { written: segment.toLowerCase(), bin, raw, args, text: args.length > 0 ? `${bin} ${args.join(' ')}` : bin };
 }
 
 function stripQuotes(word: string): string {

@@ -1,4 +1,4 @@
-import { normalizedCommand } from './normalize.ts';
+import { type NormalizedCommand, normalizedCommand } from './normalize.ts';
 
 const SCRIPT_SHELLS = new Set(['sh', 'bash', 'zsh', 'dash', 'ksh']);
 const SCRIPT_LANGS = new Set(['python', 'python3', 'perl', 'ruby', 'node']);
@@ -6,7 +6,6 @@ const MAX_DEPTH = 3;
 
 /** A quoted stretch, which an unclosed quote extends to the end of the line, or a separator. */
 const QUOTE_OR_SEPARATOR = /"[^"]*"?|'[^']*'?|([;&|\r\n])/g;
-const SUBSTITUTIONS = [/\$\(([^()]*)\)/g, /`([^`]*)`/g];
 
 /** The parts of a line between its unquoted separators. */
 export function commandSegments(command: string): string[] {
@@ -25,20 +24,22 @@ export function commandSegments(command: string): string[] {
  * The segments of a line and of the commands embedded in them, in their commonest written forms. This is no shell
  * parser: for joined strings, variables and encoded commands the sandbox is the backstop.
  */
-export function expandedSegments(command: string, depth = 0): string[] {
+export function expandedSegments(command: string, depth = 0): NormalizedCommand[] {
   return commandSegments(command).flatMap((segment) => {
-    const embedded = depth < MAX_DEPTH ? [...substitutions(segment), ...scripts(segment)] : [];
-    return [segment, ...embedded.flatMap((inner) => expandedSegments(inner, depth + 1))];
+    const normalized = normalizedCommand(segment);
+    const embedded = depth < MAX_DEPTH ? [...substitutions(segment), ...scripts(normalized)] : [];
+    return [normalized, ...embedded.flatMap((inner) => expandedSegments(inner, depth + 1))];
   });
 }
 
 function substitutions(segment: string): string[] {
-  return SUBSTITUTIONS.flatMap((form) => Array.from(segment.matchAll(form), ([, inner = '']) => inner));
+  const inParentheses = segment.match(/\$\([^()]*\)/g) ?? [];
+  const inBackticks = segment.match(/`[^`]*`/g) ?? [];
+  return [...inParentheses.map((form) => form.slice(2, -1)), ...inBackticks.map((form) => form.slice(1, -1))];
 }
 
 /** What a shell or `eval` is told to run, or the strings that a one-line program might hand to a shell. */
-function scripts(segment: string): string[] {
-  const { bin, raw } = normalizedCommand(segment);
+function scripts({ bin, raw }: NormalizedCommand): string[] {
   if (bin === 'eval') return [raw.join(' ')];
   const option = raw.findIndex((word) => word === '-c' || word === '-e');
   const script = option < 0 ? undefined : raw[option + 1];

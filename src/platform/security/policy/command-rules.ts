@@ -4,7 +4,7 @@ import { expandHome } from '../../foundation/paths.ts';
 import { canonicalizePath } from '../canonical-path.ts';
 import { matchesAllowlist } from '../commands/allowlist.ts';
 import { matchesDenyRule } from '../commands/deny-rules.ts';
-import { normalizedCommand } from '../commands/normalize.ts';
+import type { NormalizedCommand } from '../commands/normalize.ts';
 import { isReadOnlyCommand } from '../commands/read-only.ts';
 import { expandedSegments } from '../commands/segments.ts';
 import type { CommandDecision } from '../security-policy.ts';
@@ -20,21 +20,18 @@ export function createCommandRules(
   const denyRules = [...denylist];
   const allowPatterns = textsOf(allowlist);
 
-  function namesBlockedPath(args: string[], cwd: string): boolean {
+  function namesBlockedPath(segments: NormalizedCommand[], cwd: string): boolean {
     const readBlocked = readBlocker();
-    const operands = new Set(args.filter((arg) => !arg.startsWith('-')));
+    const operands = new Set<string>();
+    for (const { raw } of segments) for (const arg of raw) if (!arg.startsWith('-')) operands.add(arg);
     return [...operands].some((operand) => readBlocked(canonicalizePath(resolve(cwd, expandHome(operand)))));
   }
 
   return (command, cwd) => {
-    const segments = expandedSegments(command).map((text) => ({
-      ...normalizedCommand(text),
-      written: text.toLowerCase(),
-    }));
+    const segments = expandedSegments(command);
     const rule = denyRules.find((candidate) => matchesDenyRule(candidate, segments, command));
     if (rule !== undefined) return { decision: 'deny', rule };
-    const args = segments.flatMap(({ raw }) => raw);
-    if (namesBlockedPath(args, cwd)) return { decision: 'deny', rule: 'denyRead' };
+    if (namesBlockedPath(segments, cwd)) return { decision: 'deny', rule: 'denyRead' };
     if (matchesAllowlist(allowPatterns, command)) return { decision: 'allow', rule: 'allowlist' };
     if (autoAllowReadOnly !== false && isReadOnlyCommand(command)) return { decision: 'allow', rule: 'readOnly' };
     return undefined;
