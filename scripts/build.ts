@@ -7,6 +7,7 @@ const PARTS: Record<string, () => Promise<void>> = {
   node: async () => (await import('./build/node.ts')).buildNode(),
   web: async () => (await import('./build/web.ts')).buildWeb(),
   apps: async () => (await import('./build/apps.ts')).buildApps(),
+  libs: async () => (await import('./build/libs.ts')).buildLibs(),
 };
 
 async function buildPart(name: string): Promise<void> {

@@ -1,3 +1,5 @@
+import { isRecord } from '../../src/common/json.ts';
+
 /** Series types that apps write in the short form, each drawn by the custom renderer of the same name. */
 export const ECHARTS_CUSTOM_ALIASES: Readonly<Record<string, string>> = {
   wordCloud: 'wordCloud',
@@ -27,16 +29,12 @@ export function coalesceChartResize(fn: () => void, delayMs = 80): { (): void; c
 
 /** Turns the short series types of an option into custom series, in place. */
 export function rewriteEchartsCustomSeries<Option>(option: Option): Option {
-  if (!isObject(option)) return option;
+  if (!isRecord(option)) return option;
   for (const series of [option.series].flat()) {
-    if (!isObject(series) || typeof series.type !== 'string') continue;
+    if (!isRecord(series) || typeof series.type !== 'string') continue;
     if (!Object.hasOwn(ECHARTS_CUSTOM_ALIASES, series.type)) continue;
     series.renderItem ||= ECHARTS_CUSTOM_ALIASES[series.type];
     series.type = 'custom';
   }
   return option;
-}
-
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }

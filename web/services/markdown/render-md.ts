@@ -22,6 +22,9 @@ const parser = new Marked({
       const [language = ''] = lang.trim().split(/\s/);
       return codeBlockHtml(`${text.replace(/\n$/, '')}\n`, language);
     },
+    // A box that cannot be operated and has no label is named by its own look.
+    checkbox: ({ checked }) =>
+      `<input type="checkbox" disabled${checked ? ' checked' : ''} aria-label="${checked ? '☑' : '☐'}"> `,
     link({ href, title, tokens }) {
       const label = this.parser.parseInline(tokens);
       const address = safeHref(href);

@@ -1,6 +1,5 @@
+import { EFFORT_ORDER } from '../../../src/common/model-catalog.ts';
 import { clamp } from '../numbers.ts';
-
-const EFFORT_ORDER: readonly string[] = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
 
 type Reasoning = { supportedEfforts?: readonly string[]; defaultEffort?: string | null } | null;
 

@@ -15,12 +15,6 @@ type ModalityNames = Readonly<Record<string, string | undefined>>;
 
 const allowsText = (modalities: readonly string[] = []) => modalities.length === 0 || modalities.includes('text');
 
-/** Whether a catalogue entry belongs in a list of chat models; speech recognisers do not. */
-export function isChatListEntry(entry?: Modalities | null): boolean {
-  const onlyListens = entry?.input?.length === 1 && entry.input[0] === 'audio';
-  return !onlyListens && allowsText(entry?.output);
-}
-
 /** Whether a model can be tested with one sentence of text. */
 export function canTextProbe(entry?: Modalities | null): boolean {
   return allowsText(entry?.input) && allowsText(entry?.output);

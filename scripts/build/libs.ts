@@ -1,0 +1,80 @@
+import { cpSync } from 'node:fs';
+import { join, relative } from 'node:path';
+import vue from '@vitejs/plugin-vue';
+import { build } from 'vite';
+import { buildSheets } from './styles.ts';
+import { ROOT, WEB_OUT } from './tree.ts';
+import { vueGlobal } from './vue-global.ts';
+
+const PACKAGES = join(ROOT, 'node_modules');
+const LIB_OUT = join(WEB_OUT, 'lib');
+const SHARED = 'ostrel-office/shared';
+
+/** Files that their packages ship ready for a page: the path below lib/, and the source. */
+const COPIES: Record<string, string> = {
+  'sortable.min.js': 'sortablejs/Sortable.min.js',
+  'qrcode.min.js': 'qrcode-generator/dist/qrcode.js',
+  'quill.min.js': 'quill/dist/quill.js',
+  'quill.snow.css': 'quill/dist/quill.snow.css',
+  'pptxgen.min.js': 'pptxgenjs/dist/pptxgen.bundle.js',
+  'snapdom.min.js': '@zumer/snapdom/dist/snapdom.js',
+  'jszip.min.js': 'jszip/dist/jszip.min.js',
+  'docx-preview.min.js': 'docx-preview/dist/docx-preview.min.js',
+  'xlsx.min.js': '@e965/xlsx/dist/xlsx.full.min.js',
+  [`${SHARED}/echarts.min.js`]: 'echarts/dist/echarts.min.js',
+  [`${SHARED}/katex.min.js`]: 'katex/dist/katex.min.js',
+  [`${SHARED}/katex.css`]: 'katex/dist/katex.min.css',
+  [`${SHARED}/fonts`]: 'katex/dist/fonts',
+  [`${SHARED}/mermaid.min.js`]: 'mermaid/dist/mermaid.min.js',
+  'ostrel-office/markdown/dist': 'vditor/dist',
+};
+
+/** Type declarations, unminified twins and the older font formats, which no browser of ours asks for. */
+const NOT_SERVED = /\.d\.ts$|^vditor.dist.(ts|types|index\.js|method\.js)$|^katex.*\.(ttf|woff)$/;
+
+/** Files that we bundle. One with a `global` is a classic script, any other a module. */
+const BUNDLES: Record<string, { entry: string; global?: string }> = {
+  'three.min.js': { entry: 'web/libs/three.entry.ts' },
+  'codemirror.min.js': { entry: 'web/libs/codemirror.entry.ts', global: 'OstrelCodeMirror' },
+  'xterm.min.js': { entry: 'web/libs/xterm.entry.ts', global: 'OstrelXterm' },
+  'md-docx.min.js': { entry: 'web/libs/md-docx.entry.ts', global: 'ostrelMdDocx' },
+  'pptx-preview.min.js': { entry: 'node_modules/pptx-preview/dist/pptx-preview.es.js', global: 'pptxPreview' },
+  [`${SHARED}/echarts-extras.min.js`]: { entry: 'web/libs/echarts-extras.entry.ts', global: 'ostrelEchartsExtras' },
+  [`${SHARED}/highlight.min.js`]: { entry: 'web/libs/highlight.entry.ts', global: 'hljs' },
+  [`${SHARED}/mermaid-elk.bundle.min.js`]: {
+    entry: 'node_modules/@mermaid-js/layout-elk/dist/mermaid-layout-elk.esm.min.mjs',
+  },
+  'ostrel-office/index.js': { entry: 'web/office/index.ts' },
+};
+
+/** The libraries that the shell loads on demand, and the office pack. */
+export async function buildLibs(): Promise<void> {
+  for (const [file, source] of Object.entries(COPIES)) {
+    const filter = (path: string) => !NOT_SERVED.test(relative(PACKAGES, path));
+    cpSync(join(PACKAGES, source), join(LIB_OUT, file), { recursive: true, filter });
+  }
+  buildSheets(join(ROOT, 'web/office/styles'), join(LIB_OUT, 'ostrel-office/styles'));
+  await Promise.all(Object.entries(BUNDLES).map(([file, { entry, global }]) => bundle(file, entry, global)));
+}
+
+async function bundle(file: string, entry: string, global?: string): Promise<void> {
+  await build({
+    configFile: false,
+    root: ROOT,
+    logLevel: 'warn',
+    publicDir: false,
+    plugins: [vueGlobal(), vue()],
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: {
+      outDir: LIB_OUT,
+      emptyOutDir: false,
+      reportCompressedSize: false,
+      lib: { entry: join(ROOT, entry), name: global, formats: [global ? 'iife' : 'es'], fileName: () => file },
+      rolldownOptions: {
+        // The page holds one chart library, which the loader puts before those that need it.
+        external: ['echarts'],
+        output: { globals: { echarts: 'echarts' }, codeSplitting: false, minify: true },
+      },
+    },
+  });
+}

@@ -1,0 +1,2 @@
+// The DOCX writer that the export of Markdown documents drives.
+export * from 'docx';

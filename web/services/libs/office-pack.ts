@@ -1,0 +1,19 @@
+import type * as Office from '../../office/index.ts';
+import { icon } from '../../widgets/icons/icons.ts';
+import { importFromPage } from '../../widgets/library-loader.ts';
+import { loadOnce } from '../../widgets/load-once.ts';
+import { loadLibCss } from '../styles/lib-sheets.ts';
+
+const BASE = 'lib/ostrel-office/';
+
+export type OfficePack = ReturnType<typeof Office.createOfficeComponents>;
+
+const packs = new Map<string, Promise<OfficePack>>();
+
+/** The page's office pack, fetched and made on first use. */
+export function officePack(): Promise<OfficePack> {
+  return loadOnce(packs, BASE, async () => {
+    const { createOfficeComponents } = await importFromPage<typeof Office>(`${BASE}index.js`);
+    return createOfficeComponents({ base: BASE, host: { icon, loadCss: loadLibCss } });
+  });
+}

@@ -1,0 +1,51 @@
+// @vitest-environment happy-dom
+import * as fc from 'fast-check';
+import { Parser } from 'htmlparser2';
+import { expect, test } from 'vitest';
+import { renderMd } from './render-md.ts';
+
+function formulasOf(markdown: string): string[] {
+  const page = Object.assign(document.createElement('div'), { innerHTML: renderMd(markdown) });
+  return [...page.querySelectorAll<HTMLElement>('.math')].map(
+    ({ dataset }) => `${dataset.display ?? 0}:${dataset.tex}`,
+  );
+}
+
+test.each([
+  ['$5 and $6\na$b$, $ c$ and \\$d$', []],
+  ['$*a*_b_$ \\(<\\) $$\nx\n$$ \\[y\\]', ['0:*a*_b_', '0:<', '1:\nx\n', '1:y']],
+  ['$a\\$b$ \\( never closed $c$', ['0:a\\$b', '0:c']],
+  ['`$a$` $b$\n~~~\n$c$\n~~~\r\n$d$\n```\n$e$', ['0:b', '0:d']],
+])('the formulas of %j', (markdown, formulas) => {
+  expect(formulasOf(markdown)).toEqual(formulas);
+});
+
+test.each([
+  ['<script>alert(1)</script>', '&lt;script&gt;alert(1)&lt;/script&gt;'],
+  ['a <code><img src=x onerror=1//', '&lt;code&gt;&lt;img src=x onerror=1//'],
+  ['[x](notes/a.txt) ![y](data:image/png,1)', '<p>x y</p>'],
+  ['![a](pic.png)', '/api/files?path=pic.png" alt="a" loading="lazy">'],
+  ['![a](-$b$.png)', '/api/files?path=-%24b%24.png"'],
+  ['[x](http://a/$b$ "$c$")', '<a href="http://a/$b$" title="$c$" target="_blank" rel="noopener noreferrer">x</a>'],
+  ['```js title\n1 < 2\n```', '<pre><code class="lang-js">1 &lt; 2\n</code></pre>'],
+  [`${'>'.repeat(20_000)} deep`, 'deep</blockquote>'],
+])('case %# is rendered safely', (markdown, html) => {
+  expect(renderMd(markdown)).toContain(html);
+});
+
+test('no text can bring an element or an attribute of its own', async () => {
+  const pieces = '<code>|<script>|<pre>|<x y=1|>|$|$$|\\(|\\)|[|![|](|)|http://a| "|"|`|```|\n|\n\n|- | |*|&'.split(
+    '|',
+  );
+  const allowed =
+    /^(p|br|hr|h\d|a|img|span|em|strong|code|pre|ul|li|blockquote|href|title|target|rel|src|alt|loading|class|data-\w+)$/;
+  await fc.assert(
+    fc.property(fc.array(fc.constantFrom(...pieces), { maxLength: 30, size: 'max' }), (chosen) => {
+      const names: string[] = [];
+      const parser = new Parser({ onopentag: (tag, attributes) => names.push(tag, ...Object.keys(attributes)) });
+      parser.end(renderMd(chosen.join('')));
+      expect(names.filter((name) => !allowed.test(name))).toEqual([]);
+    }),
+    { numRuns: 3000 },
+  );
+});
