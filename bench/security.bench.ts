@@ -12,10 +12,10 @@ const fill = (unit: string, length: number) => unit.repeat(Math.ceil(length / un
 
 type Work = (text: string) => unknown;
 
-function cost(work: Work, text: string): number {
+function cost(work: Work, text: string, rounds: number): number {
   const start = performance.now();
-  work(text);
-  return performance.now() - start;
+  for (let round = 0; round < rounds; round++) work(text);
+  return (performance.now() - start) / rounds;
 }
 
 /** Reports the input on which ten times the text costs the most, relative to the shorter one. */
@@ -24,10 +24,11 @@ function scaling(name: string, length: number, inputs: string[][], work: Work): 
     const short = head + fill(unit, size(length, 100));
     const long = head + fill(unit, size(length, 100) * 10);
     // The best of many runs, taken in turns: on runs this short, a busy machine would swamp the median.
+    // Both sides get through the same amount of text, so that they pay alike for garbage collection.
     let [ours, reference] = [Infinity, Infinity];
-    for (let run = 0; run < size(40, 1); run++) {
-      ours = Math.min(ours, cost(work, long));
-      reference = Math.min(reference, cost(work, short));
+    for (let run = 0; run < size(25, 1); run++) {
+      ours = Math.min(ours, cost(work, long, 1));
+      reference = Math.min(reference, cost(work, short, 10));
     }
     return { input: JSON.stringify(head + unit.slice(0, 12)), ours, reference };
   });
