@@ -4,6 +4,7 @@ import { createI18n, type I18n, type Translate } from '../../platform/foundation
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import type { LLMClient } from '../../platform/llm/client.ts';
+import type { KnowledgePrint } from '../../platform/security/knowledge-copy.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import type { ToolAudit } from './audit.ts';
 
@@ -50,6 +51,8 @@ export interface ToolContext {
   /** The caller is an app, which wants a result's `data` beside its text. */
   structuredOutput: boolean;
   audit: ToolAudit | null;
+  /** The knowledge excerpts shown to the model in this turn: one list, shared by every call's copy. */
+  kbPrints?: KnowledgePrint[];
 
   // The pipeline sets the rest on each call's own copy of the context.
   toolCallId?: string;

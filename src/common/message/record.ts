@@ -1,6 +1,6 @@
 import type { KnowledgeCitation } from '../citation.ts';
 import { genId } from '../ids.ts';
-import type { LLMUsage } from '../llm-usage.ts';
+import type { CallUsage } from '../llm-usage.ts';
 import type { PlanView } from '../plan.ts';
 import { nowIso } from '../time.ts';
 
@@ -46,7 +46,7 @@ export interface MessageMeta {
   agentSkill?: string;
 
   thinking?: string;
-  usage?: LLMUsage;
+  usage?: CallUsage;
   model?: string;
 
   isError?: boolean;

@@ -13,3 +13,6 @@ export { default as sessions } from './en/sessions.ts';
 export { default as memory } from './en/memory.ts';
 export { default as skills } from './en/skills.ts';
 export { default as automation } from './en/automation.ts';
+export { default as prompt } from './en/prompt.ts';
+export { default as server } from './en/server.ts';
+export { default as harness } from './en/harness.ts';

@@ -13,3 +13,6 @@ export { default as sessions } from './zh-CN/sessions.ts';
 export { default as memory } from './zh-CN/memory.ts';
 export { default as skills } from './zh-CN/skills.ts';
 export { default as automation } from './zh-CN/automation.ts';
+export { default as prompt } from './zh-CN/prompt.ts';
+export { default as server } from './zh-CN/server.ts';
+export { default as harness } from './zh-CN/harness.ts';

@@ -1,0 +1,97 @@
+import { toError } from '../../common/errors.ts';
+import { callUsage, type LLMUsage } from '../../common/llm-usage.ts';
+import { type AssistantMessage, assistantMessage, type ToolCall } from '../../common/message/record.ts';
+import type { LLMChunk } from '../../platform/llm/types.ts';
+import type { Session } from '../sessions/session.ts';
+import type { TurnHandlers } from './contract.ts';
+import { StreamedText } from './streamed-text.ts';
+
+/** What one model call has delivered. */
+export interface Reply {
+  model: string;
+  text: StreamedText;
+  thinking: StreamedText;
+  calls: ToolCall[];
+  usage?: LLMUsage;
+  providerState?: unknown;
+  /** What cut the stream short. */
+  failure?: Error;
+}
+
+interface Receiver {
+  session: Session;
+  handlers: TurnHandlers;
+  model: string;
+  redact: boolean;
+}
+
+/** Reads a model's answer to its end or its failure, telling the handlers as it arrives. */
+export async function receiveReply(
+  stream: () => AsyncIterable<LLMChunk>,
+  { session, handlers, model, redact }: Receiver,
+): Promise<Reply> {
+  const reply: Reply = {
+    model,
+    text: new StreamedText(redact, (delta) => handlers.onText?.(delta)),
+    thinking: new StreamedText(redact, (delta) => handlers.onThinking?.(delta)),
+    calls: [],
+  };
+  try {
+    for await (const chunk of stream()) {
+      switch (chunk.type) {
+        case 'text':
+        case 'thinking':
+          reply[chunk.type].append(chunk.delta);
+          break;
+        case 'tool_call':
+          reply.calls.push(chunk.call);
+          break;
+        case 'provider_state':
+          reply.providerState = chunk.state;
+          break;
+        case 'usage':
+          // A call's usage chunks are cumulative: each is shown at once, and only the last is counted.
+          reply.usage = session.lastUsage = chunk.usage;
+          handlers.onUsage?.(sumUsage(session.usage, chunk.usage), callUsage(chunk.usage));
+          break;
+        case 'done':
+          break;
+      }
+    }
+  } catch (error) {
+    reply.failure = toError(error);
+  }
+  session.addUsage(reply.usage);
+  return reply;
+}
+
+/** The record of a complete reply, whose visible text is `content`. */
+export function replyMessage(reply: Reply, content: string): AssistantMessage {
+  const { calls, providerState } = reply;
+  return assistantMessage(content.trim() ? content : '', calls, {
+    meta: replyMeta(reply),
+    ...(providerState !== undefined && { providerState }),
+  });
+}
+
+/** The record of as much as arrived before an abort or a failure, without its calls; null when nothing did. */
+export function partialMessage(reply: Reply): AssistantMessage | null {
+  const content = reply.text.release();
+  const meta = replyMeta(reply);
+  return content || meta.thinking ? assistantMessage(content, [], { meta: { ...meta, interrupted: true } }) : null;
+}
+
+function replyMeta(reply: Reply) {
+  const thinking = reply.thinking.release();
+  const usage = callUsage(reply.usage);
+  return { ...(thinking && { thinking }), ...(usage && { usage }), ...(reply.model && { model: reply.model }) };
+}
+
+function sumUsage(a: LLMUsage, b: LLMUsage): LLMUsage {
+  return {
+    promptTokens: a.promptTokens + b.promptTokens,
+    completionTokens: a.completionTokens + b.completionTokens,
+    totalTokens: a.totalTokens + b.totalTokens,
+    cachedTokens: a.cachedTokens + b.cachedTokens,
+  };
+}

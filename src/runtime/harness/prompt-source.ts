@@ -1,0 +1,118 @@
+import { createAgentsMdLoader, DEFAULT_AGENTS_MD_MAX_BYTES } from '../../agent/agents-md.ts';
+import { estimateContextBreakdown } from '../../agent/context/breakdown.ts';
+import type { PromptArgs, PromptInstance } from '../../agent/prompt/args.ts';
+import { buildEnvironmentContext } from '../../agent/prompt/environment.ts';
+import { buildMessages } from '../../agent/prompt/messages.ts';
+import { buildSystemPrompt, providerOf } from '../../agent/prompt/system.ts';
+import { errorMessage } from '../../common/errors.ts';
+import { EVENTS } from '../../platform/foundation/log/events.ts';
+import { pkgVersion } from '../../platform/foundation/version.ts';
+import { subagentCapable } from './children.ts';
+import type { AgentHarness } from './contract.ts';
+import type { HarnessOptions, PromptSection } from './options.ts';
+import type { SkillShelf } from './skill-shelf.ts';
+
+export type PromptSource = ReturnType<typeof createPromptSource>;
+
+/** Gathers what the prompt is built from. A section that points to a tool appears only when the agent has that tool. */
+export function createPromptSource(harness: AgentHarness, options: HarnessOptions, shelf: SkillShelf) {
+  const { paths, logger, promptExtra, channel = 'cli' } = options;
+  const agentsMdLoader = createAgentsMdLoader({ ostrelHome: paths.root });
+  const shows = (section: PromptSection) => !promptExtra?.disableSections?.includes(section);
+  let knowledgePrompt = { key: '', text: '' };
+
+  function promptArgs(): PromptArgs {
+    const { registry, config, session, memory, workspaceRoot } = harness;
+    const { agent } = config;
+    const maxBytes = Number(agent.agentsMdMaxBytes) || DEFAULT_AGENTS_MD_MAX_BYTES;
+    return {
+      ...skillArgs(),
+      memory: shows('memory') ? memory : { snapshot: () => '', isEmpty: () => true, limits: memory.limits },
+      knowledge: shows('knowledge') ? knowledgeSection() : '',
+      apps: channel === 'web' && shows('apps') ? shelf.loadOstrelApps() : [],
+      plugins: [],
+      summary: session.summary,
+      plan: registry.has('plan') && agent.planning !== false ? session.plan : null,
+      workspaceRoot,
+      agentsMd:
+        agent.agentsMd !== false && shows('agents_md') ? agentsMdLoader.load({ workspaceRoot, maxBytes }) : null,
+      channel,
+      i18n: harness.i18n,
+      subagentBrief: options.subagentBrief,
+      subagentCapable: registry.has('subagent') && subagentCapable(config, options),
+      clarifyEnabled: registry.has('clarify') && agent.clarify !== false,
+      personaExtra: promptExtra?.persona,
+      instance: instance(),
+    };
+  }
+
+  function skillArgs(): Pick<PromptArgs, 'skills' | 'skillsOmitted' | 'skillsEvolve'> {
+    const hasTool = harness.registry.has('skills');
+    if (!hasTool) shelf.clear();
+    if (!hasTool || !shows('skills')) return { skillsEvolve: 'off' };
+    const { visible, omitted } = shelf.promptSkills();
+    return { skills: visible, skillsOmitted: omitted, skillsEvolve: harness.config.skills.evolve };
+  }
+
+  function instance(): PromptInstance {
+    const { session, sessionRestored, model, i18n, security } = harness;
+    return {
+      version: pkgVersion(),
+      sessionId: session.id,
+      sessionRestored,
+      model,
+      provider: providerOf(model),
+      language: i18n.language,
+      languageSource: i18n.source,
+      languageConfigured: i18n.configured,
+      configPath: paths.config,
+      paths,
+      approval: security.approval,
+      skillDirs: shelf.skillDirs(),
+    };
+  }
+
+  /** Kept while entries come and go, because a changed system prompt empties the provider's cache. */
+  function knowledgeSection(): string {
+    const { knowledge, knowledgeBound: bound, registry, session } = harness;
+    if (!knowledge?.promptSection || !registry.has('knowledge')) return '';
+    const key = [session.id, bound.join(','), knowledge.promptKey?.() ?? ''].join('|');
+    if (key !== knowledgePrompt.key) {
+      knowledgePrompt = { key, text: '' };
+      try {
+        knowledgePrompt.text = knowledge.promptSection({ bound });
+      } catch (error) {
+        logger.warn(EVENTS.knowledge.providerError, { phase: 'prompt', error: errorMessage(error) });
+      }
+    }
+    return knowledgePrompt.text;
+  }
+
+  function promptParts(): { system: string; env: string } {
+    const args = promptArgs();
+    return { system: buildSystemPrompt(args), env: buildEnvironmentContext(args) };
+  }
+
+  return {
+    promptParts,
+    buildSystem: () => buildSystemPrompt(promptArgs()),
+    buildEnv: () => buildEnvironmentContext(promptArgs()),
+
+    contextBreakdown() {
+      const { session, registry, i18n } = harness;
+      const { system, env } = promptParts();
+      return estimateContextBreakdown({
+        systemText: system,
+        tools: registry.schemas(),
+        messages: buildMessages(system, session.messages, env, i18n.t).slice(1),
+        used: session.usedContextTokens(),
+        window: harness.resolveContextWindow(),
+      });
+    },
+
+    /** Forgets what was cached under the previous configuration. */
+    reset(): void {
+      knowledgePrompt = { key: '', text: '' };
+    },
+  };
+}

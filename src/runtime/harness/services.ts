@@ -1,0 +1,38 @@
+import { createMemory, type MemoryProvider } from '../../agent/memory/store.ts';
+import type { Config } from '../../common/config.ts';
+import { setColorEnabled } from '../../platform/foundation/colors.ts';
+import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
+import { createLLM, type LLMClient } from '../../platform/llm/client.ts';
+import type { HarnessOptions, KnowledgeProvider } from './options.ts';
+
+/** What one configuration gives a harness. A reload replaces the whole record; a running turn keeps the old one. */
+export interface Services {
+  readonly config: Config;
+  readonly i18n: I18n;
+  readonly llm: LLMClient;
+  readonly memory: MemoryProvider;
+  readonly knowledge: KnowledgeProvider | null;
+}
+
+export function createServices(config: Config, options: HarnessOptions): Services {
+  const { paths, logger } = options;
+  logger.setLevel?.(config.logging.level);
+  setColorEnabled(config.ui.color);
+  return {
+    config,
+    i18n: createI18n(config),
+    llm: createLLM(config, logger, { paths }),
+    memory: options.memoryProvider ?? createMemory(paths, config, logger),
+    knowledge: options.knowledgeProvider ?? null,
+  };
+}
+
+/** The only model that may be used; empty when there is no such restriction. */
+export function modelPin(config: Config): string {
+  return config.security.modelPin?.trim() ?? '';
+}
+
+export function checkModelPin(model: string, { config, i18n }: Pick<Services, 'config' | 'i18n'>): void {
+  const pin = modelPin(config);
+  if (pin && pin !== model) throw new Error(i18n.t('config.errors.modelPinMismatch', { pin, model }));
+}

@@ -1,0 +1,77 @@
+import { existsSync } from 'node:fs';
+import { sep } from 'node:path';
+import { ostrelOwnRoots, resolveSkillDirs } from '../../agent/skills/dirs.ts';
+import { isOstrelApp, isSkillEnabled, loadSkills } from '../../agent/skills/loader.ts';
+import { SYSTEM_OS_IDS } from '../../common/app-list.ts';
+import type { Config } from '../../common/config.ts';
+import { toMivoRuntimeId } from '../../common/market-ids.ts';
+import type { SkillRecord } from '../../common/skill.ts';
+import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
+import type { HarnessOptions } from './options.ts';
+
+const DEFAULT_MAX_IN_PROMPT = 100;
+
+export type SkillShelf = ReturnType<typeof createSkillShelf>;
+
+/** The skills and apps on disk, as one harness sees them. */
+export function createSkillShelf(
+  { paths, logger, skillDirsOverride }: HarnessOptions,
+  getConfig: () => Config,
+  security: Pick<SecurityPolicy, 'workspaceRoot'>,
+) {
+  let skills: readonly SkillRecord[] = [];
+  let lastSkillsMs = 0;
+  let reloadPending = true;
+
+  const skillDirs = () => skillDirsOverride ?? resolveSkillDirs(paths, security.workspaceRoot, getConfig().skills);
+  const ownRoots = () => ostrelOwnRoots(paths, security.workspaceRoot);
+
+  function reloadSkills(): readonly SkillRecord[] {
+    const started = Date.now();
+    skills = loadSkills(skillDirs(), logger);
+    lastSkillsMs = Date.now() - started;
+    reloadPending = false;
+    return skills;
+  }
+
+  return {
+    get skills() {
+      return skills;
+    },
+    get lastSkillsMs() {
+      return lastSkillsMs;
+    },
+    skillDirs,
+    reloadSkills,
+
+    onTurnStart(): void {
+      if (getConfig().skills.reload === 'turn') reloadPending = true;
+    },
+
+    clear(): void {
+      skills = [];
+    },
+
+    /** The enabled skills that fit into a prompt, after a rescan if `skills.reload` calls for one. */
+    promptSkills(): { visible: SkillRecord[]; omitted: number } {
+      const settings = getConfig().skills;
+      if (reloadPending || settings.reload === 'always') reloadSkills();
+      const roots = ownRoots();
+      const kept = skills.filter((skill) => !isOstrelApp(skill, roots) && isSkillEnabled(skill, settings));
+      const { maxInPrompt: max } = settings;
+      const visible = kept.slice(0, Number.isInteger(max) && max >= 1 && max <= 5000 ? max : DEFAULT_MAX_IN_PROMPT);
+      return { visible, omitted: kept.length - visible.length };
+    },
+
+    /** The enabled apps, without those that make up the system. */
+    loadOstrelApps(): SkillRecord[] {
+      const roots = ownRoots();
+      const { disabledApps } = getConfig().web;
+      const runtimeId = ({ name, dir }: SkillRecord) =>
+        dir.startsWith(paths.mivos + sep) ? toMivoRuntimeId(name) : name;
+      return loadSkills([paths.apps, ...skillDirs(), ...(existsSync(paths.mivos) ? [paths.mivos] : [])])
+        .filter((app) => isOstrelApp(app, roots) && !(app.system && SYSTEM_OS_IDS.includes(app.name)))
+        .filter((app) => !disabledApps.includes(runtimeId(app)));
+    },
+  };
+}

@@ -1,0 +1,34 @@
+import { createSkillsTool } from '../../agent/skills/tool.ts';
+import { ToolRegistry } from '../../agent/tools/registry.ts';
+import type { Tool } from '../../agent/tools/tool.ts';
+import { builtinTools } from '../builtin-tools.ts';
+import type { AgentHarness } from './contract.ts';
+import type { HarnessOptions } from './options.ts';
+
+/** A new registry for the harness's current configuration. */
+export function buildRegistry(harness: AgentHarness, options: HarnessOptions): ToolRegistry {
+  const allowed = options.builtinTools ?? 'all';
+  const isAllowed = ({ name }: Tool) => (typeof allowed === 'string' ? allowed === 'all' : allowed.includes(name));
+  const own = ownTools(harness).filter((tool) => !!tool);
+  return new ToolRegistry().registerAll(own.filter(isAllowed)).registerAll(options.extraTools ?? []);
+}
+
+/** Tools read the harness when they are called, so they act on its current state even from an older registry. */
+function ownTools(harness: AgentHarness): (Tool | false | undefined)[] {
+  const { paths, logger, i18n } = harness;
+  const getI18n = () => harness.i18n;
+  return [
+    ...builtinTools(i18n),
+    harness.memory.tool,
+    harness.knowledge?.tool,
+    createSkillsTool(paths, logger, {
+      runEditFile: async (...args) => (await import('../../features/workspace/edit-file.ts')).runEditFile(...args),
+      getSkills: () => harness.skills,
+      reloadSkills: harness.reloadSkills,
+      getI18n,
+      getDisabled: () => harness.config.skills.disabled,
+      getEnabled: () => harness.config.skills.enabled,
+      getSecurity: () => harness.security,
+    }),
+  ];
+}
