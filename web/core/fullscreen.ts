@@ -1,5 +1,5 @@
 // Safari on iPad has only the prefixed forms.
-interface PrefixedRoot {
+interface PrefixedElement {
   webkitRequestFullscreen?(): void;
 }
 
@@ -10,13 +10,28 @@ interface PrefixedDocument {
 
 const page = (): Document & PrefixedDocument => document;
 
-/** Takes the whole page into full screen, or out of it. Rejects when the browser refuses. */
-export async function setDocFullscreen(on: boolean): Promise<void> {
-  const root: HTMLElement & PrefixedRoot = document.documentElement;
-  if (on) await (root.requestFullscreen ? root.requestFullscreen() : root.webkitRequestFullscreen?.());
+/** Takes an element into full screen, or the page out of it. Rejects when the browser refuses. */
+export async function setFullscreen(element: Element & PrefixedElement, on: boolean): Promise<void> {
+  if (on) await (element.requestFullscreen ? element.requestFullscreen() : element.webkitRequestFullscreen?.());
   else await (page().exitFullscreen ? page().exitFullscreen() : page().webkitExitFullscreen?.());
 }
 
+export function setDocFullscreen(on: boolean): Promise<void> {
+  return setFullscreen(document.documentElement, on);
+}
+
+/** What is in full screen, as `root` sees it: to the document, anything in a shadow tree is that tree's host. */
+export function fullscreenElement(root: DocumentOrShadowRoot & PrefixedDocument = document): Element | null {
+  return root.fullscreenElement ?? root.webkitFullscreenElement ?? null;
+}
+
 export function isDocFullscreen(): boolean {
-  return Boolean(page().fullscreenElement ?? page().webkitFullscreenElement);
+  return fullscreenElement() !== null;
+}
+
+/** Calls `listener` whenever anything enters or leaves full screen, until `signal` aborts. */
+export function onFullscreenChange(listener: () => void, signal: AbortSignal): void {
+  for (const type of ['fullscreenchange', 'webkitfullscreenchange']) {
+    document.addEventListener(type, listener, { signal });
+  }
 }

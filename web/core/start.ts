@@ -1,3 +1,4 @@
+import { closeCtxMenuOnEscape } from './context-menu/interaction.ts';
 import { browserLanguage } from './platform.ts';
 import { closePopupsOnOutsidePress } from './popups.ts';
 import { type CorePorts, providePorts } from './ports.ts';
@@ -13,6 +14,7 @@ export function startCore(corePorts: CorePorts): void {
   applyWindowStyleAttributes();
   intakeBootAddress();
   closePopupsOnOutsidePress();
+  closeCtxMenuOnEscape();
   keepWindowsInViewport();
   addEventListener('languagechange', followBrowserLanguage);
 }

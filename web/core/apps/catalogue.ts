@@ -38,6 +38,14 @@ export function isSystemOsApp(id: string): boolean {
   return SYSTEM_OS_IDS.includes(id) || findApp(id)?.system === true;
 }
 
+export function systemRemoteApps(): AppListEntry[] {
+  return store.apps.filter((app) => app.system);
+}
+
+export function userRemoteApps(): AppListEntry[] {
+  return store.apps.filter((app) => !app.system);
+}
+
 export function appIconFromRemote(app: AppListEntry | undefined): AppIcon {
   if (!app) return { emoji: FALLBACK_EMOJI, logoUrl: '' };
   if (app.logoUrl) return { emoji: '', logoUrl: apiUrl(app.logoUrl) };

@@ -22,7 +22,7 @@ export interface PlanBadge {
   text: string;
   title: string;
   done: boolean;
-  onClick: Callback<[event: MouseEvent]>;
+  onClick: Callback;
 }
 
 export interface TitleMenuCommand {
@@ -58,7 +58,7 @@ export interface TitleAction {
   open: boolean;
   wideOnly: boolean;
   align: 'leading' | 'center' | 'trailing';
-  onClick: Callback<[event: MouseEvent]>;
+  onClick: Callback;
 }
 
 export interface TitleTab {
@@ -75,9 +75,9 @@ export interface TitleTabs {
   closeTitle: string;
   onPick: Callback<[key: string]>;
   onClose: Callback<[key: string]>;
-  onMenu: Callback<[key: string, event: MouseEvent]>;
+  onMenu: Callback<[event: MouseEvent, key: string]>;
   onAdd: Callback<[event: MouseEvent]>;
-  tools: { icon: string; title: string; open: boolean; onClick: (event: MouseEvent) => unknown }[];
+  tools: { icon: string; title: string; open: boolean; onClick: () => unknown }[];
 }
 
 export interface TitleSearchItem {

@@ -1,0 +1,22 @@
+import { hasErrorCode } from '../../../src/common/errors.ts';
+import { asRecord } from '../../../src/common/json.ts';
+import type { AppError, WindowRecord } from '../records/window.ts';
+import { WS_DISCONNECTED } from '../socket/client.ts';
+
+export function normalizeAppError(thrown: unknown): Pick<AppError, 'message' | 'stack'> {
+  const { message, error, reason, stack } = asRecord(thrown);
+  return { message: String(message || error || reason || (thrown ?? 'unknown error')), stack: String(stack ?? '') };
+}
+
+/** Marks a window as failed. A lost connection is no app's fault, and the menu bar shows it already. */
+export function setAppError(
+  win: WindowRecord | null | undefined,
+  error: unknown,
+  phase: AppError['phase'] = 'runtime',
+) {
+  if (win && !hasErrorCode(error, WS_DISCONNECTED)) win.appError = { ...normalizeAppError(error), phase };
+}
+
+export function clearAppError(win: WindowRecord): void {
+  win.appError = null;
+}
