@@ -55,3 +55,6 @@ export interface AppListEntry {
   /** Names this version of the package in URLs, and is itself the credential for them. */
   pkgFp: string;
 }
+
+/** The most that an app package may hold. */
+export const PKG_MAX_BYTES = 2 * 1024 ** 3;

@@ -13,7 +13,7 @@ export interface AppEvents {
   apps: { apps: AppListEntry[] };
   app_removed: OpenPayload;
   mivo_removed: OpenPayload;
-  app_control: OpenPayload;
+  app_control: { action: string; app: string };
   app_verify: OpenPayload;
   app_opx: OpenPayload;
 }

@@ -1,5 +1,5 @@
-import type { OpenPayload } from '../payload.ts';
+import type { HookRecord } from '../../hook.ts';
 
 export interface HookEvents {
-  hooks: OpenPayload;
+  hooks: { items: HookRecord[]; runningId: string | null };
 }

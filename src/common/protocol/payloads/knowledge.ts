@@ -1,10 +1,10 @@
 import type { OpenPayload } from '../payload.ts';
 
 export interface KnowledgeOps {
-  knowledge_bind: OpenPayload;
+  knowledge_bind: { sid: string; ids: string[] };
 }
 
 export interface KnowledgeEvents {
   knowledge_changed: OpenPayload;
-  knowledge_bound: OpenPayload;
+  knowledge_bound: { ids: string[] };
 }

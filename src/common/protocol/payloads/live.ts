@@ -1,11 +1,10 @@
-import type { OpenPayload } from '../payload.ts';
-
 export interface LiveOps {
-  live_stop: OpenPayload;
+  live_stop: { streamId: string };
 }
 
 export interface LiveEvents {
-  live_start: OpenPayload;
-  live_frame: OpenPayload;
-  live_stop: OpenPayload;
+  live_start: { streamId: string; name: string; fps: number };
+  /** `data` is a data URL. */
+  live_frame: { streamId: string; data: string };
+  live_stop: { streamId: string; reason: string; detail: string };
 }

@@ -1,8 +1,26 @@
+import type { BreakdownEntry } from '../../context-breakdown.ts';
 import type { FileNavEntry, UserNavEntry } from '../../history/outline.ts';
-import type { HistoryRow } from '../../history/rows.ts';
+import type { HistoryPage, HistoryRow } from '../../history/rows.ts';
 import type { Interaction } from '../../interaction.ts';
-import type { OpenPayload } from '../payload.ts';
-import type { Awaiting, SessionState, TurnEndPayload } from './turn.ts';
+import type { NoPayload } from '../payload.ts';
+import type { Awaiting, ContextFigures, SessionState, TurnEndPayload } from './turn.ts';
+
+/** Who holds a session. */
+export interface LockSummary {
+  pid: number;
+  hostname: string;
+  workspaceRoot: string;
+  startedAt: string;
+}
+
+/** The latest rows of a session, where they stand in its whole history, and the outline of that history. */
+export interface HistoryWindow {
+  history: HistoryRow[];
+  historyHasMore: boolean;
+  historyBeforeCursor: number | null;
+  userNav: UserNavEntry[];
+  fileNav: FileNavEntry[];
+}
 
 /** A session in the shell's lists. */
 export interface SessionListRow {
@@ -27,13 +45,13 @@ export interface SessionListRow {
   busy: boolean;
   awaiting: Awaiting;
   /** Set while another process holds the session. */
-  lock: { pid: number; hostname: string; workspaceRoot: string; startedAt: string } | null;
+  lock: LockSummary | null;
   /** The number of its sub-agents' sessions; in answers to a query only. */
   subCount?: number;
 }
 
 /** All that a client needs to show a session which it has just opened. */
-export interface SessionSnapshot extends Omit<SessionState, 'awaiting'> {
+export interface SessionSnapshot extends Omit<SessionState, 'awaiting'>, HistoryWindow {
   channel: string;
   /** A stored session was resumed, not a new one begun. */
   restored: boolean;
@@ -47,11 +65,6 @@ export interface SessionSnapshot extends Omit<SessionState, 'awaiting'> {
   knowledge: string[];
   appId: string;
   appTitle: string;
-  history: HistoryRow[];
-  historyHasMore: boolean;
-  historyBeforeCursor: number | null;
-  userNav: UserNavEntry[];
-  fileNav: FileNavEntry[];
   pendingInteractions?: Interaction[];
   /** The request id of the chat whose turn is running. */
   pendingChatReqId?: string;
@@ -59,39 +72,103 @@ export interface SessionSnapshot extends Omit<SessionState, 'awaiting'> {
   lastChatDone?: TurnEndPayload & { reqId: string; sid: string };
 }
 
+/** A look at a session that is not open in this server. */
+export interface SessionPeek
+  extends
+    HistoryWindow,
+    Pick<SessionSnapshot, 'sid' | 'model' | 'channel' | 'appId' | 'appTitle' | 'busy' | 'title' | 'displayTitle'> {
+  readonly: true;
+  lock: LockSummary | null;
+}
+
+export interface SessionQuery {
+  /** Looked for in title, last question, id, workspace, model, task name and app title. */
+  q?: string;
+  /** A key with a colon names one channel, any other a category. */
+  channels?: string[];
+  excludeChannels?: string[];
+  /** An empty list keeps nothing; the same holds for `appIds`. */
+  ids?: string[];
+  /** Unlike the other filters, it also lowers the counts. */
+  excludeIds?: string[];
+  taskId?: string;
+  offset?: number;
+  limit?: number;
+  /** Leaves out the sessions of sub-agents. */
+  roots?: boolean;
+  /** Only the sub-agents of this session, oldest first. */
+  parentSid?: string;
+  excludeHasApp?: boolean;
+  appIds?: string[];
+}
+
+export interface SessionPage {
+  items: SessionListRow[];
+  total: number;
+  offset: number;
+  hasMore: boolean;
+  /** By category, and for messaging plugins also by channel. */
+  channelCounts: Record<string, number>;
+  appCounts: Record<string, { title: string; count: number; lastTime: string }>;
+}
+
+/** The context figures and the breakdown are known only while the session is open. */
+export interface SessionInfo extends SessionTitle, Partial<ContextFigures> {
+  startTime: string;
+  lastTime: string;
+  messageCount: number;
+  turnCount: number;
+  summary: string;
+  hasSummary: boolean;
+  compactionCount: number;
+  breakdown: BreakdownEntry[] | null;
+}
+
+export interface SessionTitle {
+  sid: string;
+  title: string;
+  displayTitle: string;
+}
+
+type OfSession<Fields = NoPayload> = { sid: string } & Fields;
+
 export interface SessionOps {
   /** `force` takes the session over from another process; `pendingChatReqId` names the chat being recovered. */
   session_open: { force?: boolean; pendingChatReqId?: string };
-  session_new: OpenPayload;
-  session_detach: OpenPayload;
-  session_list: OpenPayload;
-  session_query: OpenPayload;
-  session_peek: OpenPayload;
-  session_history: OpenPayload;
-  session_export: OpenPayload;
-  session_info: OpenPayload;
-  session_compact: OpenPayload;
-  session_delete: OpenPayload;
-  session_autotitle: OpenPayload;
-  session_set_title: OpenPayload;
-  session_set_workspace: OpenPayload;
-  session_set_access: OpenPayload;
-  session_branch: OpenPayload;
-  session_edit: OpenPayload;
+  session_new: NoPayload;
+  session_detach: OfSession;
+  session_list: NoPayload;
+  session_query: SessionQuery;
+  session_peek: OfSession;
+  session_history: OfSession<{ before?: string; until?: string; beforeCursor?: number | null; limit?: number }>;
+  session_export: OfSession;
+  session_info: OfSession;
+  session_compact: OfSession;
+  session_delete: OfSession;
+  session_autotitle: OfSession;
+  session_set_title: OfSession<{ title: string }>;
+  /** An empty path returns to the default workspace. */
+  session_set_workspace: OfSession<{ path: string }>;
+  session_set_access: OfSession<{ access: SessionSnapshot['access'] }>;
+  session_branch: OfSession<{ messageId: string }>;
+  /** Without `prompt`, the question keeps the text that the model was given. */
+  session_edit: OfSession<{ content: string; messageId?: string; prompt?: string }>;
 }
 
 export interface SessionEvents {
-  session: SessionSnapshot;
+  /** The answer to `session_peek` has `readonly`, and is a `SessionPeek` when the session is not open. */
+  session: SessionSnapshot & { readonly?: true };
   sessions: { items: SessionListRow[]; total: number; hasMore: boolean };
-  session_page: OpenPayload;
-  session_history: OpenPayload;
-  session_export: OpenPayload;
-  session_info: OpenPayload;
-  session_deleted: OpenPayload;
-  session_autotitled: OpenPayload;
-  session_titled: OpenPayload;
-  session_compacted: OpenPayload;
-  session_workspace: OpenPayload;
-  session_access: OpenPayload;
-  session_rewound: OpenPayload;
+  session_page: SessionPage;
+  session_history: OfSession<HistoryPage>;
+  session_export: OfSession<{ markdown: string }>;
+  session_info: SessionInfo;
+  session_deleted: OfSession;
+  session_autotitled: SessionTitle;
+  session_titled: SessionTitle;
+  session_compacted: ContextFigures & HistoryWindow;
+  session_workspace: Pick<SessionSnapshot, 'workspace' | 'workspaceOverride'>;
+  session_access: Pick<SessionSnapshot, 'access' | 'sandbox'>;
+  /** The editor gets the whole snapshot, the other watchers the history alone. */
+  session_rewound: HistoryWindow & Partial<SessionSnapshot>;
 }

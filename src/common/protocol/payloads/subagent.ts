@@ -1,5 +1,4 @@
-import type { OpenPayload } from '../payload.ts';
-
 export interface SubagentEvents {
-  subagent_progress: OpenPayload;
+  /** `sid` is the sub-agent's own session, for those who are looking at it. */
+  subagent_progress: { sid: string; phase: string; name: string };
 }

@@ -2,6 +2,7 @@ import type { KnowledgeCitation } from '../../citation.ts';
 import type { AnswerDetails, ToolCallView, ToolResultView, UserRow } from '../../history/rows.ts';
 import type { ClarifyAnswers, ClarifyRequest } from '../../interaction.ts';
 import type { CallUsage, LLMUsage } from '../../llm-usage.ts';
+import type { SessionLock } from '../../session-summary.ts';
 import type { NoPayload } from '../payload.ts';
 import type { ServerState } from './state.ts';
 
@@ -76,6 +77,11 @@ export interface BridgeEvents {
 }
 
 export interface TurnEvents extends BridgeEvents {
+  /** `locked` comes with the refusal to open a session that another process holds. */
+  error: BridgeEvents['error'] & {
+    locked?: true;
+    lock?: Pick<SessionLock, 'pid' | 'hostname' | 'workspaceRoot' | 'startedAt'> | null;
+  };
   state: ServerState;
   session_state: SessionState;
   user: { message: Omit<UserRow, 'role'> };

@@ -16,3 +16,4 @@ export { default as automation } from './en/automation.ts';
 export { default as prompt } from './en/prompt.ts';
 export { default as server } from './en/server.ts';
 export { default as harness } from './en/harness.ts';
+export { default as toolsDialogue } from './en/tools-dialogue.ts';

@@ -16,3 +16,4 @@ export { default as automation } from './zh-CN/automation.ts';
 export { default as prompt } from './zh-CN/prompt.ts';
 export { default as server } from './zh-CN/server.ts';
 export { default as harness } from './zh-CN/harness.ts';
+export { default as toolsDialogue } from './zh-CN/tools-dialogue.ts';

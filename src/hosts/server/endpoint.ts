@@ -1,0 +1,56 @@
+import { randomBytes } from 'node:crypto';
+import { isIPv6 } from 'node:net';
+import { pkgVersion } from '../../platform/foundation/version.ts';
+import type { WebServerOptions } from './options.ts';
+
+/** Where the server listens, and the token that admits to it. */
+export interface Endpoint {
+  readonly bindHost: string;
+  /** The port asked for, and from `listen` on the one that was bound. */
+  port: number;
+  /** Never empty. */
+  readonly accessToken: string;
+  readonly generatedToken: boolean;
+  /** Which values came from the host rather than from the configuration file. */
+  readonly overrides: { host: boolean; port: boolean; token: boolean };
+  readonly version: string;
+  readonly startedAt: number;
+  address(): ServerAddress;
+}
+
+export interface ServerAddress {
+  host: string;
+  port: number;
+  /** Opens the shell. It carries the token, except in desktop mode. */
+  url: string;
+  token: string;
+  generatedToken: boolean;
+}
+
+export function createEndpoint({ config: { web }, host, port, token, desktopProfile }: WebServerOptions): Endpoint {
+  const bindHost = host || web.host || '127.0.0.1';
+  const chosenToken = token || web.token;
+  const accessToken = chosenToken || randomBytes(24).toString('base64url');
+  const generatedToken = !chosenToken;
+
+  const endpoint: Endpoint = {
+    bindHost,
+    port: port ?? web.port,
+    accessToken,
+    generatedToken,
+    overrides: { host: Boolean(host), port: port !== undefined, token: Boolean(token) },
+    version: pkgVersion(),
+    startedAt: Date.now(),
+    address() {
+      const query = desktopProfile ? '' : `/?token=${encodeURIComponent(accessToken)}`;
+      const url = `http://${shownHost(bindHost)}:${endpoint.port}${query}`;
+      return { host: bindHost, port: endpoint.port, url, token: accessToken, generatedToken };
+    },
+  };
+  return endpoint;
+}
+
+function shownHost(host: string): string {
+  if (host === 'localhost') return '127.0.0.1';
+  return isIPv6(host) ? `[${host}]` : host;
+}

@@ -1,0 +1,28 @@
+import type { Config } from '../../common/config.ts';
+import type { PermRequest } from '../../common/protocol/payloads/invoke.ts';
+import type { Logger } from '../../platform/foundation/log/logger.ts';
+import type { Paths } from '../../platform/foundation/paths.ts';
+import type { PerformRestart } from '../../platform/foundation/restart/restarter.ts';
+import type { DesktopProfile } from '../../platform/llm/gateway/desktop-profile.ts';
+
+/** The desktop host's update and support service. */
+export interface DesktopSupport {
+  status(): { update: { phase: string }; buildChannel: string; kernelVersion: string };
+}
+
+export interface WebServerOptions {
+  config: Config;
+  paths: Paths;
+  logger: Logger;
+  /** Each of these three wins over the configuration's `web` section, and is then shown as locked. */
+  host?: string;
+  port?: number;
+  token?: string;
+  /** Its presence is what "desktop mode" means. */
+  desktopProfile?: DesktopProfile;
+  desktopSupport?: DesktopSupport;
+  /** The desktop host's permission dialog. */
+  desktopConfirm?: (request: PermRequest) => Promise<unknown>;
+  /** Without it the server cannot restart itself. */
+  performRestart?: PerformRestart;
+}

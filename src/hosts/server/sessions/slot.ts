@@ -1,0 +1,117 @@
+import type { SessionSnapshot } from '../../../common/protocol/payloads/session.ts';
+import type { Awaiting, ContextFigures } from '../../../common/protocol/payloads/turn.ts';
+import type { SubagentSnapshot } from '../../../common/subagent.ts';
+import { sleep } from '../../../common/time.ts';
+import type { JobEvent } from '../../../features/exec/jobs.ts';
+import type { TurnEventBridge } from '../../../platform/foundation/turn/bridge.ts';
+import type { AgentHarness } from '../../../runtime/harness/contract.ts';
+import type { Connection } from '../bus/bus.ts';
+import type { OpRequest } from '../bus/dispatch.ts';
+
+export interface WakeResult {
+  ok: boolean;
+  summary: string;
+  sid: string;
+}
+
+/** A reason to run a turn in a session although nobody has typed anything. */
+export type WakeItem =
+  | ({ kind: 'job' } & JobEvent)
+  | { kind: 'subagent'; snap: SubagentSnapshot }
+  | { kind: 'message'; text: string }
+  | { kind: 'hook'; hookId: string; hookName: string; text: string; done: (result: WakeResult) => void };
+
+/** One open session. */
+export interface SessionSlot {
+  readonly sid: string;
+  readonly harness: AgentHarness;
+  /** What the slot was opened for; events and lists report `slotChannel`. */
+  readonly channel: string;
+  /** The watchers, in the order they came. */
+  readonly clients: Set<Connection>;
+  /** A turn or a compaction is running. */
+  busy: boolean;
+  abort?: AbortController;
+  bridge?: TurnEventBridge;
+  /** The names of the browser folders mounted into the session. */
+  readonly mounts: Set<string>;
+  lastActive: number;
+  readonly pendingWakes: WakeItem[];
+  readonly pendingChats: { conn: Connection; msg: OpRequest<'chat'> }[];
+  /** The last question is being edited: nothing else may start. */
+  editHold: boolean;
+  lastWakeAt: number;
+  pendingChatReqId?: string;
+  lastChatDone?: SessionSnapshot['lastChatDone'];
+  /** The hook whose continuation is running. */
+  hookTurn?: string;
+  /** The model has been told that an app is asking. */
+  appPrimed: boolean;
+  /** Count the requests of their kind, so that the answer to a superseded one grants nothing. */
+  workspaceRequestRevision: number;
+  accessRequestRevision: number;
+}
+
+export function createSlot(harness: AgentHarness, channel: string): SessionSlot {
+  return {
+    sid: harness.session.id,
+    harness,
+    channel,
+    clients: new Set(),
+    busy: false,
+    mounts: new Set(),
+    lastActive: Date.now(),
+    pendingWakes: [],
+    pendingChats: [],
+    editHold: false,
+    lastWakeAt: 0,
+    appPrimed: false,
+    workspaceRequestRevision: 0,
+    accessRequestRevision: 0,
+  };
+}
+
+/** The stored channel wins, so that watching a session never changes where it is said to come from. */
+export function slotChannel({ harness, channel }: SessionSlot): string {
+  return harness.session.channel || channel;
+}
+
+export function slotAwaiting({ bridge }: SessionSlot): Awaiting {
+  if (bridge?.pendingConfirms.size) return 'confirm';
+  return bridge?.pendingClarifies.size ? 'clarify' : '';
+}
+
+export function sessionContextUsage({ harness }: SessionSlot): ContextFigures {
+  return {
+    contextPct: harness.contextPct,
+    contextTokens: harness.session.usedContextTokens(),
+    contextWindow: harness.resolveContextWindow(),
+  };
+}
+
+/** Whether a turn has to wait before it may start. */
+export function isOccupied({ busy, editHold }: SessionSlot): boolean {
+  return busy || editHold;
+}
+
+export function hasRunningChild({ harness }: SessionSlot): boolean {
+  return harness.supervisor.list().some(({ status }) => status === 'running');
+}
+
+/** Ends the running turn, also one that waits for a sub-agent or for an answer. The turn then frees the slot itself. */
+export function interruptSlot({ harness, abort, bridge }: SessionSlot): void {
+  harness.supervisor.dispose();
+  abort?.abort();
+  bridge?.dispose();
+}
+
+/** Waits until the slot is no longer busy, or the time is up. */
+export async function turnEnded(slot: SessionSlot, timeoutMs: number): Promise<void> {
+  const deadline = Date.now() + timeoutMs;
+  while (slot.busy && Date.now() < deadline) await sleep(30);
+}
+
+/** Empties the wake queue, telling each hook that waits for its continuation why there will be none. */
+export function rejectPendingWakes({ sid, pendingWakes }: SessionSlot, summary: string): void {
+  for (const item of pendingWakes.splice(0)) if (item.kind === 'hook') item.done({ ok: false, summary, sid });
+}

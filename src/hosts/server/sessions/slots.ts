@@ -1,0 +1,182 @@
+import { deleteSessionFiles } from '../../../agent/sessions/listing.ts';
+import { asText } from '../../../common/json.ts';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { createHarness } from '../../../runtime/harness/harness.ts';
+import type { HarnessOptions } from '../../../runtime/harness/options.ts';
+import type { Connection } from '../bus/bus.ts';
+import { type OpRequest, Refusal } from '../bus/dispatch.ts';
+import type { Core } from '../core.ts';
+import { createSlot, interruptSlot, isOccupied, rejectPendingWakes, type SessionSlot, turnEnded } from './slot.ts';
+
+/** How long a closing slot waits for its aborted turn to write its last lines. */
+const LAST_WORDS_MS = 2000;
+
+export interface OpenOptions {
+  channel?: string;
+  /** Take the session over from the process that holds it. */
+  stealLock?: boolean;
+}
+
+/** The open sessions, and who watches them. */
+export interface Slots {
+  readonly table: ReadonlyMap<string, SessionSlot>;
+  get(sid: string): SessionSlot | undefined;
+  /** False once the slot has been closed or deleted. */
+  isOpen(slot: SessionSlot): boolean;
+  /** The open slot, or a refusal with `web.sessionNotOpen`. */
+  require(sid: string): SessionSlot;
+  /** A session that is missing or held elsewhere gives a new one, so compare the ids. */
+  openSlot(sid?: string, options?: OpenOptions): SessionSlot;
+  /** Completes when the session is saved. Never fails. */
+  closeSlot(sid: string): Promise<void>;
+  /** Closes every slot, and also waits for those that were closing already. */
+  closeAll(): Promise<void>;
+  /** Deletes a session, open or not. */
+  purgeSlot(sid: string): void;
+  /** `listener` hears of every session that is closed or deleted. */
+  onRelease(listener: (sid: string) => void): void;
+  watch(slot: SessionSlot, conn: Connection): void;
+  unwatch(sid: string, conn: Connection): void;
+  /** Full access belongs only to turns that a person watches. */
+  revokeFullAccess(slot: SessionSlot, rule: 'detach' | 'wake'): void;
+  /** Answers a chat that will never run. */
+  refuseChat(conn: Connection, msg: OpRequest<'chat'>, error: string): void;
+  rejectPendingChats(slot: SessionSlot): void;
+  /** Whether a sub-agent of any open slot, at any depth, is running that session. */
+  findRunningChild(sid: string): boolean;
+  killRunningChild(sid: string): void;
+}
+
+/** What the server adds to a slot's harness. `slot` gives nothing while the harness is still being built. */
+export type HarnessWiring = (slot: () => SessionSlot | undefined) => Partial<HarnessOptions>;
+
+export function createSlots(core: Core, wiring: HarnessWiring): Slots {
+  const { paths, logger, settings, bus, lifetime, desktopProfile } = core;
+  const { t } = settings;
+  const table = new Map<string, SessionSlot>();
+  const saving = new Set<Promise<void>>();
+  const releaseListeners: ((sid: string) => void)[] = [];
+
+  function openSlot(sid = '', { channel = 'web', stealLock = false }: OpenOptions = {}): SessionSlot {
+    let slot = table.get(sid);
+    if (slot) return slot;
+    if (lifetime.closing) throw new Error('server closing');
+
+    const harness = createHarness({
+      config: settings.config,
+      paths,
+      logger,
+      configOverlay: desktopProfile?.overlay,
+      channel,
+      sessionId: sid || undefined,
+      stealLock,
+      ...wiring(() => slot),
+    });
+    slot = createSlot(harness, channel);
+    table.set(slot.sid, slot);
+    logger.info(EVENTS.session.start, { id: slot.sid, channel });
+    return slot;
+  }
+
+  function retire(slot: SessionSlot): void {
+    interruptSlot(slot);
+    rejectPendingChats(slot);
+    rejectPendingWakes(slot, 'session closed');
+    for (const conn of slot.clients) conn.watched.delete(slot.sid);
+    table.delete(slot.sid);
+  }
+
+  function released(sid: string): void {
+    for (const listener of releaseListeners) listener(sid);
+  }
+
+  async function save(slot: SessionSlot): Promise<void> {
+    try {
+      if (slot.busy) await turnEnded(slot, LAST_WORDS_MS);
+      await slot.harness.saveState();
+    } catch {
+      // The session store reports its own failed writes, and one slot must not keep the others from closing.
+    }
+  }
+
+  async function closeSlot(sid: string): Promise<void> {
+    const slot = table.get(sid);
+    if (!slot) return;
+    retire(slot);
+    released(sid);
+    logger.info(EVENTS.session.end, { id: sid, channel: 'web' });
+    const saved = save(slot);
+    saving.add(saved);
+    await saved;
+    saving.delete(saved);
+  }
+
+  function purgeSlot(sid: string): void {
+    const slot = table.get(sid);
+    if (slot && isOccupied(slot)) throw new Refusal(t('web.sessionBusy'));
+    released(sid);
+    if (slot) {
+      retire(slot);
+      slot.harness.dispose();
+    }
+    if (!deleteSessionFiles(paths, sid) && !slot) throw new Refusal(t('web.sessionNotFound'));
+    logger.info(EVENTS.session.end, { id: sid, channel: 'delete' });
+  }
+
+  function unwatch(sid: string, conn: Connection): void {
+    conn.watched.delete(sid);
+    const slot = table.get(sid);
+    slot?.clients.delete(conn);
+    if (slot?.clients.size === 0) revokeFullAccess(slot, 'detach');
+  }
+
+  function revokeFullAccess(slot: SessionSlot, rule: 'detach' | 'wake'): void {
+    const { harness } = slot;
+    if (harness.access !== 'full') return;
+    const access = harness.setAccessMode('default', { rule, reason: `${rule} 自动撤销` });
+    bus.broadcastSlot(slot, { e: 'session_access', access, sandbox: harness.sandboxKind });
+  }
+
+  function refuseChat(conn: Connection, { sid, reqId }: OpRequest<'chat'>, error: string): void {
+    const failure = { error, text: '', aborted: false, maxIterations: false };
+    if (asText(reqId)) bus.send(conn, { e: 'chat_done', reqId: asText(reqId), sid, ...failure });
+    bus.sendError(conn, sid, error, reqId);
+  }
+
+  function rejectPendingChats({ pendingChats }: SessionSlot): void {
+    for (const { conn, msg } of pendingChats.splice(0)) refuseChat(conn, msg, t('web.sessionBusy'));
+  }
+
+  bus.onDisconnect((conn) => {
+    for (const sid of conn.watched) unwatch(sid, conn);
+  });
+
+  return {
+    table,
+    get: (sid) => table.get(sid),
+    isOpen: (slot) => table.get(slot.sid) === slot,
+    require(sid) {
+      const slot = table.get(sid);
+      if (!slot) throw new Refusal(t('web.sessionNotOpen'));
+      return slot;
+    },
+    openSlot,
+    closeSlot,
+    async closeAll() {
+      await Promise.all([...saving, ...[...table.keys()].map(closeSlot)]);
+    },
+    purgeSlot,
+    onRelease: (listener) => void releaseListeners.push(listener),
+    watch(slot, conn) {
+      slot.clients.add(conn);
+      conn.watched.add(slot.sid);
+      slot.lastActive = Date.now();
+    },
+    unwatch,
+    revokeFullAccess,
+    refuseChat,
+    rejectPendingChats,
+    findRunningChild: (sid) => table.values().some(({ harness }) => harness.supervisor.runningSession(sid)),
+    killRunningChild: (sid) => void table.values().some(({ harness }) => harness.supervisor.killDeep(sid).ok),
+  };
+}

@@ -1,0 +1,101 @@
+import { getSessionSummary } from '../../../agent/sessions/listing.ts';
+import { listRecentWorkspaces } from '../../../agent/sessions/state-file.ts';
+import { HISTORY_PAGE } from '../../../common/history/rows.ts';
+import type { EventFrame } from '../../../common/protocol/frames.ts';
+import type { HistoryWindow, SessionSnapshot } from '../../../common/protocol/payloads/session.ts';
+import type { SessionState } from '../../../common/protocol/payloads/turn.ts';
+import type { SessionSummary } from '../../../common/session-summary.ts';
+import { historyView } from '../../../platform/foundation/turn/history-view.ts';
+import type { Core } from '../core.ts';
+import { sessionContextUsage, type SessionSlot, slotAwaiting, slotChannel } from './slot.ts';
+
+/** An open session as clients are shown it. Nothing here reads the session's file. */
+export interface SessionViews {
+  displayTitle(slot: SessionSlot): string;
+  /** The latest rows, and where they stand in the whole stored history. */
+  sessionHistory(slot: SessionSlot): HistoryWindow;
+  sessionSnapshot(slot: SessionSlot): SessionSnapshot;
+  /** Tells every connection the slot's `session_state`. */
+  broadcastSessionState(slot: SessionSlot): void;
+  /** Tells the watchers of the shortened history, and everyone of the freed context. */
+  announceCompaction(slot: SessionSlot): void;
+  compactedEvent(slot: SessionSlot): EventFrame<'session_compacted'>;
+}
+
+export function createSessionViews({ paths, settings, bus }: Core): SessionViews {
+  function displayTitle(
+    { sid, harness }: SessionSlot,
+    summary: SessionSummary | null = getSessionSummary(paths, sid),
+  ): string {
+    return harness.session.displayTitle(summary?.lastUserMessage, settings.t('session.defaultTitle'));
+  }
+
+  function status(slot: SessionSlot, summary?: SessionSummary | null): Omit<SessionState, 'awaiting'> {
+    const { sid, busy, harness } = slot;
+    const { usage, title } = harness.session;
+    return {
+      sid,
+      busy,
+      model: harness.model,
+      usage,
+      ...sessionContextUsage(slot),
+      title,
+      displayTitle: displayTitle(slot, summary),
+    };
+  }
+
+  function sessionHistory(slot: SessionSlot): HistoryWindow {
+    const { session } = slot.harness;
+    const { messages, interactions } = session;
+    const history = historyView(messages, HISTORY_PAGE, {
+      sessionChannel: slotChannel(slot),
+      interactions,
+      i18n: settings.i18n,
+    });
+    return { history, ...session.historyNavState(history) };
+  }
+
+  function sessionSnapshot(slot: SessionSlot): SessionSnapshot {
+    const { harness, bridge, pendingChatReqId, lastChatDone } = slot;
+    const summary = getSessionSummary(paths, slot.sid);
+    const pendingInteractions = bridge?.listPendingInteractions() ?? [];
+    return {
+      ...status(slot, summary),
+      channel: slotChannel(slot),
+      restored: harness.sessionRestored,
+      workspace: harness.workspaceRoot,
+      workspaceOverride: harness.workspaceOverride,
+      workspaceDefault: settings.workspaceRoot,
+      access: harness.access,
+      sandbox: harness.sandboxKind,
+      recentWorkspaces: listRecentWorkspaces(paths).map(({ path }) => path),
+      knowledge: harness.knowledgeBound,
+      appId: harness.session.sourceAppId || (summary?.appId ?? ''),
+      appTitle: harness.session.sourceAppTitle || (summary?.appTitle ?? ''),
+      ...sessionHistory(slot),
+      ...(pendingInteractions.length > 0 && { pendingInteractions }),
+      pendingChatReqId,
+      lastChatDone,
+    };
+  }
+
+  function broadcastSessionState(slot: SessionSlot): void {
+    bus.broadcastAll({ e: 'session_state', ...status(slot), awaiting: slotAwaiting(slot) });
+  }
+
+  function compactedEvent(slot: SessionSlot): EventFrame<'session_compacted'> {
+    return { e: 'session_compacted', sid: slot.sid, ...sessionContextUsage(slot), ...sessionHistory(slot) };
+  }
+
+  return {
+    displayTitle,
+    sessionHistory,
+    sessionSnapshot,
+    broadcastSessionState,
+    compactedEvent,
+    announceCompaction(slot) {
+      bus.broadcastSlot(slot, compactedEvent(slot));
+      broadcastSessionState(slot);
+    },
+  };
+}
