@@ -18,3 +18,6 @@ export interface PlanView {
   /** The step that `reflect` has just advanced or retried. */
   lastStep?: { step: number; passed: boolean };
 }
+
+/** What a tool result says about the plan: its new state, or that there is none any more. */
+export type PlanUpdate = PlanView | { cleared: true };

@@ -1,5 +1,5 @@
 import type { DeliveredFile, ImagePart } from '../../common/message/record.ts';
-import type { PlanView } from '../../common/plan.ts';
+import type { PlanUpdate } from '../../common/plan.ts';
 
 /** The most characters a tool should put into one result. The pipeline clips nothing: each tool bounds its own. */
 export const MAX_OUTPUT = 100_000;
@@ -12,7 +12,7 @@ export interface ToolResult {
   /** The same answer for apps; see {@link withData}. */
   data?: unknown;
   file?: DeliveredFile;
-  plan?: PlanView;
+  plan?: PlanUpdate;
   /** Pictures for the model's vision input. */
   media?: ImagePart[];
 }

@@ -1,8 +1,8 @@
 import type { KnowledgeCitation } from '../citation.ts';
 import type { ClarifyAnswers, ClarifyRequest, ConfirmResolution, InteractionStatus } from '../interaction.ts';
-import type { LLMUsage } from '../llm-usage.ts';
+import type { CallUsage } from '../llm-usage.ts';
 import type { DeliveredFile, Message } from '../message/record.ts';
-import type { PlanView } from '../plan.ts';
+import type { PlanUpdate } from '../plan.ts';
 
 /** A tool call as channels show it. */
 export interface ToolCallView {
@@ -22,7 +22,7 @@ export interface ToolCallView {
 /** What channels show of an answer besides its text. */
 export interface AnswerDetails {
   thinking?: string;
-  usage?: LLMUsage;
+  usage?: CallUsage;
   model?: string;
 }
 
@@ -33,7 +33,7 @@ export interface ToolResultView {
   ok: boolean;
   preview: string;
   file?: DeliveredFile;
-  plan?: PlanView;
+  plan?: PlanUpdate;
 }
 
 interface RowOf<Role> {

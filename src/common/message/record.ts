@@ -1,7 +1,7 @@
 import type { KnowledgeCitation } from '../citation.ts';
 import { genId } from '../ids.ts';
 import type { CallUsage } from '../llm-usage.ts';
-import type { PlanView } from '../plan.ts';
+import type { PlanUpdate } from '../plan.ts';
 import { nowIso } from '../time.ts';
 
 export interface TextPart {
@@ -53,7 +53,7 @@ export interface MessageMeta {
   /** Tool: pictures for the model's vision input. */
   media?: ImagePart[];
   file?: DeliveredFile;
-  plan?: PlanView;
+  plan?: PlanUpdate;
   /** Tool: set when the call went through an approval prompt. */
   approval?: 'approved' | 'notApproved';
   /** Tool: the structured result, kept only for calls made by apps. */

@@ -29,7 +29,7 @@ export function superviseChildren(
   options: HarnessOptions,
   { createHarness, askUser }: Parenthood,
 ): Supervisor {
-  const { paths, logger, hooks } = options;
+  const { logger, hooks } = options;
 
   function createChild({ task, depth, ...spec }: SubagentSpec & { depth: number }): ChildHandle {
     if (spec.model) checkModelPin(spec.model, parent);

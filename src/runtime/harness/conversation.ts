@@ -18,7 +18,7 @@ export type Conversation = ReturnType<typeof openConversation>;
 
 /** The harness's current session, with the model, workspace and knowledge bases that go with it. */
 export function openConversation(options: HarnessOptions, services: () => Services, access: Access) {
-  const { paths, logger, lifecycle, channel = 'cli' } = options;
+  const { paths, logger, lifecycle, channel = 'cli', transient = false } = options;
   const sessionPaths = () => ({ ...paths, workspaceRoot: access.liveSecurity.workspaceRoot });
   const sessionPersistMode = () => (services().config.session.persist === 'async' ? 'async' : 'sync');
 
@@ -36,7 +36,7 @@ export function openConversation(options: HarnessOptions, services: () => Servic
   }
 
   function start(): Session {
-    return new Session(sessionPaths(), logger, { model, channel, persist: sessionPersistMode() }).start();
+    return new Session(sessionPaths(), logger, { model, channel, persist: sessionPersistMode() }).start({ transient });
   }
 
   function resume(loaded: Session, steal: boolean): Session {
@@ -55,7 +55,8 @@ export function openConversation(options: HarnessOptions, services: () => Servic
   }
 
   function rememberAsLatest(): void {
-    if (!isSubagentChannel(channel)) saveLatestSessionId(paths, session.id, access.liveSecurity.workspaceRoot);
+    if (!transient && !isSubagentChannel(channel))
+      saveLatestSessionId(paths, session.id, access.liveSecurity.workspaceRoot);
   }
 
   function useModel(id: string): string {

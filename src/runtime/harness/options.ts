@@ -6,19 +6,23 @@ import type { TurnAudit, TurnLifecycle } from '../../agent/turn/contract.ts';
 import type { KnowledgeCitation } from '../../common/citation.ts';
 import type { Config } from '../../common/config.ts';
 import type { JsonObject } from '../../common/json.ts';
+import type { PluginSetupAction, PluginSetupView, PluginSummary } from '../../common/plugin.ts';
 import type { SubagentEvent } from '../../common/protocol/payloads/turn.ts';
-import type { SessionListItem } from '../../common/session-summary.ts';
 import type { SubagentSnapshot } from '../../common/subagent.ts';
+import type { Messaging } from '../../features/dialogue/messaging.ts';
+import type { SessionApi } from '../../features/dialogue/session-api.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
+import type { RestartAnswer, RestartStatus } from '../../platform/foundation/restart/restarter.ts';
 import type { CatalogRefreshResult } from '../../platform/llm/catalog/refresh.ts';
 
 /** What a host can do for the agent. Where a hook is missing, the tool that needs it says so. */
 export interface HarnessHooks {
   resolveMissingPath?: ToolContext['resolveMissingPath'];
+  messaging?: Messaging;
   onSessionTitle?: (change: { id: string; title: string; displayTitle: string }) => void;
   onSessionCompact?: (session: { id: string }) => void;
-  enrichSessionListItem?: (summary: SessionListItem) => object;
+  enrichSessionListItem?: SessionApi['enrichListItem'];
   /** Task names by id. */
   getTaskNames?: () => Record<string, string>;
   reloadServerConfig?: () => void;
@@ -29,6 +33,11 @@ export interface HarnessHooks {
   appVerify?: (app: string, options: JsonObject) => Promise<JsonObject | null>;
   /** Gives the number of desktops that were told. */
   appControl?: (action: string, app: string) => number;
+  requestRestart?: (request: { force: boolean; reason: string }) => RestartAnswer;
+  restartStatus?: () => RestartStatus;
+  /** Null when the plugin has had no wizard in this process. */
+  pluginSetup?: (name: string, action: PluginSetupAction) => PluginSetupView | null | Promise<PluginSetupView | null>;
+  pluginList?: () => readonly PluginSummary[] | Promise<readonly PluginSummary[]>;
 }
 
 export interface HarnessLifecycle extends TurnLifecycle {
@@ -64,6 +73,8 @@ export interface HarnessOptions {
   restoreLatest?: boolean;
   /** Open `sessionId` even though another owner holds its lock. */
   stealLock?: boolean;
+  /** A session that is no conversation: it never becomes the latest one. */
+  transient?: boolean;
   hooks?: HarnessHooks | null;
   lifecycle?: HarnessLifecycle | null;
   audit?: TurnAudit | null;

@@ -11,6 +11,11 @@ import type { HarnessOptions } from './options.ts';
 
 const DEFAULT_MAX_IN_PROMPT = 100;
 
+/** How many skills a prompt lists at most. */
+export function maxSkillsInPrompt({ maxInPrompt: max }: Config['skills']): number {
+  return Number.isInteger(max) && max >= 1 && max <= 5000 ? max : DEFAULT_MAX_IN_PROMPT;
+}
+
 export type SkillShelf = ReturnType<typeof createSkillShelf>;
 
 /** The skills and apps on disk, as one harness sees them. */
@@ -58,8 +63,7 @@ export function createSkillShelf(
       if (reloadPending || settings.reload === 'always') reloadSkills();
       const roots = ownRoots();
       const kept = skills.filter((skill) => !isOstrelApp(skill, roots) && isSkillEnabled(skill, settings));
-      const { maxInPrompt: max } = settings;
-      const visible = kept.slice(0, Number.isInteger(max) && max >= 1 && max <= 5000 ? max : DEFAULT_MAX_IN_PROMPT);
+      const visible = kept.slice(0, maxSkillsInPrompt(settings));
       return { visible, omitted: kept.length - visible.length };
     },
 

@@ -1,22 +1,30 @@
 import { createSkillsTool } from '../../agent/skills/tool.ts';
 import { ToolRegistry } from '../../agent/tools/registry.ts';
 import type { Tool } from '../../agent/tools/tool.ts';
+import { createClarifyTool } from '../../features/dialogue/clarify-tool.ts';
+import { createMessageTool } from '../../features/dialogue/message-tool.ts';
+import { createPlanTool, createReflectTool } from '../../features/dialogue/plan-tools.ts';
+import { createSessionTool } from '../../features/dialogue/session-tool.ts';
+import { createSubagentTool } from '../../features/dialogue/subagent-tool.ts';
 import { builtinTools } from '../builtin-tools.ts';
+import { subagentCapable } from './children.ts';
 import type { AgentHarness } from './contract.ts';
 import type { HarnessOptions } from './options.ts';
+import { buildSessionApi } from './session-api.ts';
 
 /** A new registry for the harness's current configuration. */
 export function buildRegistry(harness: AgentHarness, options: HarnessOptions): ToolRegistry {
   const allowed = options.builtinTools ?? 'all';
   const isAllowed = ({ name }: Tool) => (typeof allowed === 'string' ? allowed === 'all' : allowed.includes(name));
-  const own = ownTools(harness).filter((tool) => !!tool);
+  const own = ownTools(harness, options).filter((tool) => !!tool);
   return new ToolRegistry().registerAll(own.filter(isAllowed)).registerAll(options.extraTools ?? []);
 }
 
 /** Tools read the harness when they are called, so they act on its current state even from an older registry. */
-function ownTools(harness: AgentHarness): (Tool | false | undefined)[] {
-  const { paths, logger, i18n } = harness;
+function ownTools(harness: AgentHarness, options: HarnessOptions): (Tool | false | undefined)[] {
+  const { paths, logger, i18n, config } = harness;
   const getI18n = () => harness.i18n;
+  const getApi = () => buildSessionApi(harness, options.hooks);
   return [
     ...builtinTools(i18n),
     harness.memory.tool,
@@ -30,5 +38,11 @@ function ownTools(harness: AgentHarness): (Tool | false | undefined)[] {
       getEnabled: () => harness.config.skills.enabled,
       getSecurity: () => harness.security,
     }),
+    createSessionTool({ getI18n, getApi }),
+    createMessageTool({ getI18n }),
+    config.agent.clarify !== false && createClarifyTool({ getI18n }),
+    config.agent.planning !== false && createPlanTool({ getI18n, getApi }),
+    config.agent.planning !== false && createReflectTool({ getI18n, getApi }),
+    subagentCapable(config, options) && createSubagentTool({ getI18n, getSupervisor: () => harness.supervisor }),
   ];
 }

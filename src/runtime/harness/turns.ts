@@ -100,6 +100,7 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
       getConfig: () => harness.config,
       getPaths: () => paths,
       resolveMissingPath: hooks?.resolveMissingPath,
+      messaging: hooks?.messaging,
       sessionId: session.id,
       channel: session.channel || channel,
       audit,
