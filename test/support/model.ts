@@ -69,6 +69,17 @@ export type ScriptedModel = Awaited<ReturnType<typeof scriptedModel>>;
 /** The step in which the model calls one tool. */
 export const call = (name: string, args: object = {}): Answer => ({ calls: [{ name, args }] });
 
+/** A step that keeps the agent waiting until the test releases it. */
+export function heldAnswer(answer: string | Answer) {
+  const asked = Promise.withResolvers<void>();
+  const released = Promise.withResolvers<void>();
+  const step: Step = () => {
+    asked.resolve();
+    return released.promise.then(() => answer);
+  };
+  return { step, asked: asked.promise, release: released.resolve };
+}
+
 async function stream(res: ServerResponse, answer: Answer, nextCallId: () => string): Promise<void> {
   const { thinking, text = [], calls = [], usage = { prompt_tokens: 100, completion_tokens: 10 }, status } = answer;
   if (status) return sendJson(res, { error: { message: text } }, status);

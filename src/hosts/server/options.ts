@@ -22,7 +22,7 @@ export interface WebServerOptions {
   desktopProfile?: DesktopProfile;
   desktopSupport?: DesktopSupport;
   /** The desktop host's permission dialog. */
-  desktopConfirm?: (request: PermRequest) => Promise<unknown>;
+  desktopConfirm?: (request: PermRequest, withdrawn: AbortSignal) => Promise<unknown>;
   /** Without it the server cannot restart itself. */
   performRestart?: PerformRestart;
 }

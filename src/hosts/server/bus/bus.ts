@@ -1,4 +1,5 @@
 import type { EventFrame } from '../../../common/protocol/frames.ts';
+import type { SessionPeek } from '../../../common/protocol/payloads/session.ts';
 import type { ServerNotice } from '../../../common/protocol/payloads/system.ts';
 import { clip } from '../../../common/shorten.ts';
 import { nowIso } from '../../../common/time.ts';
@@ -11,6 +12,7 @@ export interface Connection {
   readonly id: string;
   /** The sessions it watches. Only the slot table changes this. */
   readonly watched: Set<string>;
+  readonly closed: boolean;
   /** A closed connection drops the text. */
   send(text: string): void;
   close(code: number, reason: string): void;
@@ -25,7 +27,7 @@ export interface Bus {
   readonly conns: ReadonlySet<Connection>;
   send(conn: Connection, event: EventFrame): void;
   /** Sends the event with the request's `reqId`, when it has one. */
-  reply(conn: Connection, request: { reqId?: RequestId }, event: EventFrame): void;
+  reply(conn: Connection, request: { reqId?: RequestId }, event: EventFrame | ({ e: 'session' } & SessionPeek)): void;
   /** An empty `sid` is left out. */
   sendError(conn: Connection, sid: string | undefined, message: string, reqId?: RequestId): void;
   broadcastAll(event: EventFrame): void;

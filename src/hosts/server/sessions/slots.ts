@@ -25,6 +25,8 @@ export interface Slots {
   isOpen(slot: SessionSlot): boolean;
   /** The open slot, or a refusal with `web.sessionNotOpen`. */
   require(sid: string): SessionSlot;
+  /** As `require`, and refuses a busy slot with `web.sessionBusy`. */
+  requireIdle(sid: string): SessionSlot;
   /** A session that is missing or held elsewhere gives a new one, so compare the ids. */
   openSlot(sid?: string, options?: OpenOptions): SessionSlot;
   /** Completes when the session is saved. Never fails. */
@@ -62,6 +64,8 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     if (slot) return slot;
     if (lifetime.closing) throw new Error('server closing');
 
+    // A harness takes the file as it is now for the one it was given, and would never see an edit not yet polled.
+    lifetime.background(settings.maybeReloadServerConfig);
     const harness = createHarness({
       config: settings.config,
       paths,
@@ -75,6 +79,12 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     slot = createSlot(harness, channel);
     table.set(slot.sid, slot);
     logger.info(EVENTS.session.start, { id: slot.sid, channel });
+    return slot;
+  }
+
+  function requireOpen(sid: string): SessionSlot {
+    const slot = table.get(sid);
+    if (!slot) throw new Refusal(t('web.sessionNotOpen'));
     return slot;
   }
 
@@ -155,9 +165,10 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     table,
     get: (sid) => table.get(sid),
     isOpen: (slot) => table.get(slot.sid) === slot,
-    require(sid) {
-      const slot = table.get(sid);
-      if (!slot) throw new Refusal(t('web.sessionNotOpen'));
+    require: requireOpen,
+    requireIdle(sid) {
+      const slot = requireOpen(sid);
+      if (isOccupied(slot)) throw new Refusal(t('web.sessionBusy'));
       return slot;
     },
     openSlot,

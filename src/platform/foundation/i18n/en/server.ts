@@ -46,6 +46,8 @@ export default {
   'hooks.err.commandDenied': 'The command is on the deny list (rule: {rule}) and was not run.',
   'hooks.err.sandboxUnavailable': 'The command was not run, because the sandbox is not available.',
 
+  'plugins.busyTimeout': 'The session was busy for too long, so your message was not handled. Please send it again.',
+
   'web.jobEndExited': 'exited with code {code}',
   'web.jobEndKilled': 'was killed',
   'web.jobDonePreamble':

@@ -46,6 +46,8 @@ export default {
   'hooks.err.commandDenied': '命令命中禁止规则（{rule}），未执行。',
   'hooks.err.sandboxUnavailable': '沙箱不可用，命令未执行。',
 
+  'plugins.busyTimeout': '会话长时间繁忙，这条消息未能处理，请重新发送。',
+
   'web.jobEndExited': '已退出，退出码 {code}',
   'web.jobEndKilled': '已被终止',
   'web.jobDonePreamble':

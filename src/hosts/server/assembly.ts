@@ -1,0 +1,116 @@
+import { taskStoreForPaths } from '../../features/automation/task-store.ts';
+import { sharedJobs } from '../../features/exec/jobs.ts';
+import type { HarnessOptions } from '../../runtime/harness/options.ts';
+import { createAppTools } from './apps/app-tools.ts';
+import { createAppPermissions } from './apps/permissions.ts';
+import { createAppRegistry } from './apps/registry.ts';
+import { startHooks } from './automation/hooks.ts';
+import { startTasks } from './automation/tasks.ts';
+import { createHotReload } from './config/hot-reload.ts';
+import type { Core } from './core.ts';
+import { createMountFetcher } from './files/mount-fetch.ts';
+import { createChangeWatchers } from './files/watchers.ts';
+import { createGate } from './http/gate.ts';
+import { resolveNotices } from './http/notices.ts';
+import { reclaimIdleSlots } from './sessions/idle-reclaim.ts';
+import { createSessions } from './sessions/sessions.ts';
+import type { SessionSlot } from './sessions/slot.ts';
+import { sessionHooks, turnEndHook } from './sessions/wiring.ts';
+import { createGlobalState } from './state.ts';
+import { createSystemInfo } from './system/info.ts';
+import { createProcesses, jobProcesses, subagentProcesses } from './system/processes.ts';
+import { startRestarter } from './system/restart.ts';
+import type { GetChannels } from './turns/im-channels.ts';
+import { createMessaging } from './turns/messaging.ts';
+import { createTurns } from './turns/turns.ts';
+
+export type Services = ReturnType<typeof assemble>;
+
+/** Builds the server's services, each from those above it. Only callbacks, which run later, look further down. */
+export function assemble(core: Core) {
+  const { paths, logger, settings, lifetime } = core;
+  const getChannels: GetChannels = () => undefined;
+
+  const gate = createGate(core);
+  const notices = resolveNotices();
+  const apps = createAppRegistry(core);
+  const appTools = createAppTools(core);
+  const permissions = createAppPermissions(core);
+  const watchers = createChangeWatchers(core);
+  const mounts = createMountFetcher(core);
+  const refreshApps = () => apps.refreshApps();
+
+  const state = createGlobalState(core, () => ({ apps: apps.list, account: {}, notices: [...notices.keys()] }));
+  const hotReload = createHotReload(core, {
+    refreshApps,
+    broadcastState: state.broadcastState,
+    refreshKessamAccount: async () => {},
+  });
+
+  const store = taskStoreForPaths(paths);
+  const sessions = createSessions(core, store, harnessWiring);
+  const { slots } = sessions;
+  const turns = createTurns(core, sessions, { requestAppPerm: permissions.requestAppPerm, refreshApps, getChannels });
+  const messaging = createMessaging(core, { sessions, turns, getChannels });
+
+  const hooks = startHooks(core, { sessions, turns, getChannels });
+  const restartQueued = (): boolean => restarter !== undefined && (restarter.pending || restarter.executing);
+  const tasks = startTasks(core, { store, sessions, runner: turns, hooks, getChannels, restartQueued });
+  const restarter = startRestarter(core, { slots, tasks, hooks });
+
+  const processes = createProcesses(logger, settings.t, [jobProcesses, subagentProcesses(slots)]);
+  const info = createSystemInfo(core, { sessions, tasks, processes, restarter, getApps: () => apps.getApps() });
+
+  /** What the agent of one session can ask of the server. */
+  function harnessWiring(ownSlot: () => SessionSlot | undefined): Partial<HarnessOptions> {
+    return {
+      lifecycle: turnEndHook(core, hooks, ownSlot),
+      hooks: {
+        ...sessionHooks(core, sessions, ownSlot),
+        messaging,
+        async resolveMissingPath(abs) {
+          const slot = ownSlot();
+          return slot !== undefined && mounts.resolveMountPath(slot, abs);
+        },
+        onSubagentSettled(snap, { awaited }) {
+          const slot = ownSlot();
+          if (slot && !awaited) turns.enqueueWake(slot, { kind: 'subagent', snap });
+        },
+        onKnowledgeEvent: (name, payload) => void hooks.emit(name, payload),
+        ...(restarter && {
+          requestRestart: (request) => restarter.request({ source: 'tool', ...request }),
+          restartStatus: () => restarter.status(),
+        }),
+      },
+    };
+  }
+
+  reclaimIdleSlots(core, sessions);
+  lifetime.onClose(
+    sharedJobs.subscribe((event) => {
+      if (lifetime.closing) return;
+      lifetime.background(info.broadcastRuntime);
+      turns.onJobEvent(event);
+    }),
+  );
+
+  return {
+    gate,
+    notices,
+    apps,
+    appTools,
+    permissions,
+    watchers,
+    mounts,
+    state,
+    hotReload,
+    sessions,
+    turns,
+    messaging,
+    hooks,
+    tasks,
+    restarter,
+    processes,
+    info,
+  };
+}

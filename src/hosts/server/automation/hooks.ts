@@ -1,0 +1,96 @@
+import type { HookEventName, HookPayload, HookRecord } from '../../../common/hook.ts';
+import { asText } from '../../../common/json.ts';
+import {
+  type ActionResult,
+  createHookEngine,
+  type HookEngine,
+  type HookOutcome,
+} from '../../../features/automation/hook-engine.ts';
+import { hookRunPrompt, hookWakePrompt } from '../../../features/automation/hook-inputs.ts';
+import { hookStoreForPaths } from '../../../features/automation/hook-store.ts';
+import { setHookRunner } from '../../../features/automation/runners.ts';
+import { notifyBody } from '../bus/bus.ts';
+import type { Core } from '../core.ts';
+import type { Sessions } from '../sessions/sessions.ts';
+import type { GetChannels } from '../turns/im-channels.ts';
+import type { Turns } from '../turns/turns.ts';
+import { createExecAction } from './exec-action.ts';
+
+interface HookDeps {
+  sessions: Sessions;
+  turns: Turns;
+  getChannels: GetChannels;
+}
+
+/** The server's hook engine, which is also lent to the tools of this process. */
+export function startHooks(core: Core, { sessions: { slots, listing }, turns, getChannels }: HookDeps): HookEngine {
+  const { paths, bus, settings, logger, lifetime } = core;
+  const { t } = settings;
+  const store = hookStoreForPaths(paths);
+
+  function announce(title: string, body: string, { ok, sid }: Omit<ActionResult, 'summary'>): void {
+    const meta = { sid, category: 'task', source: 'hook', priority: ok ? 'normal' : 'high' };
+    bus.notifyAll(title, body, ok ? 'info' : 'error', meta);
+  }
+
+  function announceResult({ name }: HookRecord, result: ActionResult): void {
+    const body = notifyBody(result.summary) || t(result.ok ? 'web.hookDone' : 'web.hookFailed');
+    announce(t('web.hookNotifyTitle', { name }), body, result);
+  }
+
+  async function runHookTurn(hook: HookRecord, event: HookEventName, payload: HookPayload): Promise<ActionResult> {
+    const slot = slots.openSlot('', { channel: `hook:${hook.id}` });
+    try {
+      const { ok, summary } = await turns.runHeadlessTurn(slot, hookRunPrompt(t, hook, event, payload), {
+        source: 'hook',
+      });
+      const result = { ok, summary, sid: slot.sid };
+      announceResult(hook, result);
+      return result;
+    } finally {
+      await slots.closeSlot(slot.sid);
+      listing.scheduleSessionsBroadcast();
+    }
+  }
+
+  async function runHookWake(hook: HookRecord, event: HookEventName, payload: HookPayload): Promise<ActionResult> {
+    const sid = asText(payload.sid);
+    const slot = slots.get(sid);
+    if (!slot) return { ok: false, summary: t('hooks.err.sessionGone', { sid }) };
+    const text = hookWakePrompt(t, hook, event, payload);
+    return new Promise((done) =>
+      turns.enqueueWake(slot, { kind: 'hook', hookId: hook.id, hookName: hook.name, text, done }),
+    );
+  }
+
+  /** Prompts report for themselves. A command is worth a notification only when it fails. */
+  function onResult(hook: HookRecord, outcome: HookOutcome): void {
+    if (!outcome.ok && hook.action.type === 'exec') announceResult(hook, outcome);
+    if (outcome.disabled) announce(`⏸ ${hook.name}`, t('web.hookAutoDisabled'), outcome);
+  }
+
+  function notifyChanged(): void {
+    bus.broadcastAll({ e: 'hooks', items: store.list(), runningId: engine.runningId });
+  }
+
+  const engine = createHookEngine({
+    store,
+    logger,
+    getT: () => t,
+    onChange: notifyChanged,
+    onResult,
+    actions: {
+      exec: createExecAction(core),
+      prompt: runHookTurn,
+      promptInSession: runHookWake,
+      notify(_hook, _event, { sid }, { title, body }) {
+        announce(title, notifyBody(body), { ok: true, sid: asText(sid) });
+        lifetime.background(() => getChannels()?.push(title, notifyBody(body)));
+      },
+    },
+  });
+
+  setHookRunner({ isBusy: () => engine.busy, runningId: () => engine.runningId, runNow: engine.runNow, notifyChanged });
+  lifetime.onClose(() => setHookRunner(null));
+  return engine;
+}

@@ -1,0 +1,91 @@
+import { once } from 'node:events';
+import { createServer, type Server } from 'node:http';
+import { STOP_BUDGET_MS } from '../../features/automation/hook-engine.ts';
+import { assemble } from './assembly.ts';
+import type { Connection } from './bus/bus.ts';
+import { createDispatcher } from './bus/dispatch.ts';
+import { createUpgradeHandler } from './bus/upgrade.ts';
+import { createCore } from './core.ts';
+import type { ServerAddress } from './endpoint.ts';
+import { opTable } from './ops/table.ts';
+import type { WebServerOptions } from './options.ts';
+import { startMaintenance } from './system/maintenance.ts';
+import { concludeRestart } from './system/restart.ts';
+
+/** How long responses in flight may hold up a shutdown. */
+const CLOSE_GRACE_MS = 1000;
+
+export type WebServer = ReturnType<typeof createWebServer>;
+
+/**
+ * The web transport of the back end. Its clocks run from here on, so call `listen` at once, and `close` even when
+ * that fails. A closed server is not used again; another can be built in the same process.
+ */
+export function createWebServer(options: WebServerOptions) {
+  const core = createCore(options);
+  const { bus, endpoint, lifetime, settings } = core;
+  const services = assemble(core);
+  const { gate, apps, state, hooks, hotReload } = services;
+  const { slots, listing } = services.sessions;
+
+  async function greet(conn: Connection): Promise<void> {
+    bus.send(conn, state.stateEvent());
+    if (!settings.signedOut) bus.send(conn, listing.sessionsEvent());
+  }
+
+  const handleOp = createDispatcher(core, opTable(core, services));
+  const http = createServer();
+  http.on('upgrade', createUpgradeHandler(core, { gate, handleOp, greet }));
+
+  async function listen(): Promise<ServerAddress> {
+    await once(http.listen(endpoint.port, endpoint.bindHost), 'listening');
+    const bound = http.address();
+    if (typeof bound === 'object' && bound) endpoint.port = bound.port;
+
+    hotReload.startPolling();
+    services.watchers.start();
+    apps.watchApps();
+    startMaintenance(core);
+    const restarted = concludeRestart(core);
+    lifetime.after(0, () => hooks.emit('os.start', { pid: process.pid, version: endpoint.version, restarted }));
+    return endpoint.address();
+  }
+
+  /** A second call returns at once, without waiting for the first. */
+  async function close({ reason = 'shutdown' }: { reason?: 'shutdown' | 'restart' } = {}): Promise<void> {
+    if (lifetime.closeRequested) return;
+    lifetime.requestClose();
+    await hotReload.settled();
+    await hooks.emit('os.stop', { reason, pid: process.pid }, { awaitAll: true, budgetMs: STOP_BUDGET_MS });
+    lifetime.end();
+
+    // While their senders can still hear of it.
+    for (const slot of slots.table.values()) slots.rejectPendingChats(slot);
+    for (const conn of bus.conns) conn.close(1001, 'server shutdown');
+    await slots.closeAll();
+    await closeHttp(http);
+  }
+
+  return {
+    listen,
+    close,
+    address: () => endpoint.address(),
+    slots: slots.table,
+    handleOp,
+    getApps: () => apps.getApps(),
+    openSlot: slots.openSlot,
+    closeSlot: slots.closeSlot,
+    resolveMountPath: services.mounts.resolveMountPath,
+    messaging: services.messaging,
+    get token() {
+      return endpoint.accessToken;
+    },
+  };
+}
+
+async function closeHttp(http: Server): Promise<void> {
+  const cut = setTimeout(() => http.closeAllConnections(), CLOSE_GRACE_MS);
+  // The only failure is that it never listened.
+  await new Promise((closed) => http.close(closed));
+  clearTimeout(cut);
+}

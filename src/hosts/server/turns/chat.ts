@@ -1,0 +1,99 @@
+import { SYSTEM_OS_IDS } from '../../../common/app-list.ts';
+import { errorMessage } from '../../../common/errors.ts';
+import { asRecord, asText } from '../../../common/json.ts';
+import type { TurnEndPayload } from '../../../common/protocol/payloads/turn.ts';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import type { Connection } from '../bus/bus.ts';
+import type { OpRequest } from '../bus/dispatch.ts';
+import type { Core } from '../core.ts';
+import { isOccupied, type SessionSlot } from '../sessions/slot.ts';
+import type { Slots } from '../sessions/slots.ts';
+import type { TurnPlan, TurnRunner } from './runner.ts';
+
+const PENDING_CHAT_MAX = 16;
+const SKILL_NAME_MAX = 128;
+
+type ChatRequest = OpRequest<'chat'>;
+
+export interface ChatRoad {
+  /**
+   * Completes when the turn is over, or at once when the message was refused or queued. `reuseLastUser` reruns a
+   * question that an edit has just replaced, and passes the edit's hold on the slot.
+   */
+  handleChat(conn: Connection, msg: ChatRequest, options?: { reuseLastUser?: boolean }): Promise<void>;
+  /** Starts the oldest queued chat when the slot is free; true when it did. */
+  drainPendingChats(slot: SessionSlot): boolean;
+}
+
+interface ChatDeps {
+  slots: Slots;
+  runner: TurnRunner;
+  afterTurn: (slot: SessionSlot) => void;
+}
+
+export function createChatRoad(
+  { bus, settings, logger, lifetime }: Core,
+  { slots, runner, afterTurn }: ChatDeps,
+): ChatRoad {
+  const { t } = settings;
+
+  /** Notes which app is asking, and gives what the model is told of that: once in a slot, and of users' apps only. */
+  function introduceApp(slot: SessionSlot, app: unknown): string {
+    const id = asText(asRecord(app).id).trim();
+    if (!id) return '';
+    const title = asText(asRecord(app).title).trim() || id;
+    slot.harness.session.setSourceApp({ id, title });
+    if (slot.appPrimed || SYSTEM_OS_IDS.includes(id)) return '';
+    slot.appPrimed = true;
+    return `${t('web.appAskPreamble', { id, title })}\n\n`;
+  }
+
+  function question(slot: SessionSlot, content: string, msg: ChatRequest): TurnPlan {
+    const prompt = typeof msg.prompt === 'string' ? msg.prompt.trim() : '';
+    const agentSkill = asText(msg.agentSkill).trim().slice(0, SKILL_NAME_MAX);
+    const preamble = introduceApp(slot, msg.app);
+    return {
+      ...(prompt ? { content, modelPrompt: preamble + prompt } : { content: preamble + content }),
+      ...(agentSkill && { userMeta: { agentSkill } }),
+    };
+  }
+
+  /** The asker hears of the end directly, since it may have stopped watching. */
+  function emitTurnEnd(slot: SessionSlot, conn: Connection, reqId: string, end: TurnEndPayload): void {
+    bus.send(conn, { e: 'turn_end', sid: slot.sid, ...end });
+    if (!reqId) return;
+    slot.lastChatDone = { reqId, sid: slot.sid, ...end };
+    slot.pendingChatReqId = undefined;
+    bus.send(conn, { e: 'chat_done', ...slot.lastChatDone });
+  }
+
+  async function handleChat(conn: Connection, msg: ChatRequest, { reuseLastUser = false } = {}): Promise<void> {
+    const slot = slots.get(msg.sid);
+    if (!slot) return slots.refuseChat(conn, msg, t('web.sessionNotOpen'));
+    const content = asText(msg.content).trim();
+    if (!content) return;
+
+    if (reuseLastUser ? slot.busy : isOccupied(slot)) {
+      if (slot.pendingChats.length < PENDING_CHAT_MAX) slot.pendingChats.push({ conn, msg });
+      else slots.refuseChat(conn, msg, t('harness.busy', { phase: 'turn' }));
+      return;
+    }
+
+    const plan = question(slot, content, msg);
+    const reqId = asText(msg.reqId);
+    if (reqId) slot.pendingChatReqId = reqId;
+    await runner.runSlotTurn(slot, { ...plan, reuseLastUser, onEnd: (end) => emitTurnEnd(slot, conn, reqId, end) });
+    afterTurn(slot);
+  }
+
+  function drainPendingChats(slot: SessionSlot): boolean {
+    const next = lifetime.closing || isOccupied(slot) ? undefined : slot.pendingChats.shift();
+    if (!next) return false;
+    handleChat(next.conn, next.msg).catch((error: unknown) => {
+      logger.error(EVENTS.tool.error, { name: 'chat', error: errorMessage(error) });
+    });
+    return true;
+  }
+
+  return { handleChat, drainPendingChats };
+}

@@ -1,0 +1,130 @@
+import { errorMessage } from '../../../common/errors.ts';
+import type { ClarifyAnswers, ClarifyRequest } from '../../../common/interaction.ts';
+import type { DeliveredFile } from '../../../common/message/record.ts';
+import { sleep } from '../../../common/time.ts';
+import { formatClarifyForIm } from '../../../features/dialogue/clarify-text.ts';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import type { TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
+import type { Core } from '../core.ts';
+import { isOccupied, type SessionSlot } from '../sessions/slot.ts';
+import type { Slots } from '../sessions/slots.ts';
+import type { GetChannels, ImMessage } from './im-channels.ts';
+import type { Turns } from './turns.ts';
+
+const BUSY_POLL_MS = 200;
+const BUSY_WAIT_MS = 120_000;
+
+/** One message from a messaging platform. */
+export interface PluginTurnRequest {
+  plugin: string;
+  /** Empty when the plugin cannot write to the sender unasked. */
+  peer?: string;
+  /** The conversation's session; empty for its first message. */
+  sid?: string;
+  content: string;
+  /** The plugin's own approval policy. */
+  confirm: TurnHandlers['confirm'];
+  model?: string;
+}
+
+export interface PluginTurnResult {
+  sid: string;
+  text: string;
+  /** Those that were not sent during the turn. */
+  files: DeliveredFile[];
+  error: string;
+  errorScene: string;
+  /** Everything has been said already, so that an empty `text` needs no apology. */
+  suppressEmptyReply: boolean;
+}
+
+interface PluginTurnDeps {
+  slots: Slots;
+  turns: Turns;
+  getChannels: GetChannels;
+}
+
+/** Gives `runPluginTurn`, through which the channel-plugin host has its messages answered. */
+export function createPluginTurns(
+  { settings: { t }, logger, lifetime }: Core,
+  { slots, turns, getChannels }: PluginTurnDeps,
+) {
+  /** The question goes into the chat, and the user's next message is an ordinary turn. */
+  async function askInChat({ plugin, peer }: PluginTurnRequest, question: ClarifyRequest): Promise<ClarifyAnswers> {
+    if (!peer) return { cancelled: true };
+    try {
+      if (await getChannels()?.pushPeer(plugin, peer, { text: formatClarifyForIm(question, t) }))
+        return { imDeferred: true };
+      logger.warn(EVENTS.plugin.error, { plugin, error: 'clarify pushPeer failed' });
+    } catch (error) {
+      logger.warn(EVENTS.plugin.error, { plugin, error: `clarify push: ${errorMessage(error)}` });
+    }
+    return { cancelled: true };
+  }
+
+  async function answer(slot: SessionSlot, request: PluginTurnRequest): Promise<PluginTurnResult> {
+    const { plugin, peer = '', content, confirm } = request;
+    const push = (message: ImMessage) => lifetime.background(() => getChannels()?.pushPeer(plugin, peer, message));
+    const files: DeliveredFile[] = [];
+    const pushedPaths = new Set<string>();
+    let pushedText = false;
+    let text = '';
+
+    const { error, errorScene } = await turns.runSlotTurn(slot, {
+      content,
+      unattended: true,
+      handlers: (relay) => ({
+        confirm,
+        clarify: (question) => askInChat(request, question),
+        onAssistant(message) {
+          relay.onAssistant(message);
+          if (!(peer && message.content.trim() && message.toolCalls?.length))
+            return void (text = message.content || text);
+          pushedText = true;
+          push({ text: message.content });
+        },
+        onToolResult(call, message) {
+          relay.onToolResult(call, message);
+          const file = message.meta?.file;
+          if (!file || pushedPaths.has(file.path)) return;
+          if (!peer) return void files.push(file);
+          pushedPaths.add(file.path);
+          push({ files: [file] });
+        },
+      }),
+    });
+    turns.drainWakes(slot);
+    return { sid: slot.sid, text, files, error, errorScene, suppressEmptyReply: pushedText && !text };
+  }
+
+  return async function runPluginTurn(request: PluginTurnRequest): Promise<PluginTurnResult> {
+    const deadline = Date.now() + BUSY_WAIT_MS;
+    const open = (sid?: string) => slots.openSlot(sid, { channel: `plugin:${request.plugin}` });
+    let slot = open(request.sid);
+    while (isOccupied(slot)) {
+      await sleep(BUSY_POLL_MS);
+      if (lifetime.closing || Date.now() >= deadline) {
+        return {
+          sid: slot.sid,
+          text: '',
+          files: [],
+          error: t('plugins.busyTimeout'),
+          errorScene: '',
+          suppressEmptyReply: false,
+        };
+      }
+      // It may have been closed in the meantime.
+      slot = open(slot.sid);
+    }
+    switchModel(slot, request.model);
+    return answer(slot, request);
+  };
+}
+
+function switchModel({ harness }: SessionSlot, model: string | undefined): void {
+  try {
+    if (model && model !== harness.model) harness.setModel(model);
+  } catch {
+    // A mistyped setting of the plugin must not silence it: the session keeps its model.
+  }
+}

@@ -1,0 +1,204 @@
+import type { TurnResult } from '../../../agent/turn/contract.ts';
+import { errorMessage, toError } from '../../../common/errors.ts';
+import { noticeMessage, type UserMessage } from '../../../common/message/record.ts';
+import type { PermDecision, PermRequest } from '../../../common/protocol/payloads/invoke.ts';
+import type { TurnEndPayload } from '../../../common/protocol/payloads/turn.ts';
+import { nowIso } from '../../../common/time.ts';
+import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
+import { createTurnEventBridge } from '../../../platform/foundation/turn/bridge.ts';
+import type { TurnEvent, TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
+import type { TurnOptions } from '../../../runtime/harness/contract.ts';
+import type { Connection } from '../bus/bus.ts';
+import type { Core } from '../core.ts';
+import type { Sessions } from '../sessions/sessions.ts';
+import { sessionContextUsage, type SessionSlot, slotChannel } from '../sessions/slot.ts';
+
+export type RequestAppPerm = (conn: Connection, request: PermRequest) => Promise<PermDecision>;
+
+/** What sets one kind of turn apart from the others. */
+export interface TurnPlan extends Omit<TurnOptions, 'onUserMessage'> {
+  content: string;
+  /** Nobody at the desk has started it, so it does not inherit full access. */
+  unattended?: boolean;
+  /** Replaces handlers. Those it is given relay to the watchers, and put questions to them. */
+  handlers?: (relay: TurnHandlers) => Partial<TurnHandlers>;
+  /** Runs right after the watchers' `turn_end`, while the slot is still busy. */
+  onEnd?: (end: TurnEndPayload) => void;
+}
+
+export interface TurnOutcome extends TurnEndPayload {
+  /** An interrupted turn and one that ran out of iterations are ok too. */
+  ok: boolean;
+  /** The last thing the model said in this turn, else the error. */
+  summary: string;
+  errorScene: string;
+}
+
+/** The one skeleton of chats, tasks, hook prompts, channel messages and wake-ups. */
+export interface TurnRunner {
+  /** The slot must be free. It is busy when this returns, and free again when it completes; it does not fail. */
+  runSlotTurn(slot: SessionSlot, plan: TurnPlan): Promise<TurnOutcome>;
+  /** A turn in a session of its own, whose questions are never put to anybody. `source` says who started it. */
+  runHeadlessTurn(
+    slot: SessionSlot,
+    content: string,
+    options: { source: string; onError?: (error: unknown) => void },
+  ): Promise<TurnOutcome>;
+  /** For a turn whose questions nobody can answer: approvals are denied and audited, clarifications cancelled. */
+  nobodyAnswers(slot: SessionSlot, principal: string): Pick<TurnHandlers, 'confirm' | 'clarify'>;
+  broadcastTurnUser(slot: SessionSlot, message: UserMessage): void;
+}
+
+export function createTurnRunner(
+  core: Core,
+  { slots, views, listing }: Sessions,
+  requestAppPerm: RequestAppPerm,
+): TurnRunner {
+  const { bus, settings, logger, lifetime, desktopProfile } = core;
+
+  function emitSlotTurnEvent(slot: SessionSlot, event: TurnEvent): void {
+    bus.broadcastSlot(slot, event.e === 'usage' ? { ...event, ...sessionContextUsage(slot) } : event);
+    if (event.e === 'confirm' || event.e === 'clarify') views.broadcastSessionState(slot);
+  }
+
+  function broadcastTurnUser(slot: SessionSlot, { id, content, channel, meta }: UserMessage): void {
+    const message = {
+      id,
+      content,
+      time: meta?.timestamp || nowIso(),
+      channel: channel || slotChannel(slot),
+      source: meta?.source,
+    };
+    bus.broadcastSlot(slot, { e: 'user', message });
+  }
+
+  /** On the desktop, approvals go to a system dialog that no page can answer. An interrupt does not wait for it. */
+  async function confirmOnDesktop({ sid, clients }: SessionSlot, text: string, signal: AbortSignal): Promise<boolean> {
+    const [watcher] = clients;
+    if (!watcher || signal.aborted) return false;
+    const aborted = Promise.withResolvers<unknown>();
+    signal.addEventListener('abort', aborted.resolve);
+    try {
+      return (
+        (await Promise.race([requestAppPerm(watcher, { kind: 'confirm', sid, text }), aborted.promise])) === 'once'
+      );
+    } finally {
+      signal.removeEventListener('abort', aborted.resolve);
+    }
+  }
+
+  function occupy(slot: SessionSlot): { relay: TurnHandlers; signal: AbortSignal } {
+    const abort = new AbortController();
+    const bridge = createTurnEventBridge((event) => emitSlotTurnEvent(slot, event), {
+      getStream: () => settings.config.ui.stream,
+      getI18n: () => settings.i18n,
+      getSession: () => slot.harness.session,
+      confirmTimeoutMs: settings.approvalTimeoutMs,
+      logger,
+    });
+    if (desktopProfile) bridge.handlers.confirm = (text) => confirmOnDesktop(slot, text, abort.signal);
+    Object.assign(slot, { busy: true, lastActive: Date.now(), abort, bridge });
+    return { relay: bridge.handlers, signal: abort.signal };
+  }
+
+  function vacate(slot: SessionSlot): void {
+    slot.bridge?.dispose();
+    Object.assign(slot, {
+      busy: false,
+      lastActive: Date.now(),
+      abort: undefined,
+      bridge: undefined,
+      hookTurn: undefined,
+    });
+    lifetime.background(() => views.broadcastSessionState(slot));
+    listing.scheduleSessionsBroadcast();
+    // The turn may have edited the configuration.
+    lifetime.background(settings.maybeReloadServerConfig);
+  }
+
+  async function drive(
+    slot: SessionSlot,
+    { content, unattended, handlers, reuseLastUser, userMeta, modelPrompt }: TurnPlan,
+  ) {
+    const { harness } = slot;
+    const { relay, signal } = occupy(slot);
+    bus.broadcastSlot(slot, { e: 'turn_start' });
+    views.broadcastSessionState(slot);
+    if (unattended) slots.revokeFullAccess(slot, 'wake');
+
+    const onUserMessage = (message: UserMessage) => broadcastTurnUser(slot, message);
+    const turn = harness.runTurn(content, { ...relay, ...handlers?.(relay) }, signal, {
+      reuseLastUser,
+      userMeta,
+      modelPrompt,
+      onUserMessage,
+    });
+    listing.scheduleSessionsBroadcast();
+
+    // The question is stored by now, so whatever comes later is this turn's own.
+    const earlier = new Set(harness.session.messages.map(({ id }) => id));
+    const result = await turn;
+    const answer = harness.session.messages.findLast(
+      (message) => message.role === 'assistant' && !earlier.has(message.id) && message.content?.trim(),
+    );
+    return { ...result, text: answer?.content ?? '' };
+  }
+
+  function crashed(slot: SessionSlot, thrown: unknown): TurnResult & { text: string } {
+    const message = errorMessage(thrown);
+    lifetime.background(() => slot.harness.session.addMessage(noticeMessage(message, { type: 'error' })));
+    bus.broadcastSlot(slot, { e: 'error', message });
+    return { error: toError(thrown), text: '' };
+  }
+
+  async function runSlotTurn(slot: SessionSlot, plan: TurnPlan): Promise<TurnOutcome> {
+    try {
+      const {
+        aborted = false,
+        maxIterations = false,
+        error,
+        citations,
+        text,
+      } = await drive(slot, plan).catch((thrown: unknown) => crashed(slot, thrown));
+      const end = {
+        aborted,
+        maxIterations,
+        error: error ? errorMessage(error) : '',
+        text,
+        ...(citations?.length ? { citations } : {}),
+      };
+      bus.broadcastSlot(slot, { e: 'turn_end', ...end });
+      plan.onEnd?.(end);
+      return { ...end, ok: !error, summary: text || end.error, errorScene: error?.scene ?? '' };
+    } finally {
+      vacate(slot);
+    }
+  }
+
+  function nobodyAnswers({ sid }: SessionSlot, principal: string): Pick<TurnHandlers, 'confirm' | 'clarify'> {
+    const audit = { sessionId: sid, channel: 'web-headless', principal, reason: 'unattended-deny' };
+    return {
+      confirm: (text) => auditedConfirm(logger, { ...audit, text }, () => false),
+      clarify: async () => ({ cancelled: true }),
+    };
+  }
+
+  return {
+    runSlotTurn,
+    nobodyAnswers,
+    broadcastTurnUser,
+    runHeadlessTurn: (slot, content, { source, onError }) =>
+      runSlotTurn(slot, {
+        content,
+        userMeta: { source },
+        unattended: true,
+        handlers: (relay) => ({
+          ...nobodyAnswers(slot, source),
+          onError(error) {
+            relay.onError(error);
+            onError?.(error);
+          },
+        }),
+      }),
+  };
+}

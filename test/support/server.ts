@@ -1,0 +1,87 @@
+import { join } from 'node:path';
+import type { ClientOptions } from 'ws';
+import type { Config } from '../../src/common/config.ts';
+import { deepMerge, type DeepPartial } from '../../src/common/json.ts';
+import type { WebServerOptions } from '../../src/hosts/server/options.ts';
+import { createWebServer } from '../../src/hosts/server/server.ts';
+import { loadConfig } from '../../src/platform/foundation/config/store.ts';
+import { Logger } from '../../src/platform/foundation/log/logger.ts';
+import { ensureDir, ensurePaths, getPaths } from '../../src/platform/foundation/paths.ts';
+import { tempDir, tempHome } from './home.ts';
+import { whenDone } from './lifetime.ts';
+import { loggedLines } from './logs.ts';
+import { scriptedModel, type Step } from './model.ts';
+import { connectSocket } from './socket.ts';
+
+export interface ServerSetup {
+  /** What the model answers. */
+  steps?: Step[];
+  /** Its answer to requests without tools: titles and summaries. */
+  aside?: Step;
+  /** Laid over a configuration in English with the scripted model and an empty workspace. */
+  config?: DeepPartial<Config>;
+  /** Called before the server is created, when the home exists. */
+  options?: (base: WebServerOptions) => Partial<WebServerOptions> | void;
+}
+
+/** A web server in this process, listening on a free port, with a home and a model of its own until the test ends. */
+export async function startServer({ steps, aside, config = {}, options }: ServerSetup = {}) {
+  const model = await scriptedModel(steps, { aside });
+  const workspace = join(tempDir(), 'workspace');
+  ensureDir(workspace);
+  const home = tempHome(
+    deepMerge({ ...model.config, ui: { language: 'en' }, security: { workspaceRoot: workspace } }, config),
+  );
+  const paths = getPaths();
+  ensurePaths(paths);
+
+  const base = { config: loadConfig(paths.config).config, paths, logger: new Logger({ dir: paths.logs }), port: 0 };
+  const server = createWebServer({ ...base, ...options?.(base) });
+  whenDone(() => server.close());
+  const address = await server.listen();
+  const { token } = address;
+  const origin = `http://127.0.0.1:${address.port}`;
+  const authorization = `Bearer ${token}`;
+
+  /** A client that has been greeted. */
+  async function connect(socketOptions?: ClientOptions) {
+    const socket = await connectSocket(`ws://127.0.0.1:${address.port}/ws`, {
+      headers: { authorization },
+      ...socketOptions,
+    });
+    await socket.next('state');
+    return socket;
+  }
+
+  return {
+    server,
+    address,
+    origin,
+    token,
+    model,
+    home,
+    paths,
+    workspace,
+    connect,
+
+    /** A client that watches a new session. */
+    async openSession() {
+      const socket = await connect();
+      const { sid } = await socket.ask('session_new', {}, 'session');
+      return {
+        socket,
+        sid,
+        chat: (content: string, fields?: object) => socket.ask('chat', { sid, content, ...fields }, 'chat_done'),
+      };
+    },
+
+    /** An HTTP request that carries the token. */
+    fetch: (path: string, init: Omit<RequestInit, 'headers'> & { headers?: Record<string, string> } = {}) =>
+      fetch(origin + path, { ...init, headers: { authorization, ...init.headers } }),
+
+    /** The details of the log lines with that event. */
+    logged: (event: string) => loggedLines(paths.logs).flatMap((line) => (line.event === event ? [line.detail] : [])),
+  };
+}
+
+export type TestServer = Awaited<ReturnType<typeof startServer>>;
