@@ -1,6 +1,11 @@
+import { createHooksTool } from '../../features/automation/hooks-tool.ts';
+import { getHookRunner } from '../../features/automation/runners.ts';
 import { taskStoreForPaths } from '../../features/automation/task-store.ts';
 import { sharedJobs } from '../../features/exec/jobs.ts';
 import type { HarnessOptions } from '../../runtime/harness/options.ts';
+import { createAccount } from './account/account.ts';
+import { createBrowserLogins } from './account/browser-login.ts';
+import { createQuickSetup } from './account/quick-setup.ts';
 import { createAppTools } from './apps/app-tools.ts';
 import { createAppPermissions } from './apps/permissions.ts';
 import { createAppRegistry } from './apps/registry.ts';
@@ -8,6 +13,7 @@ import { startHooks } from './automation/hooks.ts';
 import { startTasks } from './automation/tasks.ts';
 import { createHotReload } from './config/hot-reload.ts';
 import type { Core } from './core.ts';
+import { createKnowledgeFiles } from './files/knowledge-files.ts';
 import { createMountFetcher } from './files/mount-fetch.ts';
 import { createChangeWatchers } from './files/watchers.ts';
 import { createGate } from './http/gate.ts';
@@ -16,7 +22,7 @@ import { reclaimIdleSlots } from './sessions/idle-reclaim.ts';
 import { createSessions } from './sessions/sessions.ts';
 import type { SessionSlot } from './sessions/slot.ts';
 import { sessionHooks, turnEndHook } from './sessions/wiring.ts';
-import { createGlobalState } from './state.ts';
+import { createGlobalState, type GlobalState } from './state.ts';
 import { createSystemInfo } from './system/info.ts';
 import { createProcesses, jobProcesses, subagentProcesses } from './system/processes.ts';
 import { startRestarter } from './system/restart.ts';
@@ -40,11 +46,18 @@ export function assemble(core: Core) {
   const mounts = createMountFetcher(core);
   const refreshApps = () => apps.refreshApps();
 
-  const state = createGlobalState(core, () => ({ apps: apps.list, account: {}, notices: [...notices.keys()] }));
+  const account = createAccount(core, () => state.broadcastState());
+  const state: GlobalState = createGlobalState(core, () => ({
+    apps: apps.list,
+    account: account.state,
+    notices: [...notices.keys()],
+  }));
+  const applyLlmSetup = createQuickSetup(core, account, state.broadcastState);
+  const logins = createBrowserLogins(core, applyLlmSetup);
   const hotReload = createHotReload(core, {
     refreshApps,
     broadcastState: state.broadcastState,
-    refreshKessamAccount: async () => {},
+    refreshKessamAccount: account.refreshKessamAccount,
   });
 
   const store = taskStoreForPaths(paths);
@@ -54,6 +67,10 @@ export function assemble(core: Core) {
   const messaging = createMessaging(core, { sessions, turns, getChannels });
 
   const hooks = startHooks(core, { sessions, turns, getChannels });
+  appTools.addSource({
+    lend: ({ i18n }) => ({ tools: [createHooksTool(paths, { getI18n: () => i18n, getRunner: getHookRunner })] }),
+  });
+  const knowledge = createKnowledgeFiles(core);
   const restartQueued = (): boolean => restarter !== undefined && (restarter.pending || restarter.executing);
   const tasks = startTasks(core, { store, sessions, runner: turns, hooks, getChannels, restartQueued });
   const restarter = startRestarter(core, { slots, tasks, hooks });
@@ -102,6 +119,10 @@ export function assemble(core: Core) {
     permissions,
     watchers,
     mounts,
+    knowledge,
+    account,
+    applyLlmSetup,
+    logins,
     state,
     hotReload,
     sessions,

@@ -8,6 +8,8 @@ import type { DesktopProfile } from '../../platform/llm/gateway/desktop-profile.
 /** The desktop host's update and support service. */
 export interface DesktopSupport {
   status(): { update: { phase: string }; buildChannel: string; kernelVersion: string };
+  /** Carries out a `desktop_support` op; feedback drafts are kept for each `client`. Its failures carry a `code`. */
+  handle(client: object, request: Record<string, unknown>): unknown;
 }
 
 export interface WebServerOptions {

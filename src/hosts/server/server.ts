@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import { STOP_BUDGET_MS } from '../../features/automation/hook-engine.ts';
+import { EVENTS } from '../../platform/foundation/log/events.ts';
 import { assemble } from './assembly.ts';
 import type { Connection } from './bus/bus.ts';
 import { createDispatcher } from './bus/dispatch.ts';
@@ -9,6 +10,7 @@ import { createCore } from './core.ts';
 import type { ServerAddress } from './endpoint.ts';
 import { opTable } from './ops/table.ts';
 import type { WebServerOptions } from './options.ts';
+import { createRequestHandler } from './routes/handler.ts';
 import { startMaintenance } from './system/maintenance.ts';
 import { concludeRestart } from './system/restart.ts';
 
@@ -25,26 +27,31 @@ export function createWebServer(options: WebServerOptions) {
   const core = createCore(options);
   const { bus, endpoint, lifetime, settings } = core;
   const services = assemble(core);
-  const { gate, apps, state, hooks, hotReload } = services;
+  const { gate, apps, account, state, hooks, hotReload } = services;
   const { slots, listing } = services.sessions;
 
   async function greet(conn: Connection): Promise<void> {
+    // The shell is greeted whatever became of the account.
+    await account.refreshKessamAccount().catch(() => {});
     bus.send(conn, state.stateEvent());
     if (!settings.signedOut) bus.send(conn, listing.sessionsEvent());
   }
 
   const handleOp = createDispatcher(core, opTable(core, services));
-  const http = createServer();
+  const http = createServer(createRequestHandler(core, { ...services, slots }));
   http.on('upgrade', createUpgradeHandler(core, { gate, handleOp, greet }));
 
   async function listen(): Promise<ServerAddress> {
     await once(http.listen(endpoint.port, endpoint.bindHost), 'listening');
+    // Running out of descriptors, say, costs one connection and must not cost the process.
+    http.on('error', ({ message }) => core.logger.error(EVENTS.error.generic, { name: 'web', error: message }));
     const bound = http.address();
     if (typeof bound === 'object' && bound) endpoint.port = bound.port;
 
     hotReload.startPolling();
     services.watchers.start();
     apps.watchApps();
+    lifetime.background(account.refreshKessamAccount);
     startMaintenance(core);
     const restarted = concludeRestart(core);
     lifetime.after(0, () => hooks.emit('os.start', { pid: process.pid, version: endpoint.version, restarted }));

@@ -8,6 +8,7 @@ const ENTRIES = {
   'edit-file-worker': 'features/workspace/edit/edit-file-worker.entry.ts',
   'exec-runner': 'features/exec/run/exec-runner.entry.ts',
   'grep-worker': 'features/workspace/grep/grep-worker.entry.ts',
+  'files-search-worker': 'hosts/server/files/files-search-worker.entry.ts',
   'read-file-worker': 'features/workspace/read/read-file-worker.entry.ts',
   'zh-CN': 'platform/foundation/i18n/zh-CN.entry.ts',
 };

@@ -1,8 +1,8 @@
 import type { AppListEntry } from '../../app-list.ts';
-import type { OpenPayload } from '../payload.ts';
+import type { NoPayload, OpenPayload } from '../payload.ts';
 
 export interface AppOps {
-  apps: OpenPayload;
+  apps: NoPayload;
   app_verify_result: OpenPayload;
   app_remove: OpenPayload;
   mivo_remove: OpenPayload;

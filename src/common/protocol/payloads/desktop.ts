@@ -1,10 +1,11 @@
-import type { OpenPayload } from '../payload.ts';
+import type { NoPayload, OpenPayload } from '../payload.ts';
 
 export interface DesktopOps {
-  desktop_support: OpenPayload;
+  /** The other fields depend on the action, and are the desktop host's to read. */
+  desktop_support: { action: string } & OpenPayload;
 }
 
 export interface DesktopEvents {
-  desktop_changed: OpenPayload;
-  desktop_support: OpenPayload;
+  desktop_changed: NoPayload;
+  desktop_support: { ok: true; data: unknown } | { ok: false; error: string };
 }

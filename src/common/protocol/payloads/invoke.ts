@@ -1,5 +1,5 @@
 import type { DeliveredFile } from '../../message/record.ts';
-import type { PlanView } from '../../plan.ts';
+import type { PlanUpdate } from '../../plan.ts';
 
 export type PermDecision = 'once' | 'always' | 'deny';
 
@@ -17,12 +17,13 @@ export interface PermRequest {
 }
 
 export type InvokeResult =
-  | { ok: true; result: string; data?: unknown; file?: DeliveredFile; plan?: PlanView }
+  | { ok: true; result: string; data?: unknown; file?: DeliveredFile; plan?: PlanUpdate }
   | { ok: false; error: string };
 
 export interface InvokeOps {
   invoke: { name: string; args?: Record<string, unknown>; app?: string; stream?: boolean };
-  app_perm: { id: string; decision: PermDecision };
+  /** An answer that names an app is refused: only the shell may answer. */
+  app_perm: { id: string; decision: PermDecision; app?: never; appId?: never };
 }
 
 export interface InvokeEvents {

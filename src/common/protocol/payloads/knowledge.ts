@@ -1,10 +1,9 @@
-import type { OpenPayload } from '../payload.ts';
-
 export interface KnowledgeOps {
   knowledge_bind: { sid: string; ids: string[] };
 }
 
 export interface KnowledgeEvents {
-  knowledge_changed: OpenPayload;
+  /** The list of bases, something inside the base `kb`, or the state of the index queue. */
+  knowledge_changed: { kind: 'kb' | 'entry' | 'index'; kb: string; indexQueue?: unknown };
   knowledge_bound: { ids: string[] };
 }

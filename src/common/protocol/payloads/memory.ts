@@ -1,5 +1,5 @@
-import type { OpenPayload } from '../payload.ts';
+import type { NoPayload } from '../payload.ts';
 
 export interface MemoryEvents {
-  memory_changed: OpenPayload;
+  memory_changed: NoPayload;
 }

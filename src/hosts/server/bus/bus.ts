@@ -10,6 +10,8 @@ const NOTICE_FIELDS = ['sid', 'taskId', 'category', 'priority', 'channel', 'sour
 /** One shell client. A host can supply its own, to drive ops without a network. */
 export interface Connection {
   readonly id: string;
+  /** The peer's address; absent without a network. */
+  readonly remoteAddress?: string;
   /** The sessions it watches. Only the slot table changes this. */
   readonly watched: Set<string>;
   readonly closed: boolean;

@@ -30,6 +30,7 @@ export function createUpgradeHandler({ bus, lifetime }: Core, { gate, handleOp, 
     if (!ws) return undefined;
     const conn: Connection = {
       id: genId('conn'),
+      remoteAddress: socket.remoteAddress,
       watched: new Set(),
       get closed() {
         return socket.destroyed;

@@ -1,6 +1,13 @@
 import type { Services } from '../assembly.ts';
 import type { OpHandlers } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
+import { accountOps } from './account-ops.ts';
+import { appOps } from './app-ops.ts';
+import { configOps } from './config-ops.ts';
+import { desktopOps } from './desktop-ops.ts';
+import { invokeOps } from './invoke-ops.ts';
+import { modelOps } from './model-ops.ts';
+import { mountOps } from './mount-ops.ts';
 import { sessionHistoryOps } from './session-history-ops.ts';
 import { sessionOps } from './session-ops.ts';
 import { sessionReachOps } from './session-reach-ops.ts';
@@ -20,6 +27,13 @@ export function opTable(core: Core, services: Services): OpHandlers {
     ...sessionHistoryOps(core, sessions, turns),
     ...sessionTitleOps(core, sessions),
     ...sessionReachOps(core, sessions, permissions.requestAppPerm),
+    ...modelOps(core, sessions),
+    ...configOps(core, sessions.slots, services.state),
+    ...accountOps(core, services),
+    ...desktopOps(core, sessions.slots),
+    ...appOps(core, services.apps),
+    ...invokeOps(core, services.appTools, permissions),
+    ...mountOps(services.mounts),
     ...taskOps(core, tasks),
     ...systemOps(core, services),
   };

@@ -17,3 +17,7 @@ export { default as prompt } from './en/prompt.ts';
 export { default as server } from './en/server.ts';
 export { default as harness } from './en/harness.ts';
 export { default as toolsDialogue } from './en/tools-dialogue.ts';
+export { default as webCommand } from './en/web-command.ts';
+export { default as serverHttp } from './en/server-http.ts';
+export { default as serverAccount } from './en/server-account.ts';
+export { default as knowledgeStore } from './en/knowledge-store.ts';

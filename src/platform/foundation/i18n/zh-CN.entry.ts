@@ -17,3 +17,7 @@ export { default as prompt } from './zh-CN/prompt.ts';
 export { default as server } from './zh-CN/server.ts';
 export { default as harness } from './zh-CN/harness.ts';
 export { default as toolsDialogue } from './zh-CN/tools-dialogue.ts';
+export { default as webCommand } from './zh-CN/web-command.ts';
+export { default as serverHttp } from './zh-CN/server-http.ts';
+export { default as serverAccount } from './zh-CN/server-account.ts';
+export { default as knowledgeStore } from './zh-CN/knowledge-store.ts';

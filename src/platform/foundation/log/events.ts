@@ -202,6 +202,7 @@ type ComponentEvent =
   | 'market.fetch'
   | 'market.install'
   | 'web.account.refresh_failed'
+  | 'app_perm grant failed'
   | 'maintenance.log_purge';
 
 /** Every name that can stand in a log line. */

@@ -1,0 +1,55 @@
+import { existsSync } from 'node:fs';
+import { join, relative, sep } from 'node:path';
+import { genId } from '../../../common/ids.ts';
+import { isInside } from '../../../platform/security/canonical-path.ts';
+import type { Connection } from '../bus/bus.ts';
+import type { Core } from '../core.ts';
+import type { SessionSlot } from '../sessions/slot.ts';
+
+/** Long enough for the browser to upload a large file. */
+const MOUNT_FETCH_TIMEOUT_MS = 60_000;
+
+/** A folder mounted from the browser is only a skeleton here; a file's content is fetched when a tool needs it. */
+export interface MountFetcher {
+  /** True once the file is there. */
+  resolveMountPath(this: void, slot: SessionSlot, abs: string): Promise<boolean>;
+  /** The shell's answer; one that nobody waits for does nothing. */
+  fetched(reqId: string, ok: boolean): void;
+}
+
+/** Where the skeletons of a session's mounts lie, and where the shell's uploads for them land. */
+export function sessionMountRoot({ harness }: SessionSlot): string {
+  return join(harness.workspaceRoot, 'mounts');
+}
+
+export function createMountFetcher({ bus, lifetime }: Core): MountFetcher {
+  const waiting = new Map<string, { conn: Connection; settle: (ok: boolean) => void }>();
+
+  bus.onDisconnect((closed) => {
+    for (const { conn, settle } of waiting.values()) if (conn === closed) settle(false);
+  });
+  lifetime.onClose(() => {
+    for (const { settle } of waiting.values()) settle(false);
+  });
+
+  return {
+    async resolveMountPath(slot, abs) {
+      const root = sessionMountRoot(slot);
+      const [mount = '', ...below] = relative(root, abs).split(sep);
+      const [conn] = slot.clients;
+      if (!isInside(abs, root) || below.length === 0 || !slot.mounts.has(mount) || !conn || lifetime.closing)
+        return false;
+
+      const reqId = genId('mf');
+      const { promise: answered, resolve: settle } = Promise.withResolvers<boolean>();
+      const cancelTimer = lifetime.after(MOUNT_FETCH_TIMEOUT_MS, () => settle(false));
+      waiting.set(reqId, { conn, settle });
+      bus.send(conn, { e: 'mount_fetch', sid: slot.sid, reqId, mount, path: below.join('/') });
+      const ok = await answered;
+      cancelTimer();
+      waiting.delete(reqId);
+      return ok && existsSync(abs);
+    },
+    fetched: (reqId, ok) => waiting.get(reqId)?.settle(ok),
+  };
+}

@@ -1,0 +1,89 @@
+import { isAbsolute, resolve } from 'node:path';
+import { probe } from '../../../agent/file-probe.ts';
+import { asTexts } from '../../../common/json.ts';
+import { DENY_READ } from '../../../platform/foundation/config/default-lists.ts';
+import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { denyReadRoots, type DenyReadTable } from '../../../platform/security/deny-read.ts';
+import type { Core } from '../core.ts';
+import { HttpError } from '../http/answers.ts';
+import {
+  isComputerRoot,
+  isDataRootPath,
+  isOutsideAbsPath,
+  normalizeBrowserPath,
+  OUTSIDE,
+  readDenied,
+  resolveOstrelPath,
+  resolveOutsidePath,
+  resolveWorkspacePath,
+  withSlashes,
+  type PathFailure,
+  type PathResolution,
+  type ResolvedPath,
+  type ResolveOptions,
+} from './paths.ts';
+
+/** Browsing may reach the whole computer and follow links out of a root; a write stays inside the two roots. */
+export type Access = 'browse' | 'write';
+
+/** What one request may reach. Made anew for each, since it holds a reading of the file system. */
+export interface FileScope {
+  workspaceRoot: string;
+  dataRoot: string;
+  denyRoots: DenyReadTable;
+  /** The computer root is no place on disk, and so is always "outside" here. */
+  resolveBrowserPath(path: unknown, access: Access): PathResolution;
+  /** The same, with a failure thrown as the HTTP answer to it. */
+  require(path: unknown, access: Access): ResolvedPath;
+}
+
+export function createFileScope(core: Core, workspaceRoot = core.settings.workspaceRoot): FileScope {
+  const { paths, settings, desktopProfile } = core;
+  const { security } = settings.config;
+  const denyRoots = denyReadRoots({
+    denyRead: [...new Set([...DENY_READ, ...asTexts(security.denyRead)])],
+    ostrelHome: paths.root,
+  });
+  const policy = desktopProfile && settings.createSecurity();
+
+  function locate(given: string, access: Access): PathResolution {
+    const symlinkPolicy = access === 'browse' ? 'authorize' : 'deny';
+    const options: ResolveOptions = { workspaceRoot, ostrelRoot: paths.root, denyRoots, symlinkPolicy };
+    const path = normalizeBrowserPath(given, options);
+    if (isComputerRoot(path)) return OUTSIDE;
+    if (isDataRootPath(path)) return resolveOstrelPath(paths.root, path, { ...options, all: security.allowOstrelHome });
+
+    const inWorkspace = resolveWorkspacePath(workspaceRoot, path, options);
+    if (inWorkspace.ok || access === 'write') return inWorkspace;
+    if (isOutsideAbsPath(path)) return resolveOutsidePath(path, options);
+    // Windows has two more absolute forms: rooted by a backslash, and a network share.
+    const abs = resolve(path);
+    const readable = isAbsolute(path) && !readDenied(abs, options) && probe(abs)?.isFile();
+    return readable ? { ok: true, abs, rel: withSlashes(abs) } : inWorkspace;
+  }
+
+  function resolveBrowserPath(path: unknown, access: Access): PathResolution {
+    const result = locate(typeof path === 'string' ? path : '', access);
+    return result.ok && policy?.hostDenied(result.abs, { write: access === 'write' }) ? OUTSIDE : result;
+  }
+
+  return {
+    workspaceRoot,
+    dataRoot: paths.root,
+    denyRoots,
+    resolveBrowserPath,
+    require(path, access) {
+      const result = resolveBrowserPath(path, access);
+      if (!result.ok) throw fileError(settings.t, result);
+      return result;
+    },
+  };
+}
+
+export function fileError(t: Translate, { code, target = '?' }: Omit<PathFailure, 'ok'>): HttpError {
+  if (code === 'invalid') return new HttpError(400, t('web.filePathInvalid'));
+  return new HttpError(
+    403,
+    code === 'outside' ? t('web.fileOutsideWorkspace') : t('web.fileSymlinkDenied', { target }),
+  );
+}

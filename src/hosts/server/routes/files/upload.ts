@@ -1,0 +1,92 @@
+import { constants, createWriteStream } from 'node:fs';
+import { access, chmod, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { probe } from '../../../../agent/file-probe.ts';
+import { PKG_MAX_BYTES } from '../../../../common/app-list.ts';
+import { DATA_ROOT, type FileWritten } from '../../../../common/file-api.ts';
+import { asNumber } from '../../../../common/json.ts';
+import { DEFAULT_CONFIG } from '../../../../platform/foundation/config/defaults.ts';
+import { canonicalizePath } from '../../../../platform/security/canonical-path.ts';
+import { fileError } from '../../files/scope.ts';
+import { siblingDraft } from '../../files/transfers.ts';
+import { HttpError } from '../../http/answers.ts';
+import { requireExisting, type FileRequest } from './request.ts';
+
+const MIB = 1024 * 1024;
+
+type Body = AsyncIterable<Buffer>;
+
+/** Writes a whole file, or one chunk of it at `offset`. `onComplete` runs after the last byte of the file. */
+export async function upload(request: FileRequest, onComplete: () => void): Promise<FileWritten> {
+  const {
+    url,
+    target,
+    scope,
+    settings: { t },
+    knowledge,
+  } = request;
+  knowledge.rejectReadonlyKnowledge(target.abs);
+  const isDirectory = () => new HttpError(400, t('web.fileIsDirectory'));
+  if (target.rel === '.' || target.rel === DATA_ROOT || probe(target.abs)?.isDirectory()) throw isDirectory();
+  const given = url.searchParams.get('offset') ?? '';
+  const offset = Number(given);
+  if (!/^\d*$/.test(given) || !Number.isSafeInteger(offset)) throw fileError(t, { code: 'invalid' });
+
+  // Under its own name, half an attachment would be taken for the saved one.
+  const attachment = knowledge.isAttachment(target.abs);
+  const { abs } = attachment ? scope.require(`${target.rel}.part`, 'write') : target;
+  if (offset === 0) {
+    await replaceFile(canonicalizePath(abs), limitedBody(request, offset));
+  } else {
+    const begun = requireExisting({ abs });
+    if (begun.isDirectory()) throw isDirectory();
+    if (begun.size < offset) throw fileError(t, { code: 'invalid' });
+    await pipeline(limitedBody(request, offset), createWriteStream(abs, { flags: 'r+', start: offset }));
+  }
+
+  const { size } = await stat(abs);
+  if (given === '' || url.searchParams.get('complete') === '1') {
+    if (attachment) {
+      await rename(abs, target.abs);
+      await knowledge.noteKnowledgeAssetWritten(target.abs);
+    }
+    onComplete();
+  }
+  return { ok: true, path: target.rel, size };
+}
+
+/** The old content stays until the new one is complete, so that a save that fails destroys nothing. */
+async function replaceFile(file: string, body: Body): Promise<void> {
+  const mode = probe(file)?.mode;
+  // A rename would not ask whether the file itself may be written.
+  if (mode !== undefined) await access(file, constants.W_OK);
+  await mkdir(dirname(file), { recursive: true });
+  const draft = siblingDraft(file);
+  const out = createWriteStream(draft, { flags: 'wx', mode, flush: true });
+  try {
+    await pipeline(body, out);
+    if (mode !== undefined) await chmod(draft, mode);
+    await rename(draft, file);
+  } catch (error) {
+    // The stream may still be opening the draft, which would then appear after its removal.
+    if (!out.closed) await new Promise<void>((resolve) => out.once('close', resolve));
+    await rm(draft, { force: true });
+    throw error;
+  }
+}
+
+/** Fails at the first byte beyond a limit, and ends the connection after the answer rather than reading on. */
+async function* limitedBody({ req, res, settings }: FileRequest, offset: number): Body {
+  const perRequest = (asNumber(settings.config.web.maxUploadMb) || DEFAULT_CONFIG.web.maxUploadMb) * MIB;
+  let received = 0;
+  for await (const chunk of req.iterator({ destroyOnReturn: false }) as Body) {
+    received += chunk.length;
+    const passed = received > perRequest ? perRequest : offset + received > PKG_MAX_BYTES && PKG_MAX_BYTES;
+    if (passed) {
+      res.setHeader('Connection', 'close');
+      throw new HttpError(413, settings.t('web.fileTooLarge', { mb: Math.round(passed / MIB) }));
+    }
+    yield chunk;
+  }
+}

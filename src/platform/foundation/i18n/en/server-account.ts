@@ -1,0 +1,50 @@
+export default {
+  'web.configKeyInvalid': '"{key}" is not a setting.',
+  'web.modelEmpty': 'Choose a model first.',
+  'web.modelTestTimeout': 'The model did not answer within 30 seconds.',
+  'web.modelEffortUnsupported': 'This model has no reasoning levels to choose from.',
+  'web.modelEffortInvalid': 'This model has no reasoning level "{effort}". It offers: {allowed}.',
+
+  'web.setupKeyRequired': 'Enter an API key.',
+  'web.setupModelRequired': 'Enter the name of a model.',
+  'web.setupProbeTimeout': 'You are signed in, but the model did not answer in time. Try it again in a moment.',
+  'web.setupProbeInsufficientBalance':
+    'You are signed in, but your balance is too low to use the model. Top up to start chatting.',
+  'web.setupProbeFailed': 'You are signed in, but the model could not be reached: {message}',
+
+  'web.setupBrowserUnsupported': 'This provider has no sign-in through the browser. Paste an API key instead.',
+  'web.setupBrowserRemote':
+    'Signing in through the browser works only on the computer that runs VovazoRE. Paste an API key instead.',
+  'web.setupBrowserExpired': 'This sign-in has expired or was used already. Go back to VovazoRE and start again.',
+  'web.setupBrowserCodeInvalid': 'The sign-in code was not accepted ({message}).',
+  'web.setupBrowserNetwork': 'The sign-in service could not be reached ({message}).',
+  'web.setupBrowserFailed': 'The sign-in could not be completed ({message}).',
+  'web.setupBrowserPageTitle': 'Sign in to VovazoRE',
+  'web.setupBrowserPageDone': 'You are signed in',
+  'web.setupBrowserPageDoneHint': 'You can close this tab and go back to VovazoRE.',
+  'web.setupBrowserPageFail': 'Could not sign you in',
+  'web.setupBrowserPageFailHint': 'Go back to VovazoRE and try again.',
+  'web.setupBrowserPageForbidden': 'Finish signing in on the computer that runs VovazoRE.',
+  'web.setupBrowserPageMissingCode':
+    'No sign-in code came back; the request may have been declined. Go back to VovazoRE and try again.',
+
+  'web.logoutNotLoggedIn': 'You are not signed in.',
+  'web.logoutEnvLocked':
+    'The key comes from the environment variable KESSAM_API_KEY. To change accounts, unset it and restart.',
+  'web.desktopLogoutFirst': 'You are already signed in, or signing in. Sign out before you use another account.',
+  'web.desktopIdentityMissing':
+    'The service did not say which account this key belongs to. Sign in through the browser instead.',
+  'web.desktopTermsRequired': 'Accept the terms of service and the privacy policy to continue.',
+  'web.desktopKessamLocked': 'This setting follows your sign-in and cannot be changed by hand.',
+
+  'desktopClient.invalidImages': 'These screenshots cannot be sent. Check their format, size and number.',
+  'desktopClient.invalidService': 'The address of the support service is not valid.',
+  'desktopClient.invalidFeedback': 'The feedback is empty or too long.',
+  'desktopClient.previewRequired': 'Preview the feedback before you send it.',
+  'desktopClient.notConfigured': 'This service is not set up in this build.',
+  'desktopClient.feedbackFailed': 'The feedback could not be sent. Try again in a moment.',
+  'desktopClient.unsupported': 'This works only in the desktop app, on the computer that runs it.',
+  'desktopClient.notReady': 'The update is not ready yet.',
+  'desktopClient.invalidAction': 'The desktop app does not know this action.',
+  'desktopClient.failed': 'That did not work. Try again in a moment.',
+} as const;
