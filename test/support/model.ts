@@ -73,7 +73,7 @@ export const call = (name: string, args: object = {}): Answer => ({ calls: [{ na
 export function heldAnswer(answer: string | Answer) {
   const asked = Promise.withResolvers<void>();
   const released = Promise.withResolvers<void>();
-  const step: Step = () => {
+  const step = () => {
     asked.resolve();
     return released.promise.then(() => answer);
   };

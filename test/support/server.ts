@@ -24,8 +24,8 @@ export interface ServerSetup {
   options?: (base: WebServerOptions) => Partial<WebServerOptions> | void;
 }
 
-/** A web server in this process, listening on a free port, with a home and a model of its own until the test ends. */
-export async function startServer({ steps, aside, config = {}, options }: ServerSetup = {}) {
+/** What a server is created from: a home, a workspace and a model, all of them the test's own. */
+export async function serverSetting({ steps, aside, config = {}, options }: ServerSetup = {}) {
   const model = await scriptedModel(steps, { aside });
   const workspace = join(tempDir(), 'workspace');
   ensureDir(workspace);
@@ -34,9 +34,14 @@ export async function startServer({ steps, aside, config = {}, options }: Server
   );
   const paths = getPaths();
   ensurePaths(paths);
-
   const base = { config: loadConfig(paths.config).config, paths, logger: new Logger({ dir: paths.logs }), port: 0 };
-  const server = createWebServer({ ...base, ...options?.(base) });
+  return { model, home, paths, workspace, options: { ...base, ...options?.(base) } };
+}
+
+/** A web server in this process, listening on a free port until the test ends. */
+export async function startServer(setup?: ServerSetup) {
+  const setting = await serverSetting(setup);
+  const server = createWebServer(setting.options);
   whenDone(() => server.close());
   const address = await server.listen();
   const { token } = address;
@@ -54,14 +59,11 @@ export async function startServer({ steps, aside, config = {}, options }: Server
   }
 
   return {
+    ...setting,
     server,
     address,
     origin,
     token,
-    model,
-    home,
-    paths,
-    workspace,
     connect,
 
     /** A client that watches a new session. */
@@ -80,7 +82,8 @@ export async function startServer({ steps, aside, config = {}, options }: Server
       fetch(origin + path, { ...init, headers: { authorization, ...init.headers } }),
 
     /** The details of the log lines with that event. */
-    logged: (event: string) => loggedLines(paths.logs).flatMap((line) => (line.event === event ? [line.detail] : [])),
+    logged: (event: string) =>
+      loggedLines(setting.paths.logs).flatMap((line) => (line.event === event ? [line.detail] : [])),
   };
 }
 

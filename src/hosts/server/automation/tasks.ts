@@ -52,9 +52,9 @@ export function startTasks(
   const { bus, settings, logger, lifetime } = core;
   const { slots, listing } = sessions;
   const { t } = settings;
-  let runningId: string | null = null;
+  let runningTaskId: string | null = null;
 
-  const tasksEvent = (): EventFrame<'tasks'> => ({ e: 'tasks', items: store.list(), runningId });
+  const tasksEvent = (): EventFrame<'tasks'> => ({ e: 'tasks', items: store.list(), runningId: runningTaskId });
 
   function deliverTaskNotify(task: TaskRecord, title: string, body: string, type: string, meta: NoticeMeta): void {
     const notify = resolveTaskNotify(task);
@@ -93,10 +93,10 @@ export function startTasks(
   }
 
   async function executeTask(task: TaskRecord, trigger: TaskTrigger): Promise<void> {
-    if (runningId !== null || lifetime.closing) return;
+    if (runningTaskId !== null || lifetime.closing) return;
     // A start that is not on disk would leave the task due, to be run again at every tick.
     if (!store.markStart(task.id)?.recorded && trigger === 'cron') return;
-    runningId = task.id;
+    runningTaskId = task.id;
 
     const startedAt = Date.now();
     const run = { taskId: task.id, name: task.name, schedule: task.schedule, sid: '', trigger };
@@ -118,7 +118,7 @@ export function startTasks(
       lifetime.background(() => report(task, run.sid, end));
       logCronTaskEnd(logger, end);
       await slots.closeSlot(run.sid);
-      runningId = null;
+      runningTaskId = null;
       bus.broadcastAll(tasksEvent());
       listing.scheduleSessionsBroadcast();
       if (!lifetime.closing) void hooks.emit('task.end', { ...end, summary: preview(summary, HOOK_SUMMARY_CHARS) });
@@ -132,17 +132,17 @@ export function startTasks(
   }
 
   lifetime.every(TICK_MS, () => {
-    if (runningId !== null || restartQueued()) return;
+    if (runningTaskId !== null || restartQueued()) return;
     const due = store.list().find(({ enabled, schedule, lastRun }) => enabled && isDue(String(schedule), lastRun));
     if (due) startTask(due, 'cron');
   });
 
   setTaskRunner({
-    isBusy: () => runningId !== null,
+    isBusy: () => runningTaskId !== null,
     async runNow(id, { trigger = 'manual' } = {}) {
       const task = store.get(id);
       if (!task) throw new Error(t('tasks.notFound', { id }));
-      if (runningId !== null) throw new Error(t('tasks.busy'));
+      if (runningTaskId !== null) throw new Error(t('tasks.busy'));
       await executeTask(task, trigger);
     },
   });
@@ -151,7 +151,7 @@ export function startTasks(
   return {
     store,
     get runningId() {
-      return runningId;
+      return runningTaskId;
     },
     tasksEvent,
     executeTask,

@@ -63,7 +63,7 @@ export function systemOps({ bus, settings: { t } }: Core, { info, processes, res
     [WS_OPS.systemInfo](conn, msg) {
       if (msg.scope === 'runtime')
         bus.reply(conn, msg, { e: 'system_info', scope: 'runtime', ...info.buildRuntimeBlock() });
-      else bus.reply(conn, msg, { e: 'system_info', scope: 'full', ...info.buildOverview() });
+      else bus.reply(conn, msg, { e: 'system_info', scope: 'full', ...info.buildSystemInfoPayload() });
     },
 
     async [WS_OPS.systemAction](conn, msg) {

@@ -42,7 +42,7 @@ export interface Slots {
   /** Full access belongs only to turns that a person watches. */
   revokeFullAccess(slot: SessionSlot, rule: 'detach' | 'wake'): void;
   /** Answers a chat that will never run. */
-  refuseChat(conn: Connection, msg: OpRequest<'chat'>, error: string): void;
+  replyChatFailed(conn: Connection, msg: OpRequest<'chat'>, error: string): void;
   rejectPendingChats(slot: SessionSlot): void;
   /** Whether a sub-agent of any open slot, at any depth, is running that session. */
   findRunningChild(sid: string): boolean;
@@ -147,14 +147,14 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     bus.broadcastSlot(slot, { e: 'session_access', access, sandbox: harness.sandboxKind });
   }
 
-  function refuseChat(conn: Connection, { sid, reqId }: OpRequest<'chat'>, error: string): void {
+  function replyChatFailed(conn: Connection, { sid, reqId }: OpRequest<'chat'>, error: string): void {
     const failure = { error, text: '', aborted: false, maxIterations: false };
     if (asText(reqId)) bus.send(conn, { e: 'chat_done', reqId: asText(reqId), sid, ...failure });
     bus.sendError(conn, sid, error, reqId);
   }
 
   function rejectPendingChats({ pendingChats }: SessionSlot): void {
-    for (const { conn, msg } of pendingChats.splice(0)) refuseChat(conn, msg, t('web.sessionBusy'));
+    for (const { conn, msg } of pendingChats.splice(0)) replyChatFailed(conn, msg, t('web.sessionBusy'));
   }
 
   bus.onDisconnect((conn) => {
@@ -185,7 +185,7 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     },
     unwatch,
     revokeFullAccess,
-    refuseChat,
+    replyChatFailed,
     rejectPendingChats,
     findRunningChild: (sid) => table.values().some(({ harness }) => harness.supervisor.runningSession(sid)),
     killRunningChild: (sid) => void table.values().some(({ harness }) => harness.supervisor.killDeep(sid).ok),

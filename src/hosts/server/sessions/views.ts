@@ -79,9 +79,11 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
     };
   }
 
-  function broadcastSessionState(slot: SessionSlot): void {
-    bus.broadcastAll({ e: 'session_state', ...status(slot), awaiting: slotAwaiting(slot) });
+  function sessionStateEvent(slot: SessionSlot): EventFrame<'session_state'> {
+    return { e: 'session_state', ...status(slot), awaiting: slotAwaiting(slot) };
   }
+
+  const broadcastSessionState = (slot: SessionSlot) => bus.broadcastAll(sessionStateEvent(slot));
 
   function compactedEvent(slot: SessionSlot): EventFrame<'session_compacted'> {
     return { e: 'session_compacted', sid: slot.sid, ...sessionContextUsage(slot), ...sessionHistory(slot) };

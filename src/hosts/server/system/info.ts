@@ -20,7 +20,7 @@ import type { Processes } from './processes.ts';
 export interface SystemInfo {
   /** Reads next to nothing from disk, so it may be polled. */
   buildRuntimeBlock(): RuntimeBlock;
-  buildOverview(): SystemOverview;
+  buildSystemInfoPayload(): SystemOverview;
   broadcastRuntime(): void;
 }
 
@@ -76,7 +76,7 @@ export function createSystemInfo(core: Core, sources: SystemSources): SystemInfo
     };
   }
 
-  function buildOverview(): SystemOverview {
+  function buildSystemInfoPayload(): SystemOverview {
     const { config, i18n, workspaceRoot } = settings;
     const runtime = buildRuntimeBlock();
     const { memory, user } = createMemory(paths, config).dump();
@@ -118,7 +118,7 @@ export function createSystemInfo(core: Core, sources: SystemSources): SystemInfo
 
   return {
     buildRuntimeBlock,
-    buildOverview,
+    buildSystemInfoPayload,
     broadcastRuntime() {
       if (!lifetime.closing) bus.broadcastAll({ e: 'system_runtime', ...buildRuntimeBlock() });
     },

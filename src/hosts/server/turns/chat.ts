@@ -59,30 +59,30 @@ export function createChatRoad(
   }
 
   /** The asker hears of the end directly, since it may have stopped watching. */
-  function emitTurnEnd(slot: SessionSlot, conn: Connection, reqId: string, end: TurnEndPayload): void {
+  function emitTurnEnd(slot: SessionSlot, conn: Connection, chatReqId: string, end: TurnEndPayload): void {
     bus.send(conn, { e: 'turn_end', sid: slot.sid, ...end });
-    if (!reqId) return;
-    slot.lastChatDone = { reqId, sid: slot.sid, ...end };
+    if (!chatReqId) return;
+    slot.lastChatDone = { reqId: chatReqId, sid: slot.sid, ...end };
     slot.pendingChatReqId = undefined;
     bus.send(conn, { e: 'chat_done', ...slot.lastChatDone });
   }
 
   async function handleChat(conn: Connection, msg: ChatRequest, { reuseLastUser = false } = {}): Promise<void> {
     const slot = slots.get(msg.sid);
-    if (!slot) return slots.refuseChat(conn, msg, t('web.sessionNotOpen'));
+    if (!slot) return slots.replyChatFailed(conn, msg, t('web.sessionNotOpen'));
     const content = asText(msg.content).trim();
     if (!content) return;
 
     if (reuseLastUser ? slot.busy : isOccupied(slot)) {
       if (slot.pendingChats.length < PENDING_CHAT_MAX) slot.pendingChats.push({ conn, msg });
-      else slots.refuseChat(conn, msg, t('harness.busy', { phase: 'turn' }));
+      else slots.replyChatFailed(conn, msg, t('harness.busy', { phase: 'turn' }));
       return;
     }
 
     const plan = question(slot, content, msg);
-    const reqId = asText(msg.reqId);
-    if (reqId) slot.pendingChatReqId = reqId;
-    await runner.runSlotTurn(slot, { ...plan, reuseLastUser, onEnd: (end) => emitTurnEnd(slot, conn, reqId, end) });
+    const chatReqId = asText(msg.reqId);
+    if (chatReqId) slot.pendingChatReqId = chatReqId;
+    await runner.runSlotTurn(slot, { ...plan, reuseLastUser, onEnd: (end) => emitTurnEnd(slot, conn, chatReqId, end) });
     afterTurn(slot);
   }
 

@@ -1,6 +1,6 @@
 import type { TurnResult } from '../../../agent/turn/contract.ts';
 import { errorMessage, toError } from '../../../common/errors.ts';
-import { noticeMessage, type UserMessage } from '../../../common/message/record.ts';
+import { type Message, noticeMessage, type UserMessage } from '../../../common/message/record.ts';
 import type { PermDecision, PermRequest } from '../../../common/protocol/payloads/invoke.ts';
 import type { TurnEndPayload } from '../../../common/protocol/payloads/turn.ts';
 import { nowIso } from '../../../common/time.ts';
@@ -47,6 +47,13 @@ export interface TurnRunner {
   /** For a turn whose questions nobody can answer: approvals are denied and audited, clarifications cancelled. */
   nobodyAnswers(slot: SessionSlot, principal: string): Pick<TurnHandlers, 'confirm' | 'clarify'>;
   broadcastTurnUser(slot: SessionSlot, message: UserMessage): void;
+}
+
+function lastAssistantText(messages: readonly Message[], skippedIds: ReadonlySet<string>): string {
+  return (
+    messages.findLast(({ role, id, content }) => role === 'assistant' && !skippedIds.has(id) && content?.trim())
+      ?.content ?? ''
+  );
 }
 
 export function createTurnRunner(
@@ -137,11 +144,7 @@ export function createTurnRunner(
 
     // The question is stored by now, so whatever comes later is this turn's own.
     const earlier = new Set(harness.session.messages.map(({ id }) => id));
-    const result = await turn;
-    const answer = harness.session.messages.findLast(
-      (message) => message.role === 'assistant' && !earlier.has(message.id) && message.content?.trim(),
-    );
-    return { ...result, text: answer?.content ?? '' };
+    return { ...(await turn), text: lastAssistantText(harness.session.messages, earlier) };
   }
 
   function crashed(slot: SessionSlot, thrown: unknown): TurnResult & { text: string } {
