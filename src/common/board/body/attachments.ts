@@ -1,0 +1,52 @@
+import { asRecord, asText, isRecord, type JsonObject } from '../../json.ts';
+import { present } from '../model/fields.ts';
+import { DRAW_EXT, parseDataUrl } from '../model/pictures.ts';
+import type { Drawing } from '../model/records.ts';
+import { indexBody, joinBody, payloadOf } from './body.ts';
+
+export interface PictureAttachment {
+  name: string;
+  mime: string;
+  base64: string;
+}
+
+/** Moves pasted pictures out of a body, so that no stored revision carries their bytes. Other bodies pass unchanged. */
+export function extractDrawingFiles(body: string, entryId = ''): { body: string; files: PictureAttachment[] } {
+  const payload = asRecord(payloadOf(body));
+  const drawing = asRecord(payload.drawing);
+  const files: PictureAttachment[] = [];
+
+  function withoutBytes(fileId: string, record: JsonObject): JsonObject | null {
+    const { dataURL, ...rest } = record;
+    const address = typeof dataURL === 'string' ? dataURL : '';
+    const picture = parseDataUrl(address);
+    if (!picture) return address && record.asset ? rest : null;
+
+    const mime = picture.mime || asText(record.mimeType) || 'image/png';
+    const name = `drawing-${fileId.replace(/[^\w-]/g, '_')}.${Object.hasOwn(DRAW_EXT, mime) ? DRAW_EXT[mime] : 'bin'}`;
+    files.push({ name, mime, base64: picture.base64 });
+    return present({ ...rest, mimeType: mime, asset: name, entry: entryId || record.entry });
+  }
+
+  const changed = Object.entries(asRecord(drawing.files)).flatMap(([fileId, record]) => {
+    const stored = isRecord(record) && withoutBytes(fileId, record);
+    return stored ? [[fileId, stored] as const] : [];
+  });
+  if (changed.length === 0) return { body, files };
+  const moved = { ...drawing, files: { ...asRecord(drawing.files), ...Object.fromEntries(changed) } };
+  return { body: joinBody(indexBody(body), { ...payload, drawing: moved }), files };
+}
+
+/** Gives each stored picture the address of its attachment. The same drawing comes back when none needs one. */
+export function hydrateDrawingFiles(
+  drawing: Drawing,
+  boardId: string,
+  urlOf: (entryId: string, name: string) => string,
+): Drawing {
+  const addressed = Object.entries(drawing.files ?? {}).flatMap(([fileId, file]) =>
+    file?.asset && !file.dataURL
+      ? [[fileId, { ...file, dataURL: urlOf(file.entry || boardId, file.asset) }] as const]
+      : [],
+  );
+  return addressed.length > 0 ? { ...drawing, files: { ...drawing.files, ...Object.fromEntries(addressed) } } : drawing;
+}
