@@ -1,17 +1,11 @@
 import { type Message, systemMessage, userMessage } from '../../common/message/record.ts';
+import { stripMountedDirDraft } from '../../common/mounted-listing.ts';
 import { plainRefText } from '../../common/ref-markers.ts';
 import { createI18n, type Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { formatSessionDialogue } from './dialogue.ts';
 
 export const SESSION_TITLE_MAX = 60;
 const QUESTION_TITLE_MAX = 120;
-
-/**
- * The listing that the shell puts before the user's words when a folder is mounted. A preamble that never ends
- * matches too, without its group, so that the scan stays linear.
- */
-const MOUNT_PREAMBLE =
-  /(?:^|\n)(?:（已挂载本地目录「|\(Mounted local folder ")[\s\S]*?(?:(请基于该目录协助我：|Please help me with this folder: )\s*|$)/g;
 
 /** A title as it is stored: one line of at most 60 characters. '' means no explicit title. */
 export function normalizeSessionTitle(title: string | null | undefined): string {
@@ -37,10 +31,7 @@ export function sessionDisplayTitle({
 }
 
 function questionTitle(question: string): string {
-  return plainRefText(question)
-    .replace(MOUNT_PREAMBLE, (preamble, ending: string | undefined) => (ending ? '\n' : preamble))
-    .trim()
-    .slice(0, QUESTION_TITLE_MAX);
+  return stripMountedDirDraft(plainRefText(question)).trim().slice(0, QUESTION_TITLE_MAX);
 }
 
 /** Asks a model to name a conversation; '' when there is nothing to name. A failed request rejects. */

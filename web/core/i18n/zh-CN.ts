@@ -1,7 +1,13 @@
+import chatPane from './zh-CN/chat-pane.ts';
+import chatView from './zh-CN/chat-view.ts';
+import chatWire from './zh-CN/chat-wire.ts';
 import core from './zh-CN/core.ts';
 import services from './zh-CN/services.ts';
 
 export const zhCN = {
   ...core,
   ...services,
+  ...chatWire,
+  ...chatView,
+  ...chatPane,
 };

@@ -73,7 +73,7 @@ export interface BridgeEvents {
   confirm: { id: string; text: string; sessionDir?: string };
   clarify: { id: string; request: ClarifyRequest };
   /** Also the answer to any op that fails. */
-  error: { message: string };
+  error: { message: string; time?: string };
 }
 
 export interface TurnEvents extends BridgeEvents {

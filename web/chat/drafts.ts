@@ -1,0 +1,56 @@
+// Unsent composer text, kept across reloads, and what dictation may add to it.
+
+import { asRecord, asText, parseJson } from '../../src/common/json.ts';
+
+const DRAFTS_KEY = 'ostrel.composer.drafts';
+const MAX = 200_000;
+
+type DraftStorage = Pick<Storage, 'getItem' | 'setItem'> & Partial<Pick<Storage, 'removeItem'>>;
+
+export function readComposerDraft(storage: DraftStorage | null | undefined, id: unknown): string {
+  return readDrafts(storage).get(asText(id)) ?? '';
+}
+
+/** An empty text removes the draft; one that is too long leaves the stored draft as it is. */
+export function writeComposerDraft(storage: DraftStorage | null | undefined, id: unknown, text: unknown): void {
+  const [key, draft] = [asText(id), asText(text)];
+  if (!key || !storage || draft.length > MAX) return;
+
+  const drafts = readDrafts(storage);
+  if (draft) drafts.set(key, draft);
+  else drafts.delete(key);
+  try {
+    if (drafts.size === 0 && storage.removeItem) storage.removeItem(DRAFTS_KEY);
+    else storage.setItem(DRAFTS_KEY, JSON.stringify(Object.fromEntries(drafts)));
+  } catch {
+    // The storage is full or switched off; the text is still in the open page.
+  }
+}
+
+function readDrafts(storage: DraftStorage | null | undefined): Map<string, string> {
+  try {
+    const stored = Object.entries(asRecord(parseJson(storage?.getItem(DRAFTS_KEY) ?? '{}')));
+    return new Map(stored.flatMap(([id, text]) => (typeof text === 'string' && text ? [[id, text]] : [])));
+  } catch {
+    // A storage that is switched off holds no drafts.
+    return new Map();
+  }
+}
+
+/** The text to keep once the dictation overlay has closed. */
+export function draftTextAfterVoice(before: string, live: string, close: string): string {
+  return close === 'commit' ? live : before;
+}
+
+export function voiceRecognizedText(voice: { text?: string; partial?: string } | null | undefined): string {
+  return (voice?.text ?? '') + (voice?.partial ?? '');
+}
+
+/** The draft to store while dictation runs, so that a reload keeps the dictated words. */
+export function voiceDraftText(before: string | null | undefined, recognized: string): string {
+  return (before ?? '') + recognized;
+}
+
+export function elementIsVoiceTarget(element: Node | null | undefined, target: Node | null | undefined): boolean {
+  return !!element && !!target && (element.contains(target) || target.contains(element));
+}

@@ -1,0 +1,43 @@
+import type en from '../en/chat-pane.ts';
+import type { Translation } from '../translation.ts';
+
+export default {
+  pickChatToggle: '在此窗口中对话',
+  pickChatEmpty: '可以就这个窗口里的内容提问，或让智能体帮你修改。',
+  pickChatKbEmpty: '向知识库提问，回答会附上出处。',
+  pickChatPlaceholder: '输入问题，@ 可引用',
+  pickChatDrop: '松手即可添加',
+  pickChatResize: '对话栏宽度',
+  pickChatTabs: '已打开的对话',
+  pickChatMoreTabs: '更多对话',
+  pickChatTools: '对话选项',
+  pickChatFull: '铺满窗口',
+  pickChatRestore: '恢复侧栏',
+  pickChatQueries: '我的提问',
+  pickChatNoQueries: '还没有提问',
+  pickChatHistory: '历史对话',
+  pickChatImport: '导入',
+  askNew: '新对话',
+  userNavAttach: '{n} 个附件',
+  userNavEmpty: '空消息',
+
+  pickChatClose: '关闭',
+  pickCloseTab: '当前标签页',
+  pickCloseTabsLeft: '左侧标签页',
+  pickCloseTabsRight: '右侧标签页',
+  pickCloseOtherTabs: '其他标签页',
+  pickCloseAllTabs: '全部标签页',
+  sidebarOpenWindow: '在新窗口中打开',
+  sidebarAutoTitle: '自动生成标题',
+  sidebarMoveTo: '移到文件夹',
+  sidebarRemoveFromFolder: '移出文件夹',
+  sidebarNewFolder: '新建文件夹…',
+  folderNamePrompt: '给文件夹起个名字',
+  folderDefault: '新建文件夹',
+  mnExportMd: '导出为 Markdown',
+  exported: '已导出 {name}',
+
+  modelSwitched: '已切换到 {model}',
+  modelsRefreshed: '模型列表已更新',
+  modelsRefreshPartial: '部分服务商未能刷新',
+} satisfies Translation<typeof en>;
