@@ -110,7 +110,6 @@ test('signed out of the desktop host, only the set-up is open; during an update,
   const { connect: greeted, address } = await startServer({
     options({ paths, config }) {
       const desktopSupport = {
-        handle() {},
         status: () => ({ update: { phase }, buildChannel: 'beta', kernelVersion: '1.0.0' }),
         handle() {},
       };
