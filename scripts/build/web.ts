@@ -39,6 +39,11 @@ export async function buildWeb(): Promise<void> {
       assetsInlineLimit: (file) => (file.endsWith('.js') ? false : undefined),
       reportCompressedSize: false,
       chunkSizeWarningLimit: 1200,
+      // The page's module is an entry too, or it would lose its exports.
+      rolldownOptions: {
+        input: [join(WEB, 'index.html'), join(WEB, 'shell/main.ts')],
+        preserveEntrySignatures: 'allow-extension',
+      },
     },
   });
 }

@@ -3,10 +3,12 @@ import chatView from './zh-CN/chat-view.ts';
 import chatWire from './zh-CN/chat-wire.ts';
 import core from './zh-CN/core.ts';
 import services from './zh-CN/services.ts';
+import windowFrame from './zh-CN/window.ts';
 
 export const zhCN = {
   ...core,
   ...services,
+  ...windowFrame,
   ...chatWire,
   ...chatView,
   ...chatPane,

@@ -39,6 +39,16 @@ export interface ElementPick {
   winId?: string;
 }
 
+/** Something that an app offers to its window's chat pane as context for the next message. */
+export interface ChatContextInput extends Partial<ElementPick> {
+  kind?: 'quote' | 'entry' | 'element' | 'canvas';
+  source?: string;
+  kb?: string;
+  entryId?: string;
+  id?: string;
+  icon?: string;
+}
+
 /** The keys listed here steer the window manager; any other belongs to the app. */
 export interface WindowOptions {
   /** False raises the window but leaves the keyboard focus where it is. */
@@ -118,6 +128,8 @@ interface ChatPaneFields {
   pickContext: { kb: string; id: string; title: string } | null;
   pickOnPick: ((pick: ElementPick) => unknown) | null;
   pickInspectOnStop: (() => unknown) | null;
+  /** Put here by the pane. A text counts as a quote; with `open` false the pane stays as it is. */
+  addToChat?(input: string | ChatContextInput, options?: { open?: boolean }): boolean;
 }
 
 /** What apps put on their own window's record. */
@@ -129,6 +141,8 @@ interface AppHooks {
   canAcceptSelectionQuote?: () => unknown;
   /** The folder in which mentions search for files. */
   mentionWorkspace?: string;
+  /** The knowledge base that the knowledge app has open. */
+  kbId?: string;
 }
 
 /** An open window. Layers above this one add the fields whose types they own by declaration merging. */

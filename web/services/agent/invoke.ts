@@ -1,4 +1,4 @@
-import type { PlanView } from '../../../src/common/plan.ts';
+import type { PlanUpdate } from '../../../src/common/plan.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { type StreamFrame, wsRequest } from '../../core/socket/client.ts';
@@ -22,7 +22,7 @@ export interface InvokeEnvelope<Data = unknown> {
   text: string;
   data: Data | null;
   file?: AskFile;
-  plan?: PlanView;
+  plan?: PlanUpdate;
 }
 
 /** Calls one of the agent's tools directly, without the model. `Data` is what that tool is known to return. */

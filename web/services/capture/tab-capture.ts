@@ -18,7 +18,8 @@ export async function captureElementPng(el: Element): Promise<Blob> {
   if (box.width < 1 || box.height < 1) throw new Error(t('appCaptureNoTarget'));
 
   const stream = await shareThisTab();
-  const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true, srcObject: stream });
+  const video = Object.assign(document.createElement('video'), { muted: true, playsInline: true });
+  video.srcObject = stream;
   try {
     if (stream.getVideoTracks().length === 0) throw new Error('no video track');
     await Promise.all([video.play(), waitVideoFrame(video)]);

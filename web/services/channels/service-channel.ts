@@ -47,8 +47,8 @@ function createChannel(name: string, channelId: string): ServiceChannel {
   const error = handlers<EventFrame<'service_error'>>('onError');
   const progress = handlers<EventFrame<'service_pty_progress'>>('onPtyProgress');
 
-  const ofChannel = (event: { channelId?: unknown }) => event.channelId === channelId;
-  const ofService = (event: { name?: unknown }) => !event.name || event.name === name;
+  const ofChannel = (event: { channelId?: string }) => event.channelId === channelId;
+  const ofService = (event: { name?: string }) => !event.name || event.name === name;
   const subscriptions = [
     bus.on('ev:service_data', (event) => ofChannel(event) && data.emit(decodeServiceData(event))),
     bus.on('ev:service_ctrl', (event) => ofChannel(event) && ctrl.emit(event)),
@@ -93,7 +93,7 @@ function handlers<Payload>(member: string) {
   return { add, emit, clear: () => group.clear() };
 }
 
-function decodeServiceData({ data, encoding }: { data?: unknown; encoding?: unknown }): string | Uint8Array {
+function decodeServiceData({ data, encoding }: EventFrame<'service_data'>): string | Uint8Array {
   const text = asText(data);
   if (encoding === 'utf8') return text;
   try {

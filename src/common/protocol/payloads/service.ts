@@ -1,17 +1,30 @@
-import type { OpenPayload } from '../payload.ts';
+interface OnChannel {
+  channelId: string;
+}
+
+/** A control message is the app's and its service's own affair, and travels as further fields of the frame. */
+type Control = OnChannel & Record<string, unknown>;
+
+interface Chunk extends OnChannel {
+  data: string;
+  encoding: 'b64' | 'utf8';
+}
 
 export interface ServiceOps {
-  service_open: OpenPayload;
-  service_send: OpenPayload;
-  service_ctrl: OpenPayload;
-  service_close: OpenPayload;
+  /** `name` is the id of the app that carries the service. */
+  service_open: { name: string; args?: Record<string, unknown> };
+  service_send: Chunk;
+  service_ctrl: Control;
+  service_close: OnChannel;
 }
 
 export interface ServiceEvents {
-  service_opened: OpenPayload;
-  service_data: OpenPayload;
-  service_ctrl: OpenPayload;
-  service_exit: OpenPayload;
-  service_error: OpenPayload;
-  service_pty_progress: OpenPayload;
+  service_opened: OnChannel & { name: string };
+  service_data: Chunk;
+  service_ctrl: Control;
+  /** `code` is -1 when the service was stopped. */
+  service_exit: OnChannel & { code: number; signal?: string; reason?: string };
+  /** Without `channelId` it concerns every channel of the service. */
+  service_error: Partial<OnChannel> & { name?: string; error: string };
+  service_pty_progress: { name?: string; phase: string; message: string };
 }

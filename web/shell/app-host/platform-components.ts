@@ -1,0 +1,22 @@
+import type { App, Component } from 'vue';
+import { resolveUiLanguage, translate } from '../../core/i18n/translate.ts';
+import { fileUrl, rawUrl } from '../../services/files/file-urls.ts';
+import { renderMd } from '../../services/markdown/render-md.ts';
+import { typesetEl } from '../../services/typeset/typeset.ts';
+import { createPreviewViewComponent } from '../../widgets/preview/preview-component.ts';
+import { themedLib } from '../api/library-members.ts';
+
+let components: Record<string, Component> | undefined;
+
+/** Lets the templates of `app` use the platform's components, such as `<ostrel-file-preview>`. */
+export function registerPlatformComponents(app: App): void {
+  components ??= defineComponents();
+  for (const [name, component] of Object.entries(components)) app.component(name, component);
+}
+
+function defineComponents(): Record<string, Component> {
+  const rendering = { t: translate, lang: resolveUiLanguage, md: renderMd, typeset: typesetEl, fileUrl };
+  return {
+    OstrelFilePreview: createPreviewViewComponent({ ...rendering, rawUrl, lib: themedLib }),
+  };
+}

@@ -1,0 +1,34 @@
+import { computed, watch } from 'vue';
+import { store } from '../../core/store.ts';
+import { focusedWindow, focusWindow } from '../../core/windows/focus.ts';
+import { closestTo, type Frame, SEARCH_PARTS } from './frame.ts';
+
+/** Hands the keyboard to the app whenever its window becomes the focused one, so that keys work without a click. */
+export function useWindowFocus({ win, windowEl, body }: Frame) {
+  const isFocused = computed(() => focusedWindow() === win);
+  const mayTakeKeys = computed(
+    () => isFocused.value && (win.options.activate !== false || store.keyFocusId === win.id),
+  );
+
+  function focusAppRoot(): void {
+    // The document names the outermost shadow host of the focused element, which is enough to tell whose it is.
+    if (!mayTakeKeys.value || windowEl.value?.contains(document.activeElement)) return;
+    body.value?.shadowRoot?.querySelector<HTMLElement>('.app-root')?.focus({ preventScroll: true });
+  }
+
+  watch([mayTakeKeys, () => body.value && win.cleanup], focusAppRoot, { flush: 'post' });
+
+  return {
+    isFocused,
+
+    /** For the capture phase, because much inside a window stops its presses from bubbling. */
+    raiseWindow(): void {
+      if (!mayTakeKeys.value || win.z < store.zTop) focusWindow(win);
+    },
+
+    winPointerdown(event: PointerEvent): void {
+      // Later, when the browser has done its own focusing for this press.
+      if (!closestTo(event, SEARCH_PARTS)) setTimeout(focusAppRoot);
+    },
+  };
+}
