@@ -35,3 +35,8 @@ export function tolerating<T>(codes: readonly string[], work: () => T): T | unde
     throw error;
   }
 }
+
+/** The stack of a failure where it has one, else its message. */
+export function errorTrace(error: unknown): string {
+  return (error instanceof Error && error.stack) || errorMessage(error);
+}

@@ -104,15 +104,16 @@ export class Session extends SessionRecord {
     return session;
   }
 
-  start(): this {
-    this.#open('start', false);
+  /** A `transient` session does not become the latest one. */
+  start({ transient = false } = {}): this {
+    this.#open('start', { transient });
     this.logger?.info(EVENTS.session.start, { id: this.id, model: this.model });
     return this;
   }
 
   /** Callers test the lock first, and `steal` it only at the user's request. */
   resume({ steal = false } = {}): this {
-    this.#open('resume', steal);
+    this.#open('resume', { steal });
     this.logger?.info(EVENTS.session.resume, { id: this.id, model: this.model, messages: this.messages.length });
     return this;
   }
@@ -341,12 +342,12 @@ export class Session extends SessionRecord {
     this.#writer.dispose();
   }
 
-  #open(key: 'start' | 'resume', steal: boolean): void {
+  #open(key: 'start' | 'resume', { steal = false, transient = false }): void {
     const { paths, id, model, workspaceRoot, channel } = this;
     ensureDir(paths.sessions);
     this.acquireLock({ steal });
     this.appendMeta(key, { model, workspaceRoot, channel });
-    if (!isSubagentChannel(channel)) saveLatestSessionId(paths, id, workspaceRoot);
+    if (!transient && !isSubagentChannel(channel)) saveLatestSessionId(paths, id, workspaceRoot);
   }
 
   #replay(entries: readonly SessionEntry[]): void {

@@ -46,6 +46,14 @@ export interface HarnessLifecycle extends TurnLifecycle {
   onDispose?(session: { id: string }): unknown;
 }
 
+interface KnowledgeBaseLine {
+  id: string;
+  title: string;
+  entries: number;
+  modes: readonly string[];
+  visibility: string;
+}
+
 /** As much of a knowledge kernel as the harness uses. */
 export interface KnowledgeProvider {
   tool?: Tool;
@@ -54,6 +62,7 @@ export interface KnowledgeProvider {
   promptKey?(): string;
   /** The citations gathered for a session since the last call. */
   takeCitations?(sessionId: string): KnowledgeCitation[] | Promise<KnowledgeCitation[]>;
+  listKbs?(): readonly KnowledgeBaseLine[] | Promise<readonly KnowledgeBaseLine[]>;
   hasKb?(id: string): boolean;
   runtime?(id: string): unknown;
   close?(): unknown;

@@ -6,8 +6,11 @@ import { createMessageTool } from '../../features/dialogue/message-tool.ts';
 import { createPlanTool, createReflectTool } from '../../features/dialogue/plan-tools.ts';
 import { createSessionTool } from '../../features/dialogue/session-tool.ts';
 import { createSubagentTool } from '../../features/dialogue/subagent-tool.ts';
+import { createHooksTool } from '../../features/automation/hooks-tool.ts';
+import { createTasksTool } from '../../features/automation/tasks-tool.ts';
 import { builtinTools } from '../builtin-tools.ts';
 import { subagentCapable } from './children.ts';
+import { createOstrelTool } from '../ostrel/tool.ts';
 import type { AgentHarness } from './contract.ts';
 import type { HarnessOptions } from './options.ts';
 import { buildSessionApi } from './session-api.ts';
@@ -38,6 +41,9 @@ function ownTools(harness: AgentHarness, options: HarnessOptions): (Tool | false
       getEnabled: () => harness.config.skills.enabled,
       getSecurity: () => harness.security,
     }),
+    createOstrelTool({ harness, hooks: options.hooks ?? {} }),
+    createTasksTool(paths, { getI18n }),
+    createHooksTool(paths, { getI18n }),
     createSessionTool({ getI18n, getApi }),
     createMessageTool({ getI18n }),
     config.agent.clarify !== false && createClarifyTool({ getI18n }),

@@ -21,3 +21,8 @@ export { default as webCommand } from './en/web-command.ts';
 export { default as serverHttp } from './en/server-http.ts';
 export { default as serverAccount } from './en/server-account.ts';
 export { default as knowledgeStore } from './en/knowledge-store.ts';
+export { default as cli } from './en/cli.ts';
+export { default as onboarding } from './en/onboarding.ts';
+export { default as terminalChat } from './en/terminal-chat.ts';
+export { default as ostrelTool } from './en/ostrel-tool.ts';
+export { default as automationTools } from './en/automation-tools.ts';

@@ -69,3 +69,8 @@ export const tEnglish: Translate = createI18n('en').t;
 
 /** For failures that come before any configuration: speaks the language detected at the moment of the call. */
 export const tDetected: Translate = (key, ...vars) => createI18n('auto').t(key, ...vars);
+
+/** The placeholders of a text that says which language is in force, and why. */
+export function languageVars({ language, configured, source }: I18n) {
+  return { language, configured: configured || 'auto', source };
+}

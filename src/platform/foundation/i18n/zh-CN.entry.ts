@@ -21,3 +21,8 @@ export { default as webCommand } from './zh-CN/web-command.ts';
 export { default as serverHttp } from './zh-CN/server-http.ts';
 export { default as serverAccount } from './zh-CN/server-account.ts';
 export { default as knowledgeStore } from './zh-CN/knowledge-store.ts';
+export { default as cli } from './zh-CN/cli.ts';
+export { default as onboarding } from './zh-CN/onboarding.ts';
+export { default as terminalChat } from './zh-CN/terminal-chat.ts';
+export { default as ostrelTool } from './zh-CN/ostrel-tool.ts';
+export { default as automationTools } from './zh-CN/automation-tools.ts';

@@ -30,3 +30,16 @@ function providerChatIds(cached: string[], entries: ModelCatalogEntry[] | undefi
   const known = new Set(entries.map(({ id }) => id));
   return [...chatIdsFromEntries(entries), ...cached.filter((id) => !known.has(id))];
 }
+
+/** The models whose ids contain the query, in any letter case. */
+export function searchModels(models: readonly string[], query: string): string[] {
+  const wanted = query.trim().toLowerCase();
+  return models.filter((id) => id.toLowerCase().includes(wanted));
+}
+
+/** The model that a query means; empty when it fits several. A query that fits none may be an unlisted id. */
+export function resolveModelTarget(models: readonly string[], query: string): string {
+  const matches = searchModels(models, query);
+  const exact = matches.find((id) => id.toLowerCase() === query.trim().toLowerCase());
+  return exact ?? (matches.length > 1 ? '' : (matches[0] ?? query.trim()));
+}

@@ -1,0 +1,44 @@
+import { mkdirSync } from 'node:fs';
+import type { Config } from '../../common/config.ts';
+import { c, setColorEnabled } from '../../platform/foundation/colors.ts';
+import { loadConfig, migrateConfigSecrets } from '../../platform/foundation/config/store.ts';
+import { initializeDefaultHome } from '../../platform/foundation/home/move.ts';
+import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
+import { Logger, processWriterName } from '../../platform/foundation/log/logger.ts';
+import { purgeOldLogs } from '../../platform/foundation/log/purge.ts';
+import { ensurePaths, expandHome, getPaths, type Paths } from '../../platform/foundation/paths.ts';
+import { applyRuntimeEnv, describeRuntimeWarning } from '../../platform/foundation/process/runtime-env.ts';
+import { print } from './output.ts';
+
+/** What every subcommand starts from. */
+export interface Run {
+  config: Config;
+  paths: Paths;
+  logger: Logger;
+  i18n: I18n;
+}
+
+/** Prepares the data root, the configuration, the language and the log for one subcommand. */
+export function openRun(subcommand: string): Run {
+  const paths = getPaths();
+  initializeDefaultHome();
+  ensurePaths(paths);
+  migrateConfigSecrets(paths.config);
+
+  const { config } = loadConfig(paths.config);
+  mkdirSync(expandHome(config.security.workspaceRoot), { recursive: true, mode: 0o700 });
+  setColorEnabled(config.ui.color);
+  const i18n = createI18n(config);
+
+  const isServer = subcommand === 'web';
+  const name = isServer ? undefined : processWriterName(subcommand);
+  const logger = new Logger({ dir: paths.logs, level: config.logging.level, name });
+  purgeOldLogs(paths.logs, config.logging.retentionDays);
+
+  const { warnings, rejected } = applyRuntimeEnv(config);
+  if (isServer) {
+    for (const warning of warnings) print(c.yellow(describeRuntimeWarning(warning, i18n.t)));
+    for (const key of rejected) print(c.yellow(i18n.t('runtime.envKeyRejected', { key })));
+  }
+  return { config, paths, logger, i18n };
+}
