@@ -1,6 +1,7 @@
 // Builds the named parts (all of them without a name) into dist/. With --clean, dist/ is emptied first.
 import { rmSync } from 'node:fs';
 import { parseArgs } from 'node:util';
+import { writePinyinTable } from './build/pinyin-table.ts';
 import { DIST } from './build/tree.ts';
 
 const PARTS: Record<string, () => Promise<void>> = {
@@ -8,6 +9,7 @@ const PARTS: Record<string, () => Promise<void>> = {
   web: async () => (await import('./build/web.ts')).buildWeb(),
   apps: async () => (await import('./build/apps.ts')).buildApps(),
   libs: async () => (await import('./build/libs.ts')).buildLibs(),
+  notices: async () => (await import('./build/notices.ts')).buildNotices(),
 };
 
 async function buildPart(name: string): Promise<void> {
@@ -23,4 +25,5 @@ const { values, positionals } = parseArgs({ allowPositionals: true, options: { c
 // Under a test runner this would otherwise be "test", and the components would be compiled for development.
 process.env.NODE_ENV = 'production';
 if (values.clean) rmSync(DIST, { recursive: true, force: true });
+writePinyinTable();
 await Promise.all((positionals.length > 0 ? positionals : Object.keys(PARTS)).map(buildPart));

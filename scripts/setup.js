@@ -43,11 +43,11 @@ function unlessFresh(stampFile, inputs, work) {
   writeFileSync(stampFile, stamp);
 }
 
-/** The name, size and time of every file under `path`, tests aside. */
+/** The name, size and time of every file under `path`, tests and generated modules aside. */
 function describeTree(path) {
   const stats = statSync(path);
   if (stats.isDirectory()) return readdirSync(path).flatMap((name) => describeTree(join(path, name)));
-  return path.endsWith('.test.ts') ? [] : [`${path} ${stats.size} ${stats.mtimeMs}`];
+  return /\.(test|generated)\.ts$/.test(path) ? [] : [`${path} ${stats.size} ${stats.mtimeMs}`];
 }
 
 function installSystemPrograms() {

@@ -1,0 +1,67 @@
+// Answers about a base for those who have only its directory or a path into it. Nothing is created or migrated.
+import { existsSync } from 'node:fs';
+import { isAbsolute, join, relative, sep } from 'node:path';
+import type { JsonObject } from '../../common/json.ts';
+import { Connection } from './sqlite/connection.ts';
+import { blobExt, type BlobKey, blobPath } from './store/blob-files.ts';
+import { readConfigRows } from './store/database.ts';
+import { KB_STORE_FILE } from './store/schema.ts';
+
+function readBase<T>(dir: string, read: (db: Connection) => T): T | undefined {
+  const file = join(dir, KB_STORE_FILE);
+  if (!existsSync(file)) return undefined;
+  let db: Connection | undefined;
+  try {
+    db = new Connection(file, { readOnly: true });
+    return read(db);
+  } catch {
+    // A base that cannot be read has nothing to tell here; opening it reports why.
+    return undefined;
+  } finally {
+    db?.close();
+  }
+}
+
+export function readKbConfig(dir: string): JsonObject | null {
+  const config = readBase(dir, readConfigRows) ?? {};
+  return Object.keys(config).length > 0 ? config : null;
+}
+
+export function countLiveEntries(dir: string): number {
+  return readBase(dir, (db) => db.count('entries WHERE trashed_at IS NULL')) ?? 0;
+}
+
+function segmentsUnder(root: string, path: string): string[] {
+  const inside = root && relative(root, path);
+  const segments = inside.split(sep);
+  return !inside || isAbsolute(inside) || segments[0] === '..' ? [] : segments;
+}
+
+/** The id of the read-only base that contains the path, else the empty text. */
+export function readonlyKbOfPath(knowledgeRoot: string, path: string): string {
+  const [kb] = segmentsUnder(knowledgeRoot, path);
+  if (!kb || kb.startsWith('.')) return '';
+  return readKbConfig(join(knowledgeRoot, kb))?.visibility === 'readonly' ? kb : '';
+}
+
+function findAttachment(db: Connection, id: string, name: string): BlobKey | undefined {
+  const named = db.get<BlobKey>('SELECT blob, ext FROM attachments WHERE entry_id = ? AND name = ?', id, name);
+  if (named) return named;
+  // An open page may still hold the name that the entry's own file had before a rename.
+  const ownFiles = db.all<BlobKey>(
+    `SELECT blob, ext FROM attachments JOIN entries ON id = entry_id
+     WHERE entry_id = ? AND ext = ? AND ext = lower(format) AND ext <> ''`,
+    id,
+    blobExt(name),
+  );
+  return ownFiles.length === 1 ? ownFiles[0] : undefined;
+}
+
+/** The blob that the address `<root>/<kb>/assets/<entry id>/<name>` stands for. */
+export function resolveAssetPath(knowledgeRoot: string, path: string): string | null {
+  const [kb, folder, id, name, ...rest] = segmentsUnder(knowledgeRoot, path);
+  if (!kb || folder !== 'assets' || !id || !name || rest.length > 0) return null;
+  const dir = join(knowledgeRoot, kb);
+  const key = readBase(dir, (db) => findAttachment(db, id, name));
+  return key ? blobPath(dir, key) : null;
+}

@@ -1,0 +1,210 @@
+// The five kinds of provider that serve a base. The kernel knows these and no implementation.
+import { asRecord, isOneOf, type JsonObject } from '../../common/json.ts';
+import type { Entry } from '../../common/knowledge/entry.ts';
+import type { Hit, PinyinExpansion, SimilarEntry, TermCount } from '../../common/knowledge/records.ts';
+import type { SqliteStore } from './store/sqlite-store.ts';
+
+export const PROVIDER_KINDS = ['store', 'retriever', 'embedder', 'extractor', 'connector'] as const;
+export type ProviderKind = (typeof PROVIDER_KINDS)[number];
+
+export const CONTRACTS = {
+  store: {
+    required: [
+      'listEntries',
+      'getEntry',
+      'putEntry',
+      'removeEntry',
+      'moveEntry',
+      'listTree',
+      'ancestors',
+      'listTags',
+      'upsertTag',
+      'renameTag',
+      'removeTag',
+      'listHistory',
+      'getRevision',
+      'restore',
+      'listTrash',
+      'restoreTrash',
+      'purge',
+      'getAsset',
+      'putAsset',
+      'stats',
+      'counts',
+      'allEntries',
+      'iterEntries',
+      'findByPath',
+      'resolveParent',
+      'resolveTags',
+      'subtreeEntryIds',
+    ],
+    optional: [
+      'watch',
+      'ready',
+      'close',
+      'purgeExpiredTrash',
+      'listAssets',
+      'findByTitle',
+      'hasEntry',
+      'getMeta',
+      'children',
+    ],
+  },
+  retriever: {
+    required: ['index', 'remove', 'search', 'reindex', 'capabilities'],
+    optional: [
+      'close',
+      'stats',
+      'similar',
+      'indexBatch',
+      'indexedIds',
+      'hasEntry',
+      'topTerms',
+      'flush',
+      'compact',
+      'removeMany',
+      'pinyinExpand',
+    ],
+  },
+  embedder: { required: ['embed', 'info'], optional: [] },
+  extractor: { required: ['match', 'extract'], optional: [] },
+  connector: { required: ['list', 'fetch'], optional: ['watch', 'close'] },
+} as const;
+
+/** Names the required members that an implementation lacks. */
+export function validateProvider(kind: string, impl: unknown): { ok: boolean; missing: string[] } {
+  if (!isOneOf(PROVIDER_KINDS, kind)) return { ok: false, missing: [`unknown kind: ${kind}`] };
+  const members = asRecord(impl);
+  const missing = CONTRACTS[kind].required.filter((name) => typeof members[name] !== 'function');
+  return { ok: missing.length === 0, missing };
+}
+
+export interface Provider<Kind extends ProviderKind> {
+  kind: Kind;
+  type: string;
+}
+
+/** A plug-in's store need have only the required members; what each does is what the built-in store's does. */
+export type Store = Provider<'store'> &
+  Pick<SqliteStore, (typeof CONTRACTS.store.required)[number]> &
+  Partial<SqliteStore>;
+
+type Eventually<T> = T | Promise<T>;
+
+/** What a retriever reads of an entry. */
+export type IndexableEntry = Partial<Pick<Entry, 'id' | 'title' | 'tags' | 'summary' | 'body' | 'contentHash'>>;
+export type EntrySource = Iterable<IndexableEntry> | AsyncIterable<IndexableEntry>;
+
+export interface Allowed {
+  /** The entries that may appear; without it, all. */
+  allow?: ReadonlySet<string> | null;
+}
+
+export interface SearchRequest extends Allowed {
+  query: string;
+  topK?: number;
+  mode?: string;
+}
+
+export interface SimilarRequest extends Allowed {
+  id: string;
+  topK?: number;
+}
+
+export interface Capabilities {
+  type: string;
+  /** Without it, keywords only. */
+  modes?: ('keyword' | 'semantic')[];
+  filters?: string[];
+  /** Whether `pinyinExpand` is to be used. */
+  pinyin?: boolean;
+  model?: string;
+}
+
+export interface RetrieverStats {
+  type: string;
+  chunks?: number;
+  entries?: number;
+  fileBytes?: number;
+  topTerms?: TermCount[];
+  /** Chunks that wait for an embedding. */
+  pending?: number;
+  /** Vectors of another model. */
+  staleSegments?: number;
+  model?: string;
+  dims?: number;
+}
+
+export interface BatchResult {
+  indexed?: number;
+  skipped?: number;
+  chunks?: number;
+  queued?: number;
+  /** The entries whose indexed text really changed. */
+  changedIds?: string[];
+}
+
+export interface ReindexResult {
+  entries: number;
+  chunks: number;
+  pending?: number;
+  embedded?: number;
+  failed?: number;
+}
+
+export interface FlushOptions {
+  /** The most chunks to embed. */
+  max?: number;
+  signal?: AbortSignal;
+}
+
+export interface FlushResult {
+  done: number;
+  failed: number;
+  remaining: number;
+  reason?: 'no-embedder';
+}
+
+export interface Retriever extends Provider<'retriever'> {
+  /** Replaces whatever was indexed for the entry's id. */
+  index(entry: IndexableEntry): Eventually<unknown>;
+  remove(id: string): Eventually<unknown>;
+  /** Best first. Scores of two retrievers cannot be compared. */
+  search(request: SearchRequest): Eventually<Hit[]>;
+  /** Rebuilds from every entry of the base. */
+  reindex(entries: EntrySource, options?: { full?: boolean }): Eventually<ReindexResult>;
+  capabilities(): Capabilities;
+  close?(): Eventually<unknown>;
+  stats?(scope?: Allowed): Eventually<RetrieverStats>;
+  similar?(request: SimilarRequest): Eventually<SimilarEntry[]>;
+  indexBatch?(entries: readonly IndexableEntry[]): Eventually<BatchResult>;
+  /** The content hash that was indexed for each entry. */
+  indexedIds?(): Eventually<Map<string, string>>;
+  hasEntry?(id: string): Eventually<boolean>;
+  topTerms?(limit?: number): Eventually<TermCount[]>;
+  /** Finishes deferred work. */
+  flush?(options?: FlushOptions): Eventually<FlushResult>;
+  compact?(): Eventually<{ fileBytes: number }>;
+  removeMany?(ids: readonly string[]): Eventually<unknown>;
+  pinyinExpand?(tokens: readonly string[]): Eventually<PinyinExpansion>;
+}
+
+export interface Embedder extends Provider<'embedder'> {
+  /** One vector for each text, in order. */
+  embed(texts: readonly string[]): Promise<Float32Array[]>;
+  /** `dims` is 0 until it is known. */
+  info(): { model: string; dims: number };
+}
+
+export interface Extractor<Input = JsonObject, Result = JsonObject> extends Provider<'extractor'> {
+  match(subject: { ext?: string; mime?: string; modality?: string }): boolean;
+  extract(input: Input): Promise<Result>;
+}
+
+export interface Connector<Item = JsonObject, Content = JsonObject> extends Provider<'connector'> {
+  list(page: { cursor?: string }): Eventually<{ items: Item[]; nextCursor?: string | null }>;
+  fetch(externalId: string): Eventually<Content>;
+  /** Gives the function that ends the watch. */
+  watch?(callback: () => void): () => void;
+  close?(): Eventually<unknown>;
+}

@@ -1,0 +1,21 @@
+import { trimBothOf, trimEndOf } from './trim.ts';
+
+/** A title as a file name or a segment of a display path. `max` counts code points. */
+export function slugify(title: string, max = 80): string {
+  const slug = trimBothOf(title.replace(/[\\/:*?"<>|\u0000-\u001f\s-]+/g, '-'), '-.');
+  return (slug.length > max ? trimEndOf([...slug].slice(0, max).join(''), '-.') : slug) || 'untitled';
+}
+
+/** A folder path relative to the base: empty for the root, null when it climbs, is hidden or holds control characters. */
+export function normalizeFolder(path: string): string | null {
+  const segments = path
+    .trim()
+    .split(/[\\/]/)
+    .filter((segment) => segment !== '' && segment !== '.');
+  return segments.some((segment) => /^\.|[\u0000-\u001f]/.test(segment)) ? null : segments.join('/');
+}
+
+/** The form in which titles and tag names are compared. */
+export function normName(name = ''): string {
+  return name.normalize('NFC').trim().toLowerCase();
+}
