@@ -10,6 +10,8 @@ const ENTRIES = {
   'grep-worker': 'features/workspace/grep/grep-worker.entry.ts',
   'files-search-worker': 'hosts/server/files/files-search-worker.entry.ts',
   'read-file-worker': 'features/workspace/read/read-file-worker.entry.ts',
+  'knowledge-db-worker': 'features/knowledge/index/knowledge-db-worker.entry.ts',
+  'knowledge-tokenizer': 'features/knowledge/index/fts/knowledge-tokenizer.entry.ts',
   'zh-CN': 'platform/foundation/i18n/zh-CN.entry.ts',
 };
 

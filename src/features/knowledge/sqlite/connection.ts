@@ -14,6 +14,9 @@ export function sqliteAvailable(): boolean {
 
 const BUSY_TIMEOUT_MS = 5000;
 
+/** The values to bind, in order; a list stands for its items. */
+type Params = (SQLInputValue | SQLInputValue[])[];
+
 /** Follows `IN` to test against a list of any length, which is bound as one parameter by `jsonList`. */
 export const LIST = '(SELECT value FROM json_each(?))';
 
@@ -48,57 +51,57 @@ export class Connection {
     return statement;
   }
 
-  #rows(sql: string, params: SQLInputValue[], asArrays: boolean): unknown[] {
+  #rows(sql: string, params: Params, asArrays: boolean): unknown[] {
     const statement = this.#prepared(sql);
     statement.setReturnArrays(asArrays);
-    return statement.all(...params);
+    return statement.all(...params.flat());
   }
 
-  all<Row>(sql: string, ...params: SQLInputValue[]): Row[] {
+  all<Row>(sql: string, ...params: Params): Row[] {
     return this.#rows(sql, params, false) as Row[];
   }
 
   /** Rows as lists of their columns: cheaper than records, and pairs make a map as they are. */
-  tuples<Row extends unknown[]>(sql: string, ...params: SQLInputValue[]): Row[] {
+  tuples<Row extends unknown[]>(sql: string, ...params: Params): Row[] {
     return this.#rows(sql, params, true) as Row[];
   }
 
   /** Rows as ordinary objects, fit to be handed out; those of `all` have no prototype. */
-  records<Row>(sql: string, ...params: SQLInputValue[]): Row[] {
+  records<Row>(sql: string, ...params: Params): Row[] {
     return this.all<Row>(sql, ...params).map((row) => ({ ...row }));
   }
 
-  get<Row>(sql: string, ...params: SQLInputValue[]): Row | undefined {
+  get<Row>(sql: string, ...params: Params): Row | undefined {
     return this.all<Row>(sql, ...params)[0];
   }
 
   /** The first column of every row. */
-  column<Value = string>(sql: string, ...params: SQLInputValue[]): Value[] {
+  column<Value = string>(sql: string, ...params: Params): Value[] {
     return this.tuples<[Value]>(sql, ...params).map(([value]) => value);
   }
 
-  value<Value = string>(sql: string, ...params: SQLInputValue[]): Value | undefined {
+  value<Value = string>(sql: string, ...params: Params): Value | undefined {
     return this.column<Value>(sql, ...params)[0];
   }
 
   /** Counts the rows of `source`, which is what follows `FROM`. */
-  count(source: string, ...params: SQLInputValue[]): number {
+  count(source: string, ...params: Params): number {
     return this.value<number>(`SELECT count(*) FROM ${source}`, ...params) ?? 0;
   }
 
   /** Whether `source`, which is what follows `FROM`, has a row. */
-  has(source: string, ...params: SQLInputValue[]): boolean {
+  has(source: string, ...params: Params): boolean {
     return this.value(`SELECT 1 FROM ${source} LIMIT 1`, ...params) !== undefined;
   }
 
   /** Gives the number of rows changed. */
-  run(sql: string, ...params: SQLInputValue[]): number {
-    return Number(this.#prepared(sql).run(...params).changes);
+  run(sql: string, ...params: Params): number {
+    return Number(this.#prepared(sql).run(...params.flat()).changes);
   }
 
   /** Gives the new row's id. */
-  insert(sql: string, ...params: SQLInputValue[]): number {
-    return Number(this.#prepared(sql).run(...params).lastInsertRowid);
+  insert(sql: string, ...params: Params): number {
+    return Number(this.#prepared(sql).run(...params.flat()).lastInsertRowid);
   }
 
   exec(sql: string): void {

@@ -56,7 +56,7 @@ export function createAssets({ database, db, t, reader }: StoreCore, dir: string
           db.run(
             `INSERT INTO attachments (entry_id, name, blob, ext, size, created_at) VALUES (?, ?, ?, ?, ?, ?)
              ON CONFLICT DO UPDATE SET blob = excluded.blob, ext = excluded.ext, size = excluded.size`,
-            ...[id, name, key.blob, key.ext, size, nowIso()],
+            [id, name, key.blob, key.ext, size, nowIso()],
           );
           if (replaced) markBlobMaybeOrphan(replaced);
           database.markChanged();

@@ -32,7 +32,7 @@ export function createAwaitingText(db: Connection) {
       return db.count(
         `${LIVE} AND ${inScope} AND ${WITH_FILE}
          AND (${BODY_AMONG} OR body LIKE '原件已作为附件 %' OR body LIKE 'Original file stored as attachment %')`,
-        ...[...params, jsonList(['pdf', 'docx', ...SHEET_EXTS]), NO_TEXT_YET],
+        [...params, jsonList(['pdf', 'docx', ...SHEET_EXTS]), NO_TEXT_YET],
       );
     },
     listUnindexedSheetIds: () => waitingWith(SHEET_EXTS),

@@ -72,7 +72,9 @@ export function createEntryReader(db: Connection, t: Translate, mirror: TreeMirr
     metasWhere,
     requireEntry: (id: string) => getEntry(id) ?? notFound(id),
     requireMeta: (id: string) => getMeta(id) ?? notFound(id),
-    requireLive: (id: string): void => void (hasEntry(id) || notFound(id)),
+    requireLive(id: string): void {
+      if (!hasEntry(id)) notFound(id);
+    },
 
     /** In the order of the ids. */
     metasOf(ids: string[]): EntryMeta[] {

@@ -54,8 +54,8 @@ export function createRevisions({ db, t, reader }: StoreCore, { keep, maxAgeDays
     const bytes = Buffer.from(entry.body);
     db.run(
       'INSERT INTO revisions (entry_id, rev, ts, created_at, title, body, meta, size) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-      ...[entry.id, (newest?.rev ?? 0) + 1, freeKey(entry.id, now), now, entry.title],
-      ...[brotliCompressSync(bytes), JSON.stringify(revisionMeta(entry)), bytes.length],
+      [entry.id, (newest?.rev ?? 0) + 1, freeKey(entry.id, now), now, entry.title],
+      [brotliCompressSync(bytes), JSON.stringify(revisionMeta(entry)), bytes.length],
     );
     prune(entry.id);
   }

@@ -35,10 +35,13 @@ export function createTagPaths(database: StoreDatabase) {
 
   function createChild(parentId: string, name: string): string {
     const id = genUlid('t');
-    db.run(
-      'INSERT INTO tags (id, name, norm_name, parent_id, created_at) VALUES (?, ?, ?, ?, ?)',
-      ...[id, name, normName(name), parentId, nowIso()],
-    );
+    db.run('INSERT INTO tags (id, name, norm_name, parent_id, created_at) VALUES (?, ?, ?, ?, ?)', [
+      id,
+      name,
+      normName(name),
+      parentId,
+      nowIso(),
+    ]);
     // Added in place: an import in which every note brings a new tag would otherwise read them all for each.
     const paths = cache.peek();
     paths?.set(id, parentId ? `${paths.get(parentId)}/${name}` : name);

@@ -39,7 +39,7 @@ export function createTreeListing({ database, db, mirror, reader }: StoreCore, t
          (SELECT count(*) FROM entries WHERE parent_id = page.id AND ${shown(embedded)}) AS childCount
        FROM (SELECT * FROM entries WHERE parent_id = ? AND ${shown(embedded)} ORDER BY ${SIBLING_ORDER} LIMIT ? OFFSET ?)
          AS page`,
-      ...[parentId, limit, offset],
+      [parentId, limit, offset],
     );
     return rows.map((row) => ({ ...row, pinned: row.pinned === 1, children: [] }));
   }

@@ -17,5 +17,4 @@ export default {
   'knowledge.tagInUse':
     'The tag "{tag}" is still in use (entries: {count}). Remove it with strip to take it off them too.',
   'knowledge.badAssetName': 'An attachment needs a file name.',
-  'knowledge.kbReadonly': 'The knowledge base {kb} is read-only. Change its visibility in its settings to edit it.',
 } as const;

@@ -16,5 +16,4 @@ export default {
   'knowledge.badTag': '标签“{tag}”不可用。标签名不能为空，不能含半角逗号或方括号，也不能移到它自身或它的下级。',
   'knowledge.tagInUse': '仍有 {count} 个条目在使用标签“{tag}”。删除时加上 strip，可一并从这些条目上移除。',
   'knowledge.badAssetName': '附件需要一个文件名。',
-  'knowledge.kbReadonly': '知识库 {kb} 为只读。如需编辑，请先在它的设置中更改可见性。',
 } satisfies Translation<typeof en>;
