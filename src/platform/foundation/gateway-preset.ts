@@ -1,3 +1,4 @@
+import { wizardUrlFromApiBase } from '../../common/gateway-links.ts';
 import { asText } from '../../common/json.ts';
 import { SERVICE_ADDRESSES } from './service-addresses.ts';
 
@@ -70,8 +71,7 @@ export function isKessamRequestUrl(url: unknown, env?: NodeJS.ProcessEnv): boole
 
 /** The page of the gateway's console where one signs up, buys credits and creates a key. */
 export function wizardURLForApiBase(baseURL: unknown, { from = '' } = {}): string {
-  const base = normalizeApiBaseURL(baseURL);
-  if (!base) return '';
+  const page = wizardUrlFromApiBase(asText(baseURL));
   const query = from.trim() && `?from=${encodeURIComponent(from.trim())}`;
-  return `${base.replace(/\/api\/v\d+$/i, '')}/wizard${query}`;
+  return page && page + query;
 }

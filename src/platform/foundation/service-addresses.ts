@@ -1,9 +1,10 @@
-/** The maker's domain. It is a reserved one, so that no key can reach a stranger. */
-export const KESSAM_DOMAIN = 'kessam.example';
+import { KESSAM_API_BASE, KESSAM_DOMAIN } from '../../common/gateway-links.ts';
+
+export { KESSAM_DOMAIN };
 
 /** The default address of every outside service; settings and environment variables can point each elsewhere. */
 export const SERVICE_ADDRESSES = {
-  gatewayApi: `https://api.${KESSAM_DOMAIN}/api/v1`,
+  gatewayApi: KESSAM_API_BASE,
   marketApi: `https://mivo.${KESSAM_DOMAIN}/api/v1/appstore`,
   deepseekApi: 'https://api.deepseek.com',
   openaiApi: 'https://api.openai.com/v1',

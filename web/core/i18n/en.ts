@@ -4,6 +4,10 @@ import chatWire from './en/chat-wire.ts';
 import core from './en/core.ts';
 import services from './en/services.ts';
 import windowFrame from './en/window.ts';
+import desktop from './en/desktop.ts';
+import menubar from './en/menubar.ts';
+import dialogs from './en/dialogs.ts';
+import setup from './en/setup.ts';
 
 export const en = {
   ...core,
@@ -12,4 +16,8 @@ export const en = {
   ...chatWire,
   ...chatView,
   ...chatPane,
+  ...desktop,
+  ...menubar,
+  ...dialogs,
+  ...setup,
 };

@@ -4,6 +4,10 @@ import chatWire from './zh-CN/chat-wire.ts';
 import core from './zh-CN/core.ts';
 import services from './zh-CN/services.ts';
 import windowFrame from './zh-CN/window.ts';
+import desktop from './zh-CN/desktop.ts';
+import menubar from './zh-CN/menubar.ts';
+import dialogs from './zh-CN/dialogs.ts';
+import setup from './zh-CN/setup.ts';
 
 export const zhCN = {
   ...core,
@@ -12,4 +16,8 @@ export const zhCN = {
   ...chatWire,
   ...chatView,
   ...chatPane,
+  ...desktop,
+  ...menubar,
+  ...dialogs,
+  ...setup,
 };

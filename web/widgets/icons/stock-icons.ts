@@ -191,6 +191,7 @@ export const STOCK_ICON_FILES = {
   rows: lucide.Rows2,
   rows3: lucide.Rows3,
   scan: lucide.Scan,
+  sortAz: lucide.ArrowDownAZ,
   sortAsc: lucide.ArrowUpNarrowWide,
   split: lucide.SquareSplitHorizontal,
   square: lucide.Square,

@@ -1,0 +1,66 @@
+import { errorMessage } from '../../../src/common/errors.ts';
+import { asText, isRecord } from '../../../src/common/json.ts';
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { AccountState } from '../../../src/common/protocol/payloads/state.ts';
+import { t } from '../../core/i18n/translate.ts';
+import { store } from '../../core/store.ts';
+import { osConfirm } from '../../services/dialogs/dialogs.ts';
+import { notify } from '../../services/notices/notify.ts';
+import { askServer } from '../requests.ts';
+
+const LOGOUT_TIMEOUT_MS = 10_000;
+
+const text = (value: unknown) => asText(value).trim();
+const amount = (value: unknown) => (text(value) && Number.isFinite(Number(value)) ? Number(value) : null);
+
+/** Replaces the account in the store; what the snapshot leaves out is then unknown. */
+export function applyAccountSnapshot(account: unknown): void {
+  if (!isRecord(account)) return;
+  Object.assign(store.account, {
+    nickname: text(account.nickname),
+    avatarUrl: text(account.avatarUrl),
+    phone: text(account.phone),
+    email: text(account.email),
+    balance: amount(account.balance),
+    balanceUpdatedAt: text(account.balanceUpdatedAt),
+    planName: text(account.planName),
+    planExpiresAt: text(account.planExpiresAt),
+    remainingBeans: amount(account.remainingBeans),
+    showBeansInfo: account.showBeansInfo === true,
+  } satisfies AccountState);
+}
+
+export function accountAvatarGlyphChar(name = ''): string {
+  const [first = ''] = name.trim();
+  return first.replace(/[a-z]/, (letter) => letter.toUpperCase());
+}
+
+/** The character that stands in for a missing picture. */
+export function accountAvatarGlyph(account: Partial<AccountState> | string | null | undefined): string {
+  if (!account || typeof account === 'string') return accountAvatarGlyphChar(account || '');
+  const { nickname, phone, email } = account;
+  return accountAvatarGlyphChar(nickname) || phone?.match(/\d/)?.[0] || accountAvatarGlyphChar(email);
+}
+
+export function accountDropShouldAlignEnd(
+  anchorLeft: number,
+  dropWidth: number,
+  viewportWidth: number,
+  margin = 8,
+): boolean {
+  return dropWidth > 0 && viewportWidth > 0 && anchorLeft + dropWidth > viewportWidth - margin;
+}
+
+/** Asks, logs out, and tells whether the user is now logged out. The server then calls for the set-up again. */
+export async function requestAccountLogout(): Promise<boolean> {
+  if (!(await osConfirm(t('accountLogoutConfirm'), t('accountLogout')))) return false;
+  try {
+    const { ok, error } = await askServer({ op: WS_OPS.accountLogout }, LOGOUT_TIMEOUT_MS);
+    if (!ok) throw new Error(asText(error) || t('accountLogoutFailed'));
+  } catch (error) {
+    notify(t('accountLogoutFailed'), errorMessage(error), { type: 'error' });
+    return false;
+  }
+  notify(t('accountLogoutDone'), '', { type: 'info' });
+  return true;
+}

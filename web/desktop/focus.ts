@@ -1,0 +1,76 @@
+// Keyboard paths through the desktop's dialogs and menus.
+
+import { onMounted, onScopeDispose, type Ref } from 'vue';
+import { deepActiveElement } from '../core/active-element.ts';
+import { useListener } from './listeners.ts';
+
+type Root = Readonly<Ref<HTMLElement | null>>;
+
+const TAB_STOPS = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"], [hidden])';
+const MENU_ROWS = '[role^="menuitem"]:not(:disabled)';
+const COMPOSING_KEY_CODE = 229;
+
+/** The modal surfaces on screen. The one that opened last has the keyboard. */
+const modals: Root[] = [];
+
+/** Gives the keyboard back to whoever had it, unless it has found a new owner meanwhile. */
+function useFocusReturn(): void {
+  const opener = deepActiveElement();
+  onScopeDispose(() =>
+    queueMicrotask(() => {
+      if (opener instanceof HTMLElement && document.activeElement === document.body)
+        opener.focus({ preventScroll: true });
+    }),
+  );
+}
+
+function focusNext(stops: readonly HTMLElement[], step: 1 | -1): void {
+  const at = stops.findIndex((stop) => stop === document.activeElement);
+  stops.at(at < 0 ? Math.min(0, step) : (at + step) % stops.length)?.focus();
+}
+
+/** Keeps Tab inside `root` for as long as the calling component lives. */
+export function useModal(root: Root, { takeFocus = true } = {}): void {
+  useFocusReturn();
+  modals.push(root);
+  onScopeDispose(() => modals.splice(modals.indexOf(root), 1));
+  if (takeFocus) onMounted(() => root.value?.focus());
+
+  const onKeydown = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab' || modals.at(-1) !== root || !root.value) return;
+    event.preventDefault();
+    focusNext([...root.value.querySelectorAll<HTMLElement>(TAB_STOPS)], event.shiftKey ? -1 : 1);
+  };
+  useListener(window, 'keydown', onKeydown, { capture: true });
+}
+
+/**
+ * Lets the arrow keys walk a menu. Until one is pressed the focus stays where it is, so that an entry such as
+ * "Paste" still finds its field.
+ */
+export function useMenuKeys(root: Root): void {
+  useFocusReturn();
+  const onKeydown = (event: KeyboardEvent) => {
+    if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+    event.preventDefault();
+    event.stopPropagation();
+    focusNext([...(root.value?.querySelectorAll<HTMLElement>(MENU_ROWS) ?? [])], event.key === 'ArrowUp' ? -1 : 1);
+  };
+  useListener(window, 'keydown', onKeydown, { capture: true });
+}
+
+/** Tells the keys that belong to an input method from those that are meant for the dialog around its field. */
+export function useComposition() {
+  let composing = false;
+  const listeners = {
+    compositionstart() {
+      composing = true;
+    },
+    compositionend() {
+      // Some browsers report the Enter that ends a composition only after its end.
+      setTimeout(() => (composing = false));
+    },
+  };
+  const isComposing = (event: KeyboardEvent) => composing || event.isComposing || event.keyCode === COMPOSING_KEY_CODE;
+  return { listeners, isComposing };
+}

@@ -1,0 +1,83 @@
+// The one listener that decides, for every key press on the page, whether the shell or a window's shortcut takes it.
+
+import { deepActiveElement } from '../core/active-element.ts';
+import { runGuarded } from '../core/guarded.ts';
+import { eventAccel, isBareOrShiftOnlySig } from '../core/keys/accelerators.ts';
+import { findAccelHandler } from '../core/keys/app-menus.ts';
+import { globalHotkeys } from '../core/keys/hotkeys.ts';
+import { closeMenubarPanels } from '../core/popups.ts';
+import { store } from '../core/store.ts';
+import { focusedWindow } from '../core/windows/focus.ts';
+import { isEditableElement } from '../services/voice/editable.ts';
+import { dropDictation } from '../services/voice/live.ts';
+import { openFolder } from './folders/folders.ts';
+import { anyMenuOpen, closeBarMenu, dockMoreOpen, openMenu, panelOpen } from './menubar/open-menus.ts';
+
+const TEXT_EDITING = new Set(['mod+c', 'mod+x', 'mod+v', 'mod+a', 'mod+z']);
+
+/** What Escape closes, topmost first. */
+const TRANSIENTS: [isOpen: () => unknown, close: () => unknown][] = [
+  [() => store.voice, dropDictation],
+  [() => store.indicatorMenu, () => (store.indicatorMenu = null)],
+  [() => store.spotlightOpen, () => (store.spotlightOpen = false)],
+  [() => store.appProps, () => (store.appProps = null)],
+  [() => openMenu.value !== null, closeBarMenu],
+  [() => dockMoreOpen.value, () => (dockMoreOpen.value = false)],
+  [() => panelOpen.value, closeMenubarPanels],
+];
+
+/** Listens in the capture phase, so that it sees the keys pressed inside apps before they do. */
+export function onGlobalKeydown(event: KeyboardEvent): void {
+  // A field that the browser fills in by itself gets a key event without a key.
+  const key = event.key?.toLowerCase();
+  if (key === 'k' && (event.metaKey || event.ctrlKey)) {
+    event.preventDefault();
+    store.spotlightOpen = !store.spotlightOpen;
+  } else if (key === 'escape') onEscape(event);
+  else if (key && !windowsAreCovered()) dispatchAccelerator(event);
+}
+
+function windowsAreCovered(): boolean {
+  return store.dialogs.length > 0 || store.spotlightOpen || store.feedback.open || openFolder.value !== null;
+}
+
+function onEscape(event: KeyboardEvent): void {
+  // It only dismisses the input method's candidates.
+  if (event.isComposing) return;
+  const close = TRANSIENTS.find(([isOpen]) => isOpen())?.[1];
+  if (close) close();
+  else if (!windowsAreCovered()) take(event, '[shortcut]', findAccelHandler(focusedWindow(), 'escape'));
+}
+
+function dispatchAccelerator(event: KeyboardEvent): void {
+  const signature = eventAccel(event);
+  if (!signature) return;
+
+  const hotkey = globalHotkeys.get(signature);
+  if (hotkey) {
+    store.indicatorMenu = null;
+    return take(event, '[hotkey]', hotkey.fn);
+  }
+
+  const { element, inFrame } = focusedElement();
+  const editing = isEditableElement(element);
+  if ((editing || inFrame) && TEXT_EDITING.has(signature)) return;
+  // Bare keys type text, and they walk an open menu.
+  if ((editing || anyMenuOpen.value) && isBareOrShiftOnlySig(signature)) return;
+  take(event, '[shortcut]', findAccelHandler(focusedWindow(), signature));
+}
+
+/** The element that has the keyboard, in whichever shadow root or readable frame. */
+function focusedElement(root: Document = document): { element: Element | null; inFrame: boolean } {
+  const element = deepActiveElement(root);
+  const inner = element?.tagName === 'IFRAME' ? (element as HTMLIFrameElement).contentDocument : null;
+  return inner?.activeElement ? { ...focusedElement(inner), inFrame: true } : { element, inFrame: false };
+}
+
+function take(event: KeyboardEvent, tag: string, handler: ((event: KeyboardEvent) => unknown) | null): void {
+  if (!handler) return;
+  event.preventDefault();
+  event.stopPropagation();
+  closeBarMenu();
+  runGuarded(tag, handler, event);
+}

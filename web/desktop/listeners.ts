@@ -1,0 +1,19 @@
+import { onScopeDispose } from 'vue';
+
+type EventMaps = WindowEventMap & DocumentEventMap & { webkitfullscreenchange: Event };
+
+/** Listens for as long as the calling component lives. */
+export function useListener<Name extends keyof EventMaps>(
+  target: EventTarget,
+  name: Name,
+  listener: (event: EventMaps[Name]) => void,
+  options: AddEventListenerOptions = {},
+): void {
+  target.addEventListener(name, listener as EventListener, options);
+  onScopeDispose(() => target.removeEventListener(name, listener as EventListener, options));
+}
+
+/** Whether an event's target lies in an element that matches `selector`. */
+export function isWithin(target: EventTarget | null | undefined, selector: string): boolean {
+  return target instanceof Element && target.closest(selector) !== null;
+}

@@ -1,0 +1,2 @@
+/** Relative to the page's base address. */
+export const OSTREL_LOGO = 'img/ostrel-logo.svg';

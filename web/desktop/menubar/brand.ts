@@ -1,0 +1,43 @@
+import { asText } from '../../../src/common/json.ts';
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import { TOKEN_KEY } from '../../core/api-url.ts';
+import { t } from '../../core/i18n/translate.ts';
+import { osConfirm } from '../../services/dialogs/dialogs.ts';
+import { pushDialog } from '../../services/dialogs/queue.ts';
+import { notify } from '../../services/notices/notify.ts';
+import { askServer, notifyFailure } from '../requests.ts';
+
+const embedded = window.self !== window.top;
+
+export const showBrandRestart = !embedded;
+export const showBrandExit = !embedded && isIpAddress(location.hostname);
+
+function isIpAddress(hostname: string): boolean {
+  return /^\d{1,3}(?:\.\d{1,3}){3}$/.test(hostname) || hostname.includes(':');
+}
+
+export async function brandRestart(): Promise<void> {
+  const { ok: confirmed, checked: force } = await pushDialog({
+    type: 'confirm',
+    title: t('brandRestart'),
+    message: t('brandRestartConfirm'),
+    checkLabel: t('brandRestartForce'),
+    checkValue: false,
+  });
+  if (!confirmed) return;
+  try {
+    const { ok, error, status } = await askServer({ op: WS_OPS.systemAction, action: 'restart', force });
+    if (!ok) throw new Error(asText(error) || asText(status) || t('brandRestartUnsupported'));
+    const waiting = status === 'queued' || status === 'pending';
+    notify(t('brandRestartOk'), waiting ? t('brandRestartQueued') : '', { type: 'info' });
+  } catch (error) {
+    notifyFailure(error);
+  }
+}
+
+/** Makes this browser forget the access token. */
+export async function brandExit(): Promise<void> {
+  if (!(await osConfirm(t('brandExitConfirm')))) return;
+  localStorage.removeItem(TOKEN_KEY);
+  location.reload();
+}

@@ -1,0 +1,50 @@
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import { apiUrl } from '../../core/api-url.ts';
+import { appPropsData, type AppTileRef } from '../../core/apps/properties.ts';
+import { t } from '../../core/i18n/translate.ts';
+import { findApp, store } from '../../core/store.ts';
+import { appDisplayTitle } from '../../core/titles.ts';
+import { openWindow } from '../../core/windows/open.ts';
+import { osConfirm } from '../../services/dialogs/dialogs.ts';
+import { notify } from '../../services/notices/notify.ts';
+import { takeOutOfFolders } from '../folders/folders.ts';
+import { forgetIconPos } from '../prefs/save.ts';
+import { askServer, notifyFailure } from '../requests.ts';
+
+export function openAppProps(item: AppTileRef): void {
+  store.appProps = appPropsData(item);
+}
+
+export function viewAppSource(id: string): void {
+  const dir = findApp(id)?.dir;
+  openWindow('preview', {
+    path: dir ? `${dir}/app.js` : '',
+    url: apiUrl(`/api/apps/${encodeURIComponent(id)}/code`),
+    name: `${id}/app.js`,
+    dedupe: `appsrc:${id}`,
+  });
+}
+
+/** Opens a chat in which the request to change the app is begun, but not sent. */
+export function improveApp({ key, title = key }: AppTileRef): void {
+  openWindow('chat', { draft: t('improveDraft', { key, title }) });
+}
+
+export function submitApp(id: string): void {
+  openWindow('mivo', { submit: id });
+}
+
+export async function uninstallApp(name: string): Promise<void> {
+  const app = findApp(name);
+  const label = { name: appDisplayTitle(app) || name };
+  if (!(await osConfirm(t('uninstallConfirm', label)))) return;
+  try {
+    await askServer({ op: app?.source === 'mivo' ? WS_OPS.mivoRemove : WS_OPS.appRemove, name });
+  } catch (error) {
+    notifyFailure(error);
+    return;
+  }
+  forgetIconPos(name);
+  takeOutOfFolders(name);
+  notify(t('uninstalled', label), '', { type: 'success' });
+}
