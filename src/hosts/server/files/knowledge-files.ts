@@ -1,5 +1,6 @@
 import { isAbsolute, relative, sep } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
+import { readonlyKbOfPath, resolveAssetPath } from '../../../features/knowledge/base-files.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { canonicalizePath } from '../../../platform/security/canonical-path.ts';
 import type { Core } from '../core.ts';
@@ -8,12 +9,6 @@ import { HttpError } from '../http/answers.ts';
 /** Takes a file that was written at an attachment's address into the base, and deletes it. */
 export interface AssetReceiver {
   noteAssetWritten(abs: string): unknown;
-}
-
-/** What can be learnt of the bases on disk without opening them. */
-export interface KnowledgeLookups {
-  resolveAssetPath(root: string, abs: string): string | null;
-  readonlyKbOfPath(root: string, abs: string): string;
 }
 
 /** The file routes reach into the knowledge bases without passing their kernel; these are the rules for that. */
@@ -27,25 +22,24 @@ export interface KnowledgeFiles {
 }
 
 /** Whether the path has the form `<base>/assets/<entry>/<file>` below the knowledge root. */
-export function isKnowledgeAsset(abs: string, root: string): boolean {
+function isKnowledgeAsset(abs: string, root: string): boolean {
   const names = namesBelow(root, abs);
   return names.length === 4 && names[1] === 'assets';
 }
 
 export function createKnowledgeFiles(
   { paths, settings, logger }: Core,
-  lookups?: KnowledgeLookups,
   knowledgeForAssetWrite?: () => AssetReceiver | undefined,
 ): KnowledgeFiles {
   const { t } = settings;
   return {
-    blobOf: (abs) => lookups?.resolveAssetPath(paths.knowledge, abs) ?? null,
+    blobOf: (abs) => resolveAssetPath(paths.knowledge, abs),
     isAttachment: (abs) => settings.config.knowledge.enabled && isKnowledgeAsset(abs, paths.knowledge),
     rejectReadonlyKnowledge(abs) {
       if (!settings.config.knowledge.enabled) return;
       const [root, real] = [canonicalizePath(paths.knowledge), canonicalizePath(abs)];
       if (namesBelow(root, real)[1] === 'blobs') throw new HttpError(403, t('web.filePathInvalid'));
-      const kb = lookups?.readonlyKbOfPath(root, real);
+      const kb = readonlyKbOfPath(root, real);
       if (kb) throw new HttpError(403, t('knowledge.kbReadonly', { kb }));
     },
     async noteKnowledgeAssetWritten(abs) {

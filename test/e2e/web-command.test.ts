@@ -1,0 +1,79 @@
+import { spawn } from 'node:child_process';
+import { expect, test, vi } from 'vitest';
+import { getPaths } from '../../src/platform/foundation/paths.ts';
+import { pidAlive } from '../../src/platform/foundation/process/liveness.ts';
+import { readWebManifest, writeWebManifest } from '../../src/platform/foundation/restart/run-files.ts';
+import { tempHome } from '../support/home.ts';
+import { whenDone } from '../support/lifetime.ts';
+import { serve } from '../support/loopback.ts';
+import { runProgram, startWebProgram } from '../support/program.ts';
+
+const ENGLISH = { ui: { language: 'en' } };
+
+/** The server that the program has started in the background; it is ended with the test. */
+function backgroundServer() {
+  const manifest = readWebManifest(getPaths());
+  if (!manifest) throw new Error('No server is running.');
+  whenDone(async () => {
+    process.kill(manifest.pid);
+    await vi.waitFor(() => expect(readWebManifest(getPaths())).toBeNull(), 20_000);
+  });
+  return manifest;
+}
+
+test('the server announces itself, and a signal ends it cleanly', async () => {
+  const web = await startWebProgram(tempHome(ENGLISH));
+  await web.printed(/Ctrl\+C/);
+  expect(web.output.stdout).toMatch(/Finish the set-up in the browser[^]*\?token=test-access-token/);
+  expect(readWebManifest(getPaths())).toMatchObject({ pid: web.child.pid, kind: 'cli' });
+  expect(await (await fetch(`${web.origin}/healthz`)).json()).toMatchObject({ ok: true, sessions: 0 });
+
+  await web.stop();
+  expect([(await web.ended).status, readWebManifest(getPaths())]).toEqual([0, null]);
+});
+
+test('a port in use and an invalid security setting both end the command with a reason', async () => {
+  const { port } = await serve(() => {});
+  const inUse = await runProgram(tempHome(ENGLISH), ['web', '--port', String(port)]);
+  expect(inUse).toMatchObject({ status: 1, stdout: expect.stringContaining('EADDRINUSE') });
+  expect(readWebManifest(getPaths())).toBeNull();
+
+  const blocked = await runProgram(tempHome({ ...ENGLISH, security: { approval: 'sometimes' } }), [
+    'web',
+    '--port',
+    '0',
+  ]);
+  expect(blocked).toMatchObject({ status: 1, stdout: expect.stringMatching(/not started.*\n {2}- /) });
+});
+
+test('restart hands over to a successor with the same arguments', { timeout: 90_000 }, async () => {
+  const home = tempHome(ENGLISH);
+  const web = await startWebProgram(home);
+  const restart = await runProgram(home, ['restart']);
+  const { pid, argv } = backgroundServer();
+  expect(restart).toMatchObject({ status: 0, stdout: expect.stringContaining(`is up (pid ${pid})`) });
+  expect([(await web.ended).status, argv]).toEqual([0, ['web', '--port', '0', '--token', web.token]]);
+});
+
+test(
+  'restart starts a server that has died, and leaves a stranger with its pid alone',
+  { timeout: 90_000 },
+  async () => {
+    const home = tempHome(ENGLISH);
+    const stranger = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
+    whenDone(() => stranger.kill());
+    const argv = ['web', '--port', '0'];
+    writeWebManifest(getPaths(), { pid: stranger.pid ?? 0, argv, cwd: home.dir, kind: 'cli', startedAt: 1 });
+    expect(await runProgram(home, ['restart'])).toMatchObject({
+      status: 1,
+      stdout: expect.stringContaining('left alone'),
+    });
+    expect(pidAlive(stranger.pid)).toBe(true);
+
+    stranger.kill();
+    await vi.waitFor(() => expect(pidAlive(stranger.pid)).toBe(false), 10_000);
+    const cold = await runProgram(home, ['restart']);
+    expect(backgroundServer().argv).toEqual(argv);
+    expect(cold).toMatchObject({ status: 0, stdout: expect.stringContaining('ostrel web --port 0') });
+  },
+);
