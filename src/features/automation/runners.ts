@@ -10,11 +10,11 @@ export interface TaskRunner {
 }
 
 export interface HookRunner {
-  isBusy(): boolean;
-  runningId(): string | null;
-  runNow(id: string, options?: { payload?: HookPayload }): Promise<{ ok: boolean; summary: string; ms: number }>;
+  isBusy?(): boolean;
+  runningId?(): string | null;
+  runNow?(id: string, options?: { payload?: HookPayload }): Promise<{ ok: boolean; summary: string; ms: number }>;
   /** Tells the clients that the stored hooks have changed. */
-  notifyChanged(): void;
+  notifyChanged?(): void;
 }
 
 let taskRunner: TaskRunner | null = null;

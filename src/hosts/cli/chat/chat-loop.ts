@@ -45,6 +45,19 @@ export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: {
     ui.write('\n');
   }
 
+  async function readLines(): Promise<void> {
+    while (!saving) {
+      terminal.render();
+      const line = await terminal.readLine();
+      if (line === null) return;
+      if (line.startsWith('/')) {
+        const next = await handleSlash(line, harness, ui);
+        if (next === 'exit') return;
+        if (next === 'retry') await (lastInput ? run(lastInput) : ui.say(t('cli.retryNone')));
+      } else if (line) await run(line);
+    }
+  }
+
   function cleanup(): Promise<void> {
     terminal.close();
     return (saving ??= harness.saveState().then(() => void process.off('exit', saveAtExit)));
@@ -79,16 +92,5 @@ export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: {
   ui.say(t('cli.intro'), '');
   if (harness.sessionRestored) ui.showRestored();
 
-  while (!saving) {
-    terminal.render();
-    const line = await terminal.readLine();
-    if (line === null) break;
-    if (line.startsWith('/')) {
-      const next = await handleSlash(line, harness, ui);
-      if (next === 'exit') break;
-      if (next === 'retry' && lastInput) await run(lastInput);
-      else if (next === 'retry') ui.say(t('cli.retryNone'));
-    } else if (line) await run(line);
-  }
-  await cleanup();
+  await readLines().finally(cleanup);
 }

@@ -13,9 +13,11 @@ import { layoutWidth, wrapText } from '../text/wrap.ts';
 interface ClarifyTerminal {
   write: (text: string) => void;
   /** An `AbortError` cancels the clarification. */
-  ask: (prompt: string) => Promise<string>;
+  ask: (prompt: string, timeout?: AbortSignal) => Promise<string>;
   t: Translate;
   cols?: number;
+  /** How long to wait for each answer; without it, for as long as the user takes. */
+  timeoutMs?: number;
 }
 
 type ChoiceQuestion = Exclude<ClarifyQuestion, { type: 'text' }>;
@@ -94,14 +96,15 @@ async function askChoice(
 
 /** Repeats a prompt until `accept` makes something of the answer. */
 async function askUntil<Value>(
-  { ask, write, t }: ClarifyTerminal,
+  { ask, write, t, timeoutMs = 0 }: ClarifyTerminal,
   prompt: string,
   accept: (answer: string) => Value | null,
   hint = '',
 ): Promise<Value> {
   for (;;) {
     write(hint);
-    const answer = (await ask(c.cyan(prompt))).trim();
+    const timeout = timeoutMs > 0 ? AbortSignal.timeout(timeoutMs) : undefined;
+    const answer = (await ask(c.cyan(prompt), timeout)).trim();
     if (answer.toLowerCase() === 'q') throw new DOMException('Given up by the user', 'AbortError');
     const value = accept(answer);
     if (value !== null) return value;

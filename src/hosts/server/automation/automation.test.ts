@@ -125,7 +125,7 @@ describe('a hook', () => {
     });
     expect([...host.server.slots.keys()]).toEqual([sid]);
 
-    const manual = await getHookRunner()?.runNow(inSession.id, { payload: { sid: 'sess_gone' } });
+    const manual = await getHookRunner()?.runNow?.(inSession.id, { payload: { sid: 'sess_gone' } });
     expect(manual).toMatchObject({ ok: false, summary: t('hooks.err.sessionGone', { sid: 'sess_gone' }) });
   });
 
@@ -136,7 +136,9 @@ describe('a hook', () => {
     const host = await startServer();
     const outside = join(host.home.dir, 'outside');
     const run = (action: object) =>
-      getHookRunner()?.runNow(addHook(host, 'turn.end', { type: 'exec', ...action }).id, { payload: { sid: '$(x)' } });
+      getHookRunner()?.runNow?.(addHook(host, 'turn.end', { type: 'exec', ...action }).id, {
+        payload: { sid: '$(x)' },
+      });
 
     expect(await run({ command: 'cat > event.json; echo " $OSTREL_HOOK_EVENT "' })).toMatchObject({
       ok: true,

@@ -59,6 +59,9 @@ export function initializeDefaultHome(home = homedir()): string {
     rmSync(join(staging, 'web', 'desktop.json'), { force: true });
     // One rename, so that another process sees no data root or the whole of it.
     renameSync(staging, target);
+  } catch (error) {
+    // Another first start may have got there first, with the same data.
+    if (!directoryExists(target)) throw error;
   } finally {
     rmSync(staging, { recursive: true, force: true });
   }
