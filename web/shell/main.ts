@@ -1,5 +1,6 @@
 // The page's one module. Its exports are for whoever drives the page from outside; apps have `os` instead.
 
+import './boot/page.css';
 import { boot } from './boot/boot.ts';
 
 export { bus } from '../core/bus.ts';

@@ -1,3 +1,4 @@
+import { asRecord, isPlainObject, type JsonObject } from '../../../src/common/json.ts';
 import type { Libraries } from '../libs/library-types.ts';
 import { loadLib } from '../libs/load-lib.ts';
 
@@ -19,6 +20,23 @@ export async function getEcharts(): Promise<Libraries['echarts']> {
 export function refreshEchartsTheme(): void {
   if (!registered || !ensureEchartsTheme(registered.echarts)) return;
   for (const chart of liveCharts) chart._retheme();
+}
+
+/** A chart's complete option without the colours that the theme put into it, for the next theme to put in its own. */
+export function withoutThemeColours(option: JsonObject): JsonObject {
+  const { color: _palette, backgroundColor: _background, series, dataset, ...components } = option;
+  const themed = new Set(leavesOf(buildEchartsTheme()));
+  const strip = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(strip);
+    if (!isPlainObject(value)) return value;
+    const own = Object.entries(value).filter(([name, member]) => !(/color$/i.test(name) && themed.has(member)));
+    return Object.fromEntries(own.map(([name, member]) => [name, strip(member)]));
+  };
+  return { ...asRecord(strip(components)), series, dataset };
+}
+
+function leavesOf(value: unknown): unknown[] {
+  return isPlainObject(value) ? Object.values(value).flatMap(leavesOf) : [value];
 }
 
 /** Tells whether the theme had to be registered anew. */

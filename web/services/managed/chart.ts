@@ -4,7 +4,7 @@ import type { WindowRecord } from '../../core/records/window.ts';
 import { manage, type Managed } from '../../core/windows/resources.ts';
 import { coalesceChartResize, isChartHostSized, rewriteEchartsCustomSeries } from '../../widgets/chart-host.ts';
 import { loadLib } from '../libs/load-lib.ts';
-import { ECHARTS_THEME, getEcharts, liveCharts } from './chart-theme.ts';
+import { ECHARTS_THEME, getEcharts, liveCharts, withoutThemeColours } from './chart-theme.ts';
 
 const REPLAY_LOG_MAX = 64;
 
@@ -42,10 +42,7 @@ export async function createManagedChart(
     if (handle.disposed || !option) return;
     const mode = given && typeof given === 'object' ? given : { notMerge: Boolean(given) };
     if (mode.notMerge) log = [];
-    if (painted && log.length >= REPLAY_LOG_MAX) {
-      const { color: _palette, backgroundColor: _background, ...snapshot } = chart.getOption();
-      log = [[snapshot, { notMerge: true }]];
-    }
+    if (painted && log.length >= REPLAY_LOG_MAX) log = [[withoutThemeColours(chart.getOption()), { notMerge: true }]];
     log.push([rewriteEchartsCustomSeries(option), mode]);
 
     if (!isChartHostSized(el)) painted = false;

@@ -3,13 +3,13 @@ import type { MentionItem } from '../../../src/common/mention.ts';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { createMentionCatalog, flattenListDirEntries, type MentionCatalog } from '../../chat/mentions/catalog.ts';
 import { wsRequest } from '../../core/socket/client.ts';
-import type { Invoke } from './window-calls.ts';
+import type { invokeTool } from '../../services/agent/invoke.ts';
 
 type DirEntries = Parameters<typeof flattenListDirEntries>[0];
 
 /** What the composer offers after an at sign: enabled skills, connected MCP servers and the workspace's files. */
 export function createOsMentionSearch(
-  invoke: Invoke,
+  invoke: typeof invokeTool,
   getWorkspace: () => string | undefined = () => '.',
 ): MentionCatalog {
   let root = '';

@@ -1,10 +1,13 @@
 import type { App, Component } from 'vue';
+import { chatComponents } from '../../chat/components.ts';
 import { resolveUiLanguage, translate } from '../../core/i18n/translate.ts';
+import { invokeTool } from '../../services/agent/invoke.ts';
 import { fileUrl, rawUrl } from '../../services/files/file-urls.ts';
 import { renderMd } from '../../services/markdown/render-md.ts';
 import { typesetEl } from '../../services/typeset/typeset.ts';
 import { createPreviewViewComponent } from '../../widgets/preview/preview-component.ts';
 import { themedLib } from '../api/library-members.ts';
+import { createOsMentionSearch } from '../api/mention-search.ts';
 
 let components: Record<string, Component> | undefined;
 
@@ -17,6 +20,7 @@ export function registerPlatformComponents(app: App): void {
 function defineComponents(): Record<string, Component> {
   const rendering = { t: translate, lang: resolveUiLanguage, md: renderMd, typeset: typesetEl, fileUrl };
   return {
+    ...chatComponents(createOsMentionSearch(invokeTool)),
     OstrelFilePreview: createPreviewViewComponent({ ...rendering, rawUrl, lib: themedLib }),
   };
 }

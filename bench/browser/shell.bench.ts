@@ -1,0 +1,73 @@
+import { gzipSync } from 'node:zlib';
+import { openPage } from '../../test/support/browser/page.ts';
+import { loadShell, openApp, startShellServer } from '../../test/support/browser/shell.ts';
+import { report, size, time } from '../measure.ts';
+
+const APP = `export default { columns: true, mount({ el, Vue, os }) {
+  os.onAppResize(() => {});
+  os.hotkeys.add('mod+j', () => {});
+  os.setTitleSearch({ placeholder: 'Search' });
+  os.setTitleTabs({ items: [{ key: 'a', label: 'First', on: true }] });
+  const app = Vue.createApp({ template: '<p v-for="n in 50">Line {{ n }}</p>' });
+  app.mount(el);
+  return () => app.unmount();
+} };`;
+
+const { server } = await startShellServer({ apps: { sample: APP } });
+const page = await openPage();
+const devtools = await page.context().newCDPSession(page);
+
+const bodies: Promise<Buffer>[] = [];
+page.on('response', (response) => response.ok() && bodies.push(response.body()));
+await loadShell(page, server.url);
+await page.waitForLoadState('networkidle');
+page.removeAllListeners('response');
+const bytes = (await Promise.all(bodies)).reduce((sum, body) => sum + gzipSync(body).length, 0);
+report('All that the boot loads, compressed', { ours: bytes / 1024, reference: 400, target: 1, unit: 'KB' });
+
+async function afterRounds(rounds: number) {
+  await page.evaluate(async (rounds) => {
+    const frame = () => new Promise(requestAnimationFrame);
+    for (let round = 0; round < rounds; round++) {
+      const win = shell.openWindow('sample');
+      while (!win?.cleanup) await frame();
+      await win.appOs?.close();
+      await frame();
+    }
+  }, rounds);
+  await page.waitForTimeout(size(1000, 0));
+  await devtools.send('HeapProfiler.collectGarbage');
+  const { usedSize } = await devtools.send('Runtime.getHeapUsage');
+  return { heap: usedSize / 1024, ...(await devtools.send('Memory.getDOMCounters')) };
+}
+
+const early = await afterRounds(size(10, 1));
+const late = await afterRounds(size(90, 1));
+const rounds = 'after opening and closing an app 100 times, against 10';
+// The heap also holds the code that the engine has compiled meanwhile.
+report(`Heap ${rounds}`, { ours: late.heap, reference: early.heap, target: 1.15, unit: 'KB' });
+report(`Listeners ${rounds}`, { ours: late.jsEventListeners, reference: early.jsEventListeners, target: 1, unit: '' });
+report(`Nodes ${rounds}`, { ours: late.nodes, reference: early.nodes, target: 1, unit: '' });
+
+async function dragFrameMs(): Promise<number> {
+  const steps = size(60, 2);
+  const { x = 0, y = 0 } = (await page.locator('.window.focused').boundingBox()) ?? {};
+  await page.mouse.move(x + 300, y + 20);
+  await page.mouse.down();
+  // The browser takes one move a frame.
+  const ms = await time(async () => {
+    await page.mouse.move(x + 500, y + 120, { steps: steps / 2 });
+    await page.mouse.move(x + 300, y + 20, { steps: steps / 2 });
+  }, 3);
+  await page.mouse.up();
+  return ms / steps;
+}
+
+await openApp(page, 'sample');
+const alone = await dragFrameMs();
+for (let count = 1; count < size(10, 2); count++) await openApp(page, 'sample');
+report('A frame of dragging among ten windows, against one', {
+  ours: await dragFrameMs(),
+  reference: alone,
+  target: 1.5,
+});
