@@ -5,6 +5,8 @@ import { fileNameOf } from '../../src/common/ref-markers.ts';
 import { preview } from '../../src/common/shorten.ts';
 import type { ElementPick } from '../core/records/window.ts';
 
+type PickContext = Partial<Record<'kb' | 'id' | 'title', string>>;
+
 export const PICK_MAX = 8;
 export const PICK_LABEL_MAX = 24;
 const PICK_TEXT_MAX = 500;
@@ -96,18 +98,19 @@ export function pickFromElement(node: Node | null | undefined, root: Node | null
 }
 
 /** What the model is told about the picks, and about the knowledge entry that they were made in. */
-export function pickLead(
-  picks: readonly unknown[] | null | undefined,
-  context?: { kb?: string; id?: string; title?: string } | null,
-): string {
+export function pickLead(picks: readonly unknown[] | null | undefined, context?: PickContext | null): string {
+  const targets = (picks ?? []).flatMap((raw) => normalizePick(raw) ?? []).map(({ winId: _, ...pick }) => pick);
+  return targetsLead(targets, context);
+}
+
+/** The same for targets that are to be told exactly as they are. */
+export function targetsLead(targets: readonly object[], context?: PickContext | null): string {
   const lines: string[] = [];
   if (context?.kb || context?.id) {
     lines.push(`Knowledge entry: kb=${context.kb ?? ''} id=${context.id ?? ''} title=${context.title ?? ''}`);
   }
-  const targets = (picks ?? [])
-    .flatMap((raw) => normalizePick(raw) ?? [])
-    .map(({ winId: _, ...pick }, index) => ({ n: index + 1, ...pick }));
-  if (targets.length > 0) lines.push('Selected targets (JSON):', JSON.stringify(targets));
+  const numbered = targets.map((target, index) => ({ n: index + 1, ...target }));
+  if (numbered.length > 0) lines.push('Selected targets (JSON):', JSON.stringify(numbered));
   return lines.join('\n');
 }
 

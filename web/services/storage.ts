@@ -10,8 +10,18 @@ export interface AppStorage {
   remove(key: string): Promise<void>;
 }
 
+const dataUrl = (appId: string, key: string) =>
+  apiUrl(`/api/appdata/${encodeURIComponent(appId)}/${encodeURIComponent(key)}`);
+
+/** For a value that is about to be changed and written back: a failed read rejects, and cannot pass for an empty one. */
+export async function readAppData(appId: string, key: string): Promise<unknown> {
+  const response = await fetch(dataUrl(appId, key));
+  if (!response.ok) throw await responseError(response);
+  return response.json();
+}
+
 export function storageFor(appId: string): AppStorage {
-  const urlOf = (key: string) => apiUrl(`/api/appdata/${encodeURIComponent(appId)}/${encodeURIComponent(key)}`);
+  const urlOf = (key: string) => dataUrl(appId, key);
   return {
     async get(key, fallback = null) {
       const response = await fetch(urlOf(key));

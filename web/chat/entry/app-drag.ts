@@ -1,5 +1,5 @@
-import { FALLBACK_EMOJI, isSystemOsApp, remoteAppEntry } from '../../core/apps/catalogue.ts';
-import { findApp } from '../../core/store.ts';
+import { FALLBACK_EMOJI } from '../../core/apps/catalogue.ts';
+import { appPropsData } from '../../core/apps/properties.ts';
 import { type AppDragPayload, OSTREL_APP_MIME } from './drag-payloads.ts';
 
 type AppLook = Partial<Pick<AppDragPayload, 'title' | 'icon' | 'logoUrl' | 'svgIcon' | 'svgTint'>>;
@@ -9,14 +9,14 @@ export type AppTile = AppLook & { key?: string; app?: { key: string; title?: str
 
 export function buildAppDragPayload(tile: AppTile): AppDragPayload {
   const key = tile.app?.key ?? tile.key ?? '';
-  const current = currentFacts(key);
+  const current = appPropsData({ ...tile, key, title: tile.app?.title || tile.title });
   return {
     key,
-    title: current.title || tile.app?.title || tile.title || key,
+    title: current.title,
     description: current.description ?? '',
     dir: current.dir ?? '',
     version: current.version ?? '',
-    kind: current.kind,
+    kind: kindOf(current),
     ...lookOf(current, tile),
   };
 }
@@ -37,24 +37,19 @@ export function setAppDragData(transfer: DataTransfer | null | undefined, tile: 
 /** Completes the chip of a stored message, which knows only the app's key, title and directory. */
 export function resolveAppChip(chip: Partial<AppDragPayload> | null | undefined): Partial<AppDragPayload> | null {
   if (!chip?.key) return chip ?? null;
-  const current = currentFacts(chip.key);
+  const current = appPropsData({ ...chip, key: chip.key });
   return {
     key: chip.key,
-    title: chip.title || current.title || chip.key,
+    title: chip.title || current.title,
     description: chip.description || current.description || '',
     dir: (chip.dir !== '-' && chip.dir) || current.dir || '',
     version: chip.version || current.version || '',
-    kind: chip.kind || current.kind,
+    kind: chip.kind || kindOf(current),
     ...lookOf(current, chip),
   };
 }
 
-function currentFacts(key: string): Partial<AppDragPayload> & Pick<AppDragPayload, 'kind'> {
-  const app = findApp(key);
-  if (!app) return { kind: 'builtin' };
-  const { description, dir, version } = app;
-  return { ...remoteAppEntry(app), description, dir, version, kind: isSystemOsApp(key) ? 'builtin' : 'user' };
-}
+const kindOf = ({ kind }: { kind: string }) => (kind === 'builtin' ? kind : 'user');
 
 function lookOf(current: AppLook, given: AppLook) {
   return {

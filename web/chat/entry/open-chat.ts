@@ -1,14 +1,14 @@
 // The desktop's ways to begin a chat about something. Each opens a window with the things already attached.
 
 import type { ComposeFile } from '../../../src/common/compose-refs.ts';
-import { errorMessage, isAbortError } from '../../../src/common/errors.ts';
+import { errorMessage } from '../../../src/common/errors.ts';
 import { t } from '../../core/i18n/translate.ts';
 import { serverIsLocal } from '../../core/server-is-local.ts';
 import { openWindow } from '../../core/windows/open.ts';
 import { pickDir } from '../../services/dialogs/pickers.ts';
 import { mountDirectory } from '../../services/mounts/mounts.ts';
 import type { MountSource } from '../../services/mounts/walk.ts';
-import { notifyError } from '../../services/notices/notify-error.ts';
+import { notifyError, notifyUnlessCancelled } from '../../services/notices/notify-error.ts';
 import { notify } from '../../services/notices/notify.ts';
 import { UploadCancelledError } from '../../services/uploads/raw-upload.ts';
 import { uploadFile } from '../../services/uploads/upload.ts';
@@ -65,7 +65,7 @@ export async function pickFileChat(): Promise<void> {
     input.click();
     return;
   }
-  const handles = await nativePickers.showOpenFilePicker({ multiple: true }).catch(unlessCancelled);
+  const handles = await nativePickers.showOpenFilePicker({ multiple: true }).catch(notifyUnlessCancelled);
   if (handles) await Promise.all(handles.map((handle) => handle.getFile())).then(openFilesChat, notifyError);
 }
 
@@ -75,7 +75,7 @@ export async function pickDirChat(): Promise<void> {
     const chosen = await pickDir({ title: t('workspacePickTitle') });
     if (chosen) openWindow('chat', { workspacePath: chosen.path });
   } else if (nativePickers.showDirectoryPicker) {
-    const handle = await nativePickers.showDirectoryPicker().catch(unlessCancelled);
+    const handle = await nativePickers.showDirectoryPicker().catch(notifyUnlessCancelled);
     if (handle) await openDirChat({ handle });
   } else {
     notifyError(t('dirPickUnsupported'));
@@ -85,8 +85,4 @@ export async function pickDirChat(): Promise<void> {
 /** Hands one workspace file to the agent. */
 export function openAskOstrelChat(path: string, name?: string, size?: number): void {
   openWindow('chat', { composeFiles: [makeComposeFile(path, name, size, 'ask')], ...chatGuideForImage(path) });
-}
-
-function unlessCancelled(error: unknown): void {
-  if (!isAbortError(error)) notifyError(error);
 }

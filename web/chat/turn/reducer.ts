@@ -83,9 +83,9 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
   }
 
   /** A turn's end arrives twice when this connection also started it; only the first counts. */
-  function closeTurn(end: Partial<Pick<EventFrame<'turn_end'>, 'aborted' | 'maxIterations' | 'citations'>>): boolean {
+  function closeTurn(end: Partial<EventFrame<'turn_end'>>, open = turnOpen): boolean {
     transcript.endStream();
-    if (!turnOpen) return false;
+    if (!open) return false;
     turnOpen = false;
     state.busy = false;
     if (end.aborted) pushNotice('info', t('interrupted'));

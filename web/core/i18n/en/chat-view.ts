@@ -75,6 +75,7 @@ export default {
   send: 'Send',
   stop: 'Stop',
   composerLabel: 'Message',
+  composerAtLabel: 'Things to mention',
   composerAtSkill: 'Skills',
   composerAtMcp: 'MCP servers',
   composerAtFile: 'Files',
@@ -94,6 +95,7 @@ export default {
   mnDeleteChat: 'Delete Chat',
   deleteChatConfirm: 'Delete this chat and all its messages? This can’t be undone.',
   pickChatNoHistory: 'No earlier chats yet',
+  pickChatHistoryFailed: 'Couldn’t load the chats. Try again',
 
   contextUsageTitle: 'Context',
   contextUsageTip: 'Context {pct}% full ({used} of {window} tokens)',

@@ -19,6 +19,7 @@ export default {
   dirDraftLead: 'Please help me with this folder: ',
 
   dirMounted: '“{name}” is attached, with {count} items',
+  dirMountFailed: 'The folder couldn’t be read',
   dirPickUnsupported: 'This browser can’t open folders. Try dragging the folder in instead.',
   workspacePickTitle: 'Choose the Folder to Work In',
   chatGuideImageHandoff: 'What should I do with this image? Describe it, extract its text, edit it…',

@@ -78,6 +78,7 @@ export default {
   send: '发送',
   stop: '停止',
   composerLabel: '消息',
+  composerAtLabel: '可引用的内容',
   composerAtSkill: '技能',
   composerAtMcp: 'MCP 服务',
   composerAtFile: '文件',
@@ -97,6 +98,7 @@ export default {
   mnDeleteChat: '删除对话',
   deleteChatConfirm: '删除这个对话及其全部消息？此操作无法撤销。',
   pickChatNoHistory: '还没有历史对话',
+  pickChatHistoryFailed: '加载失败，点击重试',
 
   contextUsageTitle: '上下文用量',
   contextUsageTip: '上下文已用 {pct}%（{used} / {window} tokens）',

@@ -20,6 +20,7 @@ export default {
   dirDraftLead: '请基于该目录协助我：',
 
   dirMounted: '已附加“{name}”，共 {count} 项',
+  dirMountFailed: '无法读取该文件夹',
   dirPickUnsupported: '当前浏览器无法选择文件夹，可以试试直接把文件夹拖进来。',
   workspacePickTitle: '选择工作目录',
   chatGuideImageHandoff: '想怎么处理这张图片？描述内容、提取文字、修图都可以…',
