@@ -15,6 +15,7 @@ export const SYSTEM_PROGRAMS = {
   cjkFonts: { file: '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc', packages: ['fonts-noto-cjk'] },
   ps: { commands: ['ps'], packages: ['procps'] },
   openssl: { commands: ['openssl'], packages: ['openssl'] },
+  poppler: { commands: ['pdftoppm'], packages: ['poppler-utils'] },
   zip: { commands: ['zip'], packages: ['zip'] },
   unzip: { commands: ['unzip'], packages: ['unzip'] },
 };

@@ -39,9 +39,13 @@ export async function receiveReply(
   try {
     for await (const chunk of stream()) {
       switch (chunk.type) {
-        case 'text':
         case 'thinking':
-          reply[chunk.type].append(chunk.delta);
+          reply.thinking.append(chunk.delta);
+          break;
+        case 'text':
+          // The last word of the thinking must not turn up after the answer.
+          reply.thinking.release();
+          reply.text.append(chunk.delta);
           break;
         case 'tool_call':
           reply.calls.push(chunk.call);

@@ -76,7 +76,7 @@ export function nodeTitleLine(node: CanvasNode, titles: Titles = {}): string {
  * cards' known titles by id, or a list of titles that are taken. Empty when there is nothing to go by.
  */
 export function suggestCanvasTitle(doc: Canvas, { titles = {} }: { titles?: Titles | string[] } = {}): string {
-  const [known, taken] = Array.isArray(titles) ? [{}, titles] : [titles, []];
+  const [known, taken]: [Titles, string[]] = Array.isArray(titles) ? [{}, titles] : [titles, []];
   const { nodes } = normalizeCanvas(doc);
   const candidates = [
     ...nodes.filter(({ type, lane }) => type === 'group' && !lane),

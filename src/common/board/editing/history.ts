@@ -1,0 +1,53 @@
+import type { Camera, Canvas, Drawing } from '../model/records.ts';
+
+export interface Snapshot {
+  canvas: Canvas;
+  drawing: Drawing;
+  camera?: Camera;
+}
+
+/** A deep copy, made through JSON because the editor's live records are reactive proxies, which cannot be cloned. */
+export function snapshotState({ canvas, drawing, camera }: Snapshot): Snapshot {
+  const { files, ...drawn } = drawing;
+  const copy: Snapshot = JSON.parse(JSON.stringify({ canvas, drawing: drawn, camera }));
+  // Pictures are long texts, which never change and so can be shared by all snapshots.
+  copy.drawing.files = Object.fromEntries(Object.entries(files).map(([id, file]) => [id, { ...file }]));
+  return copy;
+}
+
+export const restoreState = (snapshot: Snapshot): Snapshot => snapshotState(snapshot);
+
+/** Undo and redo by whole snapshots, which it neither copies nor looks into. */
+export function createHistory<State = Snapshot>(limit = 80) {
+  const past: State[] = [];
+  const future: State[] = [];
+
+  function step(from: State[], to: State[], current: State): State | null {
+    if (from.length === 0) return null;
+    to.push(current);
+    return from.pop() ?? null;
+  }
+
+  return {
+    get canUndo() {
+      return past.length > 0;
+    },
+    get canRedo() {
+      return future.length > 0;
+    },
+    /** Records the state from before a change. */
+    push(snapshot: State): void {
+      if (past.push(snapshot) > limit) past.shift();
+      future.length = 0;
+    },
+    undo: (current: State) => step(past, future, current),
+    redo: (current: State) => step(future, past, current),
+    /** Forgets the newest record, for a change that did not happen after all. */
+    drop(): void {
+      past.pop();
+    },
+    clear(): void {
+      past.length = future.length = 0;
+    },
+  };
+}
