@@ -109,11 +109,6 @@ Memory may be out of date: what the user says now, and what you can observe, com
   'prompt.logsDir': 'Logs: {path}',
   'prompt.skillDirs': 'Skills are looked for in: {dirs}',
 
-  'skills.evolveAsk':
-    'When you have worked out a procedure that the user is likely to need again, or found a skill to be wrong, offer to save or correct it with the skills tool, and wait for a yes.',
-  'skills.evolveAuto':
-    'When you have worked out a procedure that the user is likely to need again, or found a skill to be wrong, save or correct it with the skills tool, and mention that in a line.',
-
   'prompt.firstRun':
     'Your memory is empty, so this may be your first conversation with this user. If they only greet you, say in a sentence or two what you can do for them and ask what to call them. If they bring a task, just do it. Save what you learn about them as it comes up.',
   'prompt.appsIntro':

@@ -107,11 +107,6 @@ export default {
   'prompt.logsDir': '日志：{path}',
   'prompt.skillDirs': '技能的查找位置：{dirs}',
 
-  'skills.evolveAsk':
-    '当你摸索出一套用户以后还会用到的做法，或发现某个技能有误时，提议用 skills 工具保存或修正，等用户同意再做。',
-  'skills.evolveAuto':
-    '当你摸索出一套用户以后还会用到的做法，或发现某个技能有误时，用 skills 工具保存或修正，并用一句话告知用户。',
-
   'prompt.firstRun':
     '你的记忆还是空的，这可能是你与这位用户的第一次对话。如果对方只是打招呼，用一两句话说明你能帮上什么，并问问该怎么称呼。如果对方带着任务来，直接去做。了解到有关用户的情况时随手记下。',
   'prompt.appsIntro':
