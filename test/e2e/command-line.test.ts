@@ -136,9 +136,9 @@ test('the tool runner serves scripts', async () => {
     tool(...touch),
   ]);
 
-  expect([none, unknown, prompt, list, read, broken, refused].map(({ status }) => status)).toEqual([
-    0, 2, 0, 0, 0, 1, 1,
-  ]);
+  expect([none, unknown, prompt, list, read, broken, refused]).toMatchObject(
+    [0, 2, 0, 0, 0, 1, 1].map((status) => ({ status })),
+  );
   expect(unknown).toMatchObject({ stdout: '', stderr: expect.stringContaining('ostrel tool call <name>') });
   expect(prompt.stdout).toContain(workspace);
   expect(JSON.parse(list.stdout)).toContainEqual({
