@@ -2,7 +2,8 @@ import { asRecord, asText, isRecord, type JsonObject } from '../../json.ts';
 import { present } from '../model/fields.ts';
 import { DRAW_EXT, parseDataUrl } from '../model/pictures.ts';
 import type { Drawing } from '../model/records.ts';
-import { indexBody, joinBody, payloadOf } from './body.ts';
+import { indexBody } from '../marker.ts';
+import { joinBody, payloadOf } from './body.ts';
 
 export interface PictureAttachment {
   name: string;

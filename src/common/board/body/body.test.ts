@@ -6,7 +6,8 @@ import { placeTurnPaths } from '../model/generation.ts';
 import { fillZ, normalizeLayers } from '../model/layers.ts';
 import { extractDrawingFiles, hydrateDrawingFiles } from './attachments.ts';
 import { serializeCanvas, serializeDrawing } from './board-files.ts';
-import { CANVAS_MARK, indexBody, packBody, unpackBody } from './body.ts';
+import { CANVAS_MARK, indexBody } from '../marker.ts';
+import { packBody, unpackBody } from './body.ts';
 import { canvasSelectionText, replaceCanvasText, suggestCanvasTitle } from './text.ts';
 
 const viaJson = <T>(value: T): T => JSON.parse(JSON.stringify(value));

@@ -2,12 +2,11 @@
 // The projection comes first so that an offset in it is also an offset in the body.
 import { asRecord, asText, parseJson } from '../../json.ts';
 import { normalizeCamera } from '../geometry/camera.ts';
+import { CANVAS_MARK, payloadMarkerAt } from '../marker.ts';
 import { labelOf } from '../model/canvas.ts';
 import { firstLine } from '../model/fields.ts';
 import { fillZ, normalizeLayers } from '../model/layers.ts';
 import type { Camera, Canvas, CanvasNode, Drawing } from '../model/records.ts';
-
-export const CANVAS_MARK = '<!-- ostrel:canvas -->';
 
 const HEADING_MAX = 80;
 
@@ -53,27 +52,14 @@ export function unpackBody(body: string): BoardPayload | null {
   return { canvas: doc, drawing, camera: normalizeCamera(stored.camera), sidecars: asRecord(stored.sidecars) };
 }
 
-/** The searchable text of any body: a board's projection, or else all of it. */
-export function indexBody(body: string): string {
-  const at = markerIndex(body);
-  return at < 0 ? body : body.slice(0, at);
-}
-
 /** The parsed JSON after the marker; undefined when there is none or it does not parse. */
 export function payloadOf(body: string): unknown {
-  const at = markerIndex(body);
+  const at = payloadMarkerAt(body);
   return at < 0 ? undefined : parseJson(body.slice(at + CANVAS_MARK.length).trim());
 }
 
 export function joinBody(searchable: string, payload: object): string {
   return `${searchable}${CANVAS_MARK}\n${JSON.stringify(payload)}\n`;
-}
-
-/** The last marker that begins a line, since a memo may hold the marker too. */
-function markerIndex(body: string): number {
-  const at = body.lastIndexOf(`\n${CANVAS_MARK}`);
-  if (at >= 0) return at + 1;
-  return body.startsWith(CANVAS_MARK) ? 0 : -1;
 }
 
 export function isBlankBoard({ sidecars = {}, ...pieces }: BoardPieces): boolean {

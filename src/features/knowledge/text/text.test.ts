@@ -51,11 +51,11 @@ describe('chunks', () => {
     expect(chunkMarkdown(body).map(({ heading }) => heading)).toEqual(['', 'A', 'A › B', 'C']);
   });
 
-  test('are exact slices that miss no text', () => {
+  test('are exact slices that miss no text', async () => {
     const pieces = fc.array(fc.constantFrom('\n', '\n\n', '# h\n', '```\n', 'word ', '知识', 'x'.repeat(90)), {
       size: 'medium',
     });
-    fc.assert(
+    await fc.assert(
       fc.property(pieces, (parts) => {
         const body = parts.join('');
         const uncovered = body.split('');
@@ -70,14 +70,14 @@ describe('chunks', () => {
 });
 
 describe('front matter', () => {
-  test('reads back as it was written', () => {
+  test('reads back as it was written', async () => {
     const key = fc.stringMatching(/^[a-z份号][\w-]{0,5}$/);
     const text = fc.oneof(fc.string(), fc.string({ unit: 'binary' }), fc.constantFrom('007', 'null', '---', 'a: b'));
     const number = fc.double({ noNaN: true, noDefaultInfinity: true });
     const scalar = fc.oneof(text, number, fc.boolean(), fc.constant(null));
     const recordOf = <T>(value: fc.Arbitrary<T>) => fc.dictionary(key, value, { minKeys: 1, noNullPrototype: true });
     const meta = recordOf(fc.oneof(scalar, fc.array(fc.oneof(scalar, recordOf(scalar))), recordOf(text)));
-    fc.assert(
+    await fc.assert(
       fc.property(meta, (written) => {
         expect(parseFrontmatter(serializeFrontmatter(written, 'body'))).toEqual({
           meta: written,
