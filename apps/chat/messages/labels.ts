@@ -1,5 +1,6 @@
+import type { AssistantItem, UserItem } from '../../../web/chat/turn/items.ts';
 import type { MessageKey } from '../../../web/core/i18n/translate.ts';
-import type { Translate } from '../window/shell.ts';
+import type { Shell, Translate } from '../window/shell.ts';
 
 const NAMED_CHANNELS = new Map<string, MessageKey>([
   ['ostrel', 'chOstrel'],
@@ -31,4 +32,10 @@ export function fmtTime(iso: string | undefined, locale: string, now = new Date(
   return isSameDay(time, now)
     ? time.toLocaleTimeString(locale, { ...clock, second: '2-digit' })
     : time.toLocaleString(locale, { year: 'numeric', month: 'numeric', day: 'numeric', ...clock });
+}
+
+/** When a message was written, and where. */
+export function msgHint(item: UserItem | AssistantItem, sessionChannel: string, { t, locale }: Shell): string {
+  const channel = item.kind === 'assistant' ? 'ostrel' : item.channel || sessionChannel;
+  return [item.time && fmtTime(item.time, locale()), chanLabel(channel, t)].filter(Boolean).join(' · ');
 }

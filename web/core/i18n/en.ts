@@ -1,3 +1,4 @@
+import chatApp from './en/chat-app.ts';
 import chatPane from './en/chat-pane.ts';
 import chatView from './en/chat-view.ts';
 import chatWire from './en/chat-wire.ts';
@@ -16,6 +17,7 @@ export const en = {
   ...chatWire,
   ...chatView,
   ...chatPane,
+  ...chatApp,
   ...desktop,
   ...menubar,
   ...dialogs,

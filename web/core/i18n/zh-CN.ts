@@ -1,3 +1,4 @@
+import chatApp from './zh-CN/chat-app.ts';
 import chatPane from './zh-CN/chat-pane.ts';
 import chatView from './zh-CN/chat-view.ts';
 import chatWire from './zh-CN/chat-wire.ts';
@@ -16,6 +17,7 @@ export const zhCN = {
   ...chatWire,
   ...chatView,
   ...chatPane,
+  ...chatApp,
   ...desktop,
   ...menubar,
   ...dialogs,

@@ -1,8 +1,9 @@
 import { clipboardFailKey, copyImage } from '../clipboard.ts';
+import { blobToPngBlob } from '../png-blob.ts';
 import type { PreviewLookup } from './preview-messages.ts';
 import type { PreviewHost } from './preview-types.ts';
 
-/** Copies the previewed image as PNG, the one format that every clipboard takes, and tells the user how it went. */
+/** Copies the previewed image as PNG, and tells the user how it went. */
 export async function copyShownImage(src: string, path: string, os: PreviewHost, tr: PreviewLookup): Promise<void> {
   const shellText = (key: string) => os.t?.(key) ?? key;
   if (!src) {
@@ -21,20 +22,4 @@ async function fetchAsPng(src: string): Promise<Blob> {
   const response = await fetch(src);
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return blobToPngBlob(await response.blob());
-}
-
-async function blobToPngBlob(blob: Blob): Promise<Blob> {
-  if (blob.type === 'image/png') return blob;
-  const image = new Image();
-  image.src = URL.createObjectURL(blob);
-  try {
-    await image.decode();
-    const canvas = new OffscreenCanvas(image.naturalWidth || image.width, image.naturalHeight || image.height);
-    const context = canvas.getContext('2d');
-    if (!context) throw new Error('no 2D context');
-    context.drawImage(image, 0, 0, canvas.width, canvas.height);
-    return await canvas.convertToBlob({ type: 'image/png' });
-  } finally {
-    URL.revokeObjectURL(image.src);
-  }
 }

@@ -39,6 +39,7 @@ export default {
   appErrorPromptDirActual: '应用源码位于 {dir}',
   appErrorPromptDirBuiltin: '应用目录未知，请在已安装的应用中查找「{appId}」。',
   appReadFileTruncated: 'read_file 只返回了 {path} 的一部分。读取完整文件请改用 os.readText(path)。',
+  modelIsDefault: '默认',
   modelChoose: '选择模型',
   modelSearch: '搜索模型',
   modelNoMatch: '没有匹配的模型',

@@ -5,7 +5,7 @@ import type { ServerState } from '../../../../src/common/protocol/payloads/state
 export interface PickerShell {
   t(this: void, key: string, vars?: Record<string, unknown>): string;
   /** Reactive, and kept up to date by the server. */
-  state: Pick<ServerState, 'modelWindows' | 'modelDetails' | 'modelReasoning' | 'thinkingEffort'>;
+  state: Pick<ServerState, 'defaultModel' | 'modelWindows' | 'modelDetails' | 'modelReasoning' | 'thinkingEffort'>;
   request(this: void, frame: OpFrame): Promise<EventFrame>;
   notify(this: void, title: string, body: string, options: { type: 'error' }): unknown;
 }

@@ -1,0 +1,107 @@
+import { onScopeDispose, watch } from 'vue';
+import { createTimer, listenOnPage } from '../window/lifetime.ts';
+import type { ChatWindowState } from '../window/session.ts';
+import type { Shell } from '../window/shell.ts';
+import type { ComposerFields } from './fields.ts';
+
+const WRITE_DELAY_MS = 200;
+
+/** The dictation that is running, as one window sees it. */
+interface Dictation {
+  draftId: string;
+  /** The composer's text from before it began. */
+  base: string;
+  /** What has been recognised so far, if it is spoken into this composer. */
+  heard: string;
+}
+
+export function chatDraftId(sid: string): string {
+  return sid ? `chat:${sid}` : 'chat-new';
+}
+
+export type StoredDraft = ReturnType<typeof createStoredDraft>;
+
+/** Keeps the composer's text in the browser's storage, where it outlives the window and the page. */
+export function createStoredDraft(
+  { os, voice }: Pick<Shell, 'os' | 'voice'>,
+  state: Pick<ChatWindowState, 'sid' | 'readonly'>,
+  { content, editor }: Pick<ComposerFields, 'content' | 'editor'>,
+) {
+  const { read, write } = os.composerDraft;
+  const timer = createTimer(WRITE_DELAY_MS);
+  const draftId = () => chatDraftId(state.sid);
+  let dictation: Dictation | undefined;
+  let muted = false;
+
+  function writeNow(): void {
+    timer.cancel();
+    if (dictation) write(dictation.draftId, dictation.base + dictation.heard);
+    if (dictation?.draftId !== draftId() && !state.readonly) write(draftId(), content.input);
+  }
+
+  function flushChatDraft(): void {
+    if (timer.pending()) writeNow();
+  }
+
+  // Synchronous, so that both see `muted` for exactly the changes that were made under it.
+  watch(
+    () => content.input,
+    (input) => {
+      if (muted || dictation?.draftId === draftId()) return;
+      if (input) timer.restart(writeNow);
+      else writeNow();
+    },
+    { flush: 'sync' },
+  );
+  watch(
+    draftId,
+    (id, before) => {
+      if (muted) return;
+      if (dictation?.draftId === before) dictation.draftId = id;
+      write(before, '');
+      writeNow();
+    },
+    { flush: 'sync' },
+  );
+
+  function followDictation(heard: string | null): void {
+    if (heard === null) return endDictation();
+    if (!dictation && !state.readonly) dictation = { draftId: draftId(), base: content.input, heard: '' };
+    if (!dictation) return;
+    if (voice?.targets(editor.value?.el())) dictation.heard = heard;
+    if (heard) timer.restart(writeNow);
+    else writeNow();
+  }
+
+  /** A cancelled dictation leaves the stored draft as it was before, though its words stay in the composer. */
+  function endDictation(): void {
+    if (!dictation) return;
+    const { draftId: id, base, heard } = dictation;
+    dictation = undefined;
+    if (id !== draftId()) flushChatDraft();
+    timer.cancel();
+    const spoken = id === draftId() ? content.input : base + heard;
+    write(id, os.state.voiceClose === 'commit' ? spoken : base);
+  }
+
+  watch(() => os.state.voice && os.state.voice.text + os.state.voice.partial, followDictation);
+  listenOnPage('pagehide', flushChatDraft);
+  // The timer is cancelled by a disposal that was registered earlier, so it no longer tells what is unsaved.
+  onScopeDispose(() => (dictation || content.input) && writeNow());
+
+  return {
+    readChatDraft: (): string => read(draftId()),
+
+    /** Stores the text of the session that is left, and nothing of what `move` then does to the composer. */
+    mutedDuring(move: () => void): void {
+      if (dictation?.draftId === draftId()) content.input = dictation.base + dictation.heard;
+      writeNow();
+      muted = true;
+      try {
+        move();
+      } finally {
+        muted = false;
+      }
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import { shallowRef } from 'vue';
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
+import type { Scrolling } from '../log/scrolling.ts';
+import type { Session } from '../window/session.ts';
+import { SESSION_RPC_MS, type Shell } from '../window/shell.ts';
+import { headTrimCount } from './head-trim.ts';
+
+const PAGE_ROWS = 200;
+
+/** Where the loaded rows begin in the session's whole history. */
+interface Position {
+  hasMore: boolean;
+  /** The id of the first loaded row. */
+  headId: string;
+  /** The index of the first loaded row on the server; unknown once the head has been cut. */
+  beforeCursor: number | null;
+}
+
+const NOTHING_OLDER: Position = { hasMore: false, headId: '', beforeCursor: null };
+
+export type History = ReturnType<typeof createHistory>;
+
+/** The window onto a long session: older rows come in on demand, and the oldest go while new ones stream in. */
+export function createHistory({ request }: Pick<Shell, 'request'>, session: Session, scrolling: Scrolling) {
+  const { state, items, reducer } = session;
+  let position = NOTHING_OLDER;
+  const loading = shallowRef<Promise<void> | null>(null);
+
+  function startOver(at: Position): void {
+    position = at;
+    loading.value = null;
+  }
+  session.onLeave(() => startOver(NOTHING_OLDER));
+
+  function applyHistory({ history, historyHasMore, historyBeforeCursor }: HistoryWindow): void {
+    startOver({ hasMore: !!historyHasMore, headId: history[0]?.id ?? '', beforeCursor: historyBeforeCursor ?? null });
+    reducer.applyHistory(history);
+    scrolling.scroll(true);
+  }
+
+  async function prepend(range: { limit: number } | { until: string }): Promise<void> {
+    const from = position;
+    const anchor = from.beforeCursor === null ? { before: from.headId } : { beforeCursor: from.beforeCursor };
+    const frame = { op: WS_OPS.sessionHistory, sid: state.sid, ...anchor, ...range };
+    // After a failure the list stays as it is, and the next scroll to the top tries again.
+    const page = await request(frame, 'session_history', { timeoutMs: SESSION_RPC_MS }).catch(() => null);
+    // A page belongs to the list that asked for it, not to one that a switch or a compaction has put in its place.
+    if (!page || position !== from) return;
+    position = { hasMore: page.hasOlder, headId: page.history[0]?.id || from.headId, beforeCursor: page.beforeCursor };
+    await scrolling.keepPlace(() => reducer.prependHistory(page.history));
+  }
+
+  function load(range: Parameters<typeof prepend>[0]): Promise<void> {
+    const started = prepend(range).finally(() => {
+      if (loading.value === started) loading.value = null;
+    });
+    return (loading.value = started);
+  }
+
+  async function loadOlderHistory(): Promise<void> {
+    const anchored = position.beforeCursor !== null || position.headId;
+    if (position.hasMore && anchored) await (loading.value ?? load({ limit: PAGE_ROWS }));
+  }
+
+  /** Loads, in one request, everything from that question on. */
+  async function ensureUserInLog(id: string): Promise<void> {
+    while (loading.value) await loading.value;
+    if (state.sid && !items.some((item) => item.kind === 'user' && item.id === id)) await load({ until: id });
+  }
+
+  function trimHead(): void {
+    const cut = loading.value || !scrolling.atBottom() ? 0 : headTrimCount(items);
+    if (cut === 0) return;
+    items.splice(0, cut);
+    const [head] = items;
+    position = { hasMore: true, headId: head && 'id' in head ? head.id : '', beforeCursor: null };
+    // The shorter log pulls the scroll position up, which must not pass for the user scrolling away.
+    scrolling.scroll(true);
+  }
+
+  return { loading, applyHistory, loadOlderHistory, ensureUserInLog, trimHead };
+}

@@ -1,0 +1,138 @@
+// The shared reducer turns events into items. This adds what only a chat window has: an optimistic send to
+// reconcile, side lists to keep current, and a log to scroll.
+
+import type { Interaction } from '../../../src/common/interaction.ts';
+import type { EventFrame } from '../../../src/common/protocol/frames.ts';
+import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
+import { nowIso } from '../../../src/common/time.ts';
+import { takeContextFigures, type ToolItem } from '../../../web/chat/turn/items.ts';
+import type { Sending } from '../composer/sending.ts';
+import type { Workspace } from '../controls/workspace.ts';
+import type { FileList } from '../log/file-list.ts';
+import type { Outline } from '../log/outline.ts';
+import type { Scrolling } from '../log/scrolling.ts';
+import type { QuestionEdit } from '../messages/question-edit.ts';
+import type { Session } from '../window/session.ts';
+import type { SidebarPort } from '../window/sidebar-port.ts';
+import { createDeltaBuffer, isDelta } from './delta-buffer.ts';
+import type { History } from './history.ts';
+
+interface Parts {
+  scrolling: Scrolling;
+  history: History;
+  outline: Outline;
+  fileList: FileList;
+  workspace: Workspace;
+  edit: QuestionEdit;
+  sidebar: SidebarPort;
+  sending: () => Sending;
+  syncWindowTitle: (displayTitle: string) => void;
+  onToolFailed: (tool: ToolItem) => void;
+}
+
+type Handlers = { [Event in EventFrame as Event['e']]?: (event: Event) => void };
+
+export function createLiveEvents(session: Session, parts: Parts) {
+  const { state, items, reducer } = session;
+  const { scrolling, history, sending } = parts;
+  const { transcript } = reducer;
+  const deltas = createDeltaBuffer(transcript, () => {
+    history.trimHead();
+    scrolling.scroll();
+  });
+  session.onLeave(deltas.dropDeltas);
+
+  function fold(event: EventFrame): void {
+    const { scroll, clarifyId } = reducer.apply(event);
+    if (clarifyId) scrolling.ensureClarifyTopVisible(clarifyId);
+    else if (scroll) scrolling.scroll();
+  }
+
+  function applySnapshot(snapshot: HistoryWindow): void {
+    deltas.dropDeltas();
+    history.applyHistory(snapshot);
+    parts.outline.noteUserNav(snapshot);
+    parts.fileList.noteFileNav(snapshot);
+    withoutDirectoryGrants();
+  }
+
+  /** The window has its own switch for wider access, so its approvals are for one call only. */
+  function withoutDirectoryGrants(): void {
+    for (const item of items) if (item.kind === 'confirm') item.sessionDir = '';
+  }
+
+  const handlers: Handlers = {
+    turn_start(event) {
+      sending().noteTurnStarted();
+      fold(event);
+    },
+    assistant(event) {
+      const { message } = event;
+      if (transcript.streamBubble) transcript.streamBubble.time = message.time || nowIso();
+      fold({ ...event, message: { ...message, model: message.model || state.model } });
+    },
+    tool_result(event) {
+      fold(event);
+      const tool = items.findLast((item): item is ToolItem => item.kind === 'tool' && item.callId === event.callId);
+      if (tool && !event.ok) parts.onToolFailed(tool);
+      if (event.file) parts.fileList.noteDelivered(event.file);
+    },
+    confirm: (event) => fold({ ...event, sessionDir: '' }),
+    usage(event) {
+      if (transcript.streamBubble && event.lastUsage) transcript.streamBubble.usage = event.lastUsage;
+      fold(event);
+    },
+    error(event) {
+      fold(event);
+      if (!event.reqId && state.pendingDispatch) sending().noteRefused();
+    },
+    turn_end(event) {
+      reducer.endStream();
+      // While a send is pending, an end is the previous turn's. And an end can arrive twice.
+      if (state.pendingDispatch || !reducer.closeTurn(event, state.busy)) return;
+      scrolling.scroll();
+      sending().finishTurnQueue(event.aborted);
+    },
+    session_state(event) {
+      fold({ ...event, busy: event.busy || state.pendingDispatch });
+      if (event.displayTitle) parts.syncWindowTitle(event.displayTitle);
+    },
+    session_title: ({ displayTitle, title }) => parts.syncWindowTitle(displayTitle || title),
+    session_compacted(event) {
+      if (event.history) applySnapshot(event);
+      takeContextFigures(state, event);
+    },
+    session_rewound(event) {
+      parts.edit.cancelUserEdit();
+      // The server has dropped the chats that waited on its side, too.
+      sending().dropAll();
+      if (event.history) applySnapshot(event);
+    },
+    session_workspace: parts.workspace.applyWorkspaceSnap,
+    session_access: parts.workspace.applyWorkspaceSnap,
+    subagent(event) {
+      fold(event);
+      const subIds = items.flatMap((item) => (item.kind === 'subagent' ? item.subId : []));
+      parts.sidebar.raiseSideSubCountFromChips(new Set(subIds).size);
+    },
+  };
+
+  return {
+    applySnapshot,
+
+    onEvent(event: EventFrame): void {
+      if (isDelta(event)) return deltas.queueDelta(event);
+      // Whatever was streamed before this event must stand before it.
+      deltas.flushDeltas();
+      const handler = (handlers[event.e] ?? fold) as (event: EventFrame) => void;
+      handler(event);
+      history.trimHead();
+    },
+
+    /** Makes the cards that the server still waits on answerable again. */
+    reopenCards(pending?: readonly Interaction[]): void {
+      reducer.applyPending(pending);
+      withoutDirectoryGrants();
+    },
+  };
+}

@@ -1,0 +1,97 @@
+import { computed, ref, shallowRef } from 'vue';
+import { collectComposeRefs, type ComposeFile, composeDisplayText } from '../../../src/common/compose-refs.ts';
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { ComposeDoc } from '../../../web/chat/composer/contract.ts';
+import type { ChatItem, UserItem } from '../../../web/chat/turn/items.ts';
+import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
+import type { UserMessage } from '../../../web/chat/wire/parse.ts';
+import { createUploader } from '../composer/uploads.ts';
+import type { Session } from '../window/session.ts';
+import type { Shell } from '../window/shell.ts';
+import { userMsgView } from './user-view.ts';
+
+/** The server may wait a minute for a running turn to stop. */
+const EDIT_RPC_MS = 70_000;
+
+/** Empty while the last question is an echo without an id. What the system wrote in the user's place is no question. */
+export function lastUserMessageId(items: readonly ChatItem[]): string {
+  return items.findLast((item): item is UserItem => item.kind === 'user' && !item.source)?.id ?? '';
+}
+
+export function userAskEditable({ text, apps, files }: UserMessage): boolean {
+  return apps.length === 0 && !files.some((file) => file.kind === 'ask') && !!text.trim();
+}
+
+export type QuestionEdit = ReturnType<typeof createQuestionEdit>;
+
+/** Lets the user rewrite their last question; the server then runs the session again from there. */
+export function createQuestionEdit(shell: Shell, session: Session) {
+  const { os, t } = shell;
+  const { state, items } = session;
+  /** The id of the question that is open for editing, or empty. */
+  const editId = ref('');
+  const editDraft = ref('');
+  const editFiles = shallowRef<ComposeFile[]>([]);
+  const committing = ref(false);
+  const uploader = createUploader(shell, session, (file) => (editFiles.value = [...editFiles.value, file]));
+
+  const lastId = computed(() => lastUserMessageId(items));
+  const editCanSend = computed(
+    () =>
+      editId.value === lastId.value && !committing.value && (!!editDraft.value.trim() || editFiles.value.length > 0),
+  );
+
+  function canEditItem(item: UserItem): boolean {
+    return !!item.id && item.id === lastId.value && !state.readonly && userAskEditable(userMsgView(os, item));
+  }
+
+  /** The question as the edit box first shows it. With markers, its text says everything. */
+  function restored(item: UserItem): ComposeDoc & { files: ComposeFile[] } {
+    const { inline, text, mentions, files } = userMsgView(os, item);
+    if (inline) return { text: item.content, mentions: [], files: [] };
+    const uploads = files.map(({ path, name, size, isImage }) => makeComposeFile(path, name, size, 'upload', isImage));
+    return { text, mentions: [...mentions], files: uploads };
+  }
+
+  function startUserEdit(item: UserItem): void {
+    if (!canEditItem(item)) return;
+    ({ text: editDraft.value, files: editFiles.value } = restored(item));
+    editId.value = item.id;
+  }
+
+  function cancelUserEdit(): void {
+    editId.value = editDraft.value = '';
+    editFiles.value = [];
+  }
+  session.onLeave(cancelUserEdit);
+
+  /** After a failure the box stays open, so that its text is not lost. */
+  async function commitUserEdit(item: UserItem, { text, mentions }: ComposeDoc): Promise<void> {
+    if (item.id !== editId.value || committing.value) return;
+    if (state.readonly) return cancelUserEdit();
+    if (!canEditItem(item)) return shell.notifyFailure(t('msgEditStale'));
+
+    const message = { text, mentions, files: editFiles.value };
+    const content = composeDisplayText(message).trim();
+    if (!content) return;
+    if ([item.content, composeDisplayText(restored(item))].some((was) => was.trim() === content))
+      return cancelUserEdit();
+    const wire = os.composeWireText({ ...message, multiLead: message.files.length > 1 }).trim();
+    const prompt = os.prependDirDraft(wire, collectComposeRefs(message).files).trim();
+
+    committing.value = true;
+    await shell.attempt(async () => {
+      const frame = { op: WS_OPS.sessionEdit, sid: state.sid, content, prompt, messageId: item.id };
+      await shell.request(frame, 'session_rewound', { timeoutMs: EDIT_RPC_MS, fallback: t('msgEditFailed') });
+      if (editId.value === item.id) cancelUserEdit();
+    });
+    committing.value = false;
+  }
+
+  return {
+    ...{ editId, editDraft, editFiles, editCanSend, canEditItem, restored },
+    ...{ startUserEdit, cancelUserEdit, commitUserEdit },
+    editUploading: uploader.uploading,
+    uploadEditFiles: uploader.uploadFiles,
+  };
+}

@@ -1,0 +1,68 @@
+import { shallowRef } from 'vue';
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { SessionInfo } from '../../../src/common/protocol/payloads/session.ts';
+import { clickDownloadLink } from '../../../web/widgets/download-link.ts';
+import { buildExportHtml } from './export-html.ts';
+import type { Session } from './session.ts';
+import type { Shell } from './shell.ts';
+
+export type SessionActions = ReturnType<typeof createSessionActions>;
+
+/** What the menus do with a chat as a whole. */
+export function createSessionActions(shell: Shell, session: Session, sendText: (text: string) => void) {
+  const { os, win, t, request, attempt } = shell;
+  const { state } = session;
+  /** What the properties dialog shows; null while it is closed. */
+  const props = shallowRef<SessionInfo | null>(null);
+  const closeProps = () => void (props.value = null);
+  session.onLeave(closeProps);
+
+  function downloadBlob(content: string, type: string, name: string): void {
+    const url = URL.createObjectURL(new Blob([content], { type }));
+    clickDownloadLink(url, name);
+    URL.revokeObjectURL(url);
+    shell.notifySuccess(t('exported', { name }));
+  }
+
+  async function markdownOf(sid: string): Promise<string> {
+    return (await request({ op: WS_OPS.sessionExport, sid }, 'session_export')).markdown;
+  }
+
+  async function exportMd(sid = state.sid): Promise<void> {
+    if (sid) await attempt(async () => downloadBlob(await markdownOf(sid), 'text/markdown', `${sid}.md`));
+  }
+
+  async function exportHtml(): Promise<void> {
+    const { sid } = state;
+    const title = win.title.trim() || t('chat');
+    if (!sid) return;
+    await attempt(async () => {
+      const page = buildExportHtml(title, os.md(await markdownOf(sid)), os.lang);
+      downloadBlob(page, 'text/html', `${sid}.html`);
+    });
+  }
+
+  function summarizeChat(): void {
+    if (state.sid && !state.busy) sendText(t('summarizePrompt'));
+  }
+
+  async function compactChat(): Promise<void> {
+    if (!state.sid || state.busy) return;
+    os.notify(t('compactRunning'), '', { type: 'info' });
+    await attempt(async () => {
+      // The new history needs no handling here: it reaches the window as an event of the session.
+      await request({ op: WS_OPS.sessionCompact, sid: state.sid }, 'session_compacted');
+      shell.notifySuccess(t('compactDone'));
+    });
+  }
+
+  async function showChatProps(): Promise<void> {
+    if (!state.sid) return;
+    await attempt(async () => {
+      const info = await session.unlessLeft(request({ op: WS_OPS.sessionInfo, sid: state.sid }, 'session_info'));
+      if (info) props.value = { ...info, contextPct: info.contextPct ?? state.contextPct };
+    });
+  }
+
+  return { props, closeProps, exportMd, exportHtml, summarizeChat, compactChat, showChatProps };
+}
