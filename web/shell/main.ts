@@ -11,5 +11,6 @@ export { openWindow } from '../core/windows/open.ts';
 export { fileUrl } from '../services/files/file-urls.ts';
 export { downloadFile } from '../services/files/text-files.ts';
 export { uploadFile } from '../services/uploads/upload.ts';
+export { pickTabClosePlan } from './chat-pane/close-plan.ts';
 
 boot();

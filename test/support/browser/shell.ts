@@ -78,7 +78,7 @@ export async function withOs<Result>(
   const id = await window.getAttribute('data-win-id');
   const os = `shell.store.windows.find((win) => win.id === '${id}').appOs`;
   const el = `document.querySelector('.window[data-win-id="${id}"] .win-body').shadowRoot.querySelector('.app-root')`;
-  return window.page().evaluate(`(${work.toString()})(${os}, ${el})`);
+  return window.page().evaluate<Awaited<Result>>(`(${work.toString()})(${os}, ${el})`);
 }
 
 function appFiles(id: string, app: TestApp): Record<string, string> {

@@ -1,5 +1,5 @@
 import type Quill from 'quill';
-import type { Delta, Op, QuillOptions } from 'quill';
+import type { QuillOptions } from 'quill';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { manage } from '../../core/windows/resources.ts';
 import { loadLib } from '../libs/load-lib.ts';
@@ -16,10 +16,12 @@ const DEFAULT_QUILL_TOOLBAR = [
   ['blockquote', 'code-block', 'link'],
 ];
 
+type RichDocument = Parameters<Quill['setContents']>[0];
+
 export interface RichEditorOptions extends Pick<QuillOptions, 'bounds' | 'modules' | 'placeholder' | 'readOnly'> {
   toolbar?: unknown;
   /** HTML, or the editor's own document. */
-  value?: string | { ops: Op[] } | null;
+  value?: string | RichDocument | null;
   onChange?: (editor: Quill) => void;
   /** Further settings of the editor, which win over all others. */
   quillOptions?: QuillOptions;
@@ -43,10 +45,10 @@ export async function createManagedRichEditor(
   });
   patchRichEditorShadowDom(editor);
 
-  const setDelta = (document: Delta | Op[]) => void editor.setContents(document);
+  const setDelta = (document: RichDocument) => void editor.setContents(document);
   const setHtml = (html?: string | null) => setDelta(editor.clipboard.convert({ html: String(html ?? '') }));
   const { value } = options;
-  if (typeof value === 'object' && Array.isArray(value?.ops)) setDelta(value.ops);
+  if (typeof value === 'object' && value && 'ops' in value) setDelta(value);
   else if (value != null) setHtml(String(value));
 
   const onChange = () => options.onChange?.(editor);

@@ -16,7 +16,9 @@ export function useWindowFocus({ win, windowEl, body }: Frame) {
     body.value?.shadowRoot?.querySelector<HTMLElement>('.app-root')?.focus({ preventScroll: true });
   }
 
-  watch([mayTakeKeys, () => body.value && win.cleanup], focusAppRoot, { flush: 'post' });
+  // Also once the app is there, and when a drop-down that had the focus has gone.
+  const occasions = [mayTakeKeys, () => win.cleanup, () => win.titleMenuOpen || win.titleSearchOpen];
+  watch(occasions, focusAppRoot, { flush: 'post' });
 
   return {
     isFocused,
