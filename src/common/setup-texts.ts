@@ -1,35 +1,33 @@
 // Why a quick set-up failed. The form shows only the server's texts that it recognises, so both take them from here.
 
 const en = {
-  setupTermsRequired: 'Accept the terms to continue.',
-  setupKeyRequired: 'Paste an API key first.',
-  setupModelRequired: 'Enter the model to use with this provider.',
-  setupLogoutFirst: 'Another account is signed in. Log out of it first.',
-  setupProbeTimeout: 'The model did not answer in time. Check the address and your network.',
-  setupProbeInsufficientBalance: 'The key works, but the account has no balance left.',
-  setupProbeFailed: 'The test message failed: {message}',
-  setupBrowserRemote: 'Browser login works only on the machine that runs the server. Paste an API key instead.',
-  setupBrowserUnsupported: 'This address does not offer browser login. Paste an API key instead.',
-  setupBrowserExpired: 'This login has expired. Start it again.',
-  setupBrowserCodeInvalid: 'The gateway refused the login code: {message}',
-  setupBrowserNetwork: 'The gateway could not be reached: {message}',
-  setupBrowserFailed: 'The login failed: {message}',
+  setupTermsRequired: 'Accept the terms of service and the privacy policy to continue.',
+  setupKeyRequired: 'Enter an API key.',
+  setupModelRequired: 'Enter the name of a model.',
+  setupModelTimeout: 'The model did not answer within 30 seconds.',
+  setupLogoutFirst: 'You are already signed in, or signing in. Sign out before you use another account.',
+  setupEnvLocked:
+    'The key comes from the environment variable KESSAM_API_KEY. To change accounts, unset it and restart.',
+  setupIdentityMissing:
+    'The service did not say which account this key belongs to. Sign in through the browser instead.',
+  setupBrowserRemote:
+    'Signing in through the browser works only on the computer that runs VovazoRE. Paste an API key instead.',
+  setupBrowserUnsupported: 'This provider has no sign-in through the browser. Paste an API key instead.',
+  setupBrowserMissingCode:
+    'No sign-in code came back; the request may have been declined. Go back to VovazoRE and try again.',
 } as const;
 
 const zhCN = {
-  setupTermsRequired: '请先同意条款再继续。',
-  setupKeyRequired: '请先粘贴 API 密钥。',
-  setupModelRequired: '请填写要使用的模型。',
-  setupLogoutFirst: '已有其他账户登录，请先退出。',
-  setupProbeTimeout: '模型未能及时响应，请检查地址和网络。',
-  setupProbeInsufficientBalance: '密钥有效，但账户余额不足。',
-  setupProbeFailed: '测试消息发送失败：{message}',
-  setupBrowserRemote: '浏览器登录只能在运行服务的电脑上使用，请改为粘贴 API 密钥。',
-  setupBrowserUnsupported: '该地址不支持浏览器登录，请改为粘贴 API 密钥。',
-  setupBrowserExpired: '本次登录已过期，请重新登录。',
-  setupBrowserCodeInvalid: '网关拒绝了登录授权码：{message}',
-  setupBrowserNetwork: '无法连接到网关：{message}',
-  setupBrowserFailed: '登录失败：{message}',
+  setupTermsRequired: '请先同意服务条款和隐私政策。',
+  setupKeyRequired: '请输入 API 密钥。',
+  setupModelRequired: '请输入模型名称。',
+  setupModelTimeout: '模型在 30 秒内没有响应。',
+  setupLogoutFirst: '已经登录或正在登录。如需使用其他账号，请先退出登录。',
+  setupEnvLocked: '当前密钥来自环境变量 KESSAM_API_KEY。如需切换账号，请清除该变量后重启。',
+  setupIdentityMissing: '无法确认该密钥属于哪个账号，请改用浏览器登录。',
+  setupBrowserRemote: '浏览器登录只能在运行 VovazoRE 的电脑上使用，请改为粘贴 API 密钥。',
+  setupBrowserUnsupported: '该服务商不支持浏览器登录，请改为粘贴 API 密钥。',
+  setupBrowserMissingCode: '没有收到登录授权码，可能是授权被取消了。请回到 VovazoRE 重试。',
 } as const satisfies Record<keyof typeof en, string>;
 
 export const SETUP_TEXTS = { en, 'zh-CN': zhCN };

@@ -13,6 +13,8 @@ const SVG_FILES = new Map([
 
 const svgTexts = new Map<string, Promise<string>>();
 
+const wallpaperElement = () => document.getElementById('wp-default');
+
 let mountRevision = 0;
 let mountedFile = '';
 
@@ -32,7 +34,7 @@ export async function mountDefaultWallpaper(descriptor: string, accent: string):
   const element = wallpaperElement();
   const file = SVG_FILES.get(descriptor);
   showBackdrop(descriptor, 0);
-  if (!file) return;
+  if (!file || !element) return;
 
   const address = new URL(file, document.baseURI).href;
   // Without its drawing the element shows its plain ground, and the next change of appearance tries again.
@@ -50,13 +52,7 @@ function showBackdrop(descriptor: string, hue: number): void {
 }
 
 function setDefaultWallpaperFilter(hue: number): void {
-  wallpaperElement().style.filter = hue ? `hue-rotate(${hue}deg)` : '';
-}
-
-/** The element is not the desktop's own, because the first appearance may arrive before the desktop is mounted. */
-function wallpaperElement(): HTMLElement {
-  const created = () => Object.assign(document.createElement('div'), { id: 'wp-default', ariaHidden: 'true' });
-  return document.getElementById('wp-default') ?? document.body.appendChild(created());
+  wallpaperElement()?.style.setProperty('filter', hue ? `hue-rotate(${hue}deg)` : '');
 }
 
 async function fetchText(address: string): Promise<string> {

@@ -111,7 +111,8 @@ export function desktopDragDrop(point: DragPoint & { dataTransfer?: DataTransfer
   stopPageTurning();
   const { src } = takeDrag();
   if (isWithin(point.target, '.window, .sys-mask:not(.folder-pop-mask)')) return;
-  if (!src && point.dataTransfer) desktopDropData(point.dataTransfer, addToDesktop).catch(notifyFailure);
+  if (!src && point.dataTransfer)
+    desktopDropData(point.dataTransfer, (path, dir) => addToDesktop(path, { dir })).catch(notifyFailure);
   else if (src && !isWithin(point.target, '.folder-pop')) placeIconAtPointer(src, point);
 }
 

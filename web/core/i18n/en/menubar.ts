@@ -55,10 +55,10 @@ export default {
 
   accountFallback: 'Account',
   accountBilling: 'Balance and Plan',
-  accountLogout: 'Log Out',
-  accountLogoutConfirm: 'Log out of your Kessam account? Your chats and files are kept.',
-  accountLogoutDone: 'You are logged out',
-  accountLogoutFailed: 'Couldn’t log out',
+  accountLogout: 'Sign Out',
+  accountLogoutConfirm: 'Sign out of your Kessam account? Your chats and files are kept.',
+  accountLogoutDone: 'You are signed out',
+  accountLogoutFailed: 'Couldn’t sign out',
 
   spotlightTitle: 'Search',
   spotlightResults: 'Results',

@@ -1,20 +1,23 @@
+import { SETUP_TEXTS } from '../../../../common/setup-texts.ts';
+
+const shared = SETUP_TEXTS.en;
+
 export default {
   'web.configKeyInvalid': '"{key}" is not a setting.',
   'web.modelEmpty': 'Choose a model first.',
-  'web.modelTestTimeout': 'The model did not answer within 30 seconds.',
+  'web.modelTestTimeout': shared.setupModelTimeout,
   'web.modelEffortUnsupported': 'This model has no reasoning levels to choose from.',
   'web.modelEffortInvalid': 'This model has no reasoning level "{effort}". It offers: {allowed}.',
 
-  'web.setupKeyRequired': 'Enter an API key.',
-  'web.setupModelRequired': 'Enter the name of a model.',
+  'web.setupKeyRequired': shared.setupKeyRequired,
+  'web.setupModelRequired': shared.setupModelRequired,
   'web.setupProbeTimeout': 'You are signed in, but the model did not answer in time. Try it again in a moment.',
   'web.setupProbeInsufficientBalance':
     'You are signed in, but your balance is too low to use the model. Top up to start chatting.',
   'web.setupProbeFailed': 'You are signed in, but the model could not be reached: {message}',
 
-  'web.setupBrowserUnsupported': 'This provider has no sign-in through the browser. Paste an API key instead.',
-  'web.setupBrowserRemote':
-    'Signing in through the browser works only on the computer that runs VovazoRE. Paste an API key instead.',
+  'web.setupBrowserUnsupported': shared.setupBrowserUnsupported,
+  'web.setupBrowserRemote': shared.setupBrowserRemote,
   'web.setupBrowserExpired': 'This sign-in has expired or was used already. Go back to VovazoRE and start again.',
   'web.setupBrowserCodeInvalid': 'The sign-in code was not accepted ({message}).',
   'web.setupBrowserNetwork': 'The sign-in service could not be reached ({message}).',
@@ -25,16 +28,13 @@ export default {
   'web.setupBrowserPageFail': 'Could not sign you in',
   'web.setupBrowserPageFailHint': 'Go back to VovazoRE and try again.',
   'web.setupBrowserPageForbidden': 'Finish signing in on the computer that runs VovazoRE.',
-  'web.setupBrowserPageMissingCode':
-    'No sign-in code came back; the request may have been declined. Go back to VovazoRE and try again.',
+  'web.setupBrowserPageMissingCode': shared.setupBrowserMissingCode,
 
   'web.logoutNotLoggedIn': 'You are not signed in.',
-  'web.logoutEnvLocked':
-    'The key comes from the environment variable KESSAM_API_KEY. To change accounts, unset it and restart.',
-  'web.desktopLogoutFirst': 'You are already signed in, or signing in. Sign out before you use another account.',
-  'web.desktopIdentityMissing':
-    'The service did not say which account this key belongs to. Sign in through the browser instead.',
-  'web.desktopTermsRequired': 'Accept the terms of service and the privacy policy to continue.',
+  'web.logoutEnvLocked': shared.setupEnvLocked,
+  'web.desktopLogoutFirst': shared.setupLogoutFirst,
+  'web.desktopIdentityMissing': shared.setupIdentityMissing,
+  'web.desktopTermsRequired': shared.setupTermsRequired,
   'web.desktopKessamLocked': 'This setting follows your sign-in and cannot be changed by hand.',
 
   'desktopClient.invalidImages': 'These screenshots cannot be sent. Check their format, size and number.',

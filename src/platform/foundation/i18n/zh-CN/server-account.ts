@@ -1,21 +1,24 @@
 import type { Translation } from '../../../../common/placeholders.ts';
+import { SETUP_TEXTS } from '../../../../common/setup-texts.ts';
 import type en from '../en/server-account.ts';
+
+const shared = SETUP_TEXTS['zh-CN'];
 
 export default {
   'web.configKeyInvalid': '“{key}”不是有效的设置项。',
   'web.modelEmpty': '请先选择模型。',
-  'web.modelTestTimeout': '模型在 30 秒内没有响应。',
+  'web.modelTestTimeout': shared.setupModelTimeout,
   'web.modelEffortUnsupported': '该模型没有可选的推理强度。',
   'web.modelEffortInvalid': '该模型不支持推理强度“{effort}”，可选：{allowed}。',
 
-  'web.setupKeyRequired': '请输入 API 密钥。',
-  'web.setupModelRequired': '请输入模型名称。',
+  'web.setupKeyRequired': shared.setupKeyRequired,
+  'web.setupModelRequired': shared.setupModelRequired,
   'web.setupProbeTimeout': '已登录，但模型没有及时响应，请稍后再试。',
   'web.setupProbeInsufficientBalance': '已登录，但余额不足，充值后即可开始对话。',
   'web.setupProbeFailed': '已登录，但暂时无法调用模型：{message}',
 
-  'web.setupBrowserUnsupported': '该服务商不支持浏览器登录，请改为粘贴 API 密钥。',
-  'web.setupBrowserRemote': '浏览器登录只能在运行 VovazoRE 的电脑上使用，请改为粘贴 API 密钥。',
+  'web.setupBrowserUnsupported': shared.setupBrowserUnsupported,
+  'web.setupBrowserRemote': shared.setupBrowserRemote,
   'web.setupBrowserExpired': '本次登录已过期或已被使用，请回到 VovazoRE 重新发起。',
   'web.setupBrowserCodeInvalid': '登录授权码无效（{message}）。',
   'web.setupBrowserNetwork': '无法连接登录服务（{message}）。',
@@ -26,13 +29,13 @@ export default {
   'web.setupBrowserPageFail': '登录未完成',
   'web.setupBrowserPageFailHint': '请回到 VovazoRE 重试。',
   'web.setupBrowserPageForbidden': '请在运行 VovazoRE 的电脑上完成登录。',
-  'web.setupBrowserPageMissingCode': '没有收到登录授权码，可能是授权被取消了。请回到 VovazoRE 重试。',
+  'web.setupBrowserPageMissingCode': shared.setupBrowserMissingCode,
 
   'web.logoutNotLoggedIn': '当前未登录。',
-  'web.logoutEnvLocked': '当前密钥来自环境变量 KESSAM_API_KEY。如需切换账号，请清除该变量后重启。',
-  'web.desktopLogoutFirst': '已经登录或正在登录。如需使用其他账号，请先退出登录。',
-  'web.desktopIdentityMissing': '无法确认该密钥属于哪个账号，请改用浏览器登录。',
-  'web.desktopTermsRequired': '请先同意服务条款和隐私政策。',
+  'web.logoutEnvLocked': shared.setupEnvLocked,
+  'web.desktopLogoutFirst': shared.setupLogoutFirst,
+  'web.desktopIdentityMissing': shared.setupIdentityMissing,
+  'web.desktopTermsRequired': shared.setupTermsRequired,
   'web.desktopKessamLocked': '该设置由登录状态决定，不能手动修改。',
 
   'desktopClient.invalidImages': '无法发送这些截图，请检查格式、大小和数量。',
