@@ -16,7 +16,10 @@ import ChatView from './view/ChatView.vue';
 import type { ChatViewServices } from './view/contract.ts';
 
 export const CHAT_VIEW_SERVICES: ChatViewServices = {
-  ...{ t, icon, fileUrl, notify },
+  t,
+  icon,
+  fileUrl,
+  notify,
   md: renderMd,
   typeset: typesetEl,
   open: openWindow,

@@ -125,8 +125,16 @@ export function useAttachments(props: ComposerProps, emit: EmitFn<ComposerEvents
   );
 
   return {
-    ...{ mountSource, ingestDrop, pickFile, pickFolder, takePasted },
-    ...{ onDragOver, onDrop, openAttachMenu, onFilesChosen, onFolderChosen },
+    mountSource,
+    ingestDrop,
+    pickFile,
+    pickFolder,
+    takePasted,
+    onDragOver,
+    onDrop,
+    openAttachMenu,
+    onFilesChosen,
+    onFolderChosen,
   };
 }
 

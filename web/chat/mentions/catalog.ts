@@ -43,7 +43,10 @@ export function createMentionCatalog({ skills, mcp, files }: MentionLoaders = {}
     return lists.flat().flatMap((candidate) => normalizeMention(candidate) ?? []);
   }
 
-  searchMentions.invalidate = (kind?: string) => void (kind ? cache.delete(kind) : cache.clear());
+  searchMentions.invalidate = (kind?: string) => {
+    if (kind) cache.delete(kind);
+    else cache.clear();
+  };
   return searchMentions;
 }
 

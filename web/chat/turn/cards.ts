@@ -34,7 +34,7 @@ export function clarifyCard({ id, request = {} }: Pick<ClarifyItem, 'id'> & Part
 
 /** The `resolved` value of a stored card. */
 export function interactionResolved(row: ConfirmRow | ClarifyRow): string {
-  const { status = 'pending' } = row;
+  const { status } = row;
   if (status !== 'resolved') return { pending: '', expired: 'expired', cancelled: 'skipped' }[status];
   if (row.role === 'clarify') return 'answered';
   if (!row.resolution?.allow) return 'denied';

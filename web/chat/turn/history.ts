@@ -26,7 +26,7 @@ export function ingestRows(
   { dest = transcript.items, applyPlan = true }: IngestTarget = {},
 ): void {
   for (const row of rows) {
-    const { id = '', time = '' } = row;
+    const { id, time } = row;
     switch (row.role) {
       case 'user': {
         const { content, source } = row;

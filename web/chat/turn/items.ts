@@ -188,7 +188,7 @@ export function normalizeToolAttachments(list?: readonly (string | ToolAttachmen
 }
 
 export function makeToolItem(call: ToolCallView, extra?: Partial<ToolItem>): ToolItem {
-  const { id: callId, name, title = '', preview = '', path = '', prompt = '' } = call;
+  const { id: callId, name, title = '', preview, path = '', prompt = '' } = call;
   const attachments = normalizeToolAttachments(call.attachments);
   return { kind: 'tool', callId, name, title, preview, path, prompt, attachments, ok: null, detail: '', ...extra };
 }

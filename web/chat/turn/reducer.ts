@@ -23,8 +23,16 @@ const { turnStart, user, thinkingDelta, delta, assistant, toolCalls, toolResult,
 
 /** Any of these proves that a turn is running, even to a listener who joined after its start. */
 const OPENS_TURN = new Set<string>([
-  ...[turnStart, user, thinkingDelta, delta, assistant],
-  ...[toolCalls, toolResult, confirm, clarify, subagent],
+  turnStart,
+  user,
+  thinkingDelta,
+  delta,
+  assistant,
+  toolCalls,
+  toolResult,
+  confirm,
+  clarify,
+  subagent,
 ]);
 
 export interface ApplyHint {
@@ -200,7 +208,12 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
       state.busy = false;
     },
 
-    ...{ ingestHistory, applyHistory, prependHistory, pushUser, pushNotice, closeTurn },
+    ingestHistory,
+    applyHistory,
+    prependHistory,
+    pushUser,
+    pushNotice,
+    closeTurn,
     endStream: transcript.endStream,
     applyPending: (pending: readonly Interaction[] = []) => cards.reopenCards(items, pending),
     expireInteractions: () => cards.expireCards(items),

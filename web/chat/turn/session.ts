@@ -115,7 +115,8 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     try {
       const result = await deps.ask(text, {
         ...(status.sid && { sid: status.sid }),
-        ...{ timeoutMs, app },
+        timeoutMs,
+        app,
         ...(!status.attached && { onEvent: handle }),
         ...(shown !== text && { echo: shown }),
         ...(model && { model: String(model) }),
@@ -185,10 +186,22 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
   const { items, state, resolvedLabel, reset, pushNotice, pushUser } = reducer;
   // Raw, so that it is still the same object after a stay on a window record.
   const session: ChatSession = markRaw({
-    ...{ items, state, reducer, resolvedLabel, reset, pushNotice, pushUser },
-    ...{ ask, attach, detach, loadHistory, dispose },
+    items,
+    state,
+    reducer,
+    resolvedLabel,
+    reset,
+    pushNotice,
+    pushUser,
+    ask,
+    attach,
+    detach,
+    loadHistory,
+    dispose,
     ...createCardAnswers({ sid: () => status.sid, send: deps.send, t }),
-    stop: () => void (status.sid && deps.send({ op: WS_OPS.interrupt, sid: status.sid })),
+    stop() {
+      if (status.sid) deps.send({ op: WS_OPS.interrupt, sid: status.sid });
+    },
     get sid() {
       return status.sid;
     },

@@ -71,7 +71,7 @@ export function createTranscript(
 
   /** Gives the item of the call, when the list still holds it. */
   function completeTool(result: ToolResultView, { dest = items, applyPlan = true } = {}): ToolItem | null {
-    const { name, ok, preview = '', plan, file } = result;
+    const { name, ok, preview, plan, file } = result;
     const tool = lastToolItem(dest, result.callId);
     if (tool) Object.assign(tool, { ok, detail: preview });
 
@@ -121,12 +121,19 @@ export function createTranscript(
     get streamBubble() {
       return streamBubble;
     },
-    ...{ appendDelta, endStream, addReply, finishReply },
-    ...{ addToolCalls, appendToolOutput, completeTool, updateSubagent, clear },
+    appendDelta,
+    endStream,
+    addReply,
+    finishReply,
+    addToolCalls,
+    appendToolOutput,
+    completeTool,
+    updateSubagent,
+    clear,
   };
 }
 
-function replyItem({ id = '', content, thinking = '', time }: Reply): AssistantItem {
+function replyItem({ id, content, thinking = '', time }: Reply): AssistantItem {
   return { kind: 'assistant', id, content: content ?? '', thinking, thinkingOpen: false, time };
 }
 

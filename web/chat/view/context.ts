@@ -43,7 +43,10 @@ export function useView(): ViewContext {
 function createContext(services: ChatViewServices, props: ChatViewProps, emit: EmitFn<ChatViewEvents>) {
   const { t, fileUrl, lang, open, download, notify } = services;
   return {
-    ...{ t, fileUrl, lang, emit },
+    t,
+    fileUrl,
+    lang,
+    emit,
     pins: createPins(),
     shows: (kind: Hideable) => props.show?.[kind] !== false,
 

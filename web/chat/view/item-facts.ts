@@ -9,10 +9,27 @@ const META_GAP_MS = 5 * 60_000;
 
 const TOOL_ICONS = new Map(
   Object.entries({
-    ...{ read_file: 'doc', write_file: 'edit', edit_file: 'edit', list_dir: 'folder', grep: 'search' },
-    ...{ exec: 'terminal', send_file: 'paperclip', fetch: 'globe', fetch_links: 'globe', web_search: 'search' },
-    ...{ browser: 'globe', llm: 'brain', memory: 'brain', skills: 'sparkles', ostrel: 'mivo', knowledge: 'book' },
-    ...{ mcp: 'plug', session: 'archive', live: 'activity', tasks: 'clock', hooks: 'zap' },
+    read_file: 'doc',
+    write_file: 'edit',
+    edit_file: 'edit',
+    list_dir: 'folder',
+    grep: 'search',
+    exec: 'terminal',
+    send_file: 'paperclip',
+    fetch: 'globe',
+    fetch_links: 'globe',
+    web_search: 'search',
+    browser: 'globe',
+    llm: 'brain',
+    memory: 'brain',
+    skills: 'sparkles',
+    ostrel: 'mivo',
+    knowledge: 'book',
+    mcp: 'plug',
+    session: 'archive',
+    live: 'activity',
+    tasks: 'clock',
+    hooks: 'zap',
   }),
 );
 

@@ -108,7 +108,9 @@ export function useLogScroll(
   );
 
   return {
-    ...{ newBelow, onScroll, scrollToBottom },
+    newBelow,
+    onScroll,
+    scrollToBottom,
     revealClarify: (id: string) => void nextTick(() => alignCard(id)),
     isAtBottom: () => atBottom,
   };

@@ -1,0 +1,85 @@
+// Files and drags that arrive in the pane.
+
+import { nextTick, ref, type Ref } from 'vue';
+import type { ComposerHandle } from '../../chat/composer/contract.ts';
+import { OSTREL_ENTRY_MIME } from '../../chat/entry/drag-payloads.ts';
+import { reportUploadFailure } from '../../chat/entry/open-chat.ts';
+import { isComposeImage, makeComposeFile } from '../../chat/wire/compose-file.ts';
+import type { WindowRecord } from '../../core/records/window.ts';
+import { uploadFile } from '../../services/uploads/upload.ts';
+import type { PaneCompose } from './compose.ts';
+import type { PaneTabs } from './tabs.ts';
+
+const ENTRY_TYPES = [OSTREL_ENTRY_MIME, 'application/x-ostrel-entries'];
+
+export function usePaneIntake(
+  win: WindowRecord,
+  { live }: PaneCompose,
+  { active, ensurePickChat }: PaneTabs,
+  composer: Readonly<Ref<ComposerHandle | null>>,
+) {
+  const uploading = ref(false);
+  /** Counted, since a drag enters each child before it leaves the last. */
+  const dragDepth = ref(0);
+
+  async function uploadPickFiles(files: File[]): Promise<void> {
+    const tab = ensurePickChat();
+    if (win.kbUploadAsk) {
+      await win.kbUploadAsk(files, tab.session);
+      return;
+    }
+    if (uploading.value) return;
+
+    uploading.value = true;
+    try {
+      for (const file of files) {
+        const { path } = await uploadFile(file, '', { sid: tab.session.sid });
+        const isImage = isComposeImage(path, file.size, file.type.startsWith('image/'));
+        // The user may have moved on to another tab in the meantime.
+        const record = (tab !== active.value && tab.compose) || live.value;
+        record.pending = [...record.pending, makeComposeFile(path, file.name, file.size, 'upload', isImage)];
+      }
+      await nextTick();
+      composer.value?.focus();
+    } catch (error) {
+      reportUploadFailure(error);
+    } finally {
+      uploading.value = false;
+    }
+  }
+
+  const holdsEntries = ({ types }: DataTransfer) => ENTRY_TYPES.some((type) => types.includes(type));
+
+  function takes({ dataTransfer: transfer }: DragEvent): boolean {
+    if (!transfer) return false;
+    const forKnowledge = win.appId === 'knowledge' && (holdsEntries(transfer) || transfer.types.includes('text/plain'));
+    return forKnowledge || transfer.types.includes('Files');
+  }
+
+  function onPickDragOver(event: DragEvent): void {
+    if (!event.dataTransfer || !takes(event)) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+  }
+
+  async function onPickDrop(event: DragEvent): Promise<void> {
+    const transfer = event.dataTransfer;
+    dragDepth.value = 0;
+    if (!transfer || !takes(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (win.kbTakeTreeDrag?.(transfer.getData('text/plain'))) return;
+    if (win.kbAttachDrop && holdsEntries(transfer)) await win.kbAttachDrop(transfer);
+    else await composer.value?.ingestDrop(transfer);
+  }
+
+  return {
+    uploading,
+    dragDepth,
+    uploadPickFiles,
+    onPickDragOver,
+    onPickDrop,
+    onDragEnter: (event: DragEvent) => takes(event) && dragDepth.value++,
+    onDragLeave: () => (dragDepth.value = Math.max(0, dragDepth.value - 1)),
+  };
+}

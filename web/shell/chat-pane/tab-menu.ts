@@ -1,0 +1,84 @@
+import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
+import { deleteSession, renameSession } from '../../chat/history/session-actions.ts';
+import { openCtxMenu } from '../../core/context-menu/context-menu.ts';
+import { t } from '../../core/i18n/translate.ts';
+import { expectEvent } from '../../core/socket/answers.ts';
+import { wsRequest } from '../../core/socket/client.ts';
+import { store } from '../../core/store.ts';
+import { openWindow } from '../../core/windows/open.ts';
+import { notifyError } from '../../services/notices/notify-error.ts';
+import { notify } from '../../services/notices/notify.ts';
+import { downloadBlob } from '../../widgets/download-link.ts';
+import { pickTabClosePlan } from './close-plan.ts';
+import { folderMenu } from './tab-folders.ts';
+import type { PaneTabs, Tab } from './tabs.ts';
+
+const AUTO_TITLE_IDLE_MS = 60_000;
+
+const CLOSE_ACTIONS = [
+  ['one', 'pickCloseTab'],
+  ['left', 'pickCloseTabsLeft'],
+  ['right', 'pickCloseTabsRight'],
+  ['others', 'pickCloseOtherTabs'],
+  ['all', 'pickCloseAllTabs'],
+] as const;
+
+export async function pickTabMenu(event: MouseEvent, tab: Tab, pane: PaneTabs): Promise<void> {
+  event.preventDefault();
+  event.stopPropagation();
+  pane.usePickTab(tab);
+  const { sid, busy } = tab.session;
+  const folders = sid ? await folderMenu(sid) : null;
+
+  const { disabled } = pickTabClosePlan(pane.tabs.value, tab.key, 'one');
+  const closing = CLOSE_ACTIONS.map(([which, label]) => ({
+    label: t(label),
+    disabled: disabled[which],
+    fn: () => pane.closePickTabs(tab, which),
+  }));
+  const readonly = store.sessions.find(({ id }) => id === sid)?.status === 'locked';
+
+  async function renamePickTab(): Promise<void> {
+    const title = await renameSession(sid, tab.title.trim());
+    if (title !== null) pane.notePickHist('renamed', { id: sid, title });
+  }
+
+  async function deletePickTab(): Promise<void> {
+    if (await deleteSession(sid)) pane.notePickHist('deleted', { id: sid });
+  }
+
+  openCtxMenu(event, [
+    { icon: 'close', label: t('pickChatClose'), children: closing },
+    {
+      icon: 'external',
+      label: t('sidebarOpenWindow'),
+      disabled: !sid,
+      fn: () => openWindow('chat', { sid, readonly, forceNew: true }),
+    },
+    '-',
+    { icon: 'edit', label: t('sidebarRename'), disabled: !sid, fn: renamePickTab },
+    {
+      icon: 'brain',
+      label: t('sidebarAutoTitle'),
+      disabled: !sid || busy,
+      fn: () => autoTitlePickTab(tab).catch(notifyError),
+    },
+    { icon: 'doc', label: t('mnExportMd'), disabled: !sid, fn: () => exportPickTab(sid).catch(notifyError) },
+    folders && { icon: 'folder', label: t('sidebarMoveTo'), children: folders },
+    '-',
+    { icon: 'trash', label: t('mnDeleteChat'), danger: true, disabled: !sid || busy, fn: deletePickTab },
+  ]);
+}
+
+async function autoTitlePickTab(tab: Tab): Promise<void> {
+  const reply = await wsRequest({ op: WS_OPS.sessionAutotitle, sid: tab.session.sid }, AUTO_TITLE_IDLE_MS);
+  const { displayTitle, title } = expectEvent(WS_EVENTS.session.sessionAutotitled, reply);
+  tab.title = displayTitle || title;
+}
+
+async function exportPickTab(sid: string): Promise<void> {
+  const { markdown } = expectEvent(WS_EVENTS.session.sessionExport, await wsRequest({ op: WS_OPS.sessionExport, sid }));
+  const name = `${sid}.md`;
+  downloadBlob(new Blob([markdown], { type: 'text/markdown' }), name);
+  notify(t('exported', { name }), '', { type: 'success' });
+}

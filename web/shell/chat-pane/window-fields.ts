@@ -1,0 +1,77 @@
+// What the chat pane and the app in its window tell each other through the window's record.
+
+import type { ComposeFile } from '../../../src/common/compose-refs.ts';
+import type { MentionCandidate } from '../../../src/common/mention.ts';
+import type { Cite } from '../../chat/bubbles/citations.ts';
+import type { ComposeDocInput, MentionSearch, SubmittedMessage } from '../../chat/composer/contract.ts';
+import type { EntryRanking } from '../../chat/mentions/ranking.ts';
+import type { AssistantItem, ChatItem } from '../../chat/turn/items.ts';
+import type { ChatSession } from '../../chat/turn/session.ts';
+import type { ChatContextInput } from '../../core/records/window.ts';
+
+/** Something that an app has attached to the next message. A missing kind is a quote. */
+export type ChatContextItem = Omit<ChatContextInput, 'kind'> & { kind?: ChatContextInput['kind'] | 'folder' };
+
+/** The entry, folder or base that a question to the knowledge app is limited to. */
+export interface AskScope {
+  kind: string;
+  id?: string;
+  title?: string;
+  label?: string;
+  path?: string;
+}
+
+/** A message that has not been sent yet. */
+export interface ComposeRecord {
+  draft: string;
+  mentions: MentionCandidate[];
+  pending: ComposeFile[];
+  scope: AskScope | null;
+}
+
+/** An app's own action on an answer, such as taking it into the open document. */
+export interface AnswerImport {
+  label?: string;
+  can?(item: AssistantItem): unknown;
+  run?(item: AssistantItem, context: { items: ChatItem[]; citeText(cite: Cite, items?: ChatItem[]): string }): unknown;
+}
+
+interface PaneFields {
+  /** At most eight, the newest last. */
+  chatContext?: ChatContextItem[];
+  /** The app's document covers the pane. */
+  docCover?: boolean;
+  pickChatImport?: AnswerImport | null;
+  /** The history is showing, and how often it has been asked for. An app may reset both. */
+  pickHistOpen?: boolean;
+  pickHistWant?: number;
+}
+
+/** The knowledge app composes and asks in its own way, and shares that with the pane. */
+interface KnowledgeHooks {
+  kbCompose?: ComposeRecord;
+  /** The app's own session, which closing a tab never disposes. */
+  kbSession?: ChatSession | null;
+  kbSendAsk?(message: SubmittedMessage & { chat: ChatSession; model?: string }): unknown;
+  kbUploadAsk?(files: File[], chat: ChatSession): unknown;
+  /** True when the drag was one of the knowledge tree's. */
+  kbTakeTreeDrag?(plainText: string): boolean;
+  kbAttachDrop?(transfer: DataTransfer): unknown;
+  kbFocusAsk?(): unknown;
+  /** Starts the app's session afresh. */
+  kbNewAsk?(): unknown;
+  kbMentionKinds?: string[];
+  kbMentionSearch?: MentionSearch;
+  kbMentionRank?: EntryRanking;
+  kbMentionLabel?(mention: MentionCandidate): string;
+  kbOpenMention?(mention: MentionCandidate): unknown;
+
+  // Put here by the pane, while its composer exists.
+  kbSetComposer?(doc: ComposeDocInput): void;
+  kbResetComposer?(): void;
+  kbFocusComposer?(): void;
+}
+
+declare module '../../core/records/window.ts' {
+  interface WindowRecord extends PaneFields, KnowledgeHooks {}
+}
