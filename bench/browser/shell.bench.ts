@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import { openPage } from '../../test/support/browser/page.ts';
 import { loadShell, openApp, startShellServer } from '../../test/support/browser/shell.ts';
-import { report, size, time } from '../measure.ts';
+import { report, size } from '../measure.ts';
 
 const APP = `export default { columns: true, mount({ el, Vue, os }) {
   os.onAppResize(() => {});
@@ -49,25 +49,29 @@ report(`Heap ${rounds}`, { ours: late.heap, reference: early.heap, target: 1.15,
 report(`Listeners ${rounds}`, { ours: late.jsEventListeners, reference: early.jsEventListeners, target: 1, unit: '' });
 report(`Nodes ${rounds}`, { ours: late.nodes, reference: early.nodes, target: 1, unit: '' });
 
-async function dragFrameMs(): Promise<number> {
-  const steps = size(60, 2);
+async function busyMs(): Promise<number> {
+  const { metrics } = await devtools.send('Performance.getMetrics');
+  return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0);
+}
+
+/** The browser takes one move a frame: how long such a frame lasts, and how much of it the page works. */
+async function dragFrame() {
+  const steps = size(150, 1);
   const { x = 0, y = 0 } = (await page.locator('.window.focused').boundingBox()) ?? {};
   await page.mouse.move(x + 300, y + 20);
   await page.mouse.down();
-  // The browser takes one move a frame.
-  const ms = await time(async () => {
-    await page.mouse.move(x + 500, y + 120, { steps: steps / 2 });
-    await page.mouse.move(x + 300, y + 20, { steps: steps / 2 });
-  }, 3);
+  const [start, busyAtStart] = [performance.now(), await busyMs()];
+  await page.mouse.move(x + 600, y + 170, { steps });
+  const frame = { length: (performance.now() - start) / steps, work: ((await busyMs()) - busyAtStart) / steps };
   await page.mouse.up();
-  return ms / steps;
+  return frame;
 }
 
+await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
 await openApp(page, 'sample');
-const alone = await dragFrameMs();
+const alone = await dragFrame();
 for (let count = 1; count < size(10, 2); count++) await openApp(page, 'sample');
-report('A frame of dragging among ten windows, against one', {
-  ours: await dragFrameMs(),
-  reference: alone,
-  target: 1.5,
-});
+const crowded = await dragFrame();
+const dragging = 'frame of dragging among ten windows, against one';
+report(`Length of a ${dragging}`, { ours: crowded.length, reference: alone.length, target: 1.5 });
+report(`Work in a ${dragging}`, { ours: crowded.work, reference: alone.work, target: 1.5 });

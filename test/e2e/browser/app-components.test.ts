@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { glb } from '../../support/browser/sample-files.ts';
 import { openShell, withOs } from '../../support/browser/shell.ts';
 
 async function openBlankApp() {
@@ -100,4 +101,45 @@ test('what an app leaves behind is disposed with its window', async () => {
     return [message, ...handles.map(({ disposed }) => disposed)];
   });
   expect(outcome).toEqual(['bad frame', true, true, true]);
+});
+
+test("an app's template previews a picture, a film, a model and a page with its neighbours", async () => {
+  const viewer = `export default { mount({ el, Vue, os, win }) {
+    Vue.createApp({
+      setup: () => ({ os, path: win.options.path }),
+      template: '<ostrel-file-preview :os="os" :path="path" />',
+    }).mount(el);
+  } };`;
+  const files = {
+    'a.glb': glb(),
+    'site/index.html': '<p></p><script src="js/main.js"></script>',
+    'site/js/main.js': 'document.querySelector("p").textContent = "scripted"',
+  };
+  const { openApp } = await openShell({ apps: { viewer }, files });
+
+  const site = await openApp('viewer', { path: 'site/index.html' });
+  await site.frameLocator('iframe').getByText('scripted').waitFor();
+  await withOs(site, async (os) => {
+    await os.capture({ destPath: 'a.png' });
+    const canvas = Object.assign(document.createElement('canvas'), { width: 64, height: 48 });
+    const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' });
+    const chunks: Blob[] = [];
+    recorder.ondataavailable = ({ data }) => chunks.push(data);
+    recorder.start(50);
+    while (new Blob(chunks).size < 600) {
+      canvas.getContext('2d')?.fillRect(Math.random() * 64, 0, 2, 48);
+      await new Promise(requestAnimationFrame);
+    }
+    recorder.stop();
+    await new Promise((resolve) => (recorder.onstop = resolve));
+    await os.upload(new File(chunks, 'a.webm'), 'a.webm', { silent: true });
+  });
+
+  const picture = (await openApp('viewer', { path: 'a.png' })).locator('.app-root img');
+  await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(560);
+  const film = (await openApp('viewer', { path: 'a.webm' })).locator('video');
+  await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(64);
+  const model = await openApp('viewer', { path: 'a.glb' });
+  await expect.poll(() => model.locator('canvas').getAttribute('data-engine')).toContain('three');
+  expect(await withOs(model, (os) => os.state.windows.filter((win) => win.appError).length)).toBe(0);
 });

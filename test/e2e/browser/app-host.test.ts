@@ -57,8 +57,12 @@ test('apps that fail are marked and explained, and the shell lives on', async ()
   });
   await expect.poll(() => clumsy.locator('.t-app-error').getAttribute('title')).toContain('Out of ink');
   await clumsy.getByRole('button', { name: 'Close window' }).click();
-  await broken.getByRole('button', { name: 'Close window' }).click();
-  expect(await errors()).toEqual([]);
+
+  await broken.locator('.t-app-error').click();
+  const draft = page.locator('[data-app-id=chat] [contenteditable]');
+  await expect.poll(() => draft.innerText()).toMatch(/id: broken.*while starting.*no <b>luck.*apps.broken/s);
+  await broken.getByRole('button', { name: 'Close window' }).dispatchEvent('click');
+  expect(await errors()).toEqual([undefined]);
 });
 
 test('a window that is closed while it mounts cleans up afterwards', async () => {
@@ -119,7 +123,9 @@ test('a desktop that cannot start offers to reset its layout', async () => {
     const createApp = () => JSON.parse('corrupt layout');
     Object.defineProperty(globalThis, 'Vue', {
       configurable: true,
-      set: (vue) => Object.defineProperty(globalThis, 'Vue', { value: { ...vue, createApp } }),
+      set(vue) {
+        Object.defineProperty(globalThis, 'Vue', { value: { ...vue, createApp } });
+      },
     });
   });
   await page.reload();

@@ -3,6 +3,7 @@ import { buffer } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { glb } from '../../support/browser/sample-files.ts';
 import { openWidgetPage } from '../../support/browser/widget-page.ts';
 import { sendJson } from '../../support/loopback.ts';
 
@@ -40,23 +41,6 @@ const preview = (page: Page, expression: string) => page.evaluate(`widgets.previ
 const setProps = (page: Page, props: object) =>
   page.evaluate(`void Object.assign(widgets.preview.props, ${JSON.stringify(props)})`);
 const shownText = (page: Page) => expect.poll(() => page.locator('.ofp').innerText());
-
-/** One triangle, far from the origin. */
-function glb(): Buffer {
-  const corners = Buffer.from(new Float32Array([900, 0, 0, 950, 0, 0, 925, 50, 0]).buffer);
-  const json = JSON.stringify({
-    asset: { version: '2.0' },
-    scenes: [{ nodes: [0] }],
-    nodes: [{ mesh: 0 }],
-    meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
-    accessors: [{ bufferView: 0, componentType: 5126, count: 3, type: 'VEC3', min: [900, 0, 0], max: [950, 50, 0] }],
-    bufferViews: [{ buffer: 0, byteLength: 36 }],
-    buffers: [{ byteLength: 36 }],
-  }).padEnd(512);
-  const word = (value: number) => Buffer.from(new Uint32Array([value]).buffer);
-  const parts = ['glTF', word(2), word(28 + 512 + 36), word(512), 'JSON', json, word(36), 'BIN\0', corners];
-  return Buffer.concat(parts.map((part) => Buffer.from(part)));
-}
 
 test('text is shown, and what cannot be is refused without being reported as an error', async () => {
   const files = {

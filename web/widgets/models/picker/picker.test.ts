@@ -10,7 +10,13 @@ function fakeShell() {
   const modelReasoning = { m: { supportedEfforts: ['high', 'low', 'medium'], defaultEffort: 'low' } };
   const shell = {
     t: String,
-    state: reactive({ modelWindows: {}, modelDetails: {}, modelReasoning, thinkingEffort: { m: 'medium' } }),
+    state: reactive({
+      defaultModel: 'm',
+      modelWindows: {},
+      modelDetails: {},
+      modelReasoning,
+      thinkingEffort: { m: 'medium' },
+    }),
     request: () => new Promise<EventFrame>((resolve) => replies.push((frame) => resolve(frame as EventFrame))),
     notify: vi.fn(),
   } satisfies PickerShell;
