@@ -34,11 +34,16 @@ export function onGlobalKeydown(event: KeyboardEvent): void {
     event.preventDefault();
     store.spotlightOpen = !store.spotlightOpen;
   } else if (key === 'escape') onEscape(event);
-  else if (key && !windowsAreCovered()) dispatchAccelerator(event);
+  else if (key && !keyboardIsTaken()) dispatchAccelerator(event);
 }
 
-function windowsAreCovered(): boolean {
-  return store.dialogs.length > 0 || store.spotlightOpen || store.feedback.open || openFolder.value !== null;
+function keyboardIsTaken(): boolean {
+  return store.dialogs.length > 0 || store.spotlightOpen;
+}
+
+/** Keys that are pressed in a sheet of the desktop are not meant for the window behind it. */
+function windowHandler(signature: string) {
+  return store.feedback.open || openFolder.value ? null : findAccelHandler(focusedWindow(), signature);
 }
 
 function onEscape(event: KeyboardEvent): void {
@@ -46,7 +51,7 @@ function onEscape(event: KeyboardEvent): void {
   if (event.isComposing) return;
   const close = TRANSIENTS.find(([isOpen]) => isOpen())?.[1];
   if (close) close();
-  else if (!windowsAreCovered()) take(event, '[shortcut]', findAccelHandler(focusedWindow(), 'escape'));
+  else if (!keyboardIsTaken()) take(event, '[shortcut]', windowHandler('escape'));
 }
 
 function dispatchAccelerator(event: KeyboardEvent): void {
@@ -64,7 +69,7 @@ function dispatchAccelerator(event: KeyboardEvent): void {
   if ((editing || inFrame) && TEXT_EDITING.has(signature)) return;
   // Bare keys type text, and they walk an open menu.
   if ((editing || anyMenuOpen.value) && isBareOrShiftOnlySig(signature)) return;
-  take(event, '[shortcut]', findAccelHandler(focusedWindow(), signature));
+  take(event, '[shortcut]', windowHandler(signature));
 }
 
 /** The element that has the keyboard, in whichever shadow root or readable frame. */

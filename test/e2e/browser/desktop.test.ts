@@ -215,3 +215,51 @@ test('a shortcut renames its file, and offers to go when the file has', async ()
   await page.getByRole('button', { name: 'OK' }).click();
   await expect.poll(() => stored('fileShortcuts')).toEqual([]);
 });
+
+test('an app is turned off from its menu, and a hidden dock comes out at the edge of the screen', async () => {
+  const { page } = await openDesktop({ config: { web: { appearance: { windowStyle: 'windows' } } } });
+  await icon(page, 'beta').click({ button: 'right' });
+  await choose(page, 'Turn Off');
+  await icon(page, 'beta').and(page.locator('.off')).waitFor();
+
+  const dock = page.getByRole('toolbar', { name: 'Dock' });
+  const inSight = async () => (await centre(dock)).y < 860;
+  await dock.click({ button: 'right', position: { x: 300, y: 20 } });
+  await choose(page, 'Hide Automatically');
+  for (const [y, shown] of [
+    [500, false],
+    [859, true],
+    [805, true],
+    [790, false],
+  ] as const) {
+    await page.mouse.move(600, y);
+    await expect.poll(inSight).toBe(shown);
+  }
+});
+
+test('a refused token is asked for again', async () => {
+  const { page, server } = await openDesktop({ expectedErrors: [/401|WebSocket/] });
+  await page.evaluate(() => localStorage.setItem('ostrel.token', 'stale'));
+  await page.reload();
+  await page.getByRole('textbox', { name: 'Access token' }).fill(` ${server.token} `);
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Connected' }).waitFor();
+});
+
+test('a submenu stays on a small screen, and the arrow keys reach it', async () => {
+  const { page, openApp } = await openDesktop({ viewport: { width: 390, height: 780 } });
+  await withOs(await openApp('alpha'), (os) => {
+    const children = [{ label: 'Archive', fn: () => os.notify('Archived') }];
+    os.contextMenu({ clientX: innerWidth - 240, clientY: 770 }, [{ label: 'Move to', children }]);
+  });
+  await page.getByRole('menu').waitFor();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowRight');
+  const onScreen = (menu: Element) => {
+    const { left, right, bottom } = menu.getBoundingClientRect();
+    return left >= 0 && right <= innerWidth && bottom <= innerHeight && menu.contains(document.activeElement);
+  };
+  await expect.poll(() => page.locator('.cm-sub').evaluate(onScreen)).toBe(true);
+  await page.keyboard.press('Enter');
+  await page.getByText('Archived').waitFor();
+});

@@ -63,7 +63,7 @@ test('a pasted key sets up a provider, once it has a model and works', async () 
   await connect('You’re all set');
   expect(await setup.count()).toBe(0);
   expect(savedConfig()).toContain('"defaultModel": "openai/small"');
-  expect(savedConfig()).not.toContain(KEY);
+  expect(savedConfig()).toContain(`"apiKey": "${KEY}"`);
 });
 
 test('signing in through the browser needs no key, and a cancelled attempt leaves the other providers open', async () => {

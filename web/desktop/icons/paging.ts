@@ -16,13 +16,14 @@ let turnDirection = 0;
 
 const existingPage = (page: number) => clamp(page, 0, desktopPages.value.length - 1);
 
+/** The page that is in sight. It may be the spare one of a drag that has just ended. */
 export function pageAtScroll(scrollLeft = desktopIconsRef.value?.scrollLeft ?? 0): number {
   const width = desktopIconsRef.value?.clientWidth;
-  return width ? existingPage(Math.round(scrollLeft / width)) : 0;
+  return width ? Math.round(scrollLeft / width) : 0;
 }
 
 export function onDesktopIconsScroll(): void {
-  desktopPage.value = pageAtScroll();
+  desktopPage.value = existingPage(pageAtScroll());
 }
 
 export function showPage(page: number): void {

@@ -9,11 +9,11 @@ import { CLOCK_FORMATS, type ClockFormat } from '../../core/clock-formats.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { DesktopFolder, FileShortcut } from '../../core/records/desktop.ts';
 import { store } from '../../core/store.ts';
-import { osStorage } from '../../services/storage.ts';
 import { positiveOr } from '../../widgets/numbers.ts';
 import { normalizeIconLayouts } from '../icons/positions.ts';
 import { refreshShortcutStats } from '../shortcuts/shortcuts.ts';
 import { adoptDockPins, defaultDockPins } from './dock-prefs.ts';
+import { readPref } from './save.ts';
 
 const READERS: Record<string, (stored: unknown) => void> = {
   iconOrder(stored) {
@@ -54,7 +54,7 @@ const READERS: Record<string, (stored: unknown) => void> = {
 export async function loadDesktopPrefs(): Promise<void> {
   store.desktopPrefsLoaded = false;
   try {
-    for (const [key, apply] of Object.entries(READERS)) apply(await osStorage.get(key));
+    for (const [key, apply] of Object.entries(READERS)) apply(await readPref(key));
   } catch {
     // The menu bar already shows the lost connection; the dock should just not be left empty.
     if (store.dockPins.length === 0) store.dockPins = defaultDockPins();

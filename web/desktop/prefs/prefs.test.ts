@@ -77,6 +77,21 @@ test('a load without a connection stays unfinished but fills the dock', async ()
   expect(store).toMatchObject({ desktopPrefsLoaded: false, dockPins: ['chat'] });
 });
 
+test('a reload that was already reading does not undo a change', async () => {
+  const values = { dockPins: ['chat'] };
+  stored(values).mockImplementation(async (key, value) => void Object.assign(values, { [key]: value }));
+  const stale = Promise.withResolvers<unknown>();
+  const get = vi.spyOn(osStorage, 'get');
+  for (const answer of [null, null, null, null, stale.promise]) get.mockReturnValueOnce(Promise.resolve(answer));
+
+  const reload = loadDesktopPrefs();
+  await vi.waitFor(() => expect(get).toHaveBeenCalledWith('dockPins'));
+  pinDockAt('notes', 0);
+  stale.resolve(['chat']);
+  await reload;
+  expect(store.dockPins).toEqual(['notes']);
+});
+
 test('a layout is written only after the one before it, even when that failed', async () => {
   const first = Promise.withResolvers<void>();
   const set = stored({}).mockReturnValueOnce(first.promise);

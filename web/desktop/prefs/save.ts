@@ -9,18 +9,30 @@ const ignore = () => {};
 
 let iconSaveQueue = Promise.resolve();
 
+/** The latest write of each key. */
+const writes = new Map<string, Promise<void>>();
+
+/** Reads a key behind every write of this page, so that a reload cannot take back what the user has just done. */
+export async function readPref(key: string): Promise<unknown> {
+  const write = writes.get(key);
+  await write;
+  const stored = await osStorage.get(key);
+  return writes.get(key) === write ? stored : readPref(key);
+}
+
 export function savePref(key: string, value: unknown, options?: { keepalive: boolean }): void {
-  osStorage.set(key, value, options).catch(ignore);
+  writes.set(key, osStorage.set(key, value, options).catch(ignore));
 }
 
 export function removePref(key: string): void {
-  osStorage.remove(key).catch(ignore);
+  writes.set(key, osStorage.remove(key).catch(ignore));
 }
 
 /** These writes go one at a time, so that in quick dragging an older layout cannot land after a newer one. */
 export function saveIconPos(): void {
   const layouts = normalizeIconLayouts({ version: 2, wide: store.iconPos, narrow: store.narrowIconPos });
   iconSaveQueue = iconSaveQueue.then(() => osStorage.set('iconPos', layouts)).catch(ignore);
+  writes.set('iconPos', iconSaveQueue);
 }
 
 export function forgetIconPos(...keys: string[]): void {

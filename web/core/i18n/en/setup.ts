@@ -14,7 +14,7 @@ export default {
   setupModel: 'Model',
   setupModelPlaceholder: 'The model’s id, as the provider writes it',
   setupBaseUrl: 'API address',
-  setupHint: 'The key is stored encrypted on your server. You can add more providers in Settings.',
+  setupHint: 'The key is kept in your configuration file. You can add more providers in Settings.',
   setupHintBrowser: 'Your browser opens {site}. Approve the sign-in there; there is no key to copy.',
   setupGetKey: 'Get a key',
   setupWaiting: 'Waiting for you to finish in the browser.',

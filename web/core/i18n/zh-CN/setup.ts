@@ -16,7 +16,7 @@ export default {
   setupModel: '模型',
   setupModelPlaceholder: '服务商提供的模型 ID',
   setupBaseUrl: 'API 地址',
-  setupHint: '密钥会加密保存在你的服务端，之后可在“设置”中添加更多服务商。',
+  setupHint: '密钥保存在你的配置文件中，之后可在“设置”中添加更多服务商。',
   setupHintBrowser: '浏览器将打开 {site}，在那里确认登录即可，无需复制密钥。',
   setupGetKey: '获取密钥',
   setupWaiting: '请在浏览器中完成登录。',
