@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HistoryRow } from '../../../src/common/history/rows.ts';
 import type { ClarifyRequest } from '../../../src/common/interaction.ts';
+import type { PlanView } from '../../../src/common/plan.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { clarifyCard } from './cards.ts';
 import { clarifyReady, OTHER_OPTION } from './clarify.ts';
@@ -13,7 +14,7 @@ function fold(events: object[], options?: TurnReducerOptions) {
   return reducer;
 }
 
-const plan = (passed: number) => ({ total: 2, passed, done: passed === 2, steps: [] });
+const plan = (passed: number): PlanView => ({ total: 2, passed, activeStep: null, done: passed === 2, steps: [] });
 const result = (name: string, fields: object) => ({
   e: 'tool_result',
   callId: name,
@@ -122,7 +123,9 @@ test('stored cards show how they ended, until the server says that they still wa
     { kind: 'clarify', id: 'q3', status: 'pending', request: REQUEST },
   ]);
   expect(
-    reducer.prependHistory([{ role: 'tool', name: 'plan', ok: true, preview: 'Set', plan: plan(0) }] as HistoryRow[]),
+    reducer.prependHistory([
+      { role: 'tool', id: '', time: '', callId: '', name: 'plan', ok: true, preview: 'Set', plan: plan(0) },
+    ] as HistoryRow[]),
   ).toBe(1);
   expect(reducer.items).toMatchObject([
     { kind: 'notice', text: 'Set' },

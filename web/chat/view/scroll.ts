@@ -24,6 +24,7 @@ export function useLogScroll(
   let atBottom = true;
   let lastTop = 0;
   let lastHeight = 0;
+  let lastItem: unknown;
 
   function follow(following: boolean): void {
     atBottom = following;
@@ -84,7 +85,10 @@ export function useLogScroll(
     lastHeight = height;
     // In mid-turn a step that folds leaves its space to what comes next, so the text above it does not drop.
     if (props.busy && grew) holdHeight(`${height}px`);
-    if (props.autoScroll && (grew || atBottom)) toEnd(false);
+    // A step that the reader has unfolded is no news.
+    const news = grew && (props.busy || props.items?.at(-1) !== lastItem);
+    lastItem = props.items?.at(-1);
+    if (props.autoScroll && (news || atBottom)) toEnd(false);
   }
 
   const observer = new ResizeObserver(onResize);

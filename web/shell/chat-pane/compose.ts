@@ -1,6 +1,7 @@
 // The unsent message. One is live, in the composer; every other tab keeps a snapshot of its own.
 
 import { computed, onBeforeUnmount, reactive, watch } from 'vue';
+import { formatRefMarker, MENTION_MARKER_KINDS, parseRefMarkers } from '../../../src/common/ref-markers.ts';
 import type { ComposerPin } from '../../chat/composer/contract.ts';
 import { readComposerDraft, writeComposerDraft } from '../../chat/drafts.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
@@ -17,6 +18,14 @@ interface Owner {
 }
 
 const emptyRecord = (): ComposeRecord => ({ draft: '', mentions: [], pending: [], scope: null });
+
+/** The words and mentions of a draft, whose text also holds the markers of its files and pins. */
+function withoutAttachments(draft: string): string {
+  const kept = parseRefMarkers(draft).parts.filter(
+    (part) => part.type === 'text' || MENTION_MARKER_KINDS.has(part.kind),
+  );
+  return kept.map((part) => (part.type === 'text' ? part.text : formatRefMarker(part))).join('');
+}
 
 export type PaneCompose = ReturnType<typeof usePaneCompose>;
 
@@ -56,7 +65,9 @@ export function usePaneCompose(win: WindowRecord) {
     owner = tab;
     if (!previous || previous === tab) return;
     const { draft, mentions } = (previous.compose = readPickCompose());
-    writePickCompose(tab.compose ?? (fresh || tab.bucket === previous.bucket ? {} : { draft, mentions }));
+    writePickCompose(
+      tab.compose ?? (fresh || tab.bucket === previous.bucket ? {} : { draft: withoutAttachments(draft), mentions }),
+    );
   }
 
   /** The last tab has gone, and its unsent message with it. */

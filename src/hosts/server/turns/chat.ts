@@ -53,7 +53,9 @@ export function createChatRoad(
     const agentSkill = asText(msg.agentSkill).trim().slice(0, SKILL_NAME_MAX);
     const preamble = introduceApp(slot, msg.app);
     return {
-      ...(prompt ? { content, modelPrompt: preamble + prompt } : { content: preamble + content }),
+      content,
+      // The introduction is for the model; it belongs neither in the user's bubble nor in the chat's title.
+      ...((prompt || preamble) && { modelPrompt: preamble + (prompt || content) }),
       ...(agentSkill && { userMeta: { agentSkill } }),
     };
   }

@@ -8,7 +8,7 @@ export default {
   allowSession: '本次对话内已允许',
   allowAlways: '已始终允许',
   allowSessionDir: '本次对话内允许写入 {dir}',
-  confirmTitle: '需要你的批准',
+  confirmTitle: '操作审批',
   confirmExpired: '已过期',
 
   clarifyTitle: '先确认几个问题',
@@ -37,6 +37,8 @@ export default {
   thinkingCollapse: '收起',
   toolRunSteps: '{n} 个步骤',
   toolRunWithThink: '思考及 {n} 个步骤',
+  toolRunStepsOne: '1 个步骤',
+  toolRunWithThinkOne: '思考及 1 个步骤',
   toolPrompt: '提示词',
   roundProcess: '{n} 个步骤',
   roundProcessToggle: '展开或收起过程',
