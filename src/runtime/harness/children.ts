@@ -93,6 +93,8 @@ function inherited(parent: AgentHarness, options: HarnessOptions): Omit<HarnessO
     paths,
     logger,
     channel: `subagent:${parent.session.id}`,
+    // No reload: the child's narrowed configuration must not replace the connections that others are using.
+    externalMcp: { getManager: () => parent.mcp, ready: parent.mcpReady, reload: parent.mcpReady },
     knowledgeProvider: parent.knowledge,
     hooks: { resolveMissingPath, onSubagentEvent, appVerify, appControl },
     extraTools,

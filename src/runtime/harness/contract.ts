@@ -9,6 +9,7 @@ import type { BreakdownEntry } from '../../common/context-breakdown.ts';
 import type { Language } from '../../common/language.ts';
 import type { MessageMeta, UserMessage } from '../../common/message/record.ts';
 import type { SkillRecord } from '../../common/skill.ts';
+import type { McpManager } from '../../features/mcp/manager.ts';
 import type { I18n } from '../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
@@ -77,6 +78,9 @@ export interface AgentHarness {
   readonly knowledgeBound: string[];
   readonly skills: readonly SkillRecord[];
   readonly registry: ToolRegistry;
+  readonly mcp: McpManager | null;
+  /** Settles when the MCP servers have connected or failed, and their tools are in the registry. */
+  mcpReady(): Promise<void>;
   /** One object for the harness's whole life, which always acts on the policy in force. */
   readonly security: SecurityPolicy;
   readonly workspaceRoot: string;

@@ -3,6 +3,7 @@ import { createAccess } from './access.ts';
 import { superviseChildren } from './children.ts';
 import type { AgentHarness } from './contract.ts';
 import { openConversation } from './conversation.ts';
+import { linkMcp } from './mcp.ts';
 import type { HarnessOptions } from './options.ts';
 import { createPromptSource } from './prompt-source.ts';
 import { createReloader, verifyModel } from './reload.ts';
@@ -16,6 +17,7 @@ export function createHarness(options: HarnessOptions): AgentHarness {
   const refused = verifyModel(options.config, options);
   if (refused) throw new Error(refused.error);
 
+  const mcp = linkMcp(options);
   let services = createServices(options.config, options);
   const getServices = () => services;
   const access = createAccess(options, getServices);
@@ -28,6 +30,7 @@ export function createHarness(options: HarnessOptions): AgentHarness {
     access.applyWorkspace(conversation.session);
     prompts.reset();
     registry = buildRegistry(harness, options);
+    mcp.rebuildMcp(harness);
     shelf.reloadSkills();
   }
 
@@ -53,7 +56,7 @@ export function createHarness(options: HarnessOptions): AgentHarness {
     compactNow: conversation.compactNow,
     async saveState() {
       supervisor.dispose();
-      await conversation.release();
+      await conversation.release().finally(mcp.close);
     },
     dispose() {
       const { session } = conversation;
@@ -104,6 +107,10 @@ export function createHarness(options: HarnessOptions): AgentHarness {
     get skills() {
       return shelf.skills;
     },
+    get mcp() {
+      return mcp.getManager();
+    },
+    mcpReady: mcp.ready,
     get registry() {
       return registry;
     },
@@ -137,6 +144,7 @@ export function createHarness(options: HarnessOptions): AgentHarness {
   const turns = createTurns(harness, options, { prompts, shelf });
   const supervisor = superviseChildren(harness, options, { createHarness, askUser: turns.askUser });
   let registry = buildRegistry(harness, options);
+  mcp.rebuildMcp(harness);
   shelf.reloadSkills();
   return harness;
 }

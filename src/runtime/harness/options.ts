@@ -11,6 +11,7 @@ import type { SubagentEvent } from '../../common/protocol/payloads/turn.ts';
 import type { SubagentSnapshot } from '../../common/subagent.ts';
 import type { Messaging } from '../../features/dialogue/messaging.ts';
 import type { SessionApi } from '../../features/dialogue/session-api.ts';
+import type { McpSource } from '../../features/mcp/shared.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import type { RestartAnswer, RestartStatus } from '../../platform/foundation/restart/restarter.ts';
@@ -94,6 +95,8 @@ export interface HarnessOptions {
   extraTools?: readonly Tool[] | null;
   promptExtra?: { persona?: string; disableSections?: readonly PromptSection[] } | null;
   skillDirsOverride?: readonly string[] | null;
+  /** The caller's MCP connections; the harness then opens and closes none. */
+  externalMcp?: McpSource | null;
   memoryProvider?: MemoryProvider | null;
   /** Stays the caller's to close. */
   knowledgeProvider?: KnowledgeProvider | null;

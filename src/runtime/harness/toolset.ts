@@ -8,6 +8,8 @@ import { createSessionTool } from '../../features/dialogue/session-tool.ts';
 import { createSubagentTool } from '../../features/dialogue/subagent-tool.ts';
 import { createHooksTool } from '../../features/automation/hooks-tool.ts';
 import { createTasksTool } from '../../features/automation/tasks-tool.ts';
+import { createMcpTool } from '../../features/mcp/tool.ts';
+import { createLiveTool } from '../../features/media/live-tool.ts';
 import { builtinTools } from '../builtin-tools.ts';
 import { subagentCapable } from './children.ts';
 import { createOstrelTool } from '../ostrel/tool.ts';
@@ -41,14 +43,21 @@ function ownTools(harness: AgentHarness, options: HarnessOptions): (Tool | false
       getEnabled: () => harness.config.skills.enabled,
       getSecurity: () => harness.security,
     }),
-    createOstrelTool({ harness, hooks: options.hooks ?? {} }),
+    createOstrelTool({ harness, hooks: options.hooks ?? {}, getMcp: () => harness.mcp }),
     createTasksTool(paths, { getI18n }),
     createHooksTool(paths, { getI18n }),
     createSessionTool({ getI18n, getApi }),
     createMessageTool({ getI18n }),
+    createLiveTool({ getI18n, getMcp: () => harness.mcp }),
     config.agent.clarify !== false && createClarifyTool({ getI18n }),
     config.agent.planning !== false && createPlanTool({ getI18n, getApi }),
     config.agent.planning !== false && createReflectTool({ getI18n, getApi }),
+    createMcpTool({
+      getManager: () => harness.mcp,
+      getI18n,
+      configPath: paths.config,
+      reloadConfig: harness.reloadConfig,
+    }),
     subagentCapable(config, options) && createSubagentTool({ getI18n, getSupervisor: () => harness.supervisor }),
   ];
 }

@@ -1,6 +1,6 @@
 import type { ToolContext } from '../../agent/tools/context.ts';
 import type { ToolResult } from '../../agent/tools/result.ts';
-import type { McpServerStatus } from '../../features/mcp/status.ts';
+import type { McpServerStatus } from '../../common/mcp.ts';
 import type { AgentHarness } from '../harness/contract.ts';
 import type { HarnessHooks } from '../harness/options.ts';
 

@@ -7,6 +7,7 @@ import { errorMessage, errorTrace } from '../../../common/errors.ts';
 import { genId } from '../../../common/ids.ts';
 import { isOneOf } from '../../../common/json.ts';
 import type { MessageMeta } from '../../../common/message/record.ts';
+import { MCP_TOOL_PREFIX } from '../../../features/mcp/server-tools.ts';
 import { loadConfig } from '../../../platform/foundation/config/store.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
@@ -66,6 +67,7 @@ export async function runToolCli({ config, paths, logger }: Run, argv: string[])
 
   let outcome: Outcome;
   try {
+    if (actionName === 'list' || toolName.startsWith(MCP_TOOL_PREFIX) || toolName === 'mcp') await harness.mcpReady();
     outcome = await action(harness, options, toolName);
   } catch (error) {
     const wantsEnvelope = action === runCall && !options['--raw'];

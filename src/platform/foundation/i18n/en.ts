@@ -26,3 +26,7 @@ export { default as onboarding } from './en/onboarding.ts';
 export { default as terminalChat } from './en/terminal-chat.ts';
 export { default as ostrelTool } from './en/ostrel-tool.ts';
 export { default as automationTools } from './en/automation-tools.ts';
+export { default as mcp } from './en/mcp.ts';
+export { default as knowledgeKernel } from './en/knowledge-kernel.ts';
+export { default as toolsMedia } from './en/tools-media.ts';
+export { default as knowledgeIngest } from './en/knowledge-ingest.ts';

@@ -26,3 +26,7 @@ export { default as onboarding } from './zh-CN/onboarding.ts';
 export { default as terminalChat } from './zh-CN/terminal-chat.ts';
 export { default as ostrelTool } from './zh-CN/ostrel-tool.ts';
 export { default as automationTools } from './zh-CN/automation-tools.ts';
+export { default as mcp } from './zh-CN/mcp.ts';
+export { default as knowledgeKernel } from './zh-CN/knowledge-kernel.ts';
+export { default as toolsMedia } from './zh-CN/tools-media.ts';
+export { default as knowledgeIngest } from './zh-CN/knowledge-ingest.ts';

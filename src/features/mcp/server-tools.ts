@@ -1,0 +1,71 @@
+import type { ToolParameters } from '../../agent/tools/parameters.ts';
+import { fail } from '../../agent/tools/result.ts';
+import type { Tool } from '../../agent/tools/tool.ts';
+import type { McpServerDef } from '../../common/config.ts';
+import { errorMessage } from '../../common/errors.ts';
+import { asText, type JsonObject } from '../../common/json.ts';
+import { type I18n, tEnglish } from '../../platform/foundation/i18n/i18n.ts';
+import { sanitizeFunctionParameters } from '../../platform/llm/providers/tool-schema.ts';
+import type { McpCallResult, McpToolDefinition } from './client.ts';
+
+export const MCP_TOOL_PREFIX = 'mcp__';
+
+export interface McpToolInfo {
+  server: string;
+  /** The server's own name for it. */
+  name: string;
+  /** The agent's name for it. */
+  fullName: string;
+  description: string;
+  inputSchema: unknown;
+}
+
+export type GetI18n = () => I18n | null | undefined;
+
+export function sanitizeMcpName(name: string): string {
+  return /[^_](?:.*[^_])?/.exec(name.replace(/[^\w-]+/g, '_'))?.[0] ?? 'x';
+}
+
+export function mcpToolName(server: string, tool: string): string {
+  return `${MCP_TOOL_PREFIX}${sanitizeMcpName(server)}__${sanitizeMcpName(tool)}`;
+}
+
+export function describeTool(server: string, { name, description, inputSchema }: McpToolDefinition): McpToolInfo {
+  return { server, name, fullName: mcpToolName(server, name), description: asText(description), inputSchema };
+}
+
+/** Why no model can be told of the tool; empty when it can. One such schema would fail every request that holds it. */
+export function schemaProblem(tool: McpToolInfo): string {
+  try {
+    sanitizeFunctionParameters(parametersOf(tool), { name: tool.fullName });
+    return '';
+  } catch (error) {
+    return errorMessage(error);
+  }
+}
+
+function parametersOf({ inputSchema }: McpToolInfo): ToolParameters {
+  // `schemaProblem` has kept out whatever is no object schema.
+  return (inputSchema ?? { type: 'object', properties: {} }) as ToolParameters;
+}
+
+function toolAutoApproved({ autoApprove }: McpServerDef, tool: string): boolean {
+  return autoApprove === true || (Array.isArray(autoApprove) && autoApprove.includes(tool));
+}
+
+type CallTool = (server: string, tool: string, args: JsonObject) => Promise<McpCallResult>;
+
+export function toAgentTool(tool: McpToolInfo, def: McpServerDef, callTool: CallTool, getI18n?: GetI18n): Tool {
+  const { server, name, fullName, description } = tool;
+  const translator = () => getI18n?.()?.t ?? tEnglish;
+  return {
+    name: fullName,
+    description: translator()('mcp.toolPrefix', { server, description: description || name }),
+    parameters: parametersOf(tool),
+    danger: toolAutoApproved(def, name) ? 'safe' : 'confirm',
+    handler: (args) =>
+      callTool(server, name, args).catch((error: unknown) =>
+        fail(translator()('mcp.callFailed', { server, tool: name, message: errorMessage(error) })),
+      ),
+  };
+}
