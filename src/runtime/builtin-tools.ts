@@ -1,6 +1,7 @@
 import { ToolRegistry } from '../agent/tools/registry.ts';
 import type { Tool } from '../agent/tools/tool.ts';
 import { createExecTool } from '../features/exec/exec-tool.ts';
+import { createLlmTool } from '../features/media/llm-tool.ts';
 import {
   createEditFileTool,
   createGrepTool,
@@ -19,6 +20,7 @@ const BUILTIN_TOOLS: readonly ((t: Translate) => Tool)[] = [
   createListDirTool,
   createGrepTool,
   createSendFileTool,
+  createLlmTool,
   createExecTool,
 ];
 

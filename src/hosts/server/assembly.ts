@@ -24,7 +24,7 @@ import type { SessionSlot } from './sessions/slot.ts';
 import { sessionHooks, turnEndHook } from './sessions/wiring.ts';
 import { createGlobalState, type GlobalState } from './state.ts';
 import { createSystemInfo } from './system/info.ts';
-import { createProcesses, jobProcesses, subagentProcesses } from './system/processes.ts';
+import { createProcesses, jobProcesses, liveProcesses, subagentProcesses } from './system/processes.ts';
 import { startRestarter } from './system/restart.ts';
 import type { GetChannels } from './turns/im-channels.ts';
 import { createMessaging } from './turns/messaging.ts';
@@ -75,7 +75,7 @@ export function assemble(core: Core) {
   const tasks = startTasks(core, { store, sessions, runner: turns, hooks, getChannels, restartQueued });
   const restarter = startRestarter(core, { slots, tasks, hooks });
 
-  const processes = createProcesses(logger, settings.t, [jobProcesses, subagentProcesses(slots)]);
+  const processes = createProcesses(logger, settings.t, [jobProcesses, liveProcesses, subagentProcesses(slots)]);
   const info = createSystemInfo(core, { sessions, tasks, processes, restarter, getApps: () => apps.getApps() });
 
   /** What the agent of one session can ask of the server. */

@@ -1,6 +1,8 @@
+import { sharedLiveStreams } from '../../../features/media/live-streams.ts';
 import type { Services } from '../assembly.ts';
 import type { OpHandlers } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
+import { relayLiveStreams } from '../sessions/live-relay.ts';
 import { accountOps } from './account-ops.ts';
 import { appOps } from './app-ops.ts';
 import { configOps } from './config-ops.ts';
@@ -34,6 +36,7 @@ export function opTable(core: Core, services: Services): OpHandlers {
     ...appOps(core, services.apps),
     ...invokeOps(core, services.appTools, permissions),
     ...mountOps(services.mounts),
+    ...relayLiveStreams(core, sessions.slots, sharedLiveStreams),
     ...taskOps(core, tasks),
     ...systemOps(core, services),
   };

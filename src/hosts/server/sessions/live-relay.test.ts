@@ -1,38 +1,26 @@
 import { expect, test } from 'vitest';
-import { whenDone } from '../../../../test/support/lifetime.ts';
-import { serverSetting } from '../../../../test/support/server.ts';
-import { createCore } from '../core.ts';
-import { type LiveEvent, relayLiveStreams } from './live-relay.ts';
-import { createSlots } from './slots.ts';
+import { writeTree } from '../../../../test/support/home.ts';
+import { call } from '../../../../test/support/model.ts';
+import { startServer } from '../../../../test/support/server.ts';
+import { sharedLiveStreams } from '../../../features/media/live-streams.ts';
 
-test("live frames go to their session's watchers, and streams end with their session and with the server", async () => {
-  const core = createCore((await serverSetting()).options);
-  const slots = createSlots(core, () => ({}));
-  whenDone(() => slots.closeAll());
-  const listeners = new Set<(event: LiveEvent) => void>();
-  const stopped: string[] = [];
-  relayLiveStreams(core, slots, {
-    subscribe: (listener) => (listeners.add(listener), () => listeners.delete(listener)),
-    stop: (id) => stopped.push(id),
-    stopBySession: (sid) => stopped.push(sid),
-    stopAll: () => stopped.push('all'),
+test("live frames go to their session's watchers only, and streams end on request and with the server", async () => {
+  const start = call('live', { action: 'start', source: 'file', input: 'view.png' });
+  const { server, workspace, openSession } = await startServer({
+    steps: [start, start, 'Showing.'],
+    config: { security: { approval: 'auto' } },
   });
+  writeTree(workspace, { 'view.png': 'hi' });
+  const [{ socket, chat }, bystander] = [await openSession(), await openSession()];
 
-  const received: unknown[] = [];
-  const slot = slots.openSlot();
-  slots.watch(slot, {
-    id: 'c',
-    watched: new Set(),
-    closed: false,
-    send: (text) => void received.push(JSON.parse(text)),
-    close() {},
-  });
-  for (const sessionId of ['sess_closed', slot.sid]) {
-    for (const listener of listeners) listener({ type: 'frame', streamId: 's', sessionId, data: Buffer.from('hi') });
-  }
-  expect(received).toEqual([{ e: 'live_frame', sid: slot.sid, streamId: 's', data: 'data:image/jpeg;base64,aGk=' }]);
+  await chat('Show it');
+  const { streamId, name } = await socket.next('live_start');
+  expect([name, (await socket.next('live_frame')).data]).toEqual(['view.png', 'data:image/png;base64,aGk=']);
+  socket.send('live_stop', { streamId });
+  expect(await socket.next('live_stop')).toMatchObject({ streamId, reason: 'stopped' });
+  expect(bystander.socket.frames.filter(({ e }) => e.startsWith('live_'))).toEqual([]);
 
-  await slots.closeSlot(slot.sid);
-  core.lifetime.end();
-  expect([stopped, listeners.size]).toEqual([[slot.sid, 'all'], 0]);
+  expect(sharedLiveStreams.list()).toHaveLength(1);
+  await server.close();
+  expect(sharedLiveStreams.list()).toEqual([]);
 });

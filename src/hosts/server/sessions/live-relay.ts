@@ -1,26 +1,13 @@
 import { asText } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
+import type { LiveStreamEvent, LiveStreams } from '../../../features/media/live-streams.ts';
 import type { OpHandlers } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
 import type { Slots } from './slots.ts';
 
-export type LiveEvent = { streamId: string; sessionId: string } & (
-  | { type: 'start'; name?: string; meta?: { fps?: number } }
-  | { type: 'frame'; data: Buffer; mime?: string }
-  | { type: 'stop'; reason?: string; detail?: string }
-);
-
-/** The live capture streams of this process, as far as the server deals with them. */
-export interface LiveStreams {
-  subscribe(listener: (event: LiveEvent) => void): () => void;
-  stop(streamId: string): unknown;
-  stopBySession(sid: string): unknown;
-  stopAll(): unknown;
-}
-
 /** Shows each session's live captures to its watchers, and ends them with the session. Gives the op that stops one. */
 export function relayLiveStreams({ bus, lifetime }: Core, slots: Slots, streams: LiveStreams): OpHandlers {
-  function onLiveEvent(event: LiveEvent): void {
+  function onLiveEvent(event: LiveStreamEvent): void {
     const slot = slots.get(event.sessionId);
     if (!slot?.clients.size) return;
     const { streamId } = event;
@@ -29,19 +16,19 @@ export function relayLiveStreams({ bus, lifetime }: Core, slots: Slots, streams:
         return bus.broadcastSlot(slot, {
           e: 'live_start',
           streamId,
-          name: event.name ?? '',
-          fps: event.meta?.fps ?? 0,
+          name: event.name,
+          fps: event.meta.fps ?? 0,
         });
       case 'frame': {
-        const data = `data:${event.mime || 'image/jpeg'};base64,${event.data.toString('base64')}`;
+        const data = `data:${event.mime};base64,${event.data.toString('base64')}`;
         return bus.broadcastSlot(slot, { e: 'live_frame', streamId, data });
       }
       case 'stop':
         return bus.broadcastSlot(slot, {
           e: 'live_stop',
           streamId,
-          reason: event.reason ?? '',
-          detail: event.detail ?? '',
+          reason: event.reason,
+          detail: event.detail,
         });
     }
   }

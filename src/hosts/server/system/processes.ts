@@ -1,5 +1,6 @@
 import type { ProcessView } from '../../../common/process-view.ts';
 import { sharedJobs } from '../../../features/exec/jobs.ts';
+import { sharedLiveStreams } from '../../../features/media/live-streams.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import {
@@ -43,6 +44,20 @@ export const jobProcesses: ProcessSource = (t) =>
     canStop: status === 'running',
     stop: () => sharedJobs.kill(id),
     meta: { sessionId, command: command.slice(0, 120) },
+  }));
+
+export const liveProcesses: ProcessSource = (t) =>
+  sharedLiveStreams.list().map(({ id, name, pid, startAt, sessionId, command }) => ({
+    id: `live:${id}`,
+    kind: 'live',
+    title: t('web.proc.live', { name: name || id }),
+    role: t('web.proc.liveRole'),
+    pid: pid ?? undefined,
+    status: 'running',
+    startAt,
+    canStop: true,
+    stop: () => sharedLiveStreams.stop(id),
+    meta: { sessionId, command: command.slice(0, 80) },
   }));
 
 export function subagentProcesses(slots: Slots): ProcessSource {

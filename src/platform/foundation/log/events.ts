@@ -192,6 +192,7 @@ type Domains = typeof EVENTS;
 /** Names that a single component writes and nobody looks up. */
 type ComponentEvent =
   | 'llm.image_downgrade_save'
+  | 'llm_model_fallback'
   | 'mcp.parse'
   | 'mcp.connect'
   | 'mcp.tools'

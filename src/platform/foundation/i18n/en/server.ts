@@ -66,6 +66,8 @@ export default {
 
   'web.proc.job': 'Job: {command}',
   'web.proc.jobRole': 'A command running in the background',
+  'web.proc.live': 'Live view: {name}',
+  'web.proc.liveRole': 'A picture stream shown in a preview window',
   'web.proc.subagent': 'Sub-agent: {name}',
   'web.proc.subagentRole': 'Works on a part of a task for another session',
   'web.systemJobNotFound': 'No running job has the id {id}.',

@@ -66,6 +66,8 @@ export default {
 
   'web.proc.job': '作业：{command}',
   'web.proc.jobRole': '在后台运行的命令',
+  'web.proc.live': '实时画面：{name}',
+  'web.proc.liveRole': '在预览窗口中显示的画面流',
   'web.proc.subagent': '子代理：{name}',
   'web.proc.subagentRole': '替另一个会话分担部分任务',
   'web.systemJobNotFound': '没有正在运行的作业 {id}。',
