@@ -109,3 +109,8 @@ export function sharedDbBridge(): DbBridge {
   if (!shared || shared.closed) shared = createDbBridge();
   return shared;
 }
+
+/** Lets go of an index file. Where no worker runs, or it dies meanwhile, the file is closed already. */
+export async function closeIndexFile(db: DbBridge, role: Role, file: string): Promise<void> {
+  if (db.roles().includes(role)) await db.call(role, file, 'db.close').catch(() => {});
+}

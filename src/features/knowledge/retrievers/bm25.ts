@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import type { Allowed, BatchResult, EntrySource, IndexableEntry, ReindexResult, Retriever } from '../contracts.ts';
-import { type DbBridge, sharedDbBridge } from '../index/bridge.ts';
+import { closeIndexFile, type DbBridge, sharedDbBridge } from '../index/bridge.ts';
 import type { ChunkOptions } from '../index/entry-text.ts';
 import { CAN_BACKUP, KB_DB_FILE } from '../index/schema.ts';
 import { tokenize } from '../text/tokenize.ts';
@@ -87,7 +87,6 @@ export function createBm25Retriever({ dir, db = sharedDbBridge(), options: given
     indexedIds: async () => new Map(await db.call('kb', file, 'fts.indexedIds')),
     hasEntry: (id) => db.call('kb', file, 'fts.hasEntry', { id }),
     compact: () => db.call('kb', file, 'db.housekeep'),
-    // It fails only when the worker is gone, and then the file is closed too.
-    close: () => db.call('kb', file, 'db.close').catch(() => null),
+    close: () => closeIndexFile(db, 'kb', file),
   } satisfies Retriever;
 }

@@ -12,7 +12,7 @@ import type {
   IndexableEntry,
   Retriever,
 } from '../contracts.ts';
-import { type DbBridge, sharedDbBridge } from '../index/bridge.ts';
+import { closeIndexFile, type DbBridge, sharedDbBridge } from '../index/bridge.ts';
 import type { ChunkOptions } from '../index/entry-text.ts';
 import { VEC_DB_FILE } from '../index/schema.ts';
 import type { PendingChunk } from '../index/vec/write-ops.ts';
@@ -159,7 +159,6 @@ export function createVectorRetriever({
     indexedIds: async () => new Map(await db.call('vec', file, 'vec.indexedIds')),
     hasEntry: (id) => db.call('vec', file, 'vec.hasEntry', { id }),
     compact: () => db.call('vec', file, 'db.housekeep', { model: model() }),
-    // It fails only when the worker is gone, and then the file is closed too.
-    close: () => db.call('vec', file, 'db.close').catch(() => null),
+    close: () => closeIndexFile(db, 'vec', file),
   } satisfies Retriever;
 }

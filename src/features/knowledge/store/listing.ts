@@ -103,6 +103,22 @@ export function createListing({ database, db, mirror, tagPaths, reader }: StoreC
 
     allEntries: (): EntryMeta[] => everyEntry().map((meta) => ({ ...meta })),
 
+    /** The entries that share two tags or more with this one, those with the greatest overlap first. */
+    closestByTags(id: string, limit: number): EntryMeta[] {
+      const tagCount = (entry: string) => `(SELECT count(*) FROM entry_tags WHERE entry_id = ${entry})`;
+      const ids = db.column(
+        `SELECT e.id FROM (
+           SELECT entry_id, count(*) AS shared FROM entry_tags
+           WHERE tag_id IN (SELECT tag_id FROM entry_tags WHERE entry_id = ?1) AND entry_id <> ?1
+           GROUP BY entry_id HAVING shared >= 2
+         ) CROSS JOIN entries e ON e.id = entry_id WHERE trashed_at IS NULL
+         ORDER BY 1.0 * shared / (${tagCount('?1')} + ${tagCount('e.id')} - shared) DESC, e.rowid LIMIT ?2`,
+        id,
+        limit,
+      );
+      return reader.metasOf(ids);
+    },
+
     /** Every live entry in id order, read a batch at a time. No cursor stays open, so the store may be used between. */
     *iterEntries({ batch = 500 } = {}): Generator<EntryMeta & { bodyEmpty: boolean }> {
       for (let last: string | undefined = ''; last !== undefined;) {

@@ -1,0 +1,65 @@
+import type { Modality } from './entry.ts';
+
+export const SEARCH_MODES = ['keyword', 'semantic', 'hybrid'] as const;
+export type SearchMode = (typeof SEARCH_MODES)[number];
+
+export const SEARCH_MAX_TOP_N = 200;
+
+/** An entry must meet every condition. */
+export interface SearchFilter {
+  /** Each of these or, unless `tagsExact`, a tag below it. */
+  tags?: string[];
+  tagsExact?: true;
+  modality?: string;
+  /** Text within the entry's source. */
+  source?: string;
+  /** Bounds on `updatedAt`, compared as text. */
+  since?: string;
+  until?: string;
+  pinned?: true;
+  /** The month of creation, as `YYYY-MM`. */
+  month?: string;
+  /** A document, by id or path, and all below it. */
+  under?: string;
+}
+
+/** Counted from 1, both inclusive. */
+export type LineSpan = { whole: true } | { lineStart: number; lineEnd: number };
+
+export interface Cite {
+  kb: string;
+  id: string;
+  heading: string;
+  /** These three place a passage in the body. */
+  chunkIdx?: number;
+  offset?: number;
+  length?: number;
+  lineStart?: number;
+  lineEnd?: number;
+  whole?: true;
+}
+
+export interface SearchHit {
+  kb: string;
+  id: string;
+  /** `<kb>/<id>`, and `#<chunk>` for a passage. */
+  ref: string;
+  title: string;
+  path: string;
+  tags: string[];
+  modality: Modality;
+  source: string;
+  heading: string;
+  score: number;
+  snippet: string;
+  attachments: string[];
+  cite: Cite;
+}
+
+export interface SearchResult {
+  hits: SearchHit[];
+  /** The mode that really served. */
+  mode: SearchMode;
+  /** Meaning was asked for, and only keywords could be had. */
+  degraded: boolean;
+}
