@@ -1,4 +1,4 @@
-import { cpSync, existsSync } from 'node:fs';
+import { cpSync } from 'node:fs';
 import { join } from 'node:path';
 import vue from '@vitejs/plugin-vue';
 import { build as bundle } from 'rolldown';
@@ -24,7 +24,6 @@ export async function buildWeb(): Promise<void> {
     input: join(ROOT, 'src/common/protocol/names.ts'),
     output: { file: join(WEB_OUT, 'ws_events.js'), comments: false },
   });
-  if (!existsSync(join(WEB, 'index.html'))) return;
   await build({
     configFile: false,
     root: WEB,

@@ -1,4 +1,5 @@
-import { clamp, numberOr } from './numbers.ts';
+import { clamp } from '../../src/common/clamp.ts';
+import { numberOr } from './numbers.ts';
 
 const TITLE_SEARCH_POP_MIN_W = 260;
 const TITLE_SEARCH_POP_MAX_W = 440;

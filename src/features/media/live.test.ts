@@ -41,9 +41,9 @@ function liveBench(
   };
 }
 
-test('a JPEG stream gives the same frames however it is cut, and an oversized one is dropped', () => {
+test('a JPEG stream gives the same frames however it is cut, and an oversized one is dropped', async () => {
   const bytes = Buffer.from('00ff' + 'ffd8ff00ffd9' + 'd8' + 'ffd8ffd9' + 'ffd801', 'hex');
-  fc.assert(
+  await fc.assert(
     fc.property(fc.uniqueArray(fc.nat(bytes.length)), (cuts) => {
       const split = createMjpegSplitter(100);
       const edges = [0, ...cuts.sort((a, b) => a - b)];

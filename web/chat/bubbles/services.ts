@@ -1,6 +1,6 @@
 import { inject, type InjectionKey, provide } from 'vue';
 import type { MessageKey, MessageVars } from '../../core/i18n/translate.ts';
-import { escapeHtml } from '../../widgets/markdown/escape-html.ts';
+import { escapeHtml } from '../../../src/common/escape-html.ts';
 
 /** What drawing a reply takes. An app has all four on its `os`. */
 export interface BubbleServices {

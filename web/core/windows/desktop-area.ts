@@ -1,4 +1,4 @@
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import type { Size } from '../records/window.ts';
 import { store } from '../store.ts';
 import { resolveOsStyle } from '../window-style.ts';

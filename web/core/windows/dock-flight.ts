@@ -1,7 +1,7 @@
 // Windows fly into their dock icon and out of it. This only draws: the window's state has changed already.
 
 import { nextTick } from 'vue';
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import { prefersReducedMotion } from '../platform.ts';
 import type { WindowRecord } from '../records/window.ts';
 import { dockIconElFor, windowEl } from './elements.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 
 /** The centre and size of the dock element at which a flight ends, in viewport pixels. */
 export interface FlightAnchor {

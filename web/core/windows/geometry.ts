@@ -1,4 +1,4 @@
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import type { Rect, Size } from '../records/window.ts';
 
 export const MIN_WINDOW: Size = { width: 320, height: 220 };

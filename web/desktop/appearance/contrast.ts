@@ -1,7 +1,7 @@
 // Keeps the icons' labels and the menu bar readable on any wallpaper, by looking at what lies behind them.
 
 import { MENUBAR_H } from '../../core/windows/desktop-area.ts';
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import { isDark, luminance, wallpaperImageUrl, wallpaperLuminance } from './colours.ts';
 import { applyLabelTokens } from './tokens.ts';
 

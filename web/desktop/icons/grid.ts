@@ -2,7 +2,8 @@
 
 import { asRecord } from '../../../src/common/json.ts';
 import type { IconCell, IconPositionMap } from '../../core/records/desktop.ts';
-import { clamp, numberOr, positiveOr } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
+import { numberOr, positiveOr } from '../../widgets/numbers.ts';
 
 export const DESKTOP_ICON_CELL_W = 86;
 export const DESKTOP_ICON_CELL_H = 105;

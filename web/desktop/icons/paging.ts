@@ -1,7 +1,7 @@
 // The pages of the narrow desktop, which scroll sideways and snap.
 
 import { ref, shallowRef } from 'vue';
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import { isWithin } from '../listeners.ts';
 import { clearDrop, dragKey, type DragPoint } from './drag-state.ts';
 import { desktopNarrow, desktopPages } from './layout.ts';

@@ -1,5 +1,5 @@
 import { findApp, store } from '../../core/store.ts';
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import { savePref } from './save.ts';
 
 export const DEFAULT_DOCK_PINS: readonly string[] = ['chat'];

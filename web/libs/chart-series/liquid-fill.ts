@@ -1,5 +1,5 @@
 import type { CustomSeriesRenderItem } from 'echarts';
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import { itemColour, lengthOf, payloadOf, textColour } from './render-pass.ts';
 
 type Length = number | string;

@@ -1,6 +1,6 @@
 import { t } from '../../core/i18n/translate.ts';
 import type { Size } from '../../core/records/window.ts';
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 import { encodeCanvas } from './dom-capture.ts';
 import { waitFrames, waitVideoFrame } from './frame-waits.ts';
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../widgets/markdown/escape-html.ts';
+import { escapeHtml } from '../../../src/common/escape-html.ts';
 
 export interface MathSegment {
   /** The formula without its delimiters. */

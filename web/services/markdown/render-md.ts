@@ -1,5 +1,5 @@
 import { Marked } from 'marked';
-import { escapeHtml } from '../../widgets/markdown/escape-html.ts';
+import { escapeHtml } from '../../../src/common/escape-html.ts';
 import { externalLinkHtml } from '../../widgets/markdown/linkify.ts';
 import { codeBlockHtml, renderMarkdown } from '../../widgets/markdown/render-markdown.ts';
 import { safeHref, safeImgSrc } from '../../widgets/markdown/safe-urls.ts';

@@ -7,7 +7,7 @@ import { focusWindow } from '../../core/windows/focus.ts';
 import { MIN_WINDOW, rectOf } from '../../core/windows/geometry.ts';
 import { clearWindowLayout } from '../../core/windows/layout.ts';
 import { followPointer } from '../../widgets/follow-pointer.ts';
-import { clamp } from '../../widgets/numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 
 export const RESIZE_DIRS = ['n', 's', 'e', 'w', 'ne', 'nw', 'se', 'sw'] as const;
 

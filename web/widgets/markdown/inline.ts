@@ -1,4 +1,4 @@
-import { escapeHtml, unescapeHtml } from './escape-html.ts';
+import { escapeHtml, unescapeHtml } from '../../../src/common/escape-html.ts';
 import { type ImageResolver, safeHref, safeImgSrc } from './safe-urls.ts';
 
 // All of these run on escaped text.

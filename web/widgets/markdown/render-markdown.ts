@@ -1,4 +1,4 @@
-import { escapeHtml } from './escape-html.ts';
+import { escapeHtml } from '../../../src/common/escape-html.ts';
 import { inline } from './inline.ts';
 import type { ImageResolver } from './safe-urls.ts';
 

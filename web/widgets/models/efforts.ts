@@ -1,5 +1,5 @@
 import { EFFORT_ORDER } from '../../../src/common/model-catalog.ts';
-import { clamp } from '../numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 
 type Reasoning = { supportedEfforts?: readonly string[]; defaultEffort?: string | null } | null;
 

@@ -1,5 +1,5 @@
 import { computed, type CSSProperties, reactive } from 'vue';
-import { clamp } from '../numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
 
 const MIN_SCALE = 0.1;
 const MAX_SCALE = 16;

@@ -1,5 +1,5 @@
 import { parseFrontmatter } from '../../../src/common/frontmatter.ts';
-import { escapeHtml } from '../markdown/escape-html.ts';
+import { escapeHtml } from '../../../src/common/escape-html.ts';
 
 /** A skill's front matter as plain lines. It is no `pre`, which would be styled as a code block. */
 export function skillMetaCardHtml(meta: Record<string, string>): string {

@@ -1,4 +1,5 @@
-import { clamp, positiveOr } from '../numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
+import { positiveOr } from '../numbers.ts';
 import { dragSeparator } from './separator-drag.ts';
 import {
   DEFAULT_RULES,

@@ -22,7 +22,7 @@ const recordOf = (types: string[], fields: string[], more: Record<string, fc.Arb
     { requiredKeys: [] },
   );
 
-test('any board, however malformed, comes out of its body as it went in, and normalises only once', () => {
+test('any board, however malformed, comes out of its body as it went in, and normalises only once', async () => {
   const box = ['x', 'y', 'width', 'height', 'angle', 'z', 'text'];
   const gen = fc.record({
     mode: fc.constantFrom('ask', 'image', 'no'),
@@ -40,7 +40,7 @@ test('any board, however malformed, comes out of its body as it went in, and nor
     recordOf(['freedraw', 'arrow', 'image', 'star', 'alien'], [...box, 'points', 'heads'], { crop }),
   );
 
-  fc.assert(
+  await fc.assert(
     fc.property(fc.record({ nodes, edges }), fc.record({ elements }), (rawDoc, rawDrawing) => {
       const board = viaJson(normalizeLayers(rawDoc, rawDrawing));
       expect(JSON.stringify(normalizeLayers(board.doc, board.drawing))).toBe(JSON.stringify(board));

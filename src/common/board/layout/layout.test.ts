@@ -46,10 +46,10 @@ test('a section carries its cards, which are not arranged themselves', () => {
   expect(arrangeNodes(board, ['g', 'in'], 'row')).toEqual(board);
 });
 
-test('a mosaic never overlaps or shrinks a memo, and gives spare columns to what may stretch', () => {
+test('a mosaic never overlaps or shrinks a memo, and gives spare columns to what may stretch', async () => {
   const side = fc.integer({ min: 40, max: 700 });
   const card = fc.record({ width: side, height: side, type: fc.constantFrom('text', 'file') });
-  fc.assert(
+  await fc.assert(
     fc.property(fc.array(card, { minLength: 1, maxLength: 12 }), (raw) => {
       const { nodes } = canvasOf(raw);
       const mosaic = bentoLayout(nodes, 16, {

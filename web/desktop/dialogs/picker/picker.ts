@@ -20,7 +20,7 @@ import { closeDialog, pushDialogFront } from '../../../services/dialogs/queue.ts
 import { fileUrl } from '../../../services/files/file-urls.ts';
 import { statBrowserPath } from '../../../services/files/stat.ts';
 import { responseError } from '../../../widgets/failed-response.ts';
-import { clamp } from '../../../widgets/numbers.ts';
+import { clamp } from '../../../../src/common/clamp.ts';
 import { createDirectoryBrowser, type PickEntry } from './browser.ts';
 
 export type PickRecord = Extract<DialogRecord, { type: 'pick' }>;

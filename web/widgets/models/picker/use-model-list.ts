@@ -1,6 +1,6 @@
 import { computed, ref, watch } from 'vue';
 import { collapseActiveIndex, pickerGroups, previewVendorRows } from '../picker-groups.ts';
-import { clamp } from '../../numbers.ts';
+import { clamp } from '../../../../src/common/clamp.ts';
 import type { PickerShell } from './picker-shell.ts';
 
 /** A provider with this many models starts collapsed, unless the current model is one of them. */

@@ -1,1 +1,0 @@
-export { escapeHtml, unescapeHtml } from '../../../src/common/escape-html.ts';
