@@ -72,7 +72,10 @@ export function createAttachments(shell: Shell, session: Session, { content, foc
   });
 
   return {
-    ...{ addPendingFiles, addPendingApp, composerPins, uploading: uploader.uploading },
+    addPendingFiles,
+    addPendingApp,
+    composerPins,
+    uploading: uploader.uploading,
 
     async uploadFiles(files: Iterable<File>): Promise<void> {
       await uploader.uploadFiles([...files]);

@@ -81,7 +81,14 @@ export function createDirMount(
   onScopeDispose(detachAll);
 
   return {
-    ...{ dirMount, dirPanel, dirQuery, dirPaths, mountAlive, attachAll, supplyPath, maybeSupply },
+    dirMount,
+    dirPanel,
+    dirQuery,
+    dirPaths,
+    mountAlive,
+    attachAll,
+    supplyPath,
+    maybeSupply,
     rememberDirMount: (name: string) => void dirMounts.add(name),
   };
 }

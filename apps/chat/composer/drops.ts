@@ -92,6 +92,10 @@ export function createDrops({ t }: Shell, state: ChatWindowState, fields: Compos
   return {
     /** Empty unless something is being dragged over the window. */
     dropHintText: computed(() => (dragOver.value > 0 && !state.readonly ? t(DROP_HINTS[dragKind.value]) : '')),
-    ...{ onDragEnter, onDragOver, onDragLeave, onDrop, onDropCapture: clearMask },
+    onDragEnter,
+    onDragOver,
+    onDragLeave,
+    onDrop,
+    onDropCapture: clearMask,
   };
 }

@@ -55,8 +55,10 @@ export function messageTexts(
 function composePickLead(picks: readonly PendingPick[], context: Parameters<typeof targetsLead>[1]): string {
   const targets = picks
     .filter((pick) => pick.text || pick.path)
-    .map(({ text = '', label = '', path = '', appId, title }) => ({
-      ...{ text, label, path },
+    .map(({ text, label, path, appId, title }) => ({
+      text,
+      label,
+      path,
       ...(appId && { appId }),
       ...(title && { title }),
     }));

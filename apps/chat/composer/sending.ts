@@ -45,8 +45,10 @@ export function createSending(
   let lastDispatched: Dispatch | undefined;
   /** Goes out when the turn that it has stopped ends. */
   let pendingSendNow: QueuedMessage | undefined;
-  /** The composer's content goes out as soon as the window has joined its session. */
+  /** The composer's content goes out once the window has joined its session, if that is idle. */
   let autoSend = win.options.autoSend === true;
+  /** The user pressed send before the window had joined. */
+  let submittedEarly = false;
   /** The turn that the queue waited for may have ended while the window was not listening. */
   let resumeQueueOnIdle = false;
 
@@ -54,6 +56,7 @@ export function createSending(
   const textsOf = (message: ComposedMessage) => messageTexts(os, message, quoteText);
 
   function dispatchChat(message: ComposedMessage, { content, prompt }: MessageTexts): boolean {
+    if (binding.phase.value !== 'shown') return false;
     if (!os.ws.send({ op: WS_OPS.chat, sid: state.sid, content, ...(prompt !== content && { prompt }) })) return false;
     state.busy = state.pendingDispatch = reducer.localEcho = true;
     const follows = items.findLast((item): item is UserItem => item.kind === 'user' && !item.source)?.id;
@@ -74,7 +77,7 @@ export function createSending(
     if (!texts) return;
     if (!os.state.connected) return void os.notify(t('sendOffline'), '', { type: 'warn' });
     if (binding.phase.value !== 'shown') {
-      autoSend = true;
+      submittedEarly = true;
       if (binding.phase.value === 'failed') void binding.attach();
       return;
     }
@@ -158,12 +161,13 @@ export function createSending(
 
   /** Does what was waiting for the window to join its session. */
   function carryOn(): void {
-    if (autoSend && composerReady.value && !state.busy) {
-      autoSend = false;
+    if (submittedEarly || (autoSend && composerReady.value && !state.busy)) {
+      autoSend = submittedEarly = false;
       delete win.options.autoSend;
       sendMessage();
     } else if (fields.content.input || fields.content.pendingFiles.length > 0) {
-      fields.focusInputEnd();
+      // A reconnection must not take the keyboard from the window that the user is typing in.
+      if (os.state.keyFocusId === win.id) fields.focusInputEnd();
     } else if (resumeQueueOnIdle && !state.busy) {
       resumeQueueOnIdle = false;
       flushSendQueue();
@@ -179,13 +183,22 @@ export function createSending(
 
   session.onLeave(() => {
     dropAll();
-    autoSend = false;
+    autoSend = submittedEarly = false;
   });
   onScopeDispose(os.bus.on('ws:close', () => (resumeQueueOnIdle ||= state.busy)));
 
   return {
-    ...{ queue, composerReady, sendMessage, sendNowQueued, swapQueuedToComposer, finishTurnQueue },
-    ...{ noteTurnStarted, noteRefused, settleDispatch, carryOn, dropAll },
+    queue,
+    composerReady,
+    sendMessage,
+    sendNowQueued,
+    swapQueuedToComposer,
+    finishTurnQueue,
+    noteTurnStarted,
+    noteRefused,
+    settleDispatch,
+    carryOn,
+    dropAll,
 
     /** Sends words of the app's own as the user's message. */
     sendText(text: string): void {

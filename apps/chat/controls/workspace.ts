@@ -26,8 +26,12 @@ export function createWorkspace(shell: Shell, session: Session) {
   const { os, win, t, request, attempt } = shell;
   const { state } = session;
   const place = reactive<Place>({
-    ...{ workspace: '', workspaceOverride: '', workspaceDefault: '', recentWorkspaces: [] },
-    ...{ access: 'default', sandbox: 'none' },
+    workspace: '',
+    workspaceOverride: '',
+    workspaceDefault: '',
+    recentWorkspaces: [],
+    access: 'default',
+    sandbox: 'none',
   });
 
   const workspaceDisabled = computed(() => state.readonly || state.busy || !state.sid);
@@ -82,7 +86,13 @@ export function createWorkspace(shell: Shell, session: Session) {
   });
 
   return {
-    ...{ place, workspaceDisabled, workspaceLabel, workspaceItems },
-    ...{ applyWorkspaceSnap, setWorkspace, browseWorkspace, setAccess },
+    place,
+    workspaceDisabled,
+    workspaceLabel,
+    workspaceItems,
+    applyWorkspaceSnap,
+    setWorkspace,
+    browseWorkspace,
+    setAccess,
   };
 }

@@ -13,17 +13,17 @@ export function isDelta(event: EventFrame): event is DeltaEvent {
 
 /** Gathers streamed fragments, so that the list is drawn twenty times a second and not once for every token. */
 export function createDeltaBuffer(transcript: Transcript, onMerged: () => void) {
-  const timer = createTimer(MERGE_MS);
+  const deltaTimer = createTimer(MERGE_MS);
   let pendThink = '';
   let pendText = '';
   const pendTool = new Map<string, string>();
 
   function queueDelta(event: DeltaEvent): void {
-    const { text = '' } = event;
+    const { text } = event;
     if (event.e === 'thinking_delta') pendThink += text;
     else if (event.e === 'delta') pendText += text;
     else if (event.kind !== 'thinking') pendTool.set(event.callId, (pendTool.get(event.callId) ?? '') + text);
-    timer.start(flushDeltas);
+    deltaTimer.start(flushDeltas);
   }
 
   function flushDeltas(): void {
@@ -36,7 +36,7 @@ export function createDeltaBuffer(transcript: Transcript, onMerged: () => void) 
   }
 
   function dropDeltas(): void {
-    timer.cancel();
+    deltaTimer.cancel();
     pendThink = pendText = '';
     pendTool.clear();
   }

@@ -12,12 +12,12 @@ const PAGE_ROWS = 200;
 interface Position {
   hasMore: boolean;
   /** The id of the first loaded row. */
-  headId: string;
+  historyHeadId: string;
   /** The index of the first loaded row on the server; unknown once the head has been cut. */
   beforeCursor: number | null;
 }
 
-const NOTHING_OLDER: Position = { hasMore: false, headId: '', beforeCursor: null };
+const NOTHING_OLDER: Position = { hasMore: false, historyHeadId: '', beforeCursor: null };
 
 export type History = ReturnType<typeof createHistory>;
 
@@ -34,20 +34,28 @@ export function createHistory({ request }: Pick<Shell, 'request'>, session: Sess
   session.onLeave(() => startOver(NOTHING_OLDER));
 
   function applyHistory({ history, historyHasMore, historyBeforeCursor }: HistoryWindow): void {
-    startOver({ hasMore: !!historyHasMore, headId: history[0]?.id ?? '', beforeCursor: historyBeforeCursor ?? null });
+    startOver({
+      hasMore: !!historyHasMore,
+      historyHeadId: history[0]?.id ?? '',
+      beforeCursor: historyBeforeCursor ?? null,
+    });
     reducer.applyHistory(history);
     scrolling.scroll(true);
   }
 
   async function prepend(range: { limit: number } | { until: string }): Promise<void> {
     const from = position;
-    const anchor = from.beforeCursor === null ? { before: from.headId } : { beforeCursor: from.beforeCursor };
+    const anchor = from.beforeCursor === null ? { before: from.historyHeadId } : { beforeCursor: from.beforeCursor };
     const frame = { op: WS_OPS.sessionHistory, sid: state.sid, ...anchor, ...range };
     // After a failure the list stays as it is, and the next scroll to the top tries again.
     const page = await request(frame, 'session_history', { timeoutMs: SESSION_RPC_MS }).catch(() => null);
     // A page belongs to the list that asked for it, not to one that a switch or a compaction has put in its place.
     if (!page || position !== from) return;
-    position = { hasMore: page.hasOlder, headId: page.history[0]?.id || from.headId, beforeCursor: page.beforeCursor };
+    position = {
+      hasMore: page.hasOlder,
+      historyHeadId: page.history[0]?.id || from.historyHeadId,
+      beforeCursor: page.beforeCursor,
+    };
     await scrolling.keepPlace(() => reducer.prependHistory(page.history));
   }
 
@@ -59,7 +67,7 @@ export function createHistory({ request }: Pick<Shell, 'request'>, session: Sess
   }
 
   async function loadOlderHistory(): Promise<void> {
-    const anchored = position.beforeCursor !== null || position.headId;
+    const anchored = position.beforeCursor !== null || position.historyHeadId;
     if (position.hasMore && anchored) await (loading.value ?? load({ limit: PAGE_ROWS }));
   }
 
@@ -74,7 +82,7 @@ export function createHistory({ request }: Pick<Shell, 'request'>, session: Sess
     if (cut === 0) return;
     items.splice(0, cut);
     const [head] = items;
-    position = { hasMore: true, headId: head && 'id' in head ? head.id : '', beforeCursor: null };
+    position = { hasMore: true, historyHeadId: head && 'id' in head ? head.id : '', beforeCursor: null };
     // The shorter log pulls the scroll position up, which must not pass for the user scrolling away.
     scrolling.scroll(true);
   }

@@ -130,7 +130,7 @@ export function createLiveEvents(session: Session, parts: Parts) {
     },
 
     /** Makes the cards that the server still waits on answerable again. */
-    reopenCards(pending?: readonly Interaction[]): void {
+    applyPendingInteractions(pending?: readonly Interaction[]): void {
       reducer.applyPending(pending);
       withoutDirectoryGrants();
     },

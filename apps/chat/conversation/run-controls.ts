@@ -22,7 +22,7 @@ export function createRunControls({ os, t }: Shell, state: ChatWindowState, bind
   function onSubagentAction({ subId, name }: SubagentItem, action: string): void {
     if (!subId) return;
     if (action === 'stop') send({ op: WS_OPS.interrupt, sid: subId });
-    else void os.open('chat', { sid: subId, title: name || t('subagentLabel'), forceNew: true });
+    else os.open('chat', { sid: subId, title: name || t('subagentLabel'), forceNew: true });
   }
 
   return { interrupt, onSubagentAction, ...createCardAnswers({ sid: () => state.sid, send, t }) };

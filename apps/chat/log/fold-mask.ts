@@ -58,16 +58,16 @@ function processFoldStats(entries: readonly Entry[]): Pick<FoldBarSpec, 'steps' 
   return { steps: Math.max(1, steps.length || items.length), fail: items.some(failed) };
 }
 
-function imagePathFrom(tool: string, item: ChatItem): string {
+function imageFilePath(tool: string, item: ChatItem): string {
   const isImage =
     item.kind === 'file' && item.tool === tool && CHAT_GUIDE_IMG_RE.test(item.file.name || item.file.path);
   return isImage ? item.file.path : '';
 }
 
 /** Images that were generated and then delivered once more, each followed by the call that made it. */
-function generatedImages(stretch: readonly Entry[], resent: ReadonlySet<string>): Entry[] {
+function generatedImages(stretch: readonly Entry[], resentImagePaths: ReadonlySet<string>): Entry[] {
   return stretch.flatMap((entry, position) => {
-    if (!resent.has(imagePathFrom('llm', entry.item))) return [];
+    if (!resentImagePaths.has(imageFilePath('llm', entry.item))) return [];
     const before = stretch.slice(0, position).findLast(({ item }) => ['tool', 'user', 'assistant'].includes(item.kind));
     return before?.item.kind === 'tool' && before.item.name === 'llm' ? [entry, before] : [entry];
   });
@@ -110,7 +110,7 @@ export function stepFoldMask(items: readonly ChatItem[], rules: FoldRules): Fold
 function foldQuestion(mask: FoldMask, question: readonly Entry[], key: string, rules: FoldRules): void {
   const start = question[0]?.index ?? 0;
   const between = (from: number, to?: number) => question.slice(from - start, to === undefined ? to : to - start);
-  const resent = new Set(question.map(({ item }) => imagePathFrom('send_file', item)).filter(Boolean));
+  const resentImagePaths = new Set(question.map(({ item }) => imageFilePath('send_file', item)).filter(Boolean));
   const answers = question.filter((entry): entry is Entry<AssistantItem> => isAnswer(entry.item));
   const last = answers.at(-1);
 
@@ -134,7 +134,7 @@ function foldQuestion(mask: FoldMask, question: readonly Entry[], key: string, r
     const work = question.filter(({ item, index }) =>
       index < tail.index ? isProcessItem(item) : item.kind === 'plan_step',
     );
-    const folded = [...new Set([...work, ...generatedImages(between(start, tail.index), resent)])];
+    const folded = [...new Set([...work, ...generatedImages(between(start, tail.index), resentImagePaths)])];
     // Blank replies are not drawn, so a bar for them alone would unfold nothing.
     const drawn = folded.filter(({ item }) => !isBlank(item)).map(({ index }) => index);
     if (drawn.length === 0) return undefined;
@@ -146,7 +146,7 @@ function foldQuestion(mask: FoldMask, question: readonly Entry[], key: string, r
 
   function foldSegment(answer: Entry<AssistantItem>, previous: Entry | undefined, hasOuterBar: boolean): void {
     const segment = between(previous ? previous.index + 1 : start, answer.index);
-    const images = generatedImages(segment, resent);
+    const images = generatedImages(segment, resentImagePaths);
     const segmentKey = `${key}:${answer.item.id || answer.index}`;
     if (!previous) return hasOuterBar ? undefined : placeGenBar(images, segmentKey, answer.index);
 
@@ -161,6 +161,6 @@ function foldQuestion(mask: FoldMask, question: readonly Entry[], key: string, r
 
   const outerBar = last && rules.isDone(last.index) ? placeOuterBar(last) : undefined;
   if (!outerBar || outerBar.open) answers.forEach((answer, n) => foldSegment(answer, answers[n - 1], !!outerBar));
-  const trailing = generatedImages(between(last ? last.index + 1 : start), resent);
+  const trailing = generatedImages(between(last ? last.index + 1 : start), resentImagePaths);
   placeGenBar(trailing, `${key}:tail`, start + question.length - 1);
 }

@@ -73,7 +73,10 @@ export function createOutline(
   });
 
   return {
-    ...{ userNav, active, syncUserNavActive, jumpToUser },
+    userNav,
+    active,
+    syncUserNavActive,
+    jumpToUser,
     noteUserNav: (snapshot: HistoryWindow) => void (navUsers.value = snapshot.userNav),
   };
 }

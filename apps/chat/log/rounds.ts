@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue';
+import { computed, reactive, ref, watchEffect } from 'vue';
 import type { AssistantItem, ChatItem } from '../../../web/chat/turn/items.ts';
 import { hasVisibleReply, isRunning } from '../../../web/chat/view/runs.ts';
 import { durationLabel, replyMetaOf } from '../messages/timing.ts';
@@ -37,7 +37,9 @@ export function createRounds(items: readonly ChatItem[], busy: () => boolean, t:
   });
 
   return {
-    ...{ stepMask, replyMeta, turnIsLive },
+    stepMask,
+    replyMeta,
+    turnIsLive,
     toggleTurnFold: (key: string) => void stepFoldUser.set(key, !stepFoldUser.get(key)),
   };
 }
@@ -52,12 +54,21 @@ function isStreaming(item: ChatItem): item is AssistantItem {
  */
 function withoutStreamedText(items: readonly ChatItem[]) {
   const live = computed(() => items.findLast(isStreaming));
-  const content = computed(() => (hasVisibleReply(live.value?.content) ? '…' : ''));
-  const thinking = computed(() => (hasVisibleReply(live.value?.thinking) ? '…' : ''));
+  const [content, thinking] = [ref(''), ref('')];
+  // Not computed values: every fragment would mark those stale, and have the whole list checked for changes.
+  watchEffect(() => {
+    content.value = hasVisibleReply(live.value?.content) ? '…' : '';
+    thinking.value = hasVisibleReply(live.value?.thinking) ? '…' : '';
+  });
 
   const standIn = ({ kind, id, time }: AssistantItem): AssistantItem => ({
-    ...{ kind, id, time, thinkingOpen: false, streaming: true },
-    ...{ content: content.value, thinking: thinking.value },
+    kind,
+    id,
+    time,
+    thinkingOpen: false,
+    streaming: true,
+    content: content.value,
+    thinking: thinking.value,
   });
   return computed(() => items.map((item) => (item === live.value ? standIn(item) : item)));
 }

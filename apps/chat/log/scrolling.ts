@@ -43,7 +43,10 @@ export function createScrolling() {
   }
 
   return {
-    ...{ chatView, log, scrollLogTo, keepPlace },
+    chatView,
+    log,
+    scrollLogTo,
+    keepPlace,
     atBottom: () => chatView.value?.isAtBottom() ?? true,
     /** Follows the end after the next render. Unless forced, a reader who has scrolled up is only told of the news. */
     scroll: (force = false) => chatView.value?.scrollToBottom(force),

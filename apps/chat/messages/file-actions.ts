@@ -23,18 +23,18 @@ export function createFileActions({ os, win }: Shell, state: Pick<ChatWindowStat
 
   async function openPreview(path: string, name?: string): Promise<void> {
     const abs = await resolveAbs(path);
-    await os.open('preview', { path: abs, name: name || fileNameOf(path), dedupe: abs, fromChatWinId: win.id });
+    os.open('preview', { path: abs, name: name || fileNameOf(path), dedupe: abs, fromChatWinId: win.id });
   }
 
   async function onChatFile({ action, path, name }: { action: FileAction; path: string; name: string }): Promise<void> {
     if (action === 'download') os.download(path, name, { sid: state.sid });
-    else if (action === 'reveal') await os.open('files', { reveal: await resolveAbs(path) });
+    else if (action === 'reveal') os.open('files', { reveal: await resolveAbs(path) });
     else await openPreview(path, name);
   }
 
   function openHistoryEntry(entryId: string): void {
     const id = entryId.trim();
-    if (id) void os.open('knowledge', { id, whole: true, dedupe: 'knowledge' });
+    if (id) os.open('knowledge', { id, whole: true, dedupe: 'knowledge' });
   }
 
   function openCitation(cite: Cite): void {
@@ -42,7 +42,7 @@ export function createFileActions({ os, win }: Shell, state: Pick<ChatWindowStat
     if (!kb || !id) return;
     const chunk = citeChunkOf(cite);
     const whole = (cite.whole || chunk === null) && { whole: true };
-    void os.open('knowledge', { kb, id, chunk, offset, length, ...whole, dedupe: 'knowledge' });
+    os.open('knowledge', { kb, id, chunk, offset, length, ...whole, dedupe: 'knowledge' });
   }
 
   return { fileUrl, locate, openPreview, onChatFile, openHistoryEntry, openCitation };

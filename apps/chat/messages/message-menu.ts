@@ -75,7 +75,7 @@ export function createMessageActions(shell: Shell, session: Session, files: File
     await shell.attempt(async () => {
       const frame = { op: WS_OPS.sessionBranch, sid: state.sid, messageId };
       const { sid } = await shell.request(frame, 'session', { timeoutMs: SESSION_RPC_MS, fallback: 'branch failed' });
-      void os.open('chat', { sid, forceNew: true });
+      os.open('chat', { sid, forceNew: true });
       shell.notifySuccess(t('branchCreated'), 2500);
     });
   }

@@ -89,8 +89,15 @@ export function createQuestionEdit(shell: Shell, session: Session) {
   }
 
   return {
-    ...{ editId, editDraft, editFiles, editCanSend, canEditItem, restored },
-    ...{ startUserEdit, cancelUserEdit, commitUserEdit },
+    editId,
+    editDraft,
+    editFiles,
+    editCanSend,
+    canEditItem,
+    restored,
+    startUserEdit,
+    cancelUserEdit,
+    commitUserEdit,
     editUploading: uploader.uploading,
     uploadEditFiles: uploader.uploadFiles,
   };

@@ -1,4 +1,4 @@
-import type { CallUsage } from '../../../src/common/llm-usage.ts';
+import { cacheHitPctLabel, type CallUsage } from '../../../src/common/llm-usage.ts';
 import type { ChatItem } from '../../../web/chat/turn/items.ts';
 
 export interface UsageView {
@@ -13,12 +13,11 @@ export interface UsageView {
 }
 
 /** Null for a call that reported no input. */
-export function roundUsageView(usage?: Partial<CallUsage & { totalTokens: number }>): UsageView | null {
-  const [input, cached, output] = [usage?.promptTokens || 0, usage?.cachedTokens || 0, usage?.completionTokens || 0];
-  if (input <= 0) return null;
-  const hitPct = String(Math.min(100, Math.round((cached / input) * 1000) / 10));
-  const total = usage?.totalTokens || input + output;
-  return { steps: 1, total, uncached: Math.max(0, input - cached), cached, output, hitPct };
+export function roundUsageView(usage?: CallUsage): UsageView | null {
+  if (!usage?.promptTokens) return null;
+  const { promptTokens: input, cachedTokens: cached, completionTokens: output } = usage;
+  const uncached = Math.max(0, input - cached);
+  return { steps: 1, total: input + output, uncached, cached, output, hitPct: cacheHitPctLabel(usage) };
 }
 
 /** All the model calls of the question that holds the item at `index`. Context counts as often as it was sent. */

@@ -29,9 +29,9 @@ export type Binding = ReturnType<typeof createBinding>;
 export function createBinding(shell: Shell, session: Session, hooks: BindingHooks) {
   const { os, win, t } = shell;
   const { state } = session;
-  const retryTimer = createTimer(RETRY_MS);
+  const attachRetryTimer = createTimer(RETRY_MS);
   const repeekTimer = createTimer(REPEEK_MS);
-  /** Whether the list shows the session yet, so that an empty list can be told from one that is still to come. */
+  /** Until it is "shown", the list may be empty or out of date, and the server may not take a message. */
   const phase = ref<'attaching' | 'shown' | 'failed'>('attaching');
   let offSession: (() => void) | undefined;
   /** Rises whenever the window lets go of a session, and so dates every answer that is still on its way. */
@@ -60,7 +60,7 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
     const { sid } = state;
     const began = era;
     const frame: OpFrame = sid ? { op: WS_OPS.sessionOpen, sid, ...(force && { force }) } : { op: WS_OPS.sessionNew };
-    if (phase.value === 'failed') phase.value = 'attaching';
+    phase.value = 'attaching';
     try {
       const reply = await os.ws.request(frame, SESSION_RPC_MS);
       const opened = reply.e === WS_EVENTS.session.session;
@@ -70,7 +70,7 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
       await enterReadonlyPeek();
     } catch (error) {
       if (began !== era) return;
-      if (retry && state.sid) retryTimer.start(() => void attach({ force, retry: false }));
+      if (retry && state.sid) attachRetryTimer.start(() => void attach({ force, retry: false }));
       notifyAttachFailed(error);
     }
   }
@@ -122,7 +122,7 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
   function unbind(): void {
     era++;
     offSession?.();
-    retryTimer.cancel();
+    attachRetryTimer.cancel();
     repeekTimer.cancel();
     if (state.sid && !state.readonly) os.ws.send({ op: WS_OPS.sessionDetach, sid: state.sid });
   }
@@ -132,11 +132,11 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
     if (sid && sid === state.sid) return false;
     const showsIt = (other: typeof win) => other.appId === 'chat' && other.id !== win.id && other.options.sid === sid;
     if (sid && os.state.windows.some(showsIt)) {
-      void os.open('chat', { sid, readonly });
+      os.open('chat', { sid, readonly });
       return false;
     }
     hooks.onMove(() => {
-      session.leave();
+      session.resetSession();
       unbind();
       session.point(sid, readonly);
     });

@@ -48,6 +48,10 @@ export function createChatWindow(shell: Shell) {
   const sidebar = createSidebar(shell, {
     session: state,
     hasConversation: () => session.hasConversation.value,
+    openCard() {
+      const cards = session.items.filter((item) => item.kind === 'confirm' || item.kind === 'clarify');
+      return cards.find((card) => !card.resolved)?.kind ?? '';
+    },
     narrow: () => narrow.value,
     switchSession,
     focusInputEnd: () => composer.fields.focusInputEnd(),
@@ -56,7 +60,14 @@ export function createChatWindow(shell: Shell) {
   });
 
   const live = createLiveEvents(session, {
-    ...{ scrolling, history, outline, fileList, workspace, edit, sidebar, syncWindowTitle },
+    scrolling,
+    history,
+    outline,
+    fileList,
+    workspace,
+    edit,
+    sidebar,
+    syncWindowTitle,
     sending: () => composer.sending,
     onToolFailed: (tool) => void composer.dirMount.maybeSupply(tool),
   });
@@ -81,7 +92,7 @@ export function createChatWindow(shell: Shell) {
 
   async function onAttached(snapshot: SessionSnapshot): Promise<void> {
     workspace.applyWorkspaceSnap(snapshot);
-    live.reopenCards(snapshot.pendingInteractions);
+    live.applyPendingInteractions(snapshot.pendingInteractions);
     // A session in which nothing has been said yet stays out of the list.
     if (snapshot.history.length > 0) sidebar.touchSideStub(snapshot.sid, stubOf(snapshot, t('newChat')));
     composer.dirMount.attachAll();
@@ -96,7 +107,11 @@ export function createChatWindow(shell: Shell) {
   async function switchSession(sid: string, options?: { readonly?: boolean }): Promise<void> {
     if (!(await binding.switchSession(sid, options))) return;
     sidebar.revealActive();
-    // On a touch screen the focus would raise the keyboard over the conversation that the user came to read.
+    offerKeyboard(sid);
+  }
+
+  /** Not on a touch screen, where the keyboard would rise over the conversation that the user came to read. */
+  function offerKeyboard(sid: string): void {
     if (!state.readonly && !(sid && matchMedia('(pointer: coarse)').matches)) composer.fields.focusInputEnd();
   }
 
@@ -117,17 +132,37 @@ export function createChatWindow(shell: Shell) {
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
   driveTitleBar(shell, session, { drop, sidebar, outline, scrolling, composer, actions, interrupt: run.interrupt });
-  void binding.attach();
+  const openedOn = state.sid;
+  void binding.attach().then(() => os.state.keyFocusId === win.id && offerKeyboard(openedOn));
 
   return {
-    ...{ session, binding, narrow, drop, sidebar, scrolling, history, outline, fileList },
-    ...{ guide, files, workspace, edit, actions, run, composer, messages },
+    session,
+    binding,
+    narrow,
+    drop,
+    sidebar,
+    scrolling,
+    history,
+    outline,
+    fileList,
+    guide,
+    files,
+    workspace,
+    edit,
+    actions,
+    run,
+    composer,
+    messages,
   };
 }
 
 function stubOf({ channel, appId, appTitle, busy, displayTitle, history }: SessionSnapshot, untitled: string) {
   return {
-    ...{ channel, appId, appTitle, busy, status: 'open' },
+    channel,
+    appId,
+    appTitle,
+    busy,
+    status: 'open',
     displayTitle: displayTitle.trim() || untitled,
     messageCount: history.length,
     lastTime: history.findLast((row) => row.time)?.time ?? nowIso(),

@@ -17,10 +17,10 @@ export function borrowFocus(panel: Readonly<Ref<HTMLElement | null>>, first?: st
 }
 
 /** Moves the focus by one control within the element that listens, around the ends. */
-export function stepFocus(event: KeyboardEvent, step: 1 | -1): void {
+export function stepFocus(event: KeyboardEvent, step: 1 | -1, among = ENABLED): void {
   if (!(event.currentTarget instanceof Element)) return;
   event.preventDefault();
-  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(ENABLED)];
+  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(among)];
   const at = controls.findIndex((control) => control === event.target);
   controls.at(at < 0 ? Math.min(0, step) : (at + step) % controls.length)?.focus();
 }

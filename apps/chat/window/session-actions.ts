@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionInfo } from '../../../src/common/protocol/payloads/session.ts';
-import { clickDownloadLink } from '../../../web/widgets/download-link.ts';
+import { downloadBlob } from '../../../web/widgets/download-link.ts';
 import { buildExportHtml } from './export-html.ts';
 import type { Session } from './session.ts';
 import type { Shell } from './shell.ts';
@@ -17,10 +17,8 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
   const closeProps = () => void (props.value = null);
   session.onLeave(closeProps);
 
-  function downloadBlob(content: string, type: string, name: string): void {
-    const url = URL.createObjectURL(new Blob([content], { type }));
-    clickDownloadLink(url, name);
-    URL.revokeObjectURL(url);
+  function saveExport(content: string, type: string, name: string): void {
+    downloadBlob(new Blob([content], { type }), name);
     shell.notifySuccess(t('exported', { name }));
   }
 
@@ -29,7 +27,7 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
   }
 
   async function exportMd(sid = state.sid): Promise<void> {
-    if (sid) await attempt(async () => downloadBlob(await markdownOf(sid), 'text/markdown', `${sid}.md`));
+    if (sid) await attempt(async () => saveExport(await markdownOf(sid), 'text/markdown', `${sid}.md`));
   }
 
   async function exportHtml(): Promise<void> {
@@ -38,7 +36,7 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
     if (!sid) return;
     await attempt(async () => {
       const page = buildExportHtml(title, os.md(await markdownOf(sid)), os.lang);
-      downloadBlob(page, 'text/html', `${sid}.html`);
+      saveExport(page, 'text/html', `${sid}.html`);
     });
   }
 

@@ -57,7 +57,7 @@ export function createSession({ win, t }: Pick<Shell, 'win' | 't'>) {
       leaveListeners.push(forget);
     },
 
-    leave(): void {
+    resetSession(): void {
       for (const forget of leaveListeners) forget();
       reducer.reset();
       reducer.localEcho = false;

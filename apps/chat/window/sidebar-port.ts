@@ -16,6 +16,8 @@ export interface SidebarHost {
   };
   /** Somebody has said something in the window's session. */
   hasConversation(): boolean;
+  /** The kind of the first card in the conversation that waits for an answer. */
+  openCard(): SessionListRow['awaiting'];
   /** The window is too narrow to give the sidebar a column, so it lies over the chat. */
   narrow(): boolean;
   /** Binds the window to a session, or with an empty id to a new one. Never rejects. */

@@ -53,13 +53,13 @@ function planBadge({ t }: Shell, { state: { plan } }: Session, onClick: () => vo
 
 /** Gives the function that brings the latest plan into view and lights it up. */
 function createPlanFinder({ items }: Session, scrolling: Scrolling): () => void {
-  const flashTimer = createTimer(PLAN_FLASH_MS);
+  const planFlashTimer = createTimer(PLAN_FLASH_MS);
   return () => {
     const plans = items.filter((item): item is PlanItem => item.kind === 'plan');
-    const card = [...(scrolling.log()?.querySelectorAll('.zuv-plan') ?? [])].at(-1);
+    const card = [...(scrolling.log()?.querySelectorAll('.cv-plan') ?? [])].at(-1);
     if (card) scrolling.scrollLogTo(card, { block: 'center', behavior: 'smooth' });
     for (const plan of plans) plan.flash = plan === plans.at(-1);
-    flashTimer.restart(() => plans.forEach((plan) => (plan.flash = false)));
+    planFlashTimer.restart(() => plans.forEach((plan) => (plan.flash = false)));
   };
 }
 

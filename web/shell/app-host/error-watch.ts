@@ -32,6 +32,15 @@ export function extractAppErrorMessage(root: Element): string {
   return '';
 }
 
+/** An app that streams changes its tree many times a second, and a scan reads all of it. */
+function touchesShownError({ target, addedNodes, removedNodes }: MutationRecord): boolean {
+  const selector = SHOWN_ERRORS.join();
+  const holdsError = (node: Node) =>
+    node instanceof Element && (node.matches(selector) || node.querySelector(selector));
+  const changed = target instanceof Element ? target : target.parentElement;
+  return !!changed?.closest(selector) || [...addedNodes, ...removedNodes].some(holdsError);
+}
+
 /** Marks the window whenever its app shows another error text. Returns the function that stops the watch. */
 export function startAppErrorObserver(win: WindowRecord, root: Element): () => void {
   let reported = '';
@@ -41,7 +50,7 @@ export function startAppErrorObserver(win: WindowRecord, root: Element): () => v
     reported = message;
     setAppError(win, message);
   }
-  const observer = new MutationObserver(scan);
+  const observer = new MutationObserver((changes) => changes.some(touchesShownError) && scan());
   observer.observe(root, { subtree: true, childList: true, characterData: true, attributeFilter: ['style', 'class'] });
   scan();
   return () => observer.disconnect();

@@ -49,7 +49,7 @@ export default {
     'In this chat, commands run without the sandbox and without asking you first. It ends when you close the chat.',
   permDefaultSeatbelt:
     'Commands run in a sandbox that keeps their writes inside the workspace. Anything risky needs your approval.',
-  permDefaultPlain: 'No sandbox is available on this machine. Anything risky needs your approval.',
+  permDefaultPlain: 'Commands run without a sandbox here. Anything risky needs your approval.',
   userNavTitle: 'Questions in This Chat',
   fileNavTitle: 'Delivered Files',
   fileNavEmpty: 'Files that the agent sends you are listed here.',

@@ -50,7 +50,7 @@ export default {
   accessFull: '完全访问',
   permFullBody: '在本对话中，命令不经沙箱、无需确认即可执行。关闭对话后自动恢复默认权限。',
   permDefaultSeatbelt: '命令在沙箱中运行，只能写入工作区；有风险的操作需经你确认。',
-  permDefaultPlain: '当前环境没有可用的沙箱；有风险的操作需经你确认。',
+  permDefaultPlain: '当前环境下命令不在沙箱中运行；有风险的操作需经你确认。',
   userNavTitle: '提问大纲',
   fileNavTitle: '交付的文件',
   fileNavEmpty: '智能体发给你的文件会列在这里。',
