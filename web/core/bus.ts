@@ -20,6 +20,8 @@ export interface BusEvents extends ServerEvents {
     multiLead: boolean;
   };
   'chat:fillInput': { winId: string; text: string; replace: boolean };
+  /** The stored chat folders were changed, from that window. */
+  'chat:foldersSaved': { winId: string };
   'chat:switchSession': { winId: string; sid: string; readonly: boolean };
   'files:changed': { path: string };
 }

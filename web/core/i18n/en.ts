@@ -1,5 +1,6 @@
 import chatApp from './en/chat-app.ts';
 import chatPane from './en/chat-pane.ts';
+import chatSidebar from './en/chat-sidebar.ts';
 import chatView from './en/chat-view.ts';
 import chatWire from './en/chat-wire.ts';
 import core from './en/core.ts';
@@ -18,6 +19,7 @@ export const en = {
   ...chatView,
   ...chatPane,
   ...chatApp,
+  ...chatSidebar,
   ...desktop,
   ...menubar,
   ...dialogs,

@@ -1,5 +1,6 @@
 import chatApp from './zh-CN/chat-app.ts';
 import chatPane from './zh-CN/chat-pane.ts';
+import chatSidebar from './zh-CN/chat-sidebar.ts';
 import chatView from './zh-CN/chat-view.ts';
 import chatWire from './zh-CN/chat-wire.ts';
 import core from './zh-CN/core.ts';
@@ -18,6 +19,7 @@ export const zhCN = {
   ...chatView,
   ...chatPane,
   ...chatApp,
+  ...chatSidebar,
   ...desktop,
   ...menubar,
   ...dialogs,

@@ -1,6 +1,7 @@
 // Filing a tab's session in one of the chat app's folders.
 
 import { chatFoldersApi } from '../../core/apps/loader.ts';
+import { bus } from '../../core/bus.ts';
 import type { ChatFolder, ChatFolderStore } from '../../core/chat-folders.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { MenuItem } from '../../core/records/menu.ts';
@@ -27,6 +28,7 @@ export async function movePickToFolder(sid: string, folderId: string, newFolder?
     membership: folderId ? { ...others, [sid]: folderId } : others,
   };
   await storageFor('chat').set(FOLDERS_KEY, next);
+  bus.emit('chat:foldersSaved', { winId: '' });
 }
 
 async function createPickFolder(sid: string): Promise<void> {

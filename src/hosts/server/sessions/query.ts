@@ -1,18 +1,10 @@
 import { asNumber, asText, asTexts } from '../../../common/json.ts';
 import type { SessionListRow, SessionPage, SessionQuery } from '../../../common/protocol/payloads/session.ts';
 import { channelCategory, channelKeyMatches } from '../../../common/session-channel.ts';
+import { sessionSearch } from '../../../common/session-search.ts';
 import { SESSIONS_LIVE_LIMIT } from './listing.ts';
 
 const DEFAULT_LIMIT = 60;
-const SEARCHED_FIELDS = [
-  'displayTitle',
-  'lastUserMessage',
-  'id',
-  'workspace',
-  'model',
-  'taskName',
-  'appTitle',
-] as const;
 
 type QueryParams = { [Name in keyof SessionQuery]?: unknown };
 
@@ -53,7 +45,7 @@ function matcher(params: QueryParams): (row: SessionListRow) => boolean {
   const taskId = asText(params.taskId);
   const channels = asTexts(params.channels);
   const excludeChannels = asTexts(params.excludeChannels);
-  const q = asText(params.q).trim().toLowerCase();
+  const found = sessionSearch(asText(params.q));
   return (row) =>
     !(params.excludeHasApp && row.appId) &&
     (appIds?.has(row.appId) ?? true) &&
@@ -61,7 +53,7 @@ function matcher(params: QueryParams): (row: SessionListRow) => boolean {
     (!taskId || row.taskId === taskId) &&
     (channels.length === 0 || channelKeyMatches(row.channel, channels)) &&
     !channelKeyMatches(row.channel, excludeChannels) &&
-    (!q || SEARCHED_FIELDS.some((field) => row[field].toLowerCase().includes(q)));
+    found(row);
 }
 
 function sessionChannelCounts(rows: readonly SessionListRow[]): SessionPage['channelCounts'] {

@@ -1,0 +1,10 @@
+import { WS_EVENTS, WS_OPS } from '../../../../src/common/protocol/names.ts';
+import type { SessionPage, SessionQuery } from '../../../../src/common/protocol/payloads/session.ts';
+import type { Shell } from '../../window/shell.ts';
+
+/** Gives null on failure. The sidebar loads unasked, so it keeps what it has and raises no alarm. */
+export type QuerySessions = (query: SessionQuery) => Promise<SessionPage | null>;
+
+export function sessionQuerier({ request }: Shell): QuerySessions {
+  return (query) => request({ op: WS_OPS.sessionQuery, ...query }, WS_EVENTS.session.sessionPage).catch(() => null);
+}

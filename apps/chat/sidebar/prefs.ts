@@ -1,0 +1,73 @@
+import { ref } from 'vue';
+import { clamp } from '../../../src/common/clamp.ts';
+import { asRecord, isRecord } from '../../../src/common/json.ts';
+import { createTimer, listenOnPage } from '../window/lifetime.ts';
+import type { Shell } from '../window/shell.ts';
+import { SIDE_DEFAULT, type SideState } from './state.ts';
+
+const SIDE_KEY = 'sidebar';
+const SAVE_MS = 300;
+export const SIDE_MIN = 180;
+export const SIDE_MAX = 360;
+
+export const clampSideWidth = (value: unknown) => clamp(Math.round(Number(value) || SIDE_DEFAULT), SIDE_MIN, SIDE_MAX);
+
+/** Whether the sidebar is shown, how wide, and with which folders open. Storage that fails only costs the memory. */
+export function createPrefs({ os, win }: Shell, side: SideState) {
+  const timer = createTimer(SAVE_MS);
+
+  async function loadSidePrefs(): Promise<void> {
+    const stored = await os.storage.get(SIDE_KEY).catch(() => null);
+    const { open, width, folderOpen } = asRecord(stored);
+    side.open = open !== false && !win.options.sideClosed;
+    side.width = clampSideWidth(width);
+    if (isRecord(folderOpen)) side.folderOpen = new Set(Object.keys(folderOpen).filter((id) => folderOpen[id]));
+  }
+
+  function saveSidePrefs(): void {
+    timer.restart(() => {
+      const folderOpen = Object.fromEntries([...side.folderOpen].map((id) => [id, true]));
+      os.storage.set(SIDE_KEY, { open: side.open, width: side.width, folderOpen }).catch(() => {});
+    });
+  }
+
+  return { loadSidePrefs, saveSidePrefs };
+}
+
+/** The grip at the sidebar's edge. */
+export function createGrip(side: SideState, saveSidePrefs: () => void) {
+  const held = ref<{ x: number; width: number; zoom: number } | null>(null);
+
+  function gripDown(event: PointerEvent): void {
+    if (!(event.currentTarget instanceof Element)) return;
+    event.preventDefault();
+    // Captured, or a frame under the pointer would take the moves.
+    event.currentTarget.setPointerCapture(event.pointerId);
+    held.value = { x: event.clientX, width: side.width, zoom: event.currentTarget.currentCSSZoom || 1 };
+  }
+
+  function setWidth(width: number): void {
+    side.width = clampSideWidth(width);
+    saveSidePrefs();
+  }
+
+  function release(): void {
+    if (held.value) saveSidePrefs();
+    held.value = null;
+  }
+
+  listenOnPage('pointermove', ({ clientX }) => {
+    if (!held.value) return;
+    const { x, width, zoom } = held.value;
+    side.width = clamp(Math.round(width + (clientX - x) / zoom), SIDE_MIN, SIDE_MAX);
+  });
+  listenOnPage('pointerup', release);
+  listenOnPage('pointercancel', release);
+
+  return {
+    dragging: () => held.value !== null,
+    gripDown,
+    gripReset: () => setWidth(SIDE_DEFAULT),
+    nudge: (by: number) => setWidth(side.width + by),
+  };
+}
