@@ -23,8 +23,8 @@ export function createDirMount(
   const { state } = session;
   /** The folder that the window was opened for. */
   const dirMount = asText(win.options.dirMount);
-  /** Every folder mounted through this window's composer. */
-  const dirMounts = new Set<string>();
+  /** That folder, and every one mounted through the composer. The server is told of them with each session. */
+  const dirMounts = new Set(dirMount ? [dirMount] : []);
   const supplied = new Set<string>();
   const dirPanel = ref(false);
   const dirQuery = ref('');

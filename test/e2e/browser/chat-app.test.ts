@@ -241,3 +241,16 @@ test('a window opens with its guide and draft, and takes dropped files, apps and
   expect(lastQuestion(model.requests[0])).toMatch(/(?=.*dropped\.txt)(?=.*k_1)(?=.*work).*Compare/);
   expect(await chat.window.locator('.guide').count()).toBe(0);
 });
+
+test('the agent reads the files of the local folder that a window was opened for', async () => {
+  const { openApp, model } = await openShell({ steps: [call('read_file', { path: 'mounts/site/a.txt' }), 'Read.'] });
+  await withOs(await openApp('chat'), ({ mounts }) => {
+    const file = new File(['Only in the browser'], 'a.txt');
+    return mounts.mount({ files: [Object.defineProperty(file, 'webkitRelativePath', { value: 'site/a.txt' })] });
+  });
+  const chat = chatIn(await openApp('chat', { dirMount: 'site', forceNew: true }));
+
+  await chat.say('Read it');
+  await chat.answered('Read.');
+  expect(model.requests[1]?.messages.at(-1)?.content).toContain('Only in the browser');
+});
