@@ -13,6 +13,9 @@ import { startHooks } from './automation/hooks.ts';
 import { startTasks } from './automation/tasks.ts';
 import { createHotReload } from './config/hot-reload.ts';
 import type { Core } from './core.ts';
+import { createServerServices, serviceProcesses } from './extensions/app-services.ts';
+import { createServerChannels, pluginHooks } from './extensions/channels.ts';
+import { createServerMcp } from './extensions/mcp.ts';
 import { createKnowledgeFiles } from './files/knowledge-files.ts';
 import { createMountFetcher } from './files/mount-fetch.ts';
 import { createChangeWatchers } from './files/watchers.ts';
@@ -35,12 +38,14 @@ export type Services = ReturnType<typeof assemble>;
 /** Builds the server's services, each from those above it. Only callbacks, which run later, look further down. */
 export function assemble(core: Core) {
   const { paths, logger, settings, lifetime } = core;
-  const getChannels: GetChannels = () => undefined;
+  const getChannels: GetChannels = () => pluginHost;
 
   const gate = createGate(core);
   const notices = resolveNotices();
   const apps = createAppRegistry(core);
   const appTools = createAppTools(core);
+  const mcp = createServerMcp(core, appTools);
+  const serviceHost = createServerServices(core, apps, appTools);
   const permissions = createAppPermissions(core);
   const watchers = createChangeWatchers(core);
   const mounts = createMountFetcher(core);
@@ -55,6 +60,8 @@ export function assemble(core: Core) {
   const applyLlmSetup = createQuickSetup(core, account, state.broadcastState);
   const logins = createBrowserLogins(core, applyLlmSetup);
   const hotReload = createHotReload(core, {
+    reloadMcp: mcp.reload,
+    reloadPlugins: (): Promise<void> => pluginHost.reload(),
     refreshApps,
     broadcastState: state.broadcastState,
     refreshKessamAccount: account.refreshKessamAccount,
@@ -64,6 +71,7 @@ export function assemble(core: Core) {
   const sessions = createSessions(core, store, harnessWiring);
   const { slots } = sessions;
   const turns = createTurns(core, sessions, { requestAppPerm: permissions.requestAppPerm, refreshApps, getChannels });
+  const pluginHost = createServerChannels(core, slots, turns);
   const messaging = createMessaging(core, { sessions, turns, getChannels });
 
   const hooks = startHooks(core, { sessions, turns, getChannels });
@@ -75,15 +83,32 @@ export function assemble(core: Core) {
   const tasks = startTasks(core, { store, sessions, runner: turns, hooks, getChannels, restartQueued });
   const restarter = startRestarter(core, { slots, tasks, hooks });
 
-  const processes = createProcesses(logger, settings.t, [jobProcesses, liveProcesses, subagentProcesses(slots)]);
-  const info = createSystemInfo(core, { sessions, tasks, processes, restarter, getApps: () => apps.getApps() });
+  const processes = createProcesses(logger, settings.t, [
+    jobProcesses,
+    liveProcesses,
+    subagentProcesses(slots),
+    serviceProcesses(serviceHost),
+    mcp.processes,
+  ]);
+  const info = createSystemInfo(core, {
+    sessions,
+    tasks,
+    processes,
+    restarter,
+    getApps: () => apps.getApps(),
+    listServices: serviceHost.list,
+    listPlugins: pluginHost.list,
+    mcpStatusList: mcp.mcpStatusList,
+  });
 
   /** What the agent of one session can ask of the server. */
   function harnessWiring(ownSlot: () => SessionSlot | undefined): Partial<HarnessOptions> {
     return {
+      externalMcp: mcp,
       lifecycle: turnEndHook(core, hooks, ownSlot),
       hooks: {
         ...sessionHooks(core, sessions, ownSlot),
+        ...pluginHooks(core, pluginHost),
         messaging,
         async resolveMissingPath(abs) {
           const slot = ownSlot();
@@ -116,6 +141,9 @@ export function assemble(core: Core) {
     notices,
     apps,
     appTools,
+    mcp,
+    serviceHost,
+    pluginHost,
     permissions,
     watchers,
     mounts,

@@ -27,7 +27,7 @@ export function createWebServer(options: WebServerOptions) {
   const core = createCore(options);
   const { bus, endpoint, lifetime, settings } = core;
   const services = assemble(core);
-  const { gate, apps, account, state, hooks, hotReload } = services;
+  const { gate, apps, account, state, hooks, hotReload, mcp, pluginHost, serviceHost } = services;
   const { slots, listing } = services.sessions;
 
   async function greet(conn: Connection): Promise<void> {
@@ -49,8 +49,11 @@ export function createWebServer(options: WebServerOptions) {
     if (typeof bound === 'object' && bound) endpoint.port = bound.port;
 
     hotReload.startPolling();
+    if (!settings.signedOut) void mcp.reload(settings.config);
     services.watchers.start();
     apps.watchApps();
+    // While the desktop is signed out this runs no plugin, but lets them follow a later sign-in.
+    await pluginHost.start();
     lifetime.background(account.refreshKessamAccount);
     startMaintenance(core);
     const restarted = concludeRestart(core);
@@ -65,11 +68,14 @@ export function createWebServer(options: WebServerOptions) {
     await hotReload.settled();
     await hooks.emit('os.stop', { reason, pid: process.pid }, { awaitAll: true, budgetMs: STOP_BUDGET_MS });
     lifetime.end();
+    await pluginHost.stop();
+    serviceHost.shutdown();
 
     // While their senders can still hear of it.
     for (const slot of slots.table.values()) slots.rejectPendingChats(slot);
     for (const conn of bus.conns) conn.close(1001, 'server shutdown');
     await slots.closeAll();
+    await mcp.close();
     await closeHttp(http);
   }
 
@@ -83,6 +89,7 @@ export function createWebServer(options: WebServerOptions) {
     openSlot: slots.openSlot,
     closeSlot: slots.closeSlot,
     resolveMountPath: services.mounts.resolveMountPath,
+    pluginHost,
     messaging: services.messaging,
     get token() {
       return endpoint.accessToken;

@@ -12,6 +12,8 @@ const ENTRIES = {
   'read-file-worker': 'features/workspace/read/read-file-worker.entry.ts',
   'knowledge-db-worker': 'features/knowledge/index/knowledge-db-worker.entry.ts',
   'knowledge-tokenizer': 'features/knowledge/index/fts/knowledge-tokenizer.entry.ts',
+  'ooxml-worker': 'features/knowledge/extractors/ooxml/ooxml-worker.entry.ts',
+  'service-runner': 'features/app-services/runner/service-runner.entry.ts',
   'zh-CN': 'platform/foundation/i18n/zh-CN.entry.ts',
 };
 
@@ -31,6 +33,9 @@ export const STATIC_ROOT = join(PACKAGE_ROOT, 'dist', 'web');
 
 /** The apps and skills that ship with the program, as built packages. */
 export const BUNDLED_SKILLS_DIR = join(PACKAGE_ROOT, 'dist', 'apps');
+
+/** The channel plugins that ship with the program, each built to a folder with a `plugin.js`. */
+export const BUNDLED_PLUGINS_DIR = join(PACKAGE_ROOT, 'dist', 'plugins');
 
 /** The file to hand to `new Worker`, `spawn` or `require` for an entry. */
 export function entryFile(name: keyof typeof ENTRIES): string {

@@ -5,6 +5,7 @@ import { buildEnvironmentContext } from '../../agent/prompt/environment.ts';
 import { buildMessages } from '../../agent/prompt/messages.ts';
 import { buildSystemPrompt, providerOf } from '../../agent/prompt/system.ts';
 import { errorMessage } from '../../common/errors.ts';
+import { discoverPlugins } from '../../features/channels/discovery.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import { pkgVersion } from '../../platform/foundation/version.ts';
 import { subagentCapable } from './children.ts';
@@ -20,6 +21,7 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
   const agentsMdLoader = createAgentsMdLoader({ ostrelHome: paths.root });
   const shows = (section: PromptSection) => !promptExtra?.disableSections?.includes(section);
   let knowledgePrompt = { key: '', text: '' };
+  let pluginsCache: string[] | undefined;
 
   function promptArgs(): PromptArgs {
     const { registry, config, session, memory, workspaceRoot } = harness;
@@ -30,7 +32,7 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
       memory: shows('memory') ? memory : { snapshot: () => '', isEmpty: () => true, limits: memory.limits },
       knowledge: shows('knowledge') ? knowledgeSection() : '',
       apps: channel === 'web' && shows('apps') ? shelf.loadOstrelApps() : [],
-      plugins: [],
+      plugins: shows('plugins') ? channelPlugins() : [],
       summary: session.summary,
       plan: registry.has('plan') && agent.planning !== false ? session.plan : null,
       workspaceRoot,
@@ -52,6 +54,12 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
     if (!hasTool || !shows('skills')) return { skillsEvolve: 'off' };
     const { visible, omitted } = shelf.promptSkills();
     return { skills: visible, skillsOmitted: omitted, skillsEvolve: harness.config.skills.evolve };
+  }
+
+  /** Also those that are off, so that the model knows which channels it could be connected to. */
+  function channelPlugins(): PromptArgs['plugins'] {
+    pluginsCache ??= [...discoverPlugins(paths).keys()];
+    return pluginsCache.map((name) => ({ name, enabled: harness.config.plugins[name]?.enabled === true }));
   }
 
   function instance(): PromptInstance {
@@ -113,6 +121,7 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
     /** Forgets what was cached under the previous configuration. */
     reset(): void {
       knowledgePrompt = { key: '', text: '' };
+      pluginsCache = undefined;
     },
   };
 }

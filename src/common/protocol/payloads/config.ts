@@ -1,4 +1,5 @@
 import type { Config, ConfigHistoryEntry, ConfigRecovery, KessamEnvStatus } from '../../config.ts';
+import type { PluginListItem } from '../../plugin.ts';
 import type { NoPayload, OpenPayload } from '../payload.ts';
 import type { AccountState } from './state.ts';
 
@@ -60,7 +61,7 @@ export interface ConfigEvents {
   config: ConfigView;
   config_saved: { key: string } & ConfigView;
   config_history: { items: ConfigHistoryEntry[]; recovery?: ConfigRecovery; restartRequired: boolean };
-  plugins: OpenPayload;
+  plugins: { items: PluginListItem[] };
   llm_setup: SetupResult;
   /** Also the answer to a cancel. */
   llm_setup_browser_start: BrowserLoginStart | { ok: true; cancelled: true };

@@ -1,12 +1,15 @@
+import type { McpServerStatus } from '../../mcp.ts';
 import type { OpenPayload } from '../payload.ts';
 
 export interface McpOps {
   mcp_status: OpenPayload;
-  mcp_reconnect: OpenPayload;
-  mcp_tools: OpenPayload;
+  /** Without `server`, every enabled one. */
+  mcp_reconnect: { server?: string };
+  mcp_tools: { server: string };
 }
 
 export interface McpEvents {
-  mcp: OpenPayload;
-  mcp_tools: OpenPayload;
+  /** `error` answers a reconnect that failed. */
+  mcp: { servers: McpServerStatus[]; error?: string };
+  mcp_tools: { server: string; tools: { name: string; description: string }[] };
 }

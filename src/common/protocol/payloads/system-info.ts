@@ -1,6 +1,7 @@
 import type { AppListEntry } from '../../app-list.ts';
 import type { MemoryTarget } from '../../memory.ts';
-import type { PluginSummary } from '../../plugin.ts';
+import type { McpServerStatus } from '../../mcp.ts';
+import type { PluginListItem } from '../../plugin.ts';
 import type { ProcessView } from '../../process-view.ts';
 import type { SubagentSnapshot } from '../../subagent.ts';
 import type { ContextFigures } from './turn.ts';
@@ -67,9 +68,9 @@ export interface SystemOverview extends RuntimeBlock {
   apps: Tally & {
     items: (Pick<AppListEntry, 'name' | 'title' | 'icon' | 'enabled' | 'window'> & { bundled: boolean })[];
   };
-  plugins: PluginSummary[];
+  plugins: PluginListItem[];
   pluginsSummary: Tally & { running: number };
-  mcp: { name: string; status: string; error?: string | null }[];
+  mcp: McpServerStatus[];
   mcpSummary: { total: number; connected: number; error: number };
   /** The diagnostic report: facts about the installation, and what should be mended. */
   header: string[];

@@ -39,10 +39,18 @@ export interface SystemOps {
   skills_list: OpenPayload;
 }
 
+export interface SkillListItem {
+  name: string;
+  description: string;
+  sourceDir: string;
+  category: string;
+  enabled: boolean;
+}
+
 export interface SystemEvents {
   notify: ServerNotice;
   system_info: ({ scope: 'runtime' } & RuntimeBlock) | ({ scope: 'full' } & SystemOverview);
   system_action: SystemActionResult;
   system_runtime: RuntimeBlock;
-  skills_list: OpenPayload;
+  skills_list: { items: SkillListItem[]; maxInPrompt: number };
 }

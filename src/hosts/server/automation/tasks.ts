@@ -61,11 +61,11 @@ export function startTasks(
     if (notify.mode === 'off') return;
     if (notify.mode === 'legacy') {
       bus.notifyAll(title, body, type, meta);
-      return lifetime.background(() => getChannels()?.push(title, body));
+      return lifetime.background(() => getChannels().push(title, body));
     }
     for (const channel of notify.channels) {
       if (channel === 'desktop') bus.notifyAll(title, body, type, meta);
-      else lifetime.background(() => getChannels()?.pushContact(channel, { text: body ? `${title}\n${body}` : title }));
+      else lifetime.background(() => getChannels().pushContact(channel, { text: body ? `${title}\n${body}` : title }));
     }
   }
 

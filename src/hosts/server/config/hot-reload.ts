@@ -11,8 +11,8 @@ const CONFIG_POLL_MS = 2000;
 export interface ReloadFollowers {
   reloadKnowledge?: (config: Config) => void;
   /** Called at every flush; settles when the servers have connected. */
-  reloadMcp?: (config: Config) => Promise<unknown>;
-  reloadPlugins?: () => Promise<unknown>;
+  reloadMcp: (config: Config) => Promise<unknown>;
+  reloadPlugins: () => Promise<unknown>;
   refreshApps: () => unknown;
   broadcastState: () => void;
   refreshKessamAccount: () => Promise<unknown>;
@@ -26,9 +26,9 @@ export function createHotReload({ settings, lifetime, logger }: Core, followers:
   async function runHotReload(due: (flag: keyof ReloadPlan) => boolean): Promise<void> {
     if (lifetime.closeRequested) return;
     if (due('knowledge')) followers.reloadKnowledge?.(settings.config);
-    const mcpReady = followers.reloadMcp?.(settings.config);
-    if (due('plugins') || settings.signedOut) {
-      await followers.reloadPlugins?.().catch((error: unknown) => {
+    const mcpReady = followers.reloadMcp(settings.config);
+    if (due('plugins') || due('account') || settings.signedOut) {
+      await followers.reloadPlugins().catch((error: unknown) => {
         logger.warn(EVENTS.plugin.error, { plugin: 'host', error: errorMessage(error) });
       });
     }

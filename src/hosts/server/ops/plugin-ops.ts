@@ -1,20 +1,17 @@
 import { asText } from '../../../common/json.ts';
-import type { PluginSummary } from '../../../common/plugin.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
+import type { PluginHost } from '../../../features/channels/plugin-host.ts';
 import type { OpHandlers } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
 
-/** What the settings need of the channel-plugin host. */
-export interface PluginSetupHost {
-  /** Starts the wizard or rejoins it; it then runs in the background. */
-  startSetup(name: string): unknown;
-  cancelSetup(name: string): unknown;
-  list(): readonly PluginSummary[];
-}
-
-/** The credential wizards of the channel plugins. The shell follows one by asking for the list again. */
-export function pluginOps({ bus }: Pick<Core, 'bus'>, host: PluginSetupHost): OpHandlers {
+/** The channel plugins and their credential wizards. The shell follows one by asking for the list again. */
+export function pluginOps(
+  { bus }: Pick<Core, 'bus'>,
+  host: Pick<PluginHost, 'list' | 'startSetup' | 'cancelSetup'>,
+): OpHandlers {
   return {
+    [WS_OPS.pluginsList]: (conn, msg) => bus.reply(conn, msg, { e: 'plugins', items: host.list() }),
+
     async [WS_OPS.pluginSetup](conn, msg) {
       const name = asText(msg.name).trim();
       await (msg.action === 'cancel' ? host.cancelSetup(name) : host.startSetup(name));

@@ -8,13 +8,17 @@ import { appOps } from './app-ops.ts';
 import { configOps } from './config-ops.ts';
 import { desktopOps } from './desktop-ops.ts';
 import { invokeOps } from './invoke-ops.ts';
+import { mcpOps } from './mcp-ops.ts';
 import { modelOps } from './model-ops.ts';
 import { mountOps } from './mount-ops.ts';
+import { pluginOps } from './plugin-ops.ts';
+import { serviceOps } from './service-ops.ts';
 import { sessionHistoryOps } from './session-history-ops.ts';
 import { sessionOps } from './session-ops.ts';
 import { sessionReachOps } from './session-reach-ops.ts';
 import { sessionReadOps } from './session-read-ops.ts';
 import { sessionTitleOps } from './session-title-ops.ts';
+import { skillOps } from './skill-ops.ts';
 import { systemOps } from './system-ops.ts';
 import { taskOps } from './task-ops.ts';
 import { turnOps } from './turn-ops.ts';
@@ -35,7 +39,11 @@ export function opTable(core: Core, services: Services): OpHandlers {
     ...desktopOps(core, sessions.slots),
     ...appOps(core, services.apps),
     ...invokeOps(core, services.appTools, permissions),
-    ...mountOps(services.mounts),
+    ...serviceOps(services.serviceHost),
+    ...mcpOps(core, services.mcp),
+    ...pluginOps(core, services.pluginHost),
+    ...skillOps(core),
+    ...mountOps(core, sessions.slots, services.mounts),
     ...relayLiveStreams(core, sessions.slots, sharedLiveStreams),
     ...taskOps(core, tasks),
     ...systemOps(core, services),

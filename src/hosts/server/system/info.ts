@@ -4,6 +4,7 @@ import { isOstrelApp, isSkillEnabled, loadSkills } from '../../../agent/skills/l
 import type { AppListEntry } from '../../../common/app-list.ts';
 import type { MemoryListing } from '../../../common/memory.ts';
 import type { RuntimeBlock, SystemOverview } from '../../../common/protocol/payloads/system-info.ts';
+import type { SkillListItem } from '../../../common/protocol/payloads/system.ts';
 import { clip } from '../../../common/shorten.ts';
 import { nowIso } from '../../../common/time.ts';
 import { sharedJobs } from '../../../features/exec/jobs.ts';
@@ -30,9 +31,9 @@ export interface SystemSources {
   processes: Processes;
   restarter: WebRestarter | undefined;
   getApps: () => AppListEntry[];
-  listServices?: () => RuntimeBlock['services'];
-  listPlugins?: () => SystemOverview['plugins'];
-  mcpStatusList?: () => SystemOverview['mcp'];
+  listServices: () => RuntimeBlock['services'];
+  listPlugins: () => SystemOverview['plugins'];
+  mcpStatusList: () => SystemOverview['mcp'];
 }
 
 const NO_RESTART = { pending: false, executing: false, queuedMs: 0, idle: true, supported: false };
@@ -53,7 +54,7 @@ export function createSystemInfo(core: Core, sources: SystemSources): SystemInfo
     return {
       memory: { rss, heapUsed },
       jobs: jobRows(),
-      services: sources.listServices?.() ?? [],
+      services: sources.listServices(),
       subagents: open.flatMap(({ sid, harness }) =>
         harness.supervisor
           .list()
@@ -88,8 +89,8 @@ export function createSystemInfo(core: Core, sources: SystemSources): SystemInfo
       window,
       bundled: !isInside(dir, paths.apps),
     }));
-    const plugins = sources.listPlugins?.() ?? [];
-    const mcp = sources.mcpStatusList?.() ?? [];
+    const plugins = sources.listPlugins();
+    const mcp = sources.mcpStatusList();
     return {
       version: endpoint.version,
       node: process.version,
@@ -150,11 +151,18 @@ function memoryUse(listing: MemoryListing | undefined): SystemOverview['memStore
 }
 
 /** The skills on disk, without those that are apps. */
-export function skillsOverview({ paths, settings: { config, workspaceRoot } }: Core): SystemOverview['skills'] {
+export function listSkills({ paths, settings: { config, workspaceRoot } }: Core): SkillListItem[] {
   const ownRoots = ostrelOwnRoots(paths, workspaceRoot);
-  const items = loadSkills(resolveSkillDirs(paths, workspaceRoot, config.skills))
+  return loadSkills(resolveSkillDirs(paths, workspaceRoot, config.skills))
     .filter((skill) => !isOstrelApp(skill, ownRoots))
-    .map((skill) => ({ name: skill.name, sourceDir: skill.sourceDir, enabled: isSkillEnabled(skill, config.skills) }))
+    .map(({ name, description, sourceDir, category }) => {
+      return { name, description, sourceDir, category, enabled: isSkillEnabled({ name, sourceDir }, config.skills) };
+    });
+}
+
+function skillsOverview(core: Core): SystemOverview['skills'] {
+  const items = listSkills(core)
+    .map(({ name, sourceDir, enabled }) => ({ name, sourceDir, enabled }))
     .sort((a, b) => a.name.localeCompare(b.name));
-  return { ...tally(items), maxInPrompt: maxSkillsInPrompt(config.skills), items };
+  return { ...tally(items), maxInPrompt: maxSkillsInPrompt(core.settings.config.skills), items };
 }

@@ -1,4 +1,5 @@
 import { getSessionSummary } from '../../../agent/sessions/listing.ts';
+import { anchorFile } from '../../../features/channels/file-records.ts';
 import type { DeliveryRequest, DeliveryResult, Messaging } from '../../../features/dialogue/messaging.ts';
 import type { Core } from '../core.ts';
 import type { Sessions } from '../sessions/sessions.ts';
@@ -28,7 +29,7 @@ export function createMessaging(
   { sessions, turns, getChannels }: MessagingDeps,
 ): ServerMessaging {
   const { slots, views, listing } = sessions;
-  const listContacts = () => getChannels()?.listContacts() ?? [];
+  const listContacts = () => getChannels().listContacts();
 
   async function sendToContacts({ plugin: named, peer, text, files }: DeliveryRequest): Promise<DeliveryResult> {
     const plugins = named.trim() ? [named.trim()] : [...new Set(listContacts().map(({ plugin }) => plugin))];
@@ -36,9 +37,9 @@ export function createMessaging(
     if (!plugin) return { ok: false, error: 'no-plugin' };
     if (plugins.length > 1) return { ok: false, error: 'ambiguous-plugin', vars: { plugins: plugins.join(', ') } };
 
-    const pushed = await getChannels()?.pushContact(plugin, { peer, text, files });
-    if (pushed?.ok) return { ok: true, kind: 'im', plugin, sent: pushed.sent, total: pushed.total };
-    return { ok: false, error: pushed?.error === 'no-contacts' ? 'no-contacts' : 'im-unavailable', vars: { plugin } };
+    const pushed = await getChannels().pushContact(plugin, { peer, text, files });
+    if (pushed.ok) return { ok: true, kind: 'im', plugin, sent: pushed.sent, total: pushed.total };
+    return { ok: false, error: pushed.error === 'no-contacts' ? 'no-contacts' : 'im-unavailable', vars: { plugin } };
   }
 
   /** Nothing for a session that does not exist, or that another process holds. */
@@ -72,14 +73,16 @@ export function createMessaging(
     }
     injectSessionMessage(slot, text, from.channel);
     // The session has the message, whatever becomes of the copy.
-    const pushedIm = await getChannels()
-      ?.pushTo(sid, { text, files })
-      .catch(() => false);
-    return { ok: true, kind: 'session', sid, pushedIm: pushedIm === true };
+    const pushedIm = await getChannels().pushTo(sid, { text, files });
+    return { ok: true, kind: 'session', sid, pushedIm };
   }
 
   return {
-    send: (request) => (request.target === 'im' ? sendToContacts(request) : sendToSession(request)),
+    send(request) {
+      const workspace = slots.get(request.from.sessionId ?? '')?.harness.workspaceRoot ?? settings.workspaceRoot;
+      const anchored = { ...request, files: request.files.map((file) => anchorFile(file, workspace)) };
+      return request.target === 'im' ? sendToContacts(anchored) : sendToSession(anchored);
+    },
     listTargets: () => ({
       contacts: listContacts(),
       sessions: listing

@@ -3,10 +3,11 @@ import { writeTree } from '../../../../test/support/home.ts';
 import { whenDone } from '../../../../test/support/lifetime.ts';
 import { call, heldAnswer, type Step } from '../../../../test/support/model.ts';
 import { serverSetting } from '../../../../test/support/server.ts';
+import type { ImMessage, PluginTurnRequest } from '../../../features/channels/contract.ts';
 import { assemble } from '../assembly.ts';
 import { createCore } from '../core.ts';
-import type { ImChannels, ImMessage } from './im-channels.ts';
-import { createPluginTurns, type PluginTurnRequest } from './plugin-turn.ts';
+import type { ImChannels } from './im-channels.ts';
+import { createPluginTurns } from './plugin-turn.ts';
 
 async function chatPlatform(steps: Step[]) {
   const { options, workspace } = await serverSetting({ steps });

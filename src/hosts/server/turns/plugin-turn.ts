@@ -2,41 +2,18 @@ import { errorMessage } from '../../../common/errors.ts';
 import type { ClarifyAnswers, ClarifyRequest } from '../../../common/interaction.ts';
 import type { DeliveredFile } from '../../../common/message/record.ts';
 import { sleep } from '../../../common/time.ts';
+import type { ImMessage, PluginTurnRequest, PluginTurnResult } from '../../../features/channels/contract.ts';
+import { anchorFile } from '../../../features/channels/file-records.ts';
 import { formatClarifyForIm } from '../../../features/dialogue/clarify-text.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
-import type { TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
 import type { Core } from '../core.ts';
 import { isOccupied, type SessionSlot } from '../sessions/slot.ts';
 import type { Slots } from '../sessions/slots.ts';
-import type { GetChannels, ImMessage } from './im-channels.ts';
+import type { GetChannels } from './im-channels.ts';
 import type { Turns } from './turns.ts';
 
 const BUSY_POLL_MS = 200;
 const BUSY_WAIT_MS = 120_000;
-
-/** One message from a messaging platform. */
-export interface PluginTurnRequest {
-  plugin: string;
-  /** Empty when the plugin cannot write to the sender unasked. */
-  peer?: string;
-  /** The conversation's session; empty for its first message. */
-  sid?: string;
-  content: string;
-  /** The plugin's own approval policy. */
-  confirm: TurnHandlers['confirm'];
-  model?: string;
-}
-
-export interface PluginTurnResult {
-  sid: string;
-  text: string;
-  /** Those that were not sent during the turn. */
-  files: DeliveredFile[];
-  error: string;
-  errorScene: string;
-  /** Everything has been said already, so that an empty `text` needs no apology. */
-  suppressEmptyReply: boolean;
-}
 
 interface PluginTurnDeps {
   slots: Slots;
@@ -53,7 +30,7 @@ export function createPluginTurns(
   async function askInChat({ plugin, peer }: PluginTurnRequest, question: ClarifyRequest): Promise<ClarifyAnswers> {
     if (!peer) return { cancelled: true };
     try {
-      if (await getChannels()?.pushPeer(plugin, peer, { text: formatClarifyForIm(question, t) }))
+      if (await getChannels().pushPeer(plugin, peer, { text: formatClarifyForIm(question, t) }))
         return { imDeferred: true };
       logger.warn(EVENTS.plugin.error, { plugin, error: 'clarify pushPeer failed' });
     } catch (error) {
@@ -64,7 +41,7 @@ export function createPluginTurns(
 
   async function answer(slot: SessionSlot, request: PluginTurnRequest): Promise<PluginTurnResult> {
     const { plugin, peer = '', content, confirm } = request;
-    const push = (message: ImMessage) => lifetime.background(() => getChannels()?.pushPeer(plugin, peer, message));
+    const push = (message: ImMessage) => lifetime.background(() => getChannels().pushPeer(plugin, peer, message));
     const files: DeliveredFile[] = [];
     const pushedPaths = new Set<string>();
     let pushedText = false;
@@ -85,7 +62,7 @@ export function createPluginTurns(
         },
         onToolResult(call, message) {
           relay.onToolResult(call, message);
-          const file = message.meta?.file;
+          const file = message.meta?.file && anchorFile(message.meta.file, slot.harness.workspaceRoot);
           if (!file || pushedPaths.has(file.path)) return;
           if (!peer) return void files.push(file);
           pushedPaths.add(file.path);

@@ -105,7 +105,7 @@ export function createWakes(
   }
 
   function pushToPeer(channel: string, sid: string, text: string): void {
-    if (channel.startsWith('plugin:') && sid) lifetime.background(() => getChannels()?.pushTo(sid, { text }));
+    if (channel.startsWith('plugin:') && sid) lifetime.background(() => getChannels().pushTo(sid, { text }));
   }
 
   function onJobEvent(event: JobEvent): void {

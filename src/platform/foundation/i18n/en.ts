@@ -30,3 +30,5 @@ export { default as mcp } from './en/mcp.ts';
 export { default as knowledgeKernel } from './en/knowledge-kernel.ts';
 export { default as toolsMedia } from './en/tools-media.ts';
 export { default as knowledgeIngest } from './en/knowledge-ingest.ts';
+export { default as channelHost } from './en/channel-host.ts';
+export { default as appServices } from './en/app-services.ts';

@@ -30,3 +30,5 @@ export { default as mcp } from './zh-CN/mcp.ts';
 export { default as knowledgeKernel } from './zh-CN/knowledge-kernel.ts';
 export { default as toolsMedia } from './zh-CN/tools-media.ts';
 export { default as knowledgeIngest } from './zh-CN/knowledge-ingest.ts';
+export { default as channelHost } from './zh-CN/channel-host.ts';
+export { default as appServices } from './zh-CN/app-services.ts';

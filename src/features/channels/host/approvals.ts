@@ -1,0 +1,82 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { asNumber } from '../../../common/json.ts';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
+import { peerKey } from './host-state.ts';
+import { createSerialQueues } from './serial-queues.ts';
+import type { Surroundings } from './surroundings.ts';
+
+const DEFAULT_ASK_TIMEOUT_SEC = 120;
+const MAX_TIMER_MS = 2 ** 31 - 1;
+const ALLOW_WORDS = new Set(['允许', '同意', '确认', 'yes', 'y', 'allow', 'ok', '好']);
+
+export interface Chat {
+  plugin: string;
+  peer: string;
+  /** Absent when the plugin has no way of writing in the middle of a turn. */
+  say?: (text: string) => unknown;
+}
+
+export type Approvals = ReturnType<typeof createApprovals>;
+
+/** Answers tool approvals while nobody sits at the desktop. A chat is asked one question at a time. */
+export function createApprovals({ logger, t, configOf }: Surroundings, isStopped: () => boolean) {
+  const asked = new Map<string, (allow: boolean) => void>();
+  const questions = createSerialQueues();
+
+  async function ask({ plugin, peer, say }: Required<Chat>, question: string): Promise<boolean> {
+    // The reply to the answer before this question goes out first.
+    await nextTurn();
+    if (isStopped()) return false;
+    const key = peerKey(plugin, peer);
+    const configured = asNumber(configOf(plugin).askTimeoutSec);
+    const seconds = configured > 0 ? configured : DEFAULT_ASK_TIMEOUT_SEC;
+    const { promise: answered, resolve } = Promise.withResolvers<boolean>();
+    // A question that never arrives times out like one that nobody answers.
+    const tell = (text: string) => void (async () => say(text))().catch(() => {});
+
+    function settle(allow: boolean): void {
+      clearTimeout(timer);
+      asked.delete(key);
+      resolve(allow);
+    }
+    function timeOut(): void {
+      settle(false);
+      tell(t('plugins.askTimeout'));
+    }
+    const timer = setTimeout(timeOut, Math.min(seconds * 1000, MAX_TIMER_MS));
+    asked.set(key, settle);
+    tell(t('plugins.askPrompt', { text: question, seconds }));
+    return answered;
+  }
+
+  function enqueue({ plugin, peer, say }: Chat, question: string): boolean | Promise<boolean> {
+    if (say) return questions.run(peerKey(plugin, peer), () => ask({ plugin, peer, say }, question));
+    logger?.warn(EVENTS.plugin.error, { plugin, error: t('plugins.pushUnavailable', { name: plugin }) });
+    return false;
+  }
+
+  return {
+    /** The approval callback for one turn. */
+    confirmIn: (chat: Chat, sessionId: string) => (text: string) => {
+      const mode = configOf(chat.plugin).approval || 'deny';
+      const audit = { sessionId, channel: 'plugin', principal: chat.plugin, text };
+      return mode === 'allow' || mode === 'deny'
+        ? auditedConfirm(logger, { ...audit, reason: `policy-${mode}` }, () => mode === 'allow')
+        : auditedConfirm(logger, { ...audit, reason: 'answered' }, () => enqueue(chat, text));
+    },
+
+    /** Takes the text as the answer to the chat's open question and gives the reply; nothing when none is open. */
+    answer(plugin: string, peer: string, text: string): string | undefined {
+      const settle = asked.get(peerKey(plugin, peer));
+      if (!settle) return undefined;
+      const allow = ALLOW_WORDS.has(text.toLowerCase());
+      settle(allow);
+      return t(allow ? 'plugins.askAllowed' : 'plugins.askDenied');
+    },
+
+    denyAll(): void {
+      for (const settle of asked.values()) settle(false);
+    },
+  };
+}

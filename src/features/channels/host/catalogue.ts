@@ -1,0 +1,73 @@
+import { realpathSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { pathToFileURL } from 'node:url';
+import type { PluginConfig } from '../../../common/config.ts';
+import { asList, asRecord, asText, type JsonObject } from '../../../common/json.ts';
+import type { ChannelPlugin } from '../contract.ts';
+
+export interface DisplayMeta {
+  title: string;
+  titleEn: string;
+  required: string[];
+  setupKind: string;
+}
+
+const UNKNOWN: DisplayMeta = { title: '', titleEn: '', required: [], setupKind: '' };
+
+let loads = 0;
+
+/** Evaluates the file anew, so that an edit takes effect and no state of an earlier instance lives on. */
+async function importAfresh(file: string): Promise<JsonObject> {
+  const real = realpathSync(file);
+  delete createRequire(real).cache[real];
+  const module: unknown = await import(/* @vite-ignore */ `${pathToFileURL(real).href}?load=${++loads}`);
+  return asRecord(asRecord(module).default);
+}
+
+function displayMeta({ title, titleEn, required, setup, setupKind }: JsonObject): DisplayMeta {
+  return {
+    title: asText(title),
+    titleEn: asText(titleEn),
+    required: asList(required).filter((key): key is string => typeof key === 'string' && key.trim() !== ''),
+    setupKind: typeof setup === 'function' && typeof setupKind === 'string' ? setupKind : '',
+  };
+}
+
+export function isConfigured({ required }: DisplayMeta, config: PluginConfig): boolean {
+  return required
+    .map((key) => config[key])
+    .every((value) => (typeof value === 'string' ? value.trim() : value != null));
+}
+
+export function checkPlugin(module: JsonObject, directory: string): asserts module is JsonObject & ChannelPlugin {
+  if (typeof module.start !== 'function' || typeof module.stop !== 'function') {
+    throw new Error('default export must provide start()/stop()');
+  }
+  if (module.name !== directory) {
+    throw new Error(`plugin name "${asText(module.name)}" must match directory "${directory}"`);
+  }
+}
+
+export type Catalogue = ReturnType<typeof createCatalogue>;
+
+/** Loads plugins, and remembers how each presents itself so that the settings can name those that do not run. */
+export function createCatalogue(discover: () => Map<string, string>) {
+  const known = new Map<string, DisplayMeta>();
+
+  async function load(name: string, file: string): Promise<JsonObject> {
+    const module = await importAfresh(file);
+    known.set(name, displayMeta(module));
+    return module;
+  }
+
+  return {
+    discover,
+    load,
+    knows: (name: string) => known.has(name),
+    metaOf: (name: string) => known.get(name) ?? UNKNOWN,
+    async readMeta(name: string, file: string): Promise<void> {
+      // A broken plugin is reported when somebody wants it to run.
+      await load(name, file).catch(() => {});
+    },
+  };
+}

@@ -1,0 +1,172 @@
+import { errorMessage } from '../../../common/errors.ts';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import type { ChannelPlugin, ConnectionState, PluginContext } from '../contract.ts';
+import { type Catalogue, checkPlugin, isConfigured } from './catalogue.ts';
+import type { Leases, PluginConnectionLease } from './leases.ts';
+import { createSerialQueues } from './serial-queues.ts';
+import type { Surroundings } from './surroundings.ts';
+
+export interface PluginStatus {
+  name: string;
+  running: boolean;
+  /** Another process holds its connection. */
+  waiting?: true;
+  error: string;
+}
+
+interface Active {
+  instance: ChannelPlugin;
+  lease: PluginConnectionLease;
+  /** Settles, and never fails, when the plugin's own `start` has. */
+  started?: Promise<void>;
+  /** Set when that failed. */
+  error?: string;
+}
+
+interface LifecycleDeps {
+  catalogue: Catalogue;
+  leases: Leases;
+  canRun: () => boolean;
+  retryMs: number;
+  contextFor: (instance: ChannelPlugin, state: ConnectionState) => PluginContext;
+}
+
+export type Lifecycle = ReturnType<typeof createLifecycle>;
+
+/** Keeps the running plugins in line with the configuration, one step at a time. */
+export function createLifecycle(
+  { logger, t, configOf, notifierOf }: Surroundings,
+  { catalogue, leases, canRun, retryMs, contextFor }: LifecycleDeps,
+) {
+  const active = new Map<string, Active>();
+  const waiting = new Set<string>();
+  const failures = new Map<string, string>();
+  const chain = createSerialQueues();
+  const onChain = (step: () => Promise<void>) => chain.run('', step);
+  let retryTimer: NodeJS.Timeout | undefined;
+  let stopped = true;
+
+  const mayRun = () => !stopped && canRun();
+  const isWanted = (name: string) => mayRun() && configOf(name).enabled === true;
+
+  function logFailure(plugin: string, error: unknown): string {
+    const message = errorMessage(error);
+    logger?.error(EVENTS.plugin.error, { plugin, error: message });
+    return message;
+  }
+
+  function claim(name: string): PluginConnectionLease | undefined {
+    const claimed = leases.claim(name);
+    if (claimed.lease) waiting.delete(name);
+    else if (claimed.poisoned !== undefined) failures.set(name, claimed.poisoned);
+    else if (!waiting.has(name)) {
+      waiting.add(name);
+      logger?.info(EVENTS.plugin.standby, { plugin: name });
+    }
+    return claimed.lease;
+  }
+
+  async function connect(name: string, entry: Active): Promise<void> {
+    try {
+      await entry.instance.start(contextFor(entry.instance, entry.lease.state));
+      logger?.info(EVENTS.plugin.start, { plugin: name });
+    } catch (error) {
+      const message = (entry.error = logFailure(name, error));
+      notifierOf(name)(name, t('plugins.startFailed', { name, message }), 'error');
+      // A half-made connection is closed before another process may take over.
+      void onChain(() => stopPlugin(name, entry));
+    }
+  }
+
+  async function startPlugin(name: string, file: string): Promise<void> {
+    if (!mayRun() || active.has(name)) return;
+    let lease: PluginConnectionLease | undefined;
+    try {
+      lease = claim(name);
+      if (!lease) return catalogue.knows(name) ? undefined : await catalogue.readMeta(name, file);
+      const instance = await catalogue.load(name, file);
+      checkPlugin(instance, name);
+      if (!isConfigured(catalogue.metaOf(name), configOf(name)) || !mayRun()) return;
+      const entry: Active = { instance, lease };
+      active.set(name, entry);
+      entry.started = connect(name, entry);
+    } catch (error) {
+      const message = logFailure(name, error);
+      failures.set(name, message);
+      notifierOf(name)(name, t('plugins.invalidPlugin', { name, message }), 'error');
+    } finally {
+      if (!active.has(name)) lease?.release();
+    }
+  }
+
+  async function stopPlugin(name: string, entry: Active): Promise<void> {
+    if (active.get(name) !== entry) return;
+    active.delete(name);
+    try {
+      await entry.started;
+      await entry.instance.stop();
+      entry.lease.release();
+    } catch (error) {
+      const message = logFailure(name, error);
+      entry.lease.poison(message);
+      failures.set(name, message);
+    }
+    logger?.info(EVENTS.plugin.stop, { plugin: name });
+  }
+
+  async function reconcile(): Promise<void> {
+    if (stopped) return;
+    failures.clear();
+    const found = catalogue.discover();
+    const stays = (name: string) => found.has(name) && isWanted(name);
+    for (const name of waiting) if (!stays(name)) waiting.delete(name);
+    // One whose start has failed makes way now, or its queued stop would undo this reload.
+    for (const [name, entry] of active) if (!stays(name) || entry.error !== undefined) await stopPlugin(name, entry);
+    for (const [name, file] of found) await (stays(name) ? startPlugin(name, file) : catalogue.readMeta(name, file));
+  }
+
+  async function retryLeases(): Promise<void> {
+    const found = catalogue.discover();
+    for (const name of waiting) {
+      const file = found.get(name);
+      if (file && isWanted(name)) await startPlugin(name, file);
+      else waiting.delete(name);
+    }
+  }
+
+  return {
+    mayRun,
+    isStopped: () => stopped,
+    running: () => [...active.values()].flatMap(({ instance, error }) => (error === undefined ? [instance] : [])),
+    reload: () => onChain(reconcile),
+
+    start(): Promise<void> {
+      stopped = false;
+      retryTimer ??= setInterval(() => {
+        if (waiting.size > 0) onChain(retryLeases).catch((error: unknown) => logFailure('host', error));
+      }, retryMs).unref();
+      return onChain(reconcile);
+    },
+
+    stop(): Promise<void> {
+      stopped = true;
+      clearInterval(retryTimer);
+      retryTimer = undefined;
+      waiting.clear();
+      return onChain(async () => {
+        for (const [name, entry] of [...active].reverse()) await stopPlugin(name, entry);
+      });
+    },
+
+    status: (): PluginStatus[] => [
+      ...[...active].map(([name, { error }]) => ({ name, running: error === undefined, error: error ?? '' })),
+      ...[...waiting].map((name) => ({
+        name,
+        running: false,
+        waiting: true as const,
+        error: t('plugins.connectionInUse'),
+      })),
+      ...[...failures].map(([name, error]) => ({ name, running: false, error })),
+    ],
+  };
+}

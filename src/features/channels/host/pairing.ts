@@ -1,0 +1,58 @@
+import { randomInt } from 'node:crypto';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { type HostState, peerKey } from './host-state.ts';
+import type { Surroundings } from './surroundings.ts';
+
+const PAIR_DIGITS = 6;
+const PAIR_TTL_MS = 600_000;
+const PAIR_MAX_ATTEMPTS = 5;
+const PAIR_LOCK_MS = 600_000;
+const CODE_FORM = new RegExp(`^\\d{${PAIR_DIGITS}}$`);
+
+interface PendingPairing {
+  code: string;
+  expires: number;
+  attempts: number;
+  lockedUntil: number;
+}
+
+/**
+ * Strangers must send back a code that only the desktop shows. The gate gives the answer for a peer whom it stops,
+ * and nothing for one who may pass.
+ */
+export function createPairingGate({ logger, t, notifierOf }: Surroundings, state: HostState) {
+  const pending = new Map<string, PendingPairing>();
+
+  function issueCode(plugin: string, peer: string): void {
+    const code = String(randomInt(10 ** (PAIR_DIGITS - 1), 10 ** PAIR_DIGITS));
+    pending.set(peerKey(plugin, peer), { code, expires: Date.now() + PAIR_TTL_MS, attempts: 0, lockedUntil: 0 });
+    const notice = t('plugins.pairNotice', { plugin, peer, code });
+    notifierOf(plugin)(t('plugins.pairNoticeTitle'), notice, 'info', { priority: 'high' });
+    logger?.info(EVENTS.plugin.pair, { plugin, peer, pending: true });
+  }
+
+  function tryCode(plugin: string, peer: string, entry: PendingPairing, guess: string): string {
+    if (guess === entry.code) {
+      pending.delete(peerKey(plugin, peer));
+      state.pair(plugin, peer);
+      logger?.info(EVENTS.plugin.pair, { plugin, peer });
+      return t('plugins.paired');
+    }
+    if (++entry.attempts < PAIR_MAX_ATTEMPTS) return t('plugins.pairCodeWrong');
+    entry.lockedUntil = Date.now() + PAIR_LOCK_MS;
+    logger?.warn(EVENTS.plugin.pair, { plugin, peer, locked: true });
+    return t('plugins.pairLocked');
+  }
+
+  return function pairingGate(plugin: string, peer: string, text: string): string | undefined {
+    if (state.contactsOf(plugin).includes(peer)) return undefined;
+    for (const [key, { expires, lockedUntil }] of pending) {
+      if (Date.now() >= Math.max(expires, lockedUntil)) pending.delete(key);
+    }
+    const entry = pending.get(peerKey(plugin, peer));
+    if (!entry) issueCode(plugin, peer);
+    else if (entry.lockedUntil) return t('plugins.pairLocked');
+    else if (CODE_FORM.test(text)) return tryCode(plugin, peer, entry, text);
+    return t('plugins.pairPrompt', { digits: PAIR_DIGITS });
+  };
+}

@@ -1,0 +1,242 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { describe, expect, test, vi } from 'vitest';
+import { installChatPlugin } from '../../../test/support/channel-plugin.ts';
+import { tempDir, writeTree } from '../../../test/support/home.ts';
+import { whenDone } from '../../../test/support/lifetime.ts';
+import type { PluginConfig } from '../../common/config.ts';
+import { withDefaults } from '../../platform/foundation/config/defaults.ts';
+import { createI18n, tEnglish as t } from '../../platform/foundation/i18n/i18n.ts';
+import { getPaths } from '../../platform/foundation/paths.ts';
+import type { PluginTurnRequest } from './contract.ts';
+import { createPluginHost, type PluginHostOptions } from './plugin-host.ts';
+
+type Turn = (request: PluginTurnRequest) => string | Promise<string>;
+
+function setting(section: PluginConfig = {}, turn: Turn = ({ content }) => `re: ${content}`) {
+  const paths = getPaths(tempDir());
+  const bundledDir = tempDir();
+  const irc: PluginConfig = { enabled: true, nick: 'bot', approval: 'ask', allowFrom: ['ann', 'bob'], ...section };
+  const config = { ...withDefaults({}), plugins: { irc } };
+  const notices: string[] = [];
+  let sessions = 0;
+
+  function newHost(more: Partial<PluginHostOptions> = {}) {
+    const host = createPluginHost({
+      paths,
+      bundledDir,
+      getConfig: () => config,
+      getI18n: () => createI18n('en'),
+      notify: (_title, body = '') => notices.push(body),
+      applyPluginConfig: (_name, values) => Object.assign(irc, values),
+      retryMs: 20,
+      runTurn: async (request) => ({
+        sid: request.sid ?? `s${++sessions}`,
+        text: await turn(request),
+        ...{ files: [], error: '', errorScene: '', suppressEmptyReply: false },
+      }),
+      ...more,
+    });
+    whenDone(() => host.stop());
+    return host;
+  }
+  const code = () => /\d{6}/.exec(notices.at(-1) ?? '')?.[0] ?? '';
+  return { paths, bundledDir, irc, notices, code, newHost, host: newHost(), chat: installChatPlugin(paths.plugins) };
+}
+
+async function running(...args: Parameters<typeof setting>) {
+  const made = setting(...args);
+  await made.host.start();
+  return made;
+}
+
+function fakeClock(): void {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  whenDone(() => vi.useRealTimers());
+}
+
+describe('lifecycle', () => {
+  test('a plugin starts once it is configured, and an instance that was replaced is served no more', async () => {
+    const { host, irc, chat } = await running({ nick: ' ' });
+    expect(host.list()).toMatchObject([{ title: 'IRC', configured: false, running: false, error: '' }]);
+    irc.nick = 'bot';
+    await host.reload();
+    const first = chat.ctx;
+    first?.state.set({ cursor: 7 });
+    for (irc.enabled of [false, true]) await host.reload();
+
+    expect(chat.ctx?.state.get()).toEqual({ cursor: 7 });
+    expect(await first?.handle({ peer: 'ann', text: 'Hi' })).toEqual({ text: '', files: [] });
+    expect(() => first?.state.get()).toThrow(t('plugins.connectionInUse'));
+  });
+
+  test("a user's plugin takes a shipped one's place, and an edit shows at the next load", async () => {
+    const { host, paths, bundledDir } = setting();
+    writeTree(bundledDir, { 'irc/plugin.js': '', 'zulu/plugin.js': 'module.exports = { title: "Z" }', 'no/x': '' });
+    for (const [source, error] of [
+      ['export default { name: "irc" }', 'default export must provide start()/stop()'],
+      ['export default { name: "x", start() {}, stop() {} }', 'plugin name "x" must match directory "irc"'],
+    ] as const) {
+      writeTree(paths.plugins, { 'irc/plugin.js': source });
+      await host.start();
+      expect(host.list()).toMatchObject([
+        { name: 'irc', official: false, running: false, error },
+        { name: 'zulu', official: true, title: 'Z' },
+      ]);
+    }
+  });
+
+  test('a failed start frees the connection; a failed stop holds it for good', async () => {
+    const { host, chat, notices, newHost } = setting();
+    chat.onStart = () => Promise.reject(new Error('no route'));
+    await host.start();
+    await expect.poll(() => [host.status(), notices]).toEqual([[], [expect.stringContaining('no route')]]);
+
+    Object.assign(chat, { onStart: undefined, onStop: () => Promise.reject(new Error('stuck')) });
+    await host.reload();
+    await host.stop();
+    const other = newHost();
+    await Promise.all([host.start(), other.start()]);
+    expect([host.status(), other.status()]).toMatchObject([[{ running: false, error: 'stuck' }], [{ waiting: true }]]);
+  });
+
+  test('a process on standby takes over when the holder dies, and knows the pairings that it made', async () => {
+    const { host, paths, irc, chat } = setting();
+    const script = `
+      import { createPluginHost } from ${JSON.stringify(join(import.meta.dirname, 'plugin-host.ts'))};
+      const platform = (globalThis.chatPlatform = {});
+      const config = ${JSON.stringify({ plugins: { irc } })};
+      await createPluginHost({ paths: ${JSON.stringify(paths)}, getConfig: () => config }).start();
+      process.stdin.on('data', () => (platform.ctx.pair('cy'), console.log('paired')));
+      console.log('started');`;
+    const holder = spawn(process.execPath, ['--input-type=module', '-e', script]);
+    whenDone(() => holder.kill());
+    await once(holder.stdout, 'data');
+    await host.start();
+    expect(host.list()).toMatchObject([
+      { title: 'IRC', running: false, paired: 0, error: t('plugins.connectionInUse') },
+    ]);
+    await expect(host.startSetup('irc')).rejects.toThrow(t('plugins.connectionInUse'));
+
+    holder.stdin.write('\n');
+    await once(holder.stdout, 'data');
+    holder.kill('SIGKILL');
+    await expect.poll(() => host.list()).toMatchObject([{ running: true }]);
+    chat.ctx?.pair('di');
+    expect(host.listContacts().map(({ peer }) => peer)).toEqual(['ann', 'bob', 'cy', 'di']);
+  });
+});
+
+describe('inbound messages', () => {
+  test('a stranger pairs by the code that only the desktop shows', async () => {
+    const { chat, notices, code } = await running();
+    for (const text of ['123456', '12345', 'Hi'])
+      expect(await chat.say('eve', text)).toBe(t('plugins.pairPrompt', { digits: 6 }));
+    expect(notices).toHaveLength(1);
+    expect(await chat.say('eve', `From Eve:\n${code()}`, { rawText: code() })).toBe(t('plugins.paired'));
+    expect(await chat.say('eve', 'Hi')).toBe('re: Hi');
+  });
+
+  test('five wrong codes lock even the right one out, and afterwards it is no longer right', async () => {
+    const { chat, notices, code } = await running();
+    fakeClock();
+    await chat.say('eve', 'Hi');
+    for (let attempt = 1; attempt < 5; attempt++)
+      expect(await chat.say('eve', '000000')).toBe(t('plugins.pairCodeWrong'));
+    for (const guess of ['000000', code()]) expect(await chat.say('eve', guess)).toBe(t('plugins.pairLocked'));
+    vi.advanceTimersByTime(600_000);
+    expect(await chat.say('eve', code())).toBe(t('plugins.pairPrompt', { digits: 6 }));
+    expect(notices).toHaveLength(2);
+  });
+
+  test('direct chats share a session and a queue of five; a group has its own', async () => {
+    const gate = Promise.withResolvers<void>();
+    const { chat, host } = await running({}, ({ sid = 'new' }) => gate.promise.then(() => sid));
+    const replies = ['ann', 'ann', 'ann', 'ann', 'bob', 'ann'].map((peer) => chat.say(peer, 'Hi'));
+    replies.push(chat.say('ann', 'Hi', { isGroup: true }));
+    gate.resolve();
+    expect(await Promise.all(replies)).toEqual(['new', 's1', 's1', 's1', 's1', t('plugins.queueFull'), 'new']);
+
+    const pushes = await Promise.all(['s1', 's2', 's3'].map((sid) => host.pushTo(sid, { text: sid })));
+    expect([pushes, chat.pushed]).toMatchObject([
+      [true, true, false],
+      [{ peer: 'bob' }, { peer: 'ann' }],
+    ]);
+  });
+
+  test('approvals are asked one at a time, so that an answer reaches the question it was meant for', async () => {
+    const { chat, host } = await running({}, async ({ confirm }) =>
+      (await Promise.all(['#1', '#2', '#3', '#4'].map(confirm))).join(),
+    );
+    const reply = chat.say('ann', 'Go');
+    for (const [index, answer] of ['YES', 'yes please', undefined].entries()) {
+      await expect.poll(() => chat.pushed.at(-1)?.text).toContain(`#${index + 1}`);
+      await (answer ? chat.say('ann', answer) : host.stop());
+    }
+    expect([await reply, chat.pushed.length]).toEqual(['true,false,false,false', 3]);
+  });
+
+  test.each<[PluginConfig, string, number]>([
+    [{ approval: 'allow' }, 'true', 0],
+    [{ approval: undefined }, 'false', 0],
+    [{ askTimeoutSec: 0.01 }, 'false', 2],
+  ])('with %j an approval that nobody answers is %s', async (section, decision, messages) => {
+    const { chat } = await running(section, async ({ confirm }) => String(await confirm('May I?')));
+    expect(await chat.say('ann', 'Go')).toBe(decision);
+    await expect.poll(() => chat.pushed).toHaveLength(messages);
+  });
+});
+
+describe('sends', () => {
+  test('the agent reaches contacts only, and notices only those who want them', async () => {
+    const { host, chat } = await running();
+    await host.push('Title');
+    expect(await host.pushContact('irc', { peer: 'eve', text: 'Secret' })).toMatchObject({ error: 'no-contacts' });
+    expect(await host.pushContact('irc', { text: ' ' })).toMatchObject({ error: 'empty' });
+    expect(await host.pushContact('other', { text: 'Hi' })).toMatchObject({ error: 'unavailable' });
+    expect(chat.pushed).toEqual([]);
+    expect(await host.pushContact('irc', { text: 'Hi' })).toEqual({ ok: true, sent: 2, total: 2 });
+  });
+
+  test.each([
+    [{ retryable: true }, [0, 60, 360, 1260]],
+    [{ rateLimited: true, retryAfterMs: 30_000 }, [0, 30, 60, 90]],
+    [{}, [0]],
+  ])('a notice that fails with %j is tried at %j seconds', async (failure, expected) => {
+    const { host, chat } = await running({ pushNotify: true, allowFrom: ['ann'] });
+    fakeClock();
+    const start = Date.now();
+    const attempts: number[] = [];
+    chat.onPush = () => (
+      attempts.push((Date.now() - start) / 1000),
+      Promise.reject(Object.assign(new Error(), failure))
+    );
+    await host.push('Title', 'Body');
+    await vi.advanceTimersByTimeAsync(3_600_000);
+    expect(attempts).toEqual(expected);
+  });
+});
+
+describe('the set-up wizard', () => {
+  test('issues one link, and a cancel saves nothing and frees the connection', async () => {
+    const { host, chat, notices, irc, newHost } = await running({ enabled: false });
+    chat.onSetup = async ({ onQr, signal }) => {
+      onQr({ url: 'https://irc.test/scan' });
+      await once(signal, 'abort');
+      return { values: { nick: 'late' } };
+    };
+    await Promise.all([host.startSetup('irc'), host.startSetup('irc')]);
+    expect([host.setupStatus('irc'), notices.length]).toMatchObject([
+      { phase: 'waiting', url: 'https://irc.test/scan' },
+      1,
+    ]);
+    host.cancelSetup('irc');
+    await expect.poll(() => host.setupStatus('irc')).toMatchObject({ phase: 'cancelled', url: '' });
+    expect(irc).toMatchObject({ nick: 'bot', enabled: false });
+
+    chat.onSetup = () => ({ values: {} });
+    const failed = await newHost().startSetup('irc', { waitQrMs: 50_000 });
+    expect(failed).toMatchObject({ phase: 'error', error: 'setup returned no config values' });
+  });
+});

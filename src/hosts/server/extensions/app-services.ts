@@ -1,0 +1,45 @@
+import { createServiceHost, type ServiceHost } from '../../../features/app-services/service-host.ts';
+import type { AppTools } from '../apps/app-tools.ts';
+import type { AppRegistry } from '../apps/registry.ts';
+import { createServiceInvoke } from '../automation/service-invoke.ts';
+import type { Connection } from '../bus/bus.ts';
+import type { Core } from '../core.ts';
+import type { ProcessSource } from '../system/processes.ts';
+
+/** The apps' back-end scripts, reached over the clients' connections. */
+export function createServerServices(core: Core, apps: AppRegistry, appTools: AppTools): ServiceHost<Connection> {
+  const { paths, logger, settings, bus } = core;
+  const host = createServiceHost<Connection>({
+    paths,
+    logger,
+    getApps: () => apps.getApps(),
+    send: (conn, event) => bus.send(conn, event),
+    notify: (...notice) => bus.notifyAll(...notice),
+    getI18n: () => settings.i18n,
+    getWorkspace: () => settings.workspaceRoot,
+    getSandbox() {
+      const { denyRead, denyWrite } = settings.createSecurity().sandboxRoots();
+      return { denyReads: denyRead, denyWrites: denyWrite, logsDir: paths.logs };
+    },
+    runInvoke: createServiceInvoke(core, appTools),
+  });
+  bus.onDisconnect((conn) => host.onConnClose(conn));
+  // Its next channel then starts the new code.
+  apps.onServiceChanged((name) => host.stop(name));
+  return host;
+}
+
+export function serviceProcesses(host: ServiceHost<Connection>): ProcessSource {
+  return (t) =>
+    host.list().map(({ name, pid, channels, stopping }) => ({
+      id: `app:${name}`,
+      kind: 'app',
+      title: t('web.proc.app', { name }),
+      role: t('web.proc.appRole'),
+      pid,
+      status: stopping ? 'stopping' : 'running',
+      canStop: !stopping,
+      stop: () => host.stop(name),
+      meta: { channels },
+    }));
+}
