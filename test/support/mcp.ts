@@ -18,7 +18,7 @@ export function smallServer(answer = '() => {}'): McpServerDef {
     require('readline').createInterface({ input: process.stdin }).on('line', async (line) => {
       const request = JSON.parse(line);
       const result = await (${answer})(request);
-      if (request.id && request.method) say({ id: request.id, result: result ?? usual(request) });
+      if ('id' in request && request.method) say({ id: request.id, result: result ?? usual(request) });
     });`;
   return { command: process.execPath, args: ['-e', script] };
 }

@@ -34,7 +34,10 @@ function setting(section: PluginConfig = {}, turn: Turn = ({ content }) => `re: 
       runTurn: async (request) => ({
         sid: request.sid ?? `s${++sessions}`,
         text: await turn(request),
-        ...{ files: [], error: '', errorScene: '', suppressEmptyReply: false },
+        files: [],
+        error: '',
+        errorScene: '',
+        suppressEmptyReply: false,
       }),
       ...more,
     });

@@ -15,9 +15,17 @@ const results = ({ session }: AgentHarness) =>
 test('the agent adds a server, uses it, switches it off and removes it', async () => {
   const manage = (action: string, more = {}) => call('mcp', { action, name: 'small', ...more });
   const { harness, paths } = await testHarness([
-    ...[manage('add', { server: {} }), manage('add', { server }), 'Added'],
-    ...[call('mcp__small__echo', { n: 1 }), manage('reload'), call('ostrel', { command: 'mcp' })],
-    ...[manage('disable'), manage('tools'), manage('remove'), manage('remove'), 'Done'],
+    manage('add', { server: {} }),
+    manage('add', { server }),
+    'Added',
+    call('mcp__small__echo', { n: 1 }),
+    manage('reload'),
+    call('ostrel', { command: 'mcp' }),
+    manage('disable'),
+    manage('tools'),
+    manage('remove'),
+    manage('remove'),
+    'Done',
   ]);
   await harness.runTurn('Add it', approving);
   await harness.mcpReady();

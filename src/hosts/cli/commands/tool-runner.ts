@@ -42,6 +42,9 @@ const ACTIONS = new Map<string, Action>([
   ['call', runCall],
 ]);
 
+/** Only these wait for the MCP servers, of which a broken one can take half a minute. */
+const concernsMcp = (tool: string) => tool.startsWith(MCP_TOOL_PREFIX) || tool === 'mcp' || tool === 'ostrel';
+
 /** Shows the prompt or the tools of a real session, or runs one tool call in it, without a model. For scripts. */
 export async function runToolCli({ config, paths, logger }: Run, argv: string[]): Promise<never> {
   const { options, words } = parseWords(argv);
@@ -67,7 +70,7 @@ export async function runToolCli({ config, paths, logger }: Run, argv: string[])
 
   let outcome: Outcome;
   try {
-    if (actionName === 'list' || toolName.startsWith(MCP_TOOL_PREFIX) || toolName === 'mcp') await harness.mcpReady();
+    if (actionName === 'list' || concernsMcp(toolName)) await harness.mcpReady();
     outcome = await action(harness, options, toolName);
   } catch (error) {
     const wantsEnvelope = action === runCall && !options['--raw'];

@@ -17,7 +17,7 @@ const processes = async (socket: TestSocket) =>
   (await socket.ask('system_info', { scope: 'runtime' }, 'system_info')).processes;
 
 test('sessions and apps share one MCP connection, which only its own settings replace', async () => {
-  const { openSession, paths, logged } = await startServer({
+  const { openSession, paths, logged, model } = await startServer({
     steps: [call('mcp__small__echo', { from: 'chat' }), lastResult],
     config: { mcp: { servers: { small: { ...smallServer(), autoApprove: true } } } },
   });
@@ -26,8 +26,7 @@ test('sessions and apps share one MCP connection, which only its own settings re
   expect(invoked).toMatchObject({ ok: true, result: '{"from":"app"}' });
   setConfigValue(paths.config, 'agent.maxIterations', 9);
   await chat('Echo');
-  expect(JSON.stringify(socket.all('tool_result'))).toContain('chat');
-  expect(socket.all('tool_result')).not.toMatchObject([{ isError: true }]);
+  expect(model.requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')?.content).toContain('{"from":"chat"}');
   expect(await socket.ask('mcp_tools', { server: 'small' }, 'mcp_tools')).toMatchObject({ tools: [{ name: 'echo' }] });
   expect(logged('mcp.connect')).toHaveLength(1);
 
@@ -72,6 +71,35 @@ test("a chat pairs, approves a command, and gets the file of its session's own w
   await chat.say('ann', 'yes');
   expect(await reply).toBe('Sent');
   expect(chat.pushed[1]).toMatchObject({ peer: 'ann', files: [{ path: join(own, 'made.txt') }] });
+});
+
+test("a task's notice and the answer to a wake-up reach the chat", async () => {
+  const irc = { enabled: true, nick: 'bot', allowFrom: ['ann'] };
+  const { chat, connect, server } = await serverWithPlugin(['All quiet', 'Hello', 'Awake'], irc);
+  const socket = await connect();
+  const digest = {
+    name: 'Digest',
+    prompt: 'Sum up',
+    schedule: 'every 1h',
+    notifyChannels: ['irc'],
+  };
+  const { task } = await socket.ask('task_save', { task: digest }, 'task_saved');
+  socket.send('task_run', { id: task.id });
+  await expect.poll(() => chat.pushed).toMatchObject([{ peer: 'ann', text: expect.stringContaining('All quiet') }]);
+
+  const { sid: sessionId = '' } = (await chat.ctx?.handle({ peer: 'ann', text: 'Hi' })) ?? {};
+  const from = { sessionId, channel: 'web' };
+  await server.messaging.send({
+    target: 'session',
+    sessionId,
+    text: 'Up',
+    wake: true,
+    files: [],
+    plugin: '',
+    peer: '',
+    from,
+  });
+  await expect.poll(() => chat.pushed[1]).toMatchObject({ peer: 'ann', text: 'Awake' });
 });
 
 test('the agent runs the wizard, whose values start the plugin; then it can write to contacts only', async () => {
