@@ -24,7 +24,7 @@ export function isDesktopRuntime({
   return env.OSTREL_DESKTOP === '1' || Boolean(versions.electron);
 }
 
-function isExecutableFile(file: string): boolean {
+export function isExecutableFile(file: string): boolean {
   try {
     accessSync(file, constants.X_OK);
     return statSync(file).isFile();

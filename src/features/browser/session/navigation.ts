@@ -1,0 +1,84 @@
+import { errorMessage } from '../../../common/errors.ts';
+import { asTexts } from '../../../common/json.ts';
+import { type Cancellable, checkAborted, ignore } from '../cdp/protocol.ts';
+import type { Commands } from './commands.ts';
+import type { Lifecycle } from './lifecycle.ts';
+import type { BrowserSettings, Tab } from './state.ts';
+import { addressWait, loadWait, type SoftTimeout } from './waits.ts';
+
+export const DEFAULT_TIMEOUT_MS = 30_000;
+
+interface WaitOptions extends Cancellable {
+  targetId?: string;
+  timeoutMs?: number;
+}
+
+/** Loading an address in a tab, and waiting for a tab to get somewhere. */
+export function createNavigation(
+  { ensureBrowser, touch }: Lifecycle,
+  { getTab, evaluate }: Commands,
+  getSettings: () => BrowserSettings,
+) {
+  const defaultTimeout = () => getSettings().defaultTimeoutMs ?? DEFAULT_TIMEOUT_MS;
+
+  async function reach({ targetId, signal }: WaitOptions) {
+    const { cdp } = await ensureBrowser({ signal });
+    return { cdp, tab: await getTab(targetId, { signal }) };
+  }
+
+  /** The page's own address and title, which the tab record follows only with a delay. Empty when it does not answer. */
+  async function readLocation({ sessionId }: Tab, { signal }: Cancellable): Promise<{ url: string; title: string }> {
+    const answer = await evaluate('[location.href, document.title]', { sessionId, signal }).catch(ignore);
+    const [url = '', title = ''] = asTexts(answer);
+    return { url, title };
+  }
+
+  async function navigate(url: string, options: WaitOptions & { waitUntil?: string } = {}): Promise<Tab> {
+    const { waitUntil = 'load', timeoutMs = defaultTimeout(), signal } = options;
+    const { cdp, tab } = await reach(options);
+    const { sessionId } = tab;
+    checkAborted(signal);
+
+    const failed = new AbortController();
+    const waiting = signal ? AbortSignal.any([signal, failed.signal]) : failed.signal;
+    try {
+      // The wait begins first, so that it misses none of the new document's events.
+      const [soft] = await Promise.all([
+        loadWait(cdp, tab, waitUntil, { timeoutMs, signal: waiting }),
+        cdp.send('Page.navigate', { url }, { sessionId, timeoutMs, signal }),
+      ]);
+      tab.softWait = soft?.waitUntil ?? '';
+    } catch (error) {
+      failed.abort();
+      if (!signal?.aborted && !/aborted/i.test(errorMessage(error))) throw error;
+      await cdp.send('Page.stopLoading', undefined, { sessionId, timeoutMs: 2000 }).catch(ignore);
+      throw new Error('aborted', { cause: error });
+    }
+
+    // A move within the document keeps its references, but is shown whole like any other.
+    tab.document.lastSnapshot = '';
+    const arrived = await readLocation(tab, { signal });
+    // An error page has an internal address, which says less than the one that was asked for.
+    tab.url = arrived.url.startsWith('http') ? arrived.url : url;
+    tab.title = arrived.title;
+    touch();
+    return tab;
+  }
+
+  /** Sends no navigation itself, so a "load" wait ends early on a document that is still complete. */
+  async function waitForLoad(condition: string, options: WaitOptions = {}): Promise<SoftTimeout | undefined> {
+    const { timeoutMs = defaultTimeout(), signal } = options;
+    const { cdp, tab } = await reach(options);
+    return loadWait(cdp, tab, condition || 'load', { timeoutMs, signal });
+  }
+
+  /** Gives the address that matched. */
+  async function waitForUrl(pattern: RegExp, options: WaitOptions = {}): Promise<string> {
+    const { timeoutMs = DEFAULT_TIMEOUT_MS, signal } = options;
+    const { cdp, tab } = await reach(options);
+    const url = (await readLocation(tab, { signal })).url || tab.url;
+    return url.search(pattern) >= 0 ? url : addressWait(cdp, tab, pattern, { timeoutMs, signal });
+  }
+
+  return { navigate, waitForLoad, waitForUrl, readLocation };
+}

@@ -1,0 +1,40 @@
+import { resolve } from 'node:path';
+import { expandHome } from '../../platform/foundation/paths.ts';
+import { createCommands } from './session/commands.ts';
+import { createLifecycle } from './session/lifecycle.ts';
+import { createNavigation } from './session/navigation.ts';
+import type { RequestGuard } from './session/page-events.ts';
+import { createRecords } from './session/records.ts';
+import type { BrowserSettings } from './session/state.ts';
+
+export type BrowserSessions = ReturnType<typeof createBrowserSessions>;
+
+interface BrowserSessionsOptions {
+  getConfig?: () => BrowserSettings;
+  /** Holds over the configuration's value. 0 never closes the browser for being idle. */
+  idleTimeoutMs?: number;
+}
+
+/** One browser with its tabs. It is started or attached to on first use, and again whenever it has gone. */
+export function createBrowserSessions({ getConfig = () => ({}), idleTimeoutMs }: BrowserSessionsOptions = {}) {
+  let guard: RequestGuard | undefined;
+  const getSettings = () => (idleTimeoutMs === undefined ? getConfig() : { ...getConfig(), idleTimeoutMs });
+
+  const lifecycle = createLifecycle(getSettings, (url) => (guard ? guard(url) : true));
+  const commands = createCommands(lifecycle, getSettings);
+
+  return {
+    ...lifecycle,
+    ...commands,
+    ...createNavigation(lifecycle, commands, getSettings),
+    ...createRecords(lifecycle.getBrowser),
+    setGetConfig: (next: () => BrowserSettings) => void (getConfig = next),
+    /** Without a guard every request is let through. One that fails refuses the request. */
+    setRequestGuard: (next: RequestGuard | undefined) => void (guard = next),
+    /** Where screenshots and other products go. */
+    artifactRoot: (workspaceRoot: string) => resolve(workspaceRoot, expandHome(getConfig().artifactDir || 'browser')),
+  };
+}
+
+/** The agent's browser, which every session of the process shares. */
+export const sharedBrowserSessions = createBrowserSessions();
