@@ -7,7 +7,7 @@ import { linkMcp } from './mcp.ts';
 import type { HarnessOptions } from './options.ts';
 import { createPromptSource } from './prompt-source.ts';
 import { createReloader, verifyModel } from './reload.ts';
-import { createServices } from './services.ts';
+import { closeKnowledge, createServices } from './services.ts';
 import { createSkillShelf } from './skill-shelf.ts';
 import { buildRegistry } from './toolset.ts';
 import { createTurns } from './turns.ts';
@@ -18,7 +18,7 @@ export function createHarness(options: HarnessOptions): AgentHarness {
   if (refused) throw new Error(refused.error);
 
   const mcp = linkMcp(options);
-  let services = createServices(options.config, options);
+  let services = createServices(options.config, options, () => harness);
   const getServices = () => services;
   const access = createAccess(options, getServices);
   const security = access.liveSecurity;
@@ -26,7 +26,9 @@ export function createHarness(options: HarnessOptions): AgentHarness {
   const shelf = createSkillShelf(options, () => services.config, security);
 
   function rebuildRuntime(config: Config): void {
-    services = createServices(config, options);
+    const previous = services;
+    services = createServices(config, options, () => harness);
+    void closeKnowledge(previous, options);
     access.applyWorkspace(conversation.session);
     prompts.reset();
     registry = buildRegistry(harness, options);
@@ -56,13 +58,14 @@ export function createHarness(options: HarnessOptions): AgentHarness {
     compactNow: conversation.compactNow,
     async saveState() {
       supervisor.dispose();
-      await conversation.release().finally(mcp.close);
+      await conversation.release().finally(() => Promise.all([mcp.close(), closeKnowledge(services, options)]));
     },
     dispose() {
       const { session } = conversation;
       supervisor.dispose();
       session.flushSync();
       session.disposePersist();
+      void closeKnowledge(services, options);
       options.lifecycle?.onDispose?.({ id: session.id });
     },
     reloadSkills: shelf.reloadSkills,

@@ -12,6 +12,7 @@ import type { SubagentSnapshot } from '../../common/subagent.ts';
 import type { Messaging } from '../../features/dialogue/messaging.ts';
 import type { SessionApi } from '../../features/dialogue/session-api.ts';
 import type { McpSource } from '../../features/mcp/shared.ts';
+import type { KnowledgeLifecycle } from '../../features/knowledge/kernel-api.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import type { RestartAnswer, RestartStatus } from '../../platform/foundation/restart/restarter.ts';
@@ -41,7 +42,7 @@ export interface HarnessHooks {
   pluginList?: () => readonly PluginSummary[] | Promise<readonly PluginSummary[]>;
 }
 
-export interface HarnessLifecycle extends TurnLifecycle {
+export interface HarnessLifecycle extends TurnLifecycle, KnowledgeLifecycle {
   onSessionCreate?(session: { id: string }): unknown;
   onSessionSwitch?(session: { id: string }): unknown;
   onDispose?(session: { id: string }): unknown;

@@ -1,8 +1,10 @@
 import { createMemory, type MemoryProvider } from '../../agent/memory/store.ts';
 import type { Config } from '../../common/config.ts';
+import { createKnowledge } from '../../features/knowledge/kernel.ts';
 import { setColorEnabled } from '../../platform/foundation/colors.ts';
 import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
 import { createLLM, type LLMClient } from '../../platform/llm/client.ts';
+import type { AgentHarness } from './contract.ts';
 import type { HarnessOptions, KnowledgeProvider } from './options.ts';
 
 /** What one configuration gives a harness. A reload replaces the whole record; a running turn keeps the old one. */
@@ -14,7 +16,8 @@ export interface Services {
   readonly knowledge: KnowledgeProvider | null;
 }
 
-export function createServices(config: Config, options: HarnessOptions): Services {
+/** `harness` is not to be called before it is assembled. */
+export function createServices(config: Config, options: HarnessOptions, harness: () => AgentHarness): Services {
   const { paths, logger } = options;
   logger.setLevel?.(config.logging.level);
   setColorEnabled(config.ui.color);
@@ -23,8 +26,34 @@ export function createServices(config: Config, options: HarnessOptions): Service
     i18n: createI18n(config),
     llm: createLLM(config, logger, { paths }),
     memory: options.memoryProvider ?? createMemory(paths, config, logger),
-    knowledge: options.knowledgeProvider ?? null,
+    knowledge: options.knowledgeProvider ?? ownKnowledge(config, options, harness),
   };
+}
+
+function ownKnowledge(
+  config: Config,
+  { paths, logger, hooks, lifecycle }: HarnessOptions,
+  harness: () => AgentHarness,
+) {
+  if (!config.knowledge.enabled) return null;
+  return createKnowledge(paths, config, logger, {
+    get llm() {
+      return harness().llm;
+    },
+    get security() {
+      return harness().security;
+    },
+    getMcp: () => harness().mcp,
+    getBoundKbs: () => harness().knowledgeBound,
+    onEvent: (name, payload) => hooks?.onKnowledgeEvent?.(name, payload),
+    lifecycle,
+  });
+}
+
+/** Closes the harness's own kernel. One that was handed in stays its owner's. */
+export async function closeKnowledge({ knowledge }: Services, { knowledgeProvider }: HarnessOptions): Promise<void> {
+  // Nothing is lost when this fails: the stores have committed, and their indexes catch up when next opened.
+  if (!knowledgeProvider) await Promise.allSettled([knowledge?.close?.()]);
 }
 
 /** The only model that may be used; empty when there is no such restriction. */

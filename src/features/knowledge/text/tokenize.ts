@@ -8,7 +8,7 @@ export interface TokenParts {
   words: string[];
 }
 
-const CJK_CHAR = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\uac00-\ud7af]/;
+export const CJK_CHAR = /[\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\uac00-\ud7af]/;
 const WORD_RUN = /[\p{L}\p{N}_]+/gu;
 const WEB_ADDRESS = /\b(?:https?:\/\/|ftp:\/\/|www\.)[^\s<>"'`()[\]{}（）【】「」《》，。；！？、]*/g;
 const ONLY_MARKS = /^[\p{P}\p{S}\s]+$/u;

@@ -1,0 +1,160 @@
+import { posix } from 'node:path';
+import { extractDrawingFiles, type PictureAttachment } from '../../../common/board/body/attachments.ts';
+import { asList, asNumber, asRecord, asText, asTexts, isOneOf } from '../../../common/json.ts';
+import type { Entry, EntryInput } from '../../../common/knowledge/entry.ts';
+import type { RelatedEdge } from '../../../common/knowledge/records.ts';
+import { nowIso } from '../../../common/time.ts';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import type { Indexing } from '../jobs/indexing.ts';
+import type { IndexQueue } from '../jobs/queue.ts';
+import type { EntryChange, EntryWrites, KbRuntime } from '../kernel-api.ts';
+import { extOf } from '../kernel/asset-folder.ts';
+import type { Runtimes } from '../kernel/runtimes.ts';
+import { bestEffort, type KernelSetup } from '../kernel/setup.ts';
+import type { KbStore } from '../providers/complete-store.ts';
+import { isDismissed } from '../related/discover.ts';
+import type { Discovery } from '../related/runs.ts';
+import { stripMatchingLeadingH1 } from '../text/headings.ts';
+
+const BLANK_EXTS = ['docx', 'xlsx', 'pptx'] as const;
+/** An id that a client made up for a draft, in the form of those that the store makes. */
+const DRAFT_ID = /^k_[0-9a-z]{26}$/;
+
+export interface EntryParts {
+  runtimes: Runtimes;
+  queue: IndexQueue;
+  indexing: Indexing;
+  discovery: Discovery;
+}
+
+const withExt = (stem: string, ext: string) => (stem.toLowerCase().endsWith(`.${ext}`) ? stem : `${stem}.${ext}`);
+
+/** Drops a heading that only repeats the title, and sets a board's pictures aside to become attachments. */
+function prepare(input: EntryInput, title: string, id?: string): { fields: EntryInput; pictures: PictureAttachment[] } {
+  if (typeof input.body !== 'string') return { fields: input, pictures: [] };
+  const { body, files } = extractDrawingFiles(stripMatchingLeadingH1(input.body, title), id);
+  return { fields: { ...input, body }, pictures: files };
+}
+
+function storePictures(store: KbStore, id: string, pictures: PictureAttachment[]): void {
+  for (const { name, base64 } of pictures) store.putAsset(id, name, Buffer.from(base64, 'base64'));
+}
+
+/** Keeps the name of an entry's own file in step with its title. */
+function renameOwnFile(store: KbStore, entry: Entry): Entry {
+  const { id, title, source } = entry;
+  const format = entry.format?.toLowerCase();
+  const own = store.listAssets(id).find(({ name }) => extOf(name) === format);
+  const stem = title.replace(/[\\/:\u0000-\u001f]/g, '_').trim();
+  if (!format || !own || !stem) return entry;
+  const name = withExt(stem, format);
+  if (name === own.name || !store.renameAsset(id, own.name, name)) return entry;
+  return source === `/${own.name}` ? store.putEntry({ id, source: `/${name}` }).entry : (store.getEntry(id) ?? entry);
+}
+
+function suggestedEdge(link: unknown): RelatedEdge {
+  const { to, rel, via, note, score } = asRecord(link);
+  const texts = { to: asText(to), rel: asText(rel) || 'related', via: asText(via) || 'llm', note: asText(note) };
+  return { ...texts, origin: 'inferred', score: asNumber(score) || 0.5, ts: nowIso() };
+}
+
+/** Rewrites the entry's edges with the additions and without the dismissed. An edge that is there already wins. */
+async function reviseEdges({ meta, related }: KbRuntime, id: string, additions: RelatedEdge[]): Promise<RelatedEdge[]> {
+  const edges = new Map<string, RelatedEdge>();
+  const dismissed = related.dismissedFor(id);
+  for (const edge of [...(await related.outbound(id)), ...additions]) {
+    if (edge.to && !edges.has(edge.to) && !isDismissed(dismissed, edge.to, meta.id)) edges.set(edge.to, edge);
+  }
+  const revised = [...edges.values()];
+  await related.putOutbound(id, revised);
+  return revised;
+}
+
+async function reviseDismissals(
+  rt: KbRuntime,
+  id: string,
+  { dismissLinks, undismissLinks }: EntryChange,
+): Promise<void> {
+  for (const to of asTexts(dismissLinks)) rt.related.dismiss(id, to);
+  if (Array.isArray(dismissLinks)) await reviseEdges(rt, id, []);
+  for (const to of asTexts(undismissLinks)) rt.related.undismiss(id, to);
+}
+
+export function createEntryWrites(
+  { logger, t }: KernelSetup,
+  { runtimes, queue, indexing, discovery }: EntryParts,
+): EntryWrites {
+  async function afterEdit(rt: KbRuntime, entry: Entry, created: boolean): Promise<void> {
+    rt.stats?.record('edit', entry.id);
+    if (entry.modality === 'folder') return created ? undefined : indexing.unindexEntries(rt, [entry.id]);
+    // Links and tags show at once. If that fails, the index job discovers them with the rest.
+    await bestEffort(() => discovery.discoverEntry(rt, entry, { similar: false, created }));
+    indexing.enqueueIndex(rt, entry);
+  }
+
+  return {
+    async addEntry(kb, { blank, id: draftId, ...input }, { parentId = '' } = {}) {
+      const rt = await runtimes.writable(kb);
+      const { store } = rt;
+      const title = asText(input.title);
+      const file = isOneOf(BLANK_EXTS, blank) && posix.basename(withExt(title.trim() || 'untitled', blank));
+      const asFile = file && { modality: 'document', format: blank, source: `/${file}` };
+      const { fields, pictures } = prepare({ ...input, ...asFile }, title);
+      const id = DRAFT_ID.test(asText(draftId)) ? asText(draftId) : undefined;
+      if (id && store.hasEntry(id)) throw new Error(t('knowledge.badId', { id }));
+
+      const { entry } = store.putEntry({ ...fields, id }, { parentId });
+      // The editors open a file of no bytes as an empty document.
+      if (file) store.putAsset(entry.id, file, '');
+      storePictures(store, entry.id, pictures);
+      await afterEdit(rt, entry, true);
+      logger.info(EVENTS.knowledge.store, { kb, id: entry.id, action: 'add' });
+      return entry;
+    },
+
+    async updateEntry(kb, id, { dismissLinks, undismissLinks, inferredLinks, ...input }) {
+      const rt = await runtimes.writable(kb);
+      const { store } = rt;
+      function current() {
+        const meta = store.getMeta(id);
+        if (!meta) throw new Error(t('knowledge.entryNotFound', { id }));
+        return meta;
+      }
+      current();
+      await reviseDismissals(rt, id, { dismissLinks, undismissLinks });
+
+      // Read again after the wait: writing to an entry that was removed meanwhile would create it anew.
+      const { title } = current();
+      const { fields, pictures } = prepare(input, asText(input.title) || title, id);
+      const { entry: written, changed } = store.putEntry({ ...fields, id });
+      storePictures(store, id, pictures);
+      const entry = written.title === title ? written : renameOwnFile(store, written);
+
+      if (Array.isArray(inferredLinks)) {
+        const edges = await reviseEdges(rt, id, asList(inferredLinks).map(suggestedEdge));
+        store.putLlmEdges(
+          id,
+          edges.filter(({ via }) => via === 'llm'),
+        );
+      }
+      if (changed) await afterEdit(rt, entry, false);
+      logger.info(EVENTS.knowledge.store, { kb, id, action: 'update', changed });
+      return { entry, changed: changed || [dismissLinks, inferredLinks].some(Array.isArray) };
+    },
+
+    async removeEntry(kb, id, { hard = false } = {}) {
+      const rt = await runtimes.writable(kb);
+      const removal = rt.store.removeEntry(id, { trash: !hard });
+      for (const removed of removal.removed) queue.cancel(rt.meta.id, removed);
+      await indexing.unindexEntries(rt, removal.removed);
+      logger.info(EVENTS.knowledge.remove, { kb, id, count: removal.removed.length, hard });
+      return removal;
+    },
+
+    async moveEntry(kb, id, where) {
+      const moved = (await runtimes.writable(kb)).store.moveEntry(id, where);
+      logger.info(EVENTS.knowledge.move, { kb, id, parentId: moved.entry.parentId });
+      return moved;
+    },
+  };
+}

@@ -1,0 +1,75 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import JSZip from 'jszip';
+import { expect, test } from 'vitest';
+import { writeTree } from '../../../../test/support/home.ts';
+import { bareKernel, testKernel } from '../../../../test/support/knowledge.ts';
+import { QUEUED_BODY_EN } from '../../../common/knowledge/queued-text.ts';
+import { NullLogger } from '../../../platform/foundation/log/logger.ts';
+import { createLLM } from '../../../platform/llm/client.ts';
+
+function slides(text: string): Promise<Uint8Array> {
+  const slide = `<p:sld><p:cSld><p:spTree><p:sp><p:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>`;
+  return new JSZip().file('ppt/slides/slide1.xml', slide).generateAsync({ type: 'uint8array' });
+}
+
+test('a file that is saved to an attachment’s address is stored, extracted once, and found', async () => {
+  const { kernel, kb, add, root } = await testKernel();
+  const { id } = await add('Deck', '', { blank: 'pptx' });
+  await kernel.updateEntry(kb, id, { title: 'Plan: 2027' });
+  const bytes = await slides('Breakwater budget');
+  function save(path: string) {
+    writeTree(root, { [path]: bytes });
+    return kernel.noteAssetWritten(join(root, path));
+  }
+
+  expect(await save(`${kb}/assets/${id}/Deck.pptx`)).toMatchObject({ extract: { name: 'Plan_ 2027.pptx' } });
+  await kernel.flushIndex(kb);
+  expect((await kernel.search({ query: 'breakwater' })).hits).toMatchObject([{ id, attachments: ['Plan_ 2027.pptx'] }]);
+  expect(existsSync(join(root, kb, 'assets'))).toBe(false);
+  expect(await save(`${kb}/assets/${id}/Plan_ 2027.pptx`)).toBeNull();
+  expect(await save(`${kb}/assets/${id}/deeper/Deck.pptx`)).toBeNull();
+});
+
+test('opening a base takes in left-over files; waiting text is left to a kernel with a model', async () => {
+  const { kernel, kb, add, root, dataRoot, config } = await testKernel();
+  const { id } = await add('Memo', QUEUED_BODY_EN, { format: 'txt', source: '/memo.txt' });
+  (await kernel.requireRuntime(kb)).store.putAsset(id, 'mémo.txt', 'old');
+  await kernel.close();
+  writeTree(root, { [`${kb}/assets/${id}/${'mémo.txt'.normalize('NFD')}`]: 'Dredging starts in May.' });
+
+  async function reopened(deps = {}) {
+    const next = bareKernel({ dataRoot, deps }).kernel;
+    await next.flushIndex(kb);
+    return next.getEntry(kb, { id }).finally(next.close);
+  }
+  const waiting = await reopened();
+  expect([waiting?.body, readFileSync(waiting?.assets[0]?.path ?? '', 'utf8')]).toEqual([
+    QUEUED_BODY_EN,
+    'Dredging starts in May.',
+  ]);
+  expect((await reopened({ llm: createLLM(config, new NullLogger()) }))?.body).toContain('Dredging');
+});
+
+test('a rebuild reports each retriever, and one that fails is an error and not the earlier result', async () => {
+  const { kernel, kb, add } = await testKernel();
+  await add('Tides', 'High water at noon.');
+  await add('Folder', '', { modality: 'folder' });
+  expect(await kernel.reindex(kb)).toEqual({ bm25: { entries: 1, chunks: 1 }, related: { queued: 1 } });
+  await kernel.flushIndex(kb);
+
+  (await kernel.requireRuntime(kb)).store.counts = () => JSON.parse('{');
+  await expect(kernel.reindex(kb)).rejects.toThrow('JSON');
+});
+
+test('recognition leaves a PDF with text alone, and says that a read-only base cannot have any', async () => {
+  const { kernel, kb, add } = await testKernel();
+  const { id } = await add('Scan', 'Typed by hand.');
+  (await kernel.requireRuntime(kb)).store.putAsset(id, 'scan.pdf', '%PDF');
+  const skipped = { attempted: 0, skipped: 1, skippedReasons: { body: 1, unavailable: 0 } };
+  expect(await kernel.reindex(kb, { ocr: true, id })).toEqual({ ocr: expect.objectContaining(skipped) });
+
+  await kernel.createKb({ id: kb, visibility: 'readonly' });
+  const result = await kernel.reindex(kb, { ocr: true, id });
+  expect(result).toMatchObject({ bm25: { entries: 1 }, ocr: { skippedReasons: { body: 0, unavailable: 1 } } });
+});

@@ -1,0 +1,114 @@
+// Whether an entry's text still is that of its file. The entry's `sourceBlob` is the only memory of what was extracted.
+import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
+import { isOcrEligibleBody, QUEUED_BODY_TEXTS } from '../../../common/knowledge/queued-text.ts';
+import type { AssetFile } from '../../../common/knowledge/records.ts';
+import { sha256Hex } from '../../../platform/foundation/digest.ts';
+import type { ExtractJob, ExtractSpec, KbRuntime } from '../kernel-api.ts';
+import { assetNamed, extOf, statOf } from '../kernel/asset-folder.ts';
+import { sha256File } from '../store/blob-files.ts';
+import { isIndexable } from './indexing.ts';
+
+/** The formats whose empty text is always worth another try. */
+const SHEET_RETRY_EXTS = ['xlsx', 'xlsm', 'pptx', 'pptm'];
+export const OFFICE_EXTS = ['docx', ...SHEET_RETRY_EXTS];
+
+const EMPTY_BODY_HASH = sha256Hex('');
+const QUEUED_HASHES = QUEUED_BODY_TEXTS.map((text) => sha256Hex(text));
+
+const isWebAddress = (source: string) => /^https?:\/\//i.test(source);
+
+function isSheet({ format = '', attachments }: EntryMeta): boolean {
+  return [format, ...attachments.map(extOf)].some((ext) => SHEET_RETRY_EXTS.includes(ext));
+}
+
+/** A sheet that our own reader found empty is empty. */
+function isBlankSheetMeta(meta: EntryMeta & { bodyEmpty?: boolean }): boolean {
+  return isSheet(meta) && meta.extractor !== 'ooxml' && (meta.bodyEmpty ?? meta.contentHash === EMPTY_BODY_HASH);
+}
+
+/** The attachment that the entry's text comes from. */
+function pickPrimaryAsset({ format, sourceBlob }: EntryMeta, assets: AssetFile[]): AssetFile | undefined {
+  return (
+    assets.find(({ name }) => extOf(name) === format) ??
+    assets.find(({ blob }) => blob === sourceBlob) ??
+    assets.find(({ name }) => OFFICE_EXTS.includes(extOf(name)))
+  );
+}
+
+const looksExtracted = (meta: EntryMeta, asset: AssetFile, size: number) =>
+  asset.blob === meta.sourceBlob && size === asset.size;
+const isNewBlankFile = (meta: EntryMeta, size: number) => !meta.sourceBlob && size === 0;
+
+function maybeStale(meta: EntryMeta, asset: AssetFile): boolean {
+  const size = statOf(asset.path)?.size;
+  return size !== undefined && !isNewBlankFile(meta, size) && !looksExtracted(meta, asset, size);
+}
+
+export const isQueuedMeta = ({ contentHash }: EntryMeta) => QUEUED_HASHES.includes(contentHash);
+
+/** The cheap test of a scan: it reads no body and hashes no file. */
+export function mayNeedExtraction({ store }: KbRuntime, meta: EntryMeta & { bodyEmpty?: boolean }): boolean {
+  const queued = isQueuedMeta(meta);
+  if (!isIndexable(meta) || !(queued || meta.sourceBlob || OFFICE_EXTS.includes(meta.format ?? ''))) return false;
+  if (queued && meta.attachments.length === 0) return isWebAddress(meta.source);
+  const asset = pickPrimaryAsset(meta, store.listAssets(meta.id));
+  return !!asset && (queued || isBlankSheetMeta(meta) || maybeStale(meta, asset));
+}
+
+export interface ExtractOptions {
+  /** An attachment other than the primary one. */
+  name?: string;
+  /** For repairs: extracts a file although it has not changed. */
+  force?: boolean;
+  ocr?: boolean;
+}
+
+function hashOf(path: string): string | undefined {
+  try {
+    return sha256File(path).sha;
+  } catch {
+    // A file that cannot be read cannot be extracted either.
+    return undefined;
+  }
+}
+
+type Source = Omit<ExtractSpec, 'tags' | 'source' | 'title' | 'placeholder'>;
+
+function sourceToExtract(
+  entry: Entry,
+  asset: AssetFile | undefined,
+  { force, ocr }: ExtractOptions,
+): Source | undefined {
+  const text = entry.body.trim();
+  const queued = QUEUED_BODY_TEXTS.includes(text);
+  if (!asset)
+    return queued && isWebAddress(entry.source)
+      ? { kind: 'url', url: entry.source, path: '', replaceBody: true }
+      : undefined;
+
+  const { path, name } = asset;
+  const file = statOf(path);
+  if (!file?.isFile() || (!queued && isNewBlankFile(entry, file.size))) return undefined;
+  const sourceSha = looksExtracted(entry, asset, file.size) ? entry.sourceBlob : hashOf(path);
+  const wanted = force || queued || isBlankSheetMeta({ ...entry, bodyEmpty: !text }) || sourceSha !== entry.sourceBlob;
+  if (!sourceSha || !wanted) return undefined;
+  return { kind: 'file', path, name, replaceBody: !ocr && extOf(name) !== 'pdf', ...(ocr && { ocr }), sourceSha };
+}
+
+/** Null when there is nothing to do. */
+export function prepareExtract(
+  { meta, store }: KbRuntime,
+  id: string,
+  options: ExtractOptions = {},
+): ExtractJob | null {
+  const entry = meta.visibility === 'readonly' ? null : store.getEntry(id);
+  if (!isIndexable(entry) || (options.ocr && !isOcrEligibleBody(entry.body))) return null;
+  const assets = store.listAssets(id);
+  const from = sourceToExtract(
+    entry,
+    options.name ? assetNamed(assets, options.name) : pickPrimaryAsset(entry, assets),
+    options,
+  );
+  const { title, tags, source, body: placeholder } = entry;
+  return from ? { kb: meta.id, id, title, extract: { ...from, tags, source, title, placeholder } } : null;
+}

@@ -1,0 +1,97 @@
+import { errorMessage } from '../../../common/errors.ts';
+import type { IndexQueueStatus, KbSummary } from '../../../common/knowledge/base.ts';
+import type { Activity, QueryStats, StoreStats } from '../../../common/knowledge/records.ts';
+import type { Retriever, RetrieverStats } from '../contracts.ts';
+import type { IndexQueue } from '../jobs/queue.ts';
+import type { KbRuntime } from '../kernel-api.ts';
+import type { Runtimes } from './runtimes.ts';
+import { bestEffort } from './setup.ts';
+import { kbSummary } from './summary.ts';
+
+/** One entry, or a document and all below it. */
+export interface StatsScope {
+  entryId?: string;
+  under?: string;
+}
+
+export interface KbStats {
+  kb: KbSummary;
+  /** The declared and inferred links are counted over the whole base, whatever the scope. */
+  store: StoreStats &
+    Record<'manualLinkCount' | 'declaredLinkCount' | 'inferredLinkCount' | 'inferredNew' | 'unindexed', number>;
+  index: (RetrieverStats & { error?: string })[];
+  hotQueries: QueryStats['hot'];
+  query: QueryStats['query'];
+  indexQueue: IndexQueueStatus;
+  scope: (StatsScope & { entries: number }) | null;
+  activity: (Activity & { top: { title: string }[] }) | null;
+}
+
+// How a base is used is nice to know: where it cannot be read, the other figures are still given.
+async function queryStats({ stats }: KbRuntime, limit?: number): Promise<QueryStats> {
+  const none = { hot: [], query: { total: 0, zeroHits: 0, avgHits: 0, byDay: {}, recent: [] } };
+  return (await bestEffort(() => stats?.queryStats({ limit }))) ?? none;
+}
+
+async function activityOf({ stats, store }: KbRuntime, entryIds: string[] | null): Promise<KbStats['activity']> {
+  const activity = await bestEffort(() => stats?.activity({ entryIds }));
+  if (!activity) return null;
+  return { ...activity, top: activity.top.map((row) => ({ ...row, title: store.getMeta(row.id)?.title ?? '' })) };
+}
+
+async function indexStats(retriever: Retriever, allow: Set<string> | null): Promise<KbStats['index'][number]> {
+  const { type } = retriever;
+  try {
+    return { type, ...(await retriever.stats?.({ allow })) };
+  } catch (error) {
+    return { type, error: errorMessage(error) };
+  }
+}
+
+function idsInScope({ store }: KbRuntime, { entryId, under }: StatsScope): string[] | null {
+  if (entryId) return [entryId];
+  return under ? store.subtreeEntryIds(store.resolveParent(under)) : null;
+}
+
+async function baseStats(rt: KbRuntime, scope: StatsScope): Promise<Omit<KbStats, 'indexQueue'>> {
+  const { store, related, retrievers } = rt;
+  const entryIds = idsInScope(rt, scope);
+  const [activity, { hot, query }, { dismissed, ...links }, sources, index] = await Promise.all([
+    activityOf(rt, entryIds),
+    queryStats(rt),
+    related.stats(),
+    related.fromIds(),
+    Promise.all(retrievers.map((retriever) => indexStats(retriever, entryIds && new Set(entryIds)))),
+  ]);
+  const counts = store.stats(Date.now(), { entryIds });
+  const linkedFrom = sources.map((source) => source.slice(source.indexOf('/') + 1));
+  return {
+    kb: kbSummary(rt),
+    store: {
+      ...counts,
+      manualLinkCount: counts.linkCount ?? 0,
+      ...links,
+      isolated: store.countIsolated({ entryIds, linkedFrom }),
+      unindexed: store.countUnindexed({ entryIds }),
+    },
+    index,
+    hotQueries: hot,
+    query,
+    scope: entryIds && { ...scope, entries: entryIds.length },
+    activity,
+  };
+}
+
+export function createStatistics({ requireRuntime }: Runtimes, queue: IndexQueue) {
+  /** With `queueOnly`, nothing but `indexQueue`. */
+  async function stats(
+    kb: string,
+    { scope, queueOnly }: { scope?: StatsScope | null; queueOnly?: boolean } = {},
+  ): Promise<KbStats | Pick<KbStats, 'indexQueue'>> {
+    const rt = await requireRuntime(kb);
+    return { ...(!queueOnly && (await baseStats(rt, scope ?? {}))), indexQueue: queue.snapshot(rt.meta.id) };
+  }
+
+  const hotQueries = async (kb: string, limit = 20) => (await queryStats(await requireRuntime(kb), limit)).hot;
+  return { stats, hotQueries };
+}

@@ -1,0 +1,44 @@
+import type { Tool } from '../../agent/tools/tool.ts';
+import { asText, isOneOf, type JsonObject } from '../../common/json.ts';
+import { redactSecrets } from '../../platform/foundation/config/redact.ts';
+import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { resolveTarget } from './tool/actions.ts';
+import type { ToolApi } from './tool/call.ts';
+import { knowledgeParameters } from './tool/parameters.ts';
+
+function needsApproval(args: JsonObject): boolean {
+  const { action, target } = resolveTarget(args);
+  // A provider can be a program to run, or an address to which texts and keys are sent.
+  if (args.providers != null) return true;
+  if (action === 'remove') return target === 'kb' || args.hard === true || (target === 'tag' && args.strip === true);
+  if (action === 'enrich') return args.apply === true || isOneOf(['inferred', 'manual'], args.write);
+  return isOneOf(['purge', 'ingest', 'sync', 'batch'], action);
+}
+
+function describeCall(args: JsonObject, t: Translate): string {
+  const subject = [args.id, args.parent, args.name, args.path].map(asText).find(Boolean);
+  const place = [asText(args.kb), subject].filter(Boolean).join('/');
+  const line = t('knowledge.describe', { ...resolveTarget(args), where: place && ` ${place}` });
+  if (args.providers == null) return line;
+  return line + t('knowledge.describeProviders', { providers: JSON.stringify(redactSecrets(args.providers)) });
+}
+
+/** All of the tool but its handler, which depends on where the kernel runs. */
+export function knowledgeToolRecord(t: Translate): Omit<Tool, 'handler'> {
+  return {
+    name: 'knowledge',
+    description: t('knowledge.toolDescription'),
+    parameters: knowledgeParameters(t),
+    danger: (args) => (needsApproval(args) ? 'confirm' : 'safe'),
+    exclusive: true,
+    describe: (args, translate = t) => describeCall(args, translate),
+  };
+}
+
+/** The agent's way to the knowledge bases, and the data interface of the apps. */
+export function createKnowledgeTool({ t, api }: { t: Translate; api: ToolApi }): Tool {
+  return {
+    ...knowledgeToolRecord(t),
+    handler: async (args, ctx) => (await import('./tool/dispatch.ts')).runKnowledgeCall(args, ctx, api, t),
+  };
+}

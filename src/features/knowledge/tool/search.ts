@@ -1,0 +1,48 @@
+import { asNumber } from '../../../common/json.ts';
+import type { SearchHit } from '../../../common/knowledge/search.ts';
+import { simhash64 } from '../../../platform/security/knowledge-copy.ts';
+import { createRateLimiter } from '../../../platform/security/rate-limiter.ts';
+import { type Call, type Handler, lines, tagSuffix } from './call.ts';
+import { addPrints, MAX_PRINTS } from './prints.ts';
+
+const DEFAULT_SEARCHES_PER_MINUTE = 30;
+const PRINT_CHARS = 500;
+
+/** One for each limit, shared by the whole process: a reload must not reset the counts. */
+const limiters = new Map<number, ReturnType<typeof createRateLimiter>>();
+
+function searchLimiter({ getConfig }: Call['ctx']) {
+  const max = Math.max(1, asNumber(getConfig?.().security.knowledgeSearchPerMinute) || DEFAULT_SEARCHES_PER_MINUTE);
+  const limiter = limiters.get(max) ?? createRateLimiter({ max });
+  limiters.set(max, limiter);
+  return limiter;
+}
+
+/** The turn's answer is held against these, to catch a verbatim copy. The list is the turn's, and changes in place. */
+function keepPrints(ctx: Call['ctx'], hits: SearchHit[]): void {
+  const snippets = hits.flatMap(({ snippet }) => snippet?.slice(0, PRINT_CHARS) || []).slice(-MAX_PRINTS);
+  if (snippets.length === 0) return;
+  const prints = snippets.map((snippet) => ({ snippet, hash: simhash64(snippet) }));
+  addPrints((ctx.kbPrints ??= []), prints);
+}
+
+function hitItem({ ref, title, heading, tags, snippet }: SearchHit, index: number): string {
+  return `${index + 1}. [${ref}] ${title}${heading ? ` › ${heading}` : ''}${tagSuffix(tags)}\n   ${snippet}`;
+}
+
+export const searchEntries: Handler = async ({ args, ctx, api, t, need }) => {
+  const query = need('query');
+  const { kb = '', kbs, filter, under, top_n, snippet } = args;
+  const { sessionId } = ctx;
+  const verdict = searchLimiter(ctx)(sessionId || 'local');
+  if (!verdict.ok) throw new Error(t('knowledge.rateLimited', { seconds: verdict.retryAfter }));
+
+  const result = await api.search({ kb, kbs, query, mode: args.mode, filter, under, top_n, snippet, sessionId });
+  const { hits, mode } = result;
+  keepPrints(ctx, hits);
+  const degraded = result.degraded ? t('knowledge.searchDegraded') : '';
+  const header = t('knowledge.searchHeader', { count: hits.length, mode, degraded });
+  const text =
+    hits.length > 0 ? lines(header, hits.map(hitItem), t('knowledge.citeHint')) : t('knowledge.searchNone', { mode });
+  return { data: { ...result, kb }, text };
+};
