@@ -50,7 +50,3 @@ export function voiceRecognizedText(voice: { text?: string; partial?: string } |
 export function voiceDraftText(before: string | null | undefined, recognized: string): string {
   return (before ?? '') + recognized;
 }
-
-export function elementIsVoiceTarget(element: Node | null | undefined, target: Node | null | undefined): boolean {
-  return !!element && !!target && (element.contains(target) || target.contains(element));
-}

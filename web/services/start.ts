@@ -1,8 +1,12 @@
 import { answerPermissionRequests } from './dialogs/permissions.ts';
 import { serveMounts } from './mounts/mounts.ts';
+import { watchVoiceHotkey } from './voice/long-press.ts';
+import { obeyWindowControl } from './window-control.ts';
 
-/** Lets the services answer the server and the desktop host. Boot calls it once, before connecting. */
+/** Lets the services answer the server, the desktop host and the voice key. Boot calls it once, before connecting. */
 export function startServices(): void {
   answerPermissionRequests();
   serveMounts();
+  obeyWindowControl();
+  watchVoiceHotkey();
 }

@@ -11,7 +11,7 @@ function openComposer(sid: string) {
   const stored = new Map<string, string>();
   const store = reactive({ voice: null as { text: string; partial: string } | null, voiceClose: '' });
   const write = (id: string, text: string) => (text ? stored.set(id, text) : stored.delete(id));
-  const shell = { os: { state: store, composerDraft: { write } }, voice: { targets: () => true } } as unknown as Shell;
+  const shell = { os: { state: store, composerDraft: { write }, voice: { targets: () => true } } } as unknown as Shell;
   const state = reactive({ sid, readonly: false });
   const fields = createComposerFields(shell);
   const scope = effectScope();

@@ -23,7 +23,7 @@ export type StoredDraft = ReturnType<typeof createStoredDraft>;
 
 /** Keeps the composer's text in the browser's storage, where it outlives the window and the page. */
 export function createStoredDraft(
-  { os, voice }: Pick<Shell, 'os' | 'voice'>,
+  { os }: Pick<Shell, 'os'>,
   state: Pick<ChatWindowState, 'sid' | 'readonly'>,
   { content, editor }: Pick<ComposerFields, 'content' | 'editor'>,
 ) {
@@ -68,7 +68,7 @@ export function createStoredDraft(
     if (heard === null) return endDictation();
     if (!dictation && !state.readonly) dictation = { draftId: draftId(), base: content.input, heard: '' };
     if (!dictation) return;
-    if (voice?.targets(editor.value?.el())) dictation.heard = heard;
+    if (os.voice.targets(editor.value?.el())) dictation.heard = heard;
     if (heard) timer.restart(writeNow);
     else writeNow();
   }

@@ -8,16 +8,6 @@ export const SESSION_RPC_MS = 30_000;
 
 export type Translate = (key: MessageKey, vars?: MessageVars) => string;
 
-/** The shell's dictation, which a shell without speech recognition lacks. */
-interface VoiceService {
-  active(): boolean;
-  dictate(options: { target: HTMLElement }): Promise<unknown>;
-  stop(): unknown;
-  /** Whether the running dictation writes into the element. */
-  targets(element: Element | null | undefined): boolean;
-  hotkeyLabel(): string;
-}
-
 interface RequestOptions {
   timeoutMs?: number;
   /** What a refusal without a message of its own says. */
@@ -53,7 +43,6 @@ export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
     os,
     win,
     t,
-    voice: (os as { voice?: VoiceService }).voice,
     request,
     notifyFailure,
     notifySuccess,

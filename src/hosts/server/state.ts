@@ -15,10 +15,10 @@ import { availableModels } from '../../platform/llm/catalog/selection.ts';
 import { hasAccountBillingProvider } from '../../platform/llm/gateway/credential.ts';
 import { PKG_MAX_BYTES } from '../../common/app-list.ts';
 import type { Core } from './core.ts';
+import { asrState } from './speech/target.ts';
 
 /** What other services add to the global picture. A feature that says nothing is shown as unavailable. */
-export type StateShares = Pick<ServerState, 'apps' | 'account' | 'notices'> &
-  Partial<Pick<ServerState, 'market' | 'asr'>>;
+export type StateShares = Pick<ServerState, 'apps' | 'account' | 'notices'> & Partial<Pick<ServerState, 'market'>>;
 
 export interface GlobalState {
   stateEvent(): EventFrame<'state'>;
@@ -31,7 +31,7 @@ export function createGlobalState(core: Core, shares: () => StateShares): Global
   function stateEvent(): EventFrame<'state'> {
     const { config, i18n, workspaceRoot, signedOut } = settings;
     const { web, llm, agent } = config;
-    const { apps, account, notices, market, asr } = shares();
+    const { apps, account, notices, market } = shares();
     return {
       e: 'state',
       version: endpoint.version,
@@ -59,7 +59,7 @@ export function createGlobalState(core: Core, shares: () => StateShares): Global
       needsSetup: desktopProfile ? signedOut : startupIssues(config).length > 0,
       setup: setupState(core),
       market: market ?? { enabled: false, configured: false, hasKey: false },
-      asr: asr ?? { hotkey: config.asr.hotkey, engine: 'server', language: config.asr.language, ready: false },
+      asr: asrState(config),
       showAccountBilling: hasAccountBillingProvider(llm.providers),
       account: signedOut ? {} : account,
     };

@@ -5,6 +5,8 @@ import chatView from './en/chat-view.ts';
 import chatWire from './en/chat-wire.ts';
 import core from './en/core.ts';
 import services from './en/services.ts';
+import verify from './en/verify.ts';
+import voice from './en/voice.ts';
 import windowFrame from './en/window.ts';
 import desktop from './en/desktop.ts';
 import menubar from './en/menubar.ts';
@@ -14,6 +16,8 @@ import setup from './en/setup.ts';
 export const en = {
   ...core,
   ...services,
+  ...voice,
+  ...verify,
   ...windowFrame,
   ...chatWire,
   ...chatView,

@@ -5,6 +5,8 @@ import chatView from './zh-CN/chat-view.ts';
 import chatWire from './zh-CN/chat-wire.ts';
 import core from './zh-CN/core.ts';
 import services from './zh-CN/services.ts';
+import verify from './zh-CN/verify.ts';
+import voice from './zh-CN/voice.ts';
 import windowFrame from './zh-CN/window.ts';
 import desktop from './zh-CN/desktop.ts';
 import menubar from './zh-CN/menubar.ts';
@@ -14,6 +16,8 @@ import setup from './zh-CN/setup.ts';
 export const zhCN = {
   ...core,
   ...services,
+  ...voice,
+  ...verify,
   ...windowFrame,
   ...chatWire,
   ...chatView,

@@ -5,6 +5,7 @@ import type { WindowRecord } from '../../core/records/window.ts';
 import { resolveUiLanguage } from '../../core/i18n/translate.ts';
 import { store } from '../../core/store.ts';
 import { serverIsLocal } from '../../core/server-is-local.ts';
+import type { SelfTestContext } from '../../services/verify/self-test/harness.ts';
 import { accountApi } from './account.ts';
 import { agentMembers } from './agent-members.ts';
 import type { AppElements } from './app-elements.ts';
@@ -36,6 +37,8 @@ export interface AppModule {
   styles?: string;
   /** Gives the window a side column, `os.sideTarget`, for the app's navigation pane. */
   columns?: boolean;
+  /** Run by verification in the mounted window, against stand-ins for the agent, the tools and the stored data. */
+  selfTest?(context: SelfTestContext<Os>): unknown;
 }
 
 declare module '../../core/records/window.ts' {

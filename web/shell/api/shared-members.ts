@@ -23,6 +23,7 @@ import { openWindow } from '../../core/windows/open.ts';
 import { OSTREL_LOGO } from '../../desktop/logo.ts';
 import { osAlert, osChoose, osConfirm, osPrompt } from '../../services/dialogs/dialogs.ts';
 import { notify } from '../../services/notices/notify.ts';
+import { osVoice } from '../../services/voice/api.ts';
 import { fitTabs } from '../../widgets/fit-tabs.ts';
 import { iconSvg } from '../../widgets/icons/icon-svg.ts';
 import { icon } from '../../widgets/icons/icons.ts';
@@ -98,4 +99,4 @@ const modelDisplay = {
 };
 
 /** The members of `os` that are the same in every window. */
-export const SHARED_MEMBERS = { ...page, ...windows, ...dialogs, ...composing, ...modelDisplay };
+export const SHARED_MEMBERS = { ...page, ...windows, ...dialogs, ...composing, ...modelDisplay, voice: osVoice };

@@ -72,10 +72,12 @@ function isCutShort({ data, text }: InvokeEnvelope): boolean {
 
 /** Goes through the app's `os.ask` as it stands at each call, so that a self-test's substitute applies. */
 export function currentAsk(win: WindowRecord): Ask {
-  return (prompt, options) => (win.appOs?.ask ?? directAsk(win))(prompt, options);
+  return (prompt, options) => (osOf(win)?.ask ?? directAsk(win))(prompt, options);
 }
 
 /** The same for `os.invoke`. */
 export function currentInvoke(win: WindowRecord): Invoke {
-  return (name, args, options) => (win.appOs?.invoke ?? directInvoke(win))(name, args, options);
+  return (name, args, options) => (osOf(win)?.invoke ?? directInvoke(win))(name, args, options);
 }
+
+const osOf = (win: WindowRecord) => win.runawayOs ?? win.appOs;

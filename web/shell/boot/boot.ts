@@ -17,7 +17,9 @@ import { notify } from '../../services/notices/notify.ts';
 import { startServices } from '../../services/start.ts';
 import { osStorage } from '../../services/storage.ts';
 import { adoptPageSheets } from '../../services/styles/app-sheets.ts';
+import { serveVerification } from '../../services/verify/serve.ts';
 import { registerPlatformComponents } from '../app-host/platform-components.ts';
+import { buildAppErrorPrompt } from '../app-host/repair-request.ts';
 import { fetchBootState, migrateOnboardingMark, openFirstWindow } from './first-window.ts';
 import { recoveryPage } from './recovery-page.ts';
 import ShellRoot from './ShellRoot.vue';
@@ -36,6 +38,7 @@ let phase: 'loading' | 'booted' | 'failed' = 'loading';
 export function boot(): void {
   startCore({ notify, confirm: osConfirm, osStorage, applyAccountSnapshot, applyAppearance, scheduleSaveWindowLayout });
   startServices();
+  serveVerification(buildAppErrorPrompt);
   migrateOnboardingMark();
   void adoptPageSheets();
   mountDesktop();

@@ -19,7 +19,7 @@ export type Filing = ReturnType<typeof createFiling>;
 export const customFolder = (side: SideState, id: string) => side.customFolders.find((folder) => folder.id === id);
 
 /** The dragged folder takes on the target's pin, so that it lands where the insertion line stood. */
-export function reorderChatFolders(
+function reorderChatFolders(
   list: readonly ChatFolder[],
   dragId: string,
   targetId: string,
