@@ -16,6 +16,11 @@ export const SYSTEM_PROGRAMS = {
   ps: { commands: ['ps'], packages: ['procps'] },
   openssl: { commands: ['openssl'], packages: ['openssl'] },
   poppler: { commands: ['pdftoppm'], packages: ['poppler-utils'] },
+  tesseract: { commands: ['tesseract'], packages: ['tesseract-ocr', 'tesseract-ocr-eng'] },
+  xvfb: { commands: ['Xvfb'], packages: ['xvfb'] },
+  dbus: { commands: ['dbus-daemon'], packages: ['dbus'] },
+  atspi: { file: '/usr/lib/python3/dist-packages/pyatspi', packages: ['python3-pyatspi', 'gir1.2-gtk-3.0'] },
+  zenity: { commands: ['zenity'], packages: ['zenity'] },
   zip: { commands: ['zip'], packages: ['zip'] },
   unzip: { commands: ['unzip'], packages: ['unzip'] },
 };

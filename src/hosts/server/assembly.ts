@@ -1,3 +1,4 @@
+import type { JsonObject } from '../../common/json.ts';
 import { createHooksTool } from '../../features/automation/hooks-tool.ts';
 import { getHookRunner } from '../../features/automation/runners.ts';
 import { taskStoreForPaths } from '../../features/automation/task-store.ts';
@@ -15,6 +16,7 @@ import { createHotReload } from './config/hot-reload.ts';
 import type { Core } from './core.ts';
 import { createServerServices, serviceProcesses } from './extensions/app-services.ts';
 import { createServerChannels, pluginHooks } from './extensions/channels.ts';
+import { createServerKnowledge } from './extensions/knowledge.ts';
 import { createServerMcp } from './extensions/mcp.ts';
 import { createKnowledgeFiles } from './files/knowledge-files.ts';
 import { createMountFetcher } from './files/mount-fetch.ts';
@@ -25,13 +27,22 @@ import { reclaimIdleSlots } from './sessions/idle-reclaim.ts';
 import { createSessions } from './sessions/sessions.ts';
 import type { SessionSlot } from './sessions/slot.ts';
 import { sessionHooks, turnEndHook } from './sessions/wiring.ts';
+import { createSpeech } from './speech/speech.ts';
 import { createGlobalState, type GlobalState } from './state.ts';
+import { agentBrowserProcess } from './system/browsers.ts';
 import { createSystemInfo } from './system/info.ts';
-import { createProcesses, jobProcesses, liveProcesses, subagentProcesses } from './system/processes.ts';
+import {
+  createProcesses,
+  desktopProcesses,
+  jobProcesses,
+  liveProcesses,
+  subagentProcesses,
+} from './system/processes.ts';
 import { startRestarter } from './system/restart.ts';
 import type { GetChannels } from './turns/im-channels.ts';
 import { createMessaging } from './turns/messaging.ts';
 import { createTurns } from './turns/turns.ts';
+import { createAppVerifier } from './verify/verifier.ts';
 
 export type Services = ReturnType<typeof assemble>;
 
@@ -46,9 +57,11 @@ export function assemble(core: Core) {
   const appTools = createAppTools(core);
   const mcp = createServerMcp(core, appTools);
   const serviceHost = createServerServices(core, apps, appTools);
+  const verifier = createAppVerifier(core, apps);
   const permissions = createAppPermissions(core);
   const watchers = createChangeWatchers(core);
   const mounts = createMountFetcher(core);
+  const speech = createSpeech(core);
   const refreshApps = () => apps.refreshApps();
 
   const account = createAccount(core, () => state.broadcastState());
@@ -61,6 +74,7 @@ export function assemble(core: Core) {
   const logins = createBrowserLogins(core, applyLlmSetup);
   const hotReload = createHotReload(core, {
     reloadMcp: mcp.reload,
+    reloadKnowledge: (config): void => bases.reloadKnowledge(config),
     reloadPlugins: (): Promise<void> => pluginHost.reload(),
     refreshApps,
     broadcastState: state.broadcastState,
@@ -78,7 +92,15 @@ export function assemble(core: Core) {
   appTools.addSource({
     lend: ({ i18n }) => ({ tools: [createHooksTool(paths, { getI18n: () => i18n, getRunner: getHookRunner })] }),
   });
-  const knowledge = createKnowledgeFiles(core);
+  const onKnowledgeEvent = (name: string, payload: JsonObject) => void hooks.emit(name, payload);
+  const bases = createServerKnowledge(core, {
+    appTools,
+    slots,
+    getMcp: mcp.getManager,
+    onEvent: onKnowledgeEvent,
+    noteKnowledgeReport: (kb) => watchers.noteKnowledgeReport(kb),
+  });
+  const knowledge = createKnowledgeFiles(core, bases.knowledgeForAssetWrite);
   const restartQueued = (): boolean => restarter !== undefined && (restarter.pending || restarter.executing);
   const tasks = startTasks(core, { store, sessions, runner: turns, hooks, getChannels, restartQueued });
   const restarter = startRestarter(core, { slots, tasks, hooks });
@@ -86,9 +108,14 @@ export function assemble(core: Core) {
   const processes = createProcesses(logger, settings.t, [
     jobProcesses,
     liveProcesses,
+    desktopProcesses,
     subagentProcesses(slots),
     serviceProcesses(serviceHost),
+    bases.processes,
     mcp.processes,
+    speech.processes,
+    agentBrowserProcess,
+    verifier.processes,
   ]);
   const info = createSystemInfo(core, {
     sessions,
@@ -105,11 +132,13 @@ export function assemble(core: Core) {
   function harnessWiring(ownSlot: () => SessionSlot | undefined): Partial<HarnessOptions> {
     return {
       externalMcp: mcp,
+      knowledgeProvider: bases.getKnowledgeClient(),
       lifecycle: turnEndHook(core, hooks, ownSlot),
       hooks: {
         ...sessionHooks(core, sessions, ownSlot),
         ...pluginHooks(core, pluginHost),
         messaging,
+        appVerify: (app, opts) => verifier.requestAppVerify(ownSlot(), app, opts),
         async resolveMissingPath(abs) {
           const slot = ownSlot();
           return slot !== undefined && mounts.resolveMountPath(slot, abs);
@@ -118,7 +147,7 @@ export function assemble(core: Core) {
           const slot = ownSlot();
           if (slot && !awaited) turns.enqueueWake(slot, { kind: 'subagent', snap });
         },
-        onKnowledgeEvent: (name, payload) => void hooks.emit(name, payload),
+        onKnowledgeEvent,
         ...(restarter && {
           requestRestart: (request) => restarter.request({ source: 'tool', ...request }),
           restartStatus: () => restarter.status(),
@@ -144,9 +173,12 @@ export function assemble(core: Core) {
     mcp,
     serviceHost,
     pluginHost,
+    verifier,
     permissions,
     watchers,
     mounts,
+    speech,
+    bases,
     knowledge,
     account,
     applyLlmSetup,

@@ -1,6 +1,10 @@
 import { createSkillsTool } from '../../agent/skills/tool.ts';
 import { ToolRegistry } from '../../agent/tools/registry.ts';
 import type { Tool } from '../../agent/tools/tool.ts';
+import { sharedBrowserSessions } from '../../features/browser/sessions.ts';
+import { createBrowserTool } from '../../features/browser/tool.ts';
+import { createDesktopTool } from '../../features/computer/desktop-tool.ts';
+import { desktopPlatformSupported, sharedDesktopSessions } from '../../features/computer/platform.ts';
 import { createClarifyTool } from '../../features/dialogue/clarify-tool.ts';
 import { createMessageTool } from '../../features/dialogue/message-tool.ts';
 import { createPlanTool, createReflectTool } from '../../features/dialogue/plan-tools.ts';
@@ -33,7 +37,7 @@ function ownTools(harness: AgentHarness, options: HarnessOptions): (Tool | false
   return [
     ...builtinTools(i18n),
     harness.memory.tool,
-    harness.knowledge?.tool,
+    knowledgeTool(harness, options),
     createSkillsTool(paths, logger, {
       runEditFile: async (...args) => (await import('../../features/workspace/edit-file.ts')).runEditFile(...args),
       getSkills: () => harness.skills,
@@ -52,6 +56,8 @@ function ownTools(harness: AgentHarness, options: HarnessOptions): (Tool | false
     config.agent.clarify !== false && createClarifyTool({ getI18n }),
     config.agent.planning !== false && createPlanTool({ getI18n, getApi }),
     config.agent.planning !== false && createReflectTool({ getI18n, getApi }),
+    browserTool(harness),
+    desktopTool(harness),
     createMcpTool({
       getManager: () => harness.mcp,
       getI18n,
@@ -60,4 +66,31 @@ function ownTools(harness: AgentHarness, options: HarnessOptions): (Tool | false
     }),
     subagentCapable(config, options) && createSubagentTool({ getI18n, getSupervisor: () => harness.supervisor }),
   ];
+}
+
+/** A reload closes a kernel that the host did not supply, so a turn that is under way goes on with the new one. */
+function knowledgeTool(harness: AgentHarness, { knowledgeProvider, subagentBrief }: HarnessOptions): Tool | undefined {
+  const tool = harness.knowledge?.tool;
+  if (!tool || (knowledgeProvider && !subagentBrief)) return tool;
+  return { ...tool, handler: (args, ctx) => (harness.knowledge?.tool ?? tool).handler(args, ctx) };
+}
+
+/** The process has one browser, which follows the harness that was built last. */
+function browserTool(harness: AgentHarness): Tool | undefined {
+  const getConfig = () => harness.config.browser;
+  sharedBrowserSessions.setGetConfig(getConfig);
+  if (getConfig().enabled !== false) return createBrowserTool({ getI18n: () => harness.i18n, getConfig });
+  void sharedBrowserSessions.closeBrowser();
+  return undefined;
+}
+
+/** So does its one desktop driver. */
+function desktopTool(harness: AgentHarness): Tool | undefined {
+  const getConfig = () => harness.config.desktop;
+  sharedDesktopSessions.setGetConfig(getConfig);
+  if (getConfig().enabled !== false && desktopPlatformSupported()) {
+    return createDesktopTool({ getI18n: () => harness.i18n, getConfig });
+  }
+  void sharedDesktopSessions.closeDriver();
+  return undefined;
 }

@@ -5,6 +5,7 @@ import type { Core } from '../core.ts';
 import { relayLiveStreams } from '../sessions/live-relay.ts';
 import { accountOps } from './account-ops.ts';
 import { appOps } from './app-ops.ts';
+import { asrOps } from './asr-ops.ts';
 import { configOps } from './config-ops.ts';
 import { desktopOps } from './desktop-ops.ts';
 import { invokeOps } from './invoke-ops.ts';
@@ -38,6 +39,7 @@ export function opTable(core: Core, services: Services): OpHandlers {
     ...accountOps(core, services),
     ...desktopOps(core, sessions.slots),
     ...appOps(core, services.apps),
+    ...services.verifier.ops,
     ...invokeOps(core, services.appTools, permissions),
     ...serviceOps(services.serviceHost),
     ...mcpOps(core, services.mcp),
@@ -45,6 +47,7 @@ export function opTable(core: Core, services: Services): OpHandlers {
     ...skillOps(core),
     ...mountOps(core, sessions.slots, services.mounts),
     ...relayLiveStreams(core, sessions.slots, sharedLiveStreams),
+    ...asrOps(core, services.speech, services.knowledge),
     ...taskOps(core, tasks),
     ...systemOps(core, services),
   };

@@ -1,4 +1,5 @@
 import type { ProcessView } from '../../../common/process-view.ts';
+import { sharedDesktopSessions } from '../../../features/computer/platform.ts';
 import { sharedJobs } from '../../../features/exec/jobs.ts';
 import { sharedLiveStreams } from '../../../features/media/live-streams.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
@@ -59,6 +60,28 @@ export const liveProcesses: ProcessSource = (t) =>
     stop: () => sharedLiveStreams.stop(id),
     meta: { sessionId, command: command.slice(0, 80) },
   }));
+
+export const desktopProcesses: ProcessSource = (t) => {
+  const { status, closeDriver, ensureDriver } = sharedDesktopSessions;
+  const { driver, pid, uptimeMs, targetApp } = status();
+  if (driver !== 'running') return [];
+  return [
+    {
+      id: 'desktop',
+      kind: 'driver',
+      title: t('web.proc.desktop'),
+      role: t('web.proc.desktopRole'),
+      pid,
+      status: 'running',
+      startAt: Date.now() - uptimeMs,
+      canStop: true,
+      canRestart: true,
+      stop: closeDriver,
+      restart: () => closeDriver().then(() => ensureDriver()),
+      meta: { targetApp: targetApp ?? '' },
+    },
+  ];
+};
 
 export function subagentProcesses(slots: Slots): ProcessSource {
   return (t) =>
