@@ -1,6 +1,7 @@
 import { ToolRegistry } from '../agent/tools/registry.ts';
 import type { Tool } from '../agent/tools/tool.ts';
 import { createExecTool } from '../features/exec/exec-tool.ts';
+import { createFetchLinksTool, createFetchTool } from '../features/fetch/fetch-tools.ts';
 import { createLlmTool } from '../features/media/llm-tool.ts';
 import {
   createEditFileTool,
@@ -19,6 +20,8 @@ const BUILTIN_TOOLS: readonly ((t: Translate) => Tool)[] = [
   createEditFileTool,
   createListDirTool,
   createGrepTool,
+  createFetchTool,
+  createFetchLinksTool,
   createSendFileTool,
   createLlmTool,
   createExecTool,

@@ -42,7 +42,7 @@ export function describe(call: ToolCall, t: Translate, registry?: ToolRegistry):
   return DESCRIPTIONS.get(name)?.(args, t) ?? t('tools.describeGeneric', { name });
 }
 
-function describeWebSearch({ query, query_keyword_groups: groups, topic }: JsonObject, t: Translate): string {
+export function describeWebSearch({ query, query_keyword_groups: groups, topic }: JsonObject, t: Translate): string {
   const count = Array.isArray(groups) ? groups.length : 0;
   return t('tools.describeWebSearch', {
     query: clip(asText(query).trim(), 40) || '...',

@@ -1,18 +1,16 @@
-import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
-import { createServer } from 'node:https';
 import { type AddressInfo, connect, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { getCACertificates, setDefaultCACertificates, type TLSSocket } from 'node:tls';
+import type { TLSSocket } from 'node:tls';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { tempDir } from '../../../test/support/home.ts';
 import { whenDone } from '../../../test/support/lifetime.ts';
 import { sendJson, serve } from '../../../test/support/loopback.ts';
 import { needs } from '../../../test/support/needs.ts';
+import { serveTls } from '../../../test/support/tls.ts';
 import { readSecurityEvents } from '../foundation/log/security-reader.ts';
 import { type FetchContext, resolveFetchTarget } from './fetch-target.ts';
 import { type FetchInit, guardedFetch } from './guarded-fetch.ts';
@@ -125,6 +123,11 @@ describe('redirects', () => {
   });
 });
 
+test('a body arrives whatever the method that carries it', async () => {
+  const { seen } = await site();
+  expect(await seen('/', { method: 'DELETE', body: 'é' })).toMatchObject({ body: 'é', 'content-length': '2' });
+});
+
 describe('bodies', () => {
   async function fetchEncoded(coding: string, bytes: Buffer, { status = 200, open = false, ...init } = {}) {
     const { port } = await serve((_, res) =>
@@ -178,7 +181,9 @@ describe('through a proxy', () => {
 
   test('CONNECT names the address, and TLS names and verifies the host', async (context) => {
     needs(context, 'openssl');
-    const origin = await tlsOrigin('a.test');
+    const origin = await serveTls('a.test', (req, res) => {
+      sendJson(res, { servername: (req.socket as TLSSocket).servername, ...req.headers });
+    });
     const tunnels: unknown[] = [];
     const proxy = await serve(() => {});
     proxy.server.on('connect', ({ url, headers }: IncomingMessage, socket: Socket) => {
@@ -202,21 +207,3 @@ describe('through a proxy', () => {
     await expect(guardedFetch('https://a.test/', {}, through(proxy.url))).rejects.toThrow('proxy CONNECT 407');
   });
 });
-
-/** The port of a server with a certificate for `host` that this process trusts until the test ends. */
-async function tlsOrigin(host: string): Promise<number> {
-  const file = join(tempDir(), 'origin.pem');
-  const args = `req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=${host} -keyout`.split(' ');
-  const cert = execFileSync('openssl', [...args, file], { encoding: 'utf8', stdio: 'pipe' });
-  const trusted = getCACertificates();
-  setDefaultCACertificates([cert]);
-  const server = createServer({ cert, key: readFileSync(file) }, (req, res) => {
-    sendJson(res, { servername: (req.socket as TLSSocket).servername, ...req.headers });
-  });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  whenDone(() => {
-    setDefaultCACertificates(trusted);
-    server.close().closeAllConnections();
-  });
-  return (server.address() as AddressInfo).port;
-}

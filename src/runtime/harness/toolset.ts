@@ -14,6 +14,8 @@ import { createHooksTool } from '../../features/automation/hooks-tool.ts';
 import { createTasksTool } from '../../features/automation/tasks-tool.ts';
 import { createMcpTool } from '../../features/mcp/tool.ts';
 import { createLiveTool } from '../../features/media/live-tool.ts';
+import { closeSearchBrowser } from '../../features/search/search-browser.ts';
+import { createWebSearchTool, isWebSearchEnabled } from '../../features/search/search-tool.ts';
 import { builtinTools } from '../builtin-tools.ts';
 import { subagentCapable } from './children.ts';
 import { createOstrelTool } from '../ostrel/tool.ts';
@@ -25,6 +27,7 @@ import { buildSessionApi } from './session-api.ts';
 export function buildRegistry(harness: AgentHarness, options: HarnessOptions): ToolRegistry {
   const allowed = options.builtinTools ?? 'all';
   const isAllowed = ({ name }: Tool) => (typeof allowed === 'string' ? allowed === 'all' : allowed.includes(name));
+  if (!isWebSearchEnabled(harness.config)) void closeSearchBrowser();
   const own = ownTools(harness, options).filter((tool) => !!tool);
   return new ToolRegistry().registerAll(own.filter(isAllowed)).registerAll(options.extraTools ?? []);
 }
@@ -53,6 +56,7 @@ function ownTools(harness: AgentHarness, options: HarnessOptions): (Tool | false
     createSessionTool({ getI18n, getApi }),
     createMessageTool({ getI18n }),
     createLiveTool({ getI18n, getMcp: () => harness.mcp }),
+    isWebSearchEnabled(config) && createWebSearchTool({ getI18n, getConfig: () => harness.config }),
     config.agent.clarify !== false && createClarifyTool({ getI18n }),
     config.agent.planning !== false && createPlanTool({ getI18n, getApi }),
     config.agent.planning !== false && createReflectTool({ getI18n, getApi }),

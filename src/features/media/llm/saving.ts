@@ -1,11 +1,11 @@
-import { basename, dirname } from 'node:path';
+import { dirname } from 'node:path';
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { type ToolResult, withData } from '../../../agent/tools/result.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { humanSize } from '../../../common/human-size.ts';
 import { ensureDir } from '../../../platform/foundation/paths.ts';
 import { writeNoFollow } from '../../../platform/security/no-follow.ts';
-import { pathBelow } from '../../workspace/relative-path.ts';
+import { mediaDisplayPath } from '../../workspace/display-path.ts';
 import { ActionFailure } from './call.ts';
 
 type MediaKind = 'img' | 'speech' | 'voice-preview' | 'video' | 'model3d' | 'music';
@@ -46,7 +46,7 @@ interface Report {
 
 /** Writes a generated file and reports it, with a download card when it lies in the workspace or the data root. */
 export function saveMedia(ctx: ToolContext, saveTo: string, bytes: Uint8Array, { describe, data }: Report): ToolResult {
-  const { security, t } = ctx;
+  const { t } = ctx;
   const { abs, real = abs } = writable(saveTo, ctx);
   try {
     ensureDir(dirname(real));
@@ -55,13 +55,8 @@ export function saveMedia(ctx: ToolContext, saveTo: string, bytes: Uint8Array, {
     throw new ActionFailure(t('builtin.writeFailed', { message: errorMessage(error) }));
   }
 
-  const inData = pathBelow(security.ostrelHome, abs);
-  const reachable = pathBelow(security.workspaceRoot, abs) ?? (inData && `~/.ostrel/${inData}`);
-  const [path, size] = [reachable || saveTo, bytes.length];
+  const size = bytes.length;
+  const { rel: path, file } = mediaDisplayPath(ctx, abs, size, saveTo);
   const content = describe({ path, size: humanSize(size) });
-  return withData({ content, ...(reachable && { file: { path, name: basename(abs), size } }) }, ctx, {
-    ...data,
-    path,
-    size,
-  });
+  return withData({ content, ...(file && { file }) }, ctx, { ...data, path, size });
 }

@@ -4,6 +4,7 @@ import type { ToolRegistry } from '../../../agent/tools/registry.ts';
 import type { Tool } from '../../../agent/tools/tool.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { asTexts } from '../../../common/json.ts';
+import { createWebSearchTool, isWebSearchEnabled } from '../../../features/search/search-tool.ts';
 import { APP_TOOLS } from '../../../platform/foundation/config/default-lists.ts';
 import { setConfigValue } from '../../../platform/foundation/config/store.ts';
 import { createLLM } from '../../../platform/llm/client.ts';
@@ -66,6 +67,9 @@ export function createAppTools({ settings, paths, logger, lifetime }: Core): App
     const registry = defaultRegistry(i18n)
       .register(createMemory(paths, config, logger).tool)
       .registerAll(loans.flatMap(({ tools }) => tools));
+    if (isWebSearchEnabled(config)) {
+      registry.register(createWebSearchTool({ getI18n: () => i18n, getConfig: () => settings.config }));
+    }
     return { registry, context, loans, calls: new Set<Promise<unknown>>() };
   }
 

@@ -61,7 +61,10 @@ function sendRequest(request: ClientRequest, url: URL, { method, body, signal }:
         reject(error);
       }
     });
-    request.end(method === 'GET' || method === 'HEAD' ? undefined : body);
+    const sent = method === 'GET' || method === 'HEAD' ? undefined : body;
+    // Node frames a body by itself only for the methods that usually have one, so not for DELETE or OPTIONS.
+    if (sent && !request.hasHeader('transfer-encoding')) request.setHeader('content-length', Buffer.byteLength(sent));
+    request.end(sent);
   });
 }
 

@@ -1,0 +1,9 @@
+/** The decoded text; undefined when an escape in it is malformed. */
+export function percentDecode(text: string): string | undefined {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    // Each caller has its own way of going on without it.
+    return undefined;
+  }
+}

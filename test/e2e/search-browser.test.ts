@@ -1,0 +1,109 @@
+import { writeFileSync } from 'node:fs';
+import type { RequestListener } from 'node:http';
+import { join } from 'node:path';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { findSystemProgram } from '../../scripts/system-programs.js';
+import type { PageEngine } from '../../src/features/search/engines/engine-choice.ts';
+import { buildSearchUrl } from '../../src/features/search/engines/result-pages.ts';
+import { searchViaBrowser } from '../../src/features/search/run/browser-search.ts';
+import { closeSearchBrowser, getSearchBrowserSessions } from '../../src/features/search/search-browser.ts';
+import { createWebSearchTool } from '../../src/features/search/search-tool.ts';
+import { searchBrowserProcess } from '../../src/hosts/server/system/browsers.ts';
+import { DEFAULT_CONFIG } from '../../src/platform/foundation/config/defaults.ts';
+import { createI18n } from '../../src/platform/foundation/i18n/i18n.ts';
+import { isProcessAlive } from '../../src/platform/foundation/process/liveness.ts';
+import { tempDir } from '../support/home.ts';
+import { whenDone } from '../support/lifetime.ts';
+import { needs } from '../support/needs.ts';
+import { serveTls } from '../support/tls.ts';
+import { toolBench } from '../support/tool-context.ts';
+import { page } from '../support/web-site.ts';
+
+beforeEach((context) => needs(context, 'chromium', 'openssl'));
+
+const html = (body: string) => page(`<meta charset="utf-8">${body}`);
+
+/** The search browser, in which every name leads to a loopback server that answers by host. */
+async function searchBrowser(hosts: Record<string, RequestListener>) {
+  const port = await serveTls('engine.test', (req, res) => (hosts[req.headers.host ?? ''] ?? html(''))(req, res));
+  const executablePath = join(tempDir(), 'chromium');
+  const switches = `--no-sandbox --no-proxy-server --ignore-certificate-errors '--host-resolver-rules=MAP * 127.0.0.1:${port}, EXCLUDE 127.0.0.1'`;
+  writeFileSync(executablePath, `#!/bin/sh\nexec '${findSystemProgram('chromium')}' ${switches} "$@"\n`, {
+    mode: 0o755,
+  });
+
+  const tool = createWebSearchTool({ getI18n: () => createI18n('en'), getConfig: () => DEFAULT_CONFIG });
+  const searchFetch = async () => new Response('<title>安全验证</title>');
+  const { run, config } = toolBench([tool], { config: { browser: { executablePath } }, searchFetch });
+  whenDone(closeSearchBrowser);
+  const sessions = getSearchBrowserSessions(() => config);
+  const read = (engine: PageEngine, signal?: AbortSignal) =>
+    searchViaBrowser(
+      { engine, url: buildSearchUrl(engine, 'cats', { type: 'web', topic: 'general' }) },
+      sessions,
+      signal,
+    );
+  return { run, read, sessions };
+}
+
+test('engines that turn away a plain request are searched again in the browser', async () => {
+  const item = '<li class="b_algo"><h2><a href="https://a.test/">Built by a script</a></h2><p>Text</p></li>';
+  const { run, sessions } = await searchBrowser({
+    'www.bing.com': html(`<body><script>document.body.innerHTML = '${item}'</script>`),
+    'www.baidu.com': html('<title>Just a moment</title>'),
+  });
+  const { content } = await run('web_search', { query: 'cats', engines: ['bing', 'baidu', 'so360'] });
+  expect(content).toContain('ok: bing 1 · fail: so360 captcha, baidu captcha\n\n[1] Built by a script');
+
+  const { tabs, pid } = sessions.status();
+  expect(tabs).toHaveLength(1);
+  const [listed] = searchBrowserProcess(createI18n('en').t);
+  expect(listed).toMatchObject({ id: 'browser:search', pid, meta: { tabs: 1 } });
+  await listed?.stop?.();
+  await vi.waitUntil(() => !isProcessAlive(Number(pid)), 20_000);
+});
+
+test("each engine's results are read, and its advertisements are not", async () => {
+  const link = (address: string, more = '') => `<a href="${address}" ${more}>Title</a>`;
+  const heading = (address: string) => `<div><a href="${address}"><h3>Title</h3></a><span>Text</span></div>`;
+  const [good, ad] = ['https://a.test/', 'https://ad.test/'];
+  const { read } = await searchBrowser({
+    'www.google.com': html(
+      `<div id="tads">${heading(ad)}</div>${heading('/search?q=more')}${heading(`/url?q=${good}`)}`,
+    ),
+    'search.brave.com': html(
+      `${link('/settings')}<p class="ad">${link(ad)}</p>${link(ad, 'class="Sponsored"')}<p>${link(good)}`,
+    ),
+    'www.baidu.com': html(
+      `<div tpl="www_index" mu="${ad}"><i data-tuiguang></i></div><div tpl="www_index">${link(ad)}</div>
+       <div tpl="www_index" mu="${good}">${link('/link')}</div>`,
+    ),
+    'www.so.com': html(
+      `<li class="res-list"><span>广告</span>${link(ad, 'data-mdurl')}</li><li class="res-list">${link('/l', `data-mdurl="${good}"`)}`,
+    ),
+    'www.sogou.com': html(
+      `<h3>${[good, good, 'javascript:x()', 'http://10.0.0.1/'].map((to) => link(to)).join('')}</h3>`,
+    ),
+  });
+  for (const engine of ['google', 'brave', 'baidu', 'so360', 'sogou'] as const) {
+    expect({ engine, ...(await read(engine)) }).toMatchObject({
+      engine,
+      ok: true,
+      hits: [{ title: 'Title', url: good }],
+    });
+  }
+});
+
+test('a page that leaves the engine, asks for consent or is aborted gives nothing and keeps no tab', async () => {
+  const stop = new AbortController();
+  const { read, sessions } = await searchBrowser({
+    'www.bing.com': page('', { location: 'https://evil.test/' }, 302),
+    'www.google.com': html('<title>Before you continue</title>'),
+    'www.so.com': () => stop.abort(),
+  });
+  expect((await read('bing')).error).toBe('redirect_offsite');
+  expect((await read('google')).error).toBe('consent');
+  expect((await read('brave')).error).toBe('empty');
+  expect((await read('so360', stop.signal)).error).toBe('aborted');
+  expect(sessions.status().tabs).toHaveLength(1);
+});
