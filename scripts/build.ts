@@ -6,6 +6,7 @@ import { DIST } from './build/tree.ts';
 
 const PARTS: Record<string, () => Promise<void>> = {
   node: async () => (await import('./build/node.ts')).buildNode(),
+  types: async () => (await import('./build/types.ts')).buildTypes(),
   web: async () => (await import('./build/web.ts')).buildWeb(),
   apps: async () => (await import('./build/apps.ts')).buildApps(),
   libs: async () => (await import('./build/libs.ts')).buildLibs(),

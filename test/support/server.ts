@@ -29,9 +29,13 @@ export async function serverSetting({ steps, aside, config = {}, options }: Serv
   const model = await scriptedModel(steps, { aside });
   const workspace = join(tempDir(), 'workspace');
   ensureDir(workspace);
-  const home = tempHome(
-    deepMerge({ ...model.config, ui: { language: 'en' }, security: { workspaceRoot: workspace } }, config),
-  );
+  // A knowledge service for every server would cost each test a process.
+  const usual = {
+    ui: { language: 'en' },
+    security: { workspaceRoot: workspace },
+    knowledge: { service: { enabled: false } },
+  };
+  const home = tempHome(deepMerge({ ...model.config, ...usual }, config));
   const paths = getPaths();
   ensurePaths(paths);
   const base = { config: loadConfig(paths.config).config, paths, logger: new Logger({ dir: paths.logs }), port: 0 };

@@ -1,6 +1,6 @@
 // The five kinds of provider that serve a base. The kernel knows these and no implementation.
 import { asRecord, isOneOf, type JsonObject } from '../../common/json.ts';
-import type { Entry } from '../../common/knowledge/entry.ts';
+import type { Entry, Modality } from '../../common/knowledge/entry.ts';
 import type { Hit, PinyinExpansion, SimilarEntry, TermCount } from '../../common/knowledge/records.ts';
 import type { SqliteStore } from './store/sqlite-store.ts';
 
@@ -196,14 +196,77 @@ export interface Embedder extends Provider<'embedder'> {
   info(): { model: string; dims: number };
 }
 
-export interface Extractor<Input = JsonObject, Result = JsonObject> extends Provider<'extractor'> {
-  match(subject: { ext?: string; mime?: string; modality?: string }): boolean;
-  extract(input: Input): Promise<Result>;
+/** A file, an address or a text. The type of a file is read from `path`, never from `name`. */
+export interface ExtractInput {
+  path?: string;
+  /** What the file is called, when `path` is a blob. */
+  name?: string;
+  content?: string;
+  url?: string;
+  signal?: AbortSignal;
+  /** The user asked for text recognition. */
+  ocr?: boolean;
+  /** The entry's body so far: recognition never replaces real text. */
+  body?: string;
 }
 
-export interface Connector<Item = JsonObject, Content = JsonObject> extends Provider<'connector'> {
-  list(page: { cursor?: string }): Eventually<{ items: Item[]; nextCursor?: string | null }>;
-  fetch(externalId: string): Eventually<Content>;
+export interface Extraction {
+  /** Empty when nothing could be read; the reason then goes into `hint`, never here. */
+  text: string;
+  title?: string;
+  modality?: Modality;
+  attachments?: { name: string; path: string }[];
+  /** Only the source file is kept. */
+  stored?: boolean;
+  hint?: string;
+  /** What produced the text; the extractor's type by default. */
+  tool?: string;
+  source?: string;
+  truncated?: boolean;
+  maxPages?: number;
+  failedPages?: number[] | number;
+}
+
+export interface MatchCriteria {
+  ext?: string;
+  mime?: string;
+  modality?: string;
+}
+
+export interface Extractor extends Provider<'extractor'> {
+  match(subject: MatchCriteria): boolean;
+  extract(input: ExtractInput): Promise<Extraction>;
+}
+
+export interface ListedItem {
+  externalId: string;
+  /** The item's folder within the source, empty at the top. */
+  path?: string;
+  title?: string;
+  mtime?: number;
+  /** When present, it alone decides whether the item changed. */
+  hash?: string;
+  size?: number;
+}
+
+export interface ListingPage {
+  items: ListedItem[];
+  nextCursor?: string | null;
+  /** Why items may be missing. What such a listing lacks is not taken to be gone. */
+  errors?: string[];
+}
+
+/** One of `content`, `path` (a local file) and `url`. */
+export interface FetchedItem {
+  content?: string;
+  path?: string;
+  url?: string;
+  meta?: JsonObject;
+}
+
+export interface Connector extends Provider<'connector'> {
+  list(page: { cursor?: string | null }): Eventually<ListingPage>;
+  fetch(externalId: string): Eventually<FetchedItem>;
   /** Gives the function that ends the watch. */
   watch?(callback: () => void): () => void;
   close?(): Eventually<unknown>;

@@ -13,6 +13,8 @@ import type { Paths } from '../../platform/foundation/paths.ts';
 import type { LLMClient } from '../../platform/llm/client.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import type { Embedder, Retriever } from './contracts.ts';
+import type { CommandRunner } from './extractors/run-command.ts';
+import type { McpCaller } from './extractors/source-context.ts';
 import type { DbBridge } from './index/bridge.ts';
 import type { KbStore } from './providers/complete-store.ts';
 import type { RelatedStore } from './related/store.ts';
@@ -31,26 +33,12 @@ export interface KnowledgeLifecycle {
   afterIngest?(ingest: JsonObject): unknown;
 }
 
-export interface McpCaller {
-  callTool(server: string, tool: string, args: JsonObject): Promise<unknown>;
-}
-
-export interface CommandOptions {
-  cwd?: string;
-  env?: Record<string, string>;
-  input?: string;
-  timeoutMs?: number;
-}
-
-/** Starts a program from a fixed argument list, never through a shell. */
-export type RunCommand = (argv: readonly string[], options?: CommandOptions) => Promise<{ stdout: string }>;
-
 /** Any member may be an accessor: each is read when it is needed. */
 export interface KnowledgeDeps {
   llm?: LLMClient | null;
   getMcp?: () => McpCaller | null | undefined;
   security?: SecurityPolicy;
-  runCommand?: RunCommand;
+  runCommand?: CommandRunner;
   getBoundKbs?: (sessionId: string) => readonly string[] | Promise<readonly string[]>;
   lifecycle?: KnowledgeLifecycle | null;
   onEvent?: (name: string, payload: JsonObject) => unknown;

@@ -14,6 +14,7 @@ const ENTRIES = {
   'knowledge-tokenizer': 'features/knowledge/index/fts/knowledge-tokenizer.entry.ts',
   'ooxml-worker': 'features/knowledge/extractors/ooxml/ooxml-worker.entry.ts',
   'service-runner': 'features/app-services/runner/service-runner.entry.ts',
+  'knowledge-service': 'features/knowledge/service/knowledge-service.entry.ts',
   'zh-CN': 'platform/foundation/i18n/zh-CN.entry.ts',
 };
 

@@ -7,7 +7,7 @@ import type { Allowing, IndexFile } from './files.ts';
 
 type EdgesBySource = readonly (readonly [from: string, edges: readonly EdgeInput[]])[];
 
-interface MergeRequest {
+export interface MergeRequest {
   /** What discovery has just found. */
   pairs: EdgesBySource;
   /** What a model proposed earlier. */
@@ -16,7 +16,7 @@ interface MergeRequest {
 }
 
 /** `pin` and `allow` hold node keys, `<kb>/<id>`. An empty `rel` or `origin` is any. */
-interface TopRequest extends Allowing {
+export interface TopRequest extends Allowing {
   kb: string;
   limit?: number;
   /** Nodes that must be shown. */

@@ -1,6 +1,8 @@
 // Every kernel loads this table as it starts, so a factory leaves its heavy machinery to its first use.
 import type { JsonObject } from '../../../common/json.ts';
+import { CONNECTOR_FACTORIES } from '../connectors/factories.ts';
 import type { ProviderKind } from '../contracts.ts';
+import { EXTRACTOR_FACTORIES } from '../extractors/factories.ts';
 import type { ProviderContext } from '../kernel-api.ts';
 import { createBm25Retriever } from '../retrievers/bm25.ts';
 import { createCommandEmbedder, createHttpEmbedder, createOpenAIEmbedder } from '../retrievers/embedders.ts';
@@ -23,6 +25,6 @@ export const BUILTIN_PROVIDERS: Record<ProviderKind, Record<string, ProviderFact
     },
   },
   embedder: { openai: createOpenAIEmbedder, http: createHttpEmbedder, command: createCommandEmbedder },
-  extractor: {},
-  connector: {},
+  extractor: EXTRACTOR_FACTORIES,
+  connector: CONNECTOR_FACTORIES,
 };

@@ -18,7 +18,7 @@ import {
 import type { ProviderContext } from '../kernel-api.ts';
 import { BUILTIN_PROVIDERS, type ProviderFactory } from './builtin.ts';
 
-interface Instances {
+export interface Instances {
   store: Store;
   retriever: Retriever;
   embedder: Embedder;

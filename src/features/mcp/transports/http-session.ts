@@ -9,6 +9,7 @@ const DELETE_TIMEOUT_MS = 2000;
 /** What the two HTTP transports share: the headers, the session id, and the posting of one message. */
 export function createHttpSession(def: McpServerDef, owner: TransportOwner) {
   const connection = new AbortController();
+  const signal: AbortSignal = connection.signal;
   let sessionId = '';
 
   function headers(own: Record<string, string>): Headers {
@@ -32,7 +33,7 @@ export function createHttpSession(def: McpServerDef, owner: TransportOwner) {
   }
 
   return {
-    signal: connection.signal,
+    signal,
     abort: () => connection.abort(),
 
     openStream: (url: string) =>

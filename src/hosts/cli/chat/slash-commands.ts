@@ -7,6 +7,7 @@ import { taskStoreForPaths } from '../../../features/automation/task-store.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import { recordSecurityEvent } from '../../../platform/foundation/log/security-log.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
+import { baseLine } from '../kb/base-line.ts';
 import { skillRowParts } from '../text/rows.ts';
 import { plainText } from '../text/sanitize.ts';
 import { terminalSize } from '../text/width.ts';
@@ -95,15 +96,8 @@ const kb: SlashCommand = async (harness, ui, argument) => {
 async function listBases({ knowledge, knowledgeBound }: AgentHarness, { t, say, write }: ChatUi): Promise<void> {
   const bases = (await knowledge?.listKbs?.()) ?? [];
   if (bases.length === 0) say(t('knowledge.noKbs'));
-  for (const { id, title, entries, modes, visibility } of bases) {
-    const line = t('knowledge.kbLine', {
-      id,
-      title,
-      count: entries,
-      modes: modes.join('/') || 'keyword',
-      visibility: visibility === 'normal' ? '' : ` [${visibility}]`,
-    });
-    write(`${knowledgeBound.includes(id) ? c.cyan('* ') : '  '}${plainText(line)}\n`);
+  for (const base of bases) {
+    write(`${knowledgeBound.includes(base.id) ? c.cyan('* ') : '  '}${plainText(baseLine(base, t))}\n`);
   }
   say(t('cli.kbHint'));
 }

@@ -1,10 +1,12 @@
 import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { createKnowledgeClient, shouldUseKnowledgeService } from '../../../features/knowledge/client.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import { loadConfig } from '../../../platform/foundation/config/store.ts';
 import { startupIssues } from '../../../platform/foundation/config/validation.ts';
 import { createI18n } from '../../../platform/foundation/i18n/i18n.ts';
 import { pkgVersion } from '../../../platform/foundation/version.ts';
+import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import { createHarness } from '../../../runtime/harness/harness.ts';
 import { startCli } from '../chat/chat-loop.ts';
 import { createChatUi } from '../chat/chat-ui.ts';
@@ -34,16 +36,22 @@ export async function startChat(run: Run, options: ChatOptions = {}): Promise<vo
     return;
   }
 
-  const harness = createHarness({
+  // The service asks only while it serves a call of the harness.
+  const fromHarness = { getMcp: () => harness.mcp, getBoundKbs: () => harness.knowledgeBound };
+  const knowledge = shouldUseKnowledgeService(config)
+    ? createKnowledgeClient({ paths, config, logger, ...fromHarness })
+    : null;
+  const harness: AgentHarness = createHarness({
     config,
     paths,
     logger,
+    knowledgeProvider: knowledge,
     sessionId,
     restoreLatest: options.restoreLatest ?? config.session.restore !== 'none',
     hooks: { onSubagentEvent: (event): void => ui.write(subagentProgress(event)) },
   });
   const ui = createChatUi(harness);
-  await startCli(harness, ui, { version: pkgVersion() });
+  await startCli(harness, ui, { version: pkgVersion() }).finally(knowledge?.close);
   // Background jobs and open connections would keep the process alive.
   await exitWhenDrained(0);
 }

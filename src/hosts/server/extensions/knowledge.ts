@@ -1,6 +1,10 @@
 import type { Config } from '../../../common/config.ts';
 import { errorMessage } from '../../../common/errors.ts';
-import { createKnowledgeClient, type KnowledgeClient, shouldUseKnowledgeService } from '../../../features/knowledge/client.ts';
+import {
+  createKnowledgeClient,
+  type KnowledgeClient,
+  shouldUseKnowledgeService,
+} from '../../../features/knowledge/client.ts';
 import type { KnowledgeDeps } from '../../../features/knowledge/kernel-api.ts';
 import { createKnowledge, type KnowledgeKernel } from '../../../features/knowledge/kernel.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
@@ -18,7 +22,10 @@ interface Neighbours extends Pick<KnowledgeDeps, 'getMcp' | 'onEvent'> {
 }
 
 /** The one knowledge service that all sessions and apps share. Without it, each has a kernel of its own. */
-export function createServerKnowledge(core: Core, { appTools, slots, getMcp, onEvent, noteKnowledgeReport }: Neighbours) {
+export function createServerKnowledge(
+  core: Core,
+  { appTools, slots, getMcp, onEvent, noteKnowledgeReport }: Neighbours,
+) {
   const { paths, logger, settings, bus, lifetime } = core;
   let client: KnowledgeClient | undefined;
   let appKernel: KnowledgeKernel | undefined;
@@ -35,7 +42,8 @@ export function createServerKnowledge(core: Core, { appTools, slots, getMcp, onE
 
   /** The first call starts the service. */
   function getKnowledgeClient(): KnowledgeClient | undefined {
-    if (!shouldUseKnowledgeService(settings.config, core.desktop ? { desktop: true } : {})) return undefined;
+    if (!shouldUseKnowledgeService(settings.config, { desktop: core.desktopProfile ? true : undefined }))
+      return undefined;
     if (!lifetime.closing) client ??= startClient();
     return client;
   }
@@ -56,7 +64,9 @@ export function createServerKnowledge(core: Core, { appTools, slots, getMcp, onE
     const { childPid: pid, stop, restart } = service;
     const names = { title: t('web.proc.knowledge'), role: t('web.proc.knowledgeRole') };
     const control = { canStop: pid > 0, stop, canRestart: true, restart };
-    return [{ id: 'knowledge', kind: 'runtime', ...names, pid: pid || null, status: pid ? 'running' : 'idle', ...control }];
+    return [
+      { id: 'knowledge', kind: 'runtime', ...names, pid: pid || null, status: pid ? 'running' : 'idle', ...control },
+    ];
   };
 
   /** The apps' runtime is there whether or not a session is open, and keeps its kernel until the work ends. */
@@ -70,7 +80,9 @@ export function createServerKnowledge(core: Core, { appTools, slots, getMcp, onE
     knowledgeForAssetWrite: (): AssetReceiver => getKnowledgeClient() ?? viaAppKernel,
 
     reloadKnowledge(this: void, config: Config): void {
-      client?.reload(config).catch((error: unknown) => logger.warn(EVENTS.knowledge.serviceError, { error: errorMessage(error) }));
+      client
+        ?.reload(config)
+        .catch((error: unknown) => logger.warn(EVENTS.knowledge.serviceError, { error: errorMessage(error) }));
     },
 
     close: async () => client?.close(),

@@ -39,3 +39,6 @@ export { default as serverSpeech } from './en/server-speech.ts';
 export { default as toolsDesktop } from './en/tools-desktop.ts';
 export { default as knowledgeAdmin } from './en/knowledge-admin.ts';
 export { default as browser } from './en/browser.ts';
+export { default as appCheck } from './en/app-check.ts';
+export { default as appCommands } from './en/app-commands.ts';
+export { default as market } from './en/market.ts';

@@ -39,3 +39,6 @@ export { default as serverSpeech } from './zh-CN/server-speech.ts';
 export { default as toolsDesktop } from './zh-CN/tools-desktop.ts';
 export { default as knowledgeAdmin } from './zh-CN/knowledge-admin.ts';
 export { default as browser } from './zh-CN/browser.ts';
+export { default as appCheck } from './zh-CN/app-check.ts';
+export { default as appCommands } from './zh-CN/app-commands.ts';
+export { default as market } from './zh-CN/market.ts';

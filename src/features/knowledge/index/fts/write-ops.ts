@@ -14,7 +14,7 @@ import { POOL_SIZE, tokenizeInPool } from './tokenizer-pool.ts';
 type HashedEntry = IndexedEntry & { textHash: string };
 type PreparedEntry = HashedEntry & { rows: FtsRow[] };
 
-interface IndexRequest {
+export interface IndexRequest {
   entries: IndexedEntry[];
   options?: ChunkOptions;
   /** Writes into the side file of a rebuild. */

@@ -6,7 +6,7 @@ import { type Allowing, fileBytes, type IndexFile } from '../files.ts';
 import { best, bestEntries } from '../ranking.ts';
 
 /** Only vectors of one model can be compared. */
-interface Scope extends Allowing {
+export interface Scope extends Allowing {
   model?: string;
 }
 

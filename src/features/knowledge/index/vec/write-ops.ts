@@ -20,14 +20,14 @@ export interface PendingChunk {
   text: string;
 }
 
-interface IndexRequest {
+export interface IndexRequest {
   entries: IndexedEntry[];
   options?: ChunkOptions;
   /** The model in use, when there is one: a vector of another does not count as the chunk's embedding. */
   model?: string;
 }
 
-interface VectorBatch {
+export interface VectorBatch {
   rows: Pick<PendingChunk, 'dockey' | 'hash'>[];
   /** The rows' vectors, one after the other, each of unit length. */
   vectors: Float32Array;

@@ -1,0 +1,97 @@
+import { expect, test, vi } from 'vitest';
+import { importingKernel } from '../../../../test/support/knowledge-import.ts';
+import { serve } from '../../../../test/support/loopback.ts';
+
+test('a folder becomes a tree whose index files are the text of their folders', async () => {
+  const { run, bodies, store } = await importingKernel({
+    'in/README.md': 'top',
+    'in/a/index.md': '# a\n\nabout a',
+    'in/a/readme.txt': 'second index',
+    'in/a/x.md': '# Real title\n\nx',
+    'in/setup.exe': '',
+    'in/.git/config': '',
+    'in/node_modules/m.js': '',
+  });
+  const { summary, results } = await run('ingest', { path: 'in', tags: 'one, two' });
+  expect(summary).toEqual({ created: 3, updated: 1, skipped: 0, failed: 1, queued: 4 });
+  expect(results).toContainEqual({
+    status: 'failed',
+    source: 'setup.exe',
+    error: expect.stringContaining('installer'),
+  });
+  expect(bodies()).toEqual({ README: 'top', a: 'about a', 'a/readme': 'second index', 'a/Real-title': 'x' });
+  expect(store.findByPath('README')).toMatchObject({
+    tags: ['one', 'two'],
+    attachments: ['README.md'],
+    extractor: 'text',
+  });
+  expect((await run('ingest', { dir: 'in', glob: '**/*.md' })).summary).toMatchObject({ skipped: 3, queued: 0 });
+});
+
+test('the same bytes, text or address are stored once, until their entry goes or changes', async () => {
+  const { url } = await serve((_req, res) =>
+    res.setHeader('content-type', 'text/html').end('<title>Page</title>hello'),
+  );
+  const files = { 'in/a.txt': 'same', 'copy.txt': 'same' };
+  const { kernel, kb, run, write, bodies, store } = await importingKernel(files, {
+    config: { knowledge: { ingest: { externalTools: false } } },
+  });
+  const others = { content: '# Pasted\n\ntext', url: `${url}/report.pdf` };
+  await run('ingest', { dir: 'in', ...others });
+  expect(bodies()).toEqual({ a: 'same', Pasted: 'text', Page: `> Source: ${others.url}\n\nhello` });
+  expect((await run('ingest', { path: 'copy.txt', ...others })).summary).toMatchObject({ skipped: 3, created: 0 });
+
+  write({ 'in/a.txt': 'edited' });
+  await run('ingest', { dir: 'in' });
+  await kernel.removeEntry(kb, store.findByPath('Pasted')?.id ?? '');
+  await run('ingest', { path: 'copy.txt', content: others.content });
+  expect(bodies()).toMatchObject({ a: 'edited', copy: 'same', Pasted: 'text' });
+});
+
+test('what the user writes while the text is being extracted stays', async () => {
+  const converting = Promise.withResolvers<void>();
+  const runCommand = vi.fn(() => converting.promise.then(() => ({ ok: true, stdout: 'extracted', error: '' })));
+  const { kernel, kb, store } = await importingKernel({ 'a.docx': 'x' }, { deps: { runCommand } });
+  await kernel.ingest({ kb, path: 'a.docx' });
+  await expect.poll(() => runCommand.mock.calls.length).toBe(1);
+  const id = store.findByPath('a')?.id ?? '';
+  await kernel.updateEntry(kb, id, { body: 'my own words' });
+  converting.resolve();
+  await kernel.flushIndex(kb);
+  expect(store.getEntry(id)).toMatchObject({ body: 'my own words', extractor: 'pandoc' });
+});
+
+test("an index file leaves the user's document of the folder's name alone; uploads reuse their folders", async () => {
+  const { add, run, bodies, store } = await importingKernel({ 'in/a/readme.md': 'theirs', '1.txt': '1', '2.txt': '2' });
+  await add('a', 'mine');
+  await run('ingest', { dir: 'in' });
+  for (const path of ['1.txt', '2.txt']) await run('ingest', { path, dirPath: 'up/deep' });
+  expect(bodies()).toEqual({
+    a: 'mine',
+    'a/readme': 'theirs',
+    up: '',
+    'up/deep': '',
+    'up/deep/1': '1',
+    'up/deep/2': '2',
+  });
+  expect(store.findByPath('up')?.modality).toBe('folder');
+});
+
+test('the host may refuse or thin out an import, hears of its end, and can abort it', async () => {
+  const files = Object.fromEntries(Array.from({ length: 52 }, (_, n) => [`in/${n}.txt`, `note ${n}`]));
+  const [beforeIngest, onEvent] = [vi.fn(), vi.fn()];
+  const { kernel, kb, workspace } = await importingKernel(files, { deps: { lifecycle: { beforeIngest }, onEvent } });
+  await expect(kernel.ingest({ kb })).rejects.toThrow('Nothing to import');
+  await expect(kernel.ingest({ kb, path: 'missing' })).rejects.toThrow('does not exist');
+  beforeIngest.mockReturnValueOnce({ allow: false, reason: 'Not today' });
+  await expect(kernel.ingest({ kb, dir: 'in' })).rejects.toThrow('Not today');
+
+  const abort = new AbortController();
+  await kernel.ingest({ kb, dir: 'in' }, { signal: abort.signal, emitDelta: () => abort.abort(), sessionId: 's' });
+  expect(onEvent).toHaveBeenLastCalledWith('knowledge.ingest.end', expect.objectContaining({ created: 1, sid: 's' }));
+
+  beforeIngest.mockReturnValueOnce({ skip: [`${workspace}/in/7.txt`] });
+  const lines = (await kernel.ingest({ kb, dir: 'in' }, { format: 'text' })).content.split('\n');
+  expect(lines).toHaveLength(52);
+  expect(lines.at(-1)).toMatch(/50.*51/);
+});

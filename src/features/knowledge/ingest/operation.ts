@@ -1,0 +1,63 @@
+// What ingest, sync, enrichment and batch have in common.
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { Config } from '../../../common/config.ts';
+import { asText } from '../../../common/json.ts';
+import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import type { Logger } from '../../../platform/foundation/log/logger.ts';
+import type { ExtensionContext, KbRuntime, KernelApi, ProviderContext } from '../kernel-api.ts';
+import type { ProviderRegistry } from '../providers/registry.ts';
+
+export interface ExtensionSetup {
+  kernel: KernelApi;
+  registry: ProviderRegistry;
+  config: Config;
+  logger: Logger;
+  t: Translate;
+}
+
+/** The longest that a run of items keeps the event loop to itself. */
+const SLICE_MS = 10;
+
+/** Hands out the items one by one until the caller aborts, and lets other work run in between. */
+export async function* inTurn<T>(items: Iterable<T>, { signal }: ExtensionContext): AsyncGenerator<T> {
+  let sliceStart = performance.now();
+  for (const item of items) {
+    if (performance.now() - sliceStart > SLICE_MS) {
+      await nextTurn();
+      sliceStart = performance.now();
+    }
+    if (signal?.aborted) return;
+    yield item;
+  }
+}
+
+export function reportProgress(ctx: ExtensionContext, line: string): void {
+  ctx.emitDelta?.(`${line}\n`, { kind: 'text' });
+}
+
+export const failureLine = (label: string, error: string) => `- ✖ ${label}: ${error}`;
+
+/** Who asked, as host events name them. */
+export const callerOf = ({ sessionId = '', channel = '' }: ExtensionContext) => ({ sid: sessionId, channel });
+
+/** A list of names, or one text with commas. */
+export function normTags(given: unknown): string[] {
+  const names = Array.isArray(given) ? given.map(asText) : asText(given).split(',');
+  return names.map((name) => name.trim()).filter(Boolean);
+}
+
+/** The base's provider context, with the caller's path checker and transport. */
+export function pctxFor(kernel: KernelApi, rt: KbRuntime, ctx: ExtensionContext = {}): ProviderContext {
+  const base = kernel.providerCtx(rt.meta);
+  return { ...base, security: ctx.security ?? base.security, fetchImpl: ctx.fetchImpl };
+}
+
+/** Runs a bulk write that ends in one change notice. */
+export async function withOneNotice<T>(kernel: KernelApi, kb: string, work: () => Promise<T>): Promise<T> {
+  kernel.suppressChanged(kb, true);
+  try {
+    return await work();
+  } finally {
+    kernel.suppressChanged(kb, false);
+  }
+}

@@ -1,0 +1,92 @@
+// The quick half of an import: the entry exists at once, and its text is extracted later by the index queue.
+import { basename } from 'node:path';
+import { errorMessage } from '../../../common/errors.ts';
+import type { Modality } from '../../../common/knowledge/entry.ts';
+import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import type { Logger } from '../../../platform/foundation/log/logger.ts';
+import type { KbRuntime, ProviderContext } from '../kernel-api.ts';
+import { DIRECT, type ExternalMap, isFolderRecord, type ItemRecord } from './external-map.ts';
+import { type Destination, placeInDir } from './placement.ts';
+import { type IngestSource, inspectSource, stagedFields } from './source.ts';
+
+export type Staged =
+  | { status: 'created' | 'updated'; id: string; title: string; path: string; modality: Modality; queued: boolean }
+  | { status: 'skipped'; id: string; reason: 'unchanged' | 'duplicate' };
+
+const FILE_KEY = 'file:';
+
+/** The record of an item, while its entry still holds it. */
+export function liveRecord({ rt, map }: Destination, connector: string, externalId: string): ItemRecord | undefined {
+  const record = map.get(connector, externalId);
+  if (!record) return undefined;
+  const byContent = connector === DIRECT && externalId.startsWith(FILE_KEY);
+  const holds = byContent
+    ? rt.store.getMeta(record.entryId)?.sourceBlob === record.hash
+    : rt.store.hasEntry(record.entryId);
+  return holds ? record : undefined;
+}
+
+/** A failure is logged, and the entry stays without the file. */
+export function storeAttachment(rt: KbRuntime, id: string, file: { name: string; path: string }, logger: Logger): void {
+  try {
+    rt.store.putAsset(id, file.name, { path: file.path });
+  } catch (error) {
+    logger.warn(EVENTS.knowledge.ingestEnd, { kb: rt.meta.id, id, asset: file.name, error: errorMessage(error) });
+  }
+}
+
+/** The entry is about to hold other bytes, so its duplicates must be staged anew. */
+function releaseDuplicates(map: ExternalMap, entryId: string): void {
+  for (const record of map.holdersOf(entryId)) {
+    if (record.borrowed && !isFolderRecord(record)) map.remove(record.connector, record.externalId);
+  }
+}
+
+export async function stageSource(
+  destination: Destination,
+  given: IngestSource,
+  pctx: ProviderContext,
+): Promise<Staged> {
+  const { kernel, rt, map } = destination;
+  const kb = rt.meta.id;
+  const inspected = inspectSource(given, pctx);
+  const { intoId, ...place } = await placeInDir(destination, given);
+  const source = { ...given, ...place };
+  const { kind, url = '', mtime, connector = DIRECT, tags = [], title = '' } = source;
+  const { path, digest } = inspected;
+  const hash = source.hash || digest;
+  const item = { connector, externalId: source.externalId || `${kind}:${hash}`, hash, mtime, path: path || url };
+
+  const record = liveRecord(destination, connector, item.externalId);
+  if (record?.hash === hash && (mtime === undefined || mtime === record.mtime)) {
+    return { status: 'skipped', id: record.entryId, reason: 'unchanged' };
+  }
+  const own = record?.borrowed ? undefined : record;
+  const twin = !own && kind === 'file' && liveRecord(destination, DIRECT, FILE_KEY + digest);
+  if (twin) {
+    map.set({ ...item, entryId: twin.entryId, borrowed: true });
+    return { status: 'skipped', id: twin.entryId, reason: 'duplicate' };
+  }
+
+  const fields = stagedFields(source, inspected, pctx);
+  const targetId = own?.entryId ?? intoId;
+  if (targetId && rt.store.getMeta(targetId)?.sourceBlob !== digest) releaseDuplicates(map, targetId);
+  const entry = targetId
+    ? (await kernel.updateEntry(kb, targetId, fields)).entry
+    : await kernel.addEntry(kb, { ...fields, embedded: source.embedded }, { parentId: source.parentId });
+
+  const { id } = entry;
+  rt.store.withLock(() => {
+    if (kind === 'file') storeAttachment(rt, id, { name: basename(path), path }, pctx.logger);
+    map.set({ ...item, entryId: id });
+    if (kind === 'file' && connector !== DIRECT) {
+      map.set({ connector: DIRECT, externalId: FILE_KEY + digest, entryId: id, hash: digest, path });
+    }
+  });
+  if (kind !== 'content') {
+    const extract = { kind, path, url, tags, source: fields.source, title, placeholder: fields.body };
+    kernel.enqueueExtract({ kb, id, title: entry.title, extract });
+  }
+  const status = targetId ? 'updated' : 'created';
+  return { status, id, title: entry.title, path: entry.path, modality: entry.modality, queued: kind !== 'content' };
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { call } from '../../../../test/support/model.ts';
+import { startServer } from '../../../../test/support/server.ts';
+import { asRecord, asText, parseJson } from '../../../common/json.ts';
+
+test.each([
+  ['the knowledge service', true],
+  ['kernels in the server', false],
+])('apps, uploads and chats share their bases through %s', { timeout: 120_000 }, async (_, enabled) => {
+  const { openSession, model, fetch, paths } = await startServer({
+    steps: [call('knowledge', { action: 'search', query: 'narwhal' }), 'Found it.'],
+    config: { knowledge: { defaultKb: 'main', service: { enabled } } },
+  });
+  const { socket, sid, chat } = await openSession();
+  const invoke = async (args: object) => {
+    const answer = await socket.ask('invoke', { name: 'knowledge', args: { kb: 'main', ...args } }, 'invoke_result');
+    return asRecord(parseJson(answer.ok ? answer.result : ''));
+  };
+
+  const id = asText(
+    asRecord((await invoke({ action: 'create', title: 'Whales', content: 'The narwhal has a tusk.' })).entry).id,
+  );
+  await expect
+    .poll(() => socket.all('knowledge_changed'), { timeout: 30_000 })
+    .toContainEqual(expect.objectContaining({ kb: 'main', kind: 'entry' }));
+  const address = encodeURIComponent(`${paths.knowledge}/main/assets/${id}/a.txt`);
+  expect((await fetch(`/api/files?path=${address}`, { method: 'PUT', body: 'attached' })).status).toBe(200);
+  expect(JSON.stringify(await invoke({ action: 'search', query: 'narwhal' }))).toContain('"attachments":["a.txt"]');
+
+  await socket.ask('knowledge_bind', { sid, ids: ['main'] }, 'session');
+  expect(await chat('What has a tusk?')).toMatchObject({ citations: [{ id }] });
+  expect(model.requests[0]?.messages[0]?.content).toContain('Whales');
+  expect(model.requests.at(-1)?.messages.at(-1)?.content).toContain('narwhal has a tusk');
+
+  const info = JSON.stringify(await socket.ask('system_info', {}, 'system_info'));
+  expect(info.includes('"title":"Knowledge service"')).toBe(enabled);
+});
