@@ -91,6 +91,9 @@ test.each(
       'LESSOPEN=x less f',
       'MANPAGER=x git log',
       'HOME=. git log',
+      'PERLLIB=. shasum f',
+      'env PYTHONUSERBASE=. yq . f',
+      'SSH_ASKPASS=./x git ls-remote origin',
     ],
   }).flatMap(([why, commands]) => commands.map((command) => [command, why])),
 )('%j is not read-only: it %s', (command) => {

@@ -7,8 +7,11 @@ import { type ShellWord, shellWords } from './shell-words.ts';
 const NEVER_READ_ONLY = /[<>`^]|\$\(|%[^%\s]+%/;
 const SEPARATOR = /&&|\|\||[;&|\r\n]/;
 const SYSTEM_BIN = /^(?:(?:\/usr(?:\/local)?|\/opt\/homebrew)?\/s?bin\/)?([^/]+)$/;
-/** Variables that choose which program runs, or which configuration and helpers it loads. */
-const STEERING_ENV = /^(?:PATH|HOME|(?:XDG_|GIT_|LESS|RIPGREP_).*|.*PAGER)$/i;
+/**
+ * Variables that choose which program runs, or which configuration, modules and helpers it loads. Some readers are
+ * scripts (`shasum` is Perl, one `yq` is Python), and git asks for passwords through `SSH_ASKPASS`.
+ */
+const STEERING_ENV = /^(?:(?:GCONV_)?PATH|HOME|(?:XDG_|GIT_|SSH_|OPENSSL_|PERL|PYTHON|LESS|RIPGREP_).*|.*PAGER)$/i;
 const HARMLESS_ENV_OPTION = /^(?:-[i0v]*|--|--ignore-environment|--null|--unset=\w+|-u\w+)$/;
 
 /**
