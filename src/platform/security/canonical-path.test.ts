@@ -11,6 +11,7 @@ function linkedTree() {
     alias: 'deep/real',
     'deep/real/up': '../new',
     detour: 'missing/../alias/x',
+    'deep/top': '/',
     ping: 'pong',
     pong: 'ping',
     grow: 'grow/more',
@@ -29,6 +30,11 @@ test.each([
 ])('%s is canonically %s', (path, real) => {
   const dir = linkedTree();
   expect(canonicalizePath(join(dir, path))).toBe(join(dir, real));
+});
+
+test('a missing path is found again through a link to the root', () => {
+  const dir = linkedTree();
+  expect(canonicalizePath(join(dir, 'deep/top', dir, 'alias/x'))).toBe(join(dir, 'deep/real/x'));
 });
 
 test('a deny pattern written through a link catches the real path', () => {

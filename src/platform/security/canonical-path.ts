@@ -3,7 +3,7 @@ import { basename, dirname, join, parse, relative, resolve, sep } from 'node:pat
 
 /** As many links as the kernel follows before it calls a path a loop. */
 const MAX_LINKS = 40;
-const SEPARATORS = sep === '/' ? '/' : /[\\/]/;
+const FIRST_NAME = sep === '/' ? /^([^/]*)\/*/ : /^([^\\/]*)[\\/]*/;
 
 /** Whether `path` is `root` or lies below it, compared as plain text. Nothing lies inside an empty root. */
 export function isInside(path: string, root: string): boolean {
@@ -51,31 +51,31 @@ export function underGit(real: string, root: string): boolean {
 
 /** Walks down from the root as the kernel does: a relative link is read against the directory it really is in. */
 function followLinks(path: string, followed: { link: string; whole: string }[]): string {
+  const linksBefore = followed.length;
   let current = parse(path).root;
-  const pending = componentsToWalk(path);
-  for (let name = pending.pop(); name !== undefined; name = pending.pop()) {
+  // Cut off name by name, so that the missing tail, which can be any length, is never taken apart.
+  let pending = path.slice(current.length);
+  while (pending) {
+    const [step = pending, name = ''] = FIRST_NAME.exec(pending) ?? [];
+    const rest = pending.slice(step.length);
     const next = join(current, name);
     const entry = inspect(next);
     if (entry === 'present') {
       current = next;
+      pending = rest;
       continue;
     }
-    const whole = resolve(realOrSame(current), [name, ...pending.toReversed()].join(sep));
+    const whole = resolve(realOrSame(current), pending);
     // A link's target may climb back out of the missing part, into directories that have links of their own.
-    if (entry === 'missing') return pending.includes('..') ? followLinks(whole, followed) : whole;
+    if (entry === 'missing') return followed.length > linksBefore ? followLinks(whole, followed) : whole;
     if (followed.length === MAX_LINKS) return followed.find(({ link }) => link === next)?.whole ?? whole;
-    const earlier = followed.find((step) => step.link === next && step.whole === whole);
-    if (earlier) return earlier.whole;
+    if (followed.some((earlier) => earlier.link === next && earlier.whole === whole)) return whole;
     followed.push({ link: next, whole });
-    current = parse(entry.target).root || current;
-    pending.push(...componentsToWalk(entry.target));
+    const { root } = parse(entry.target);
+    current = root || current;
+    pending = entry.target.slice(root.length) + sep + rest;
   }
   return realOrSame(current);
-}
-
-/** The components below the root, last one first. */
-function componentsToWalk(path: string): string[] {
-  return path.slice(parse(path).root.length).split(SEPARATORS).filter(Boolean).reverse();
 }
 
 function inspect(path: string): 'missing' | 'present' | { target: string } {

@@ -14,42 +14,43 @@ export function matchesAllowlist(patterns: readonly string[], command: string, p
   return patterns.some((pattern) => matches(pattern, command, barriers));
 }
 
-/** The positions at which the shell may start another command. */
-function findBarriers(command: string, windows: boolean): Set<number> {
+/** Marks the positions at which the shell may start another command. */
+function findBarriers(command: string, windows: boolean): Uint8Array {
   const [quotes, escape] = windows ? ['"', '^'] : ['"\'', '\\'];
-  const barriers = new Set<number>();
+  const barriers = new Uint8Array(command.length);
   let quote = '';
   let escaped = false;
   for (let at = 0; at < command.length; at++) {
     const char = command.charAt(at);
     SUBSTITUTION.lastIndex = UNQUOTED_BARRIER.lastIndex = at;
-    if (LINE_END.test(char)) barriers.add(at);
+    if (LINE_END.test(char)) barriers[at] = 1;
     if (escaped) escaped = false;
     else if (char === quote) quote = '';
     else if (quote === "'" || (quote && windows)) continue;
     else if (char === escape) escaped = true;
-    else if (SUBSTITUTION.test(command) || (!quote && UNQUOTED_BARRIER.test(command))) barriers.add(at);
+    else if (SUBSTITUTION.test(command) || (!quote && UNQUOTED_BARRIER.test(command))) barriers[at] = 1;
     else if (!quote && quotes.includes(char)) quote = char;
   }
   return barriers;
 }
 
 /** Follows every place in the pattern that the command so far can have reached, so nothing is ever retried. */
-function matches(pattern: string, command: string, barriers: ReadonlySet<number>): boolean {
-  const reach = (places: Set<number>, place: number) => {
-    places.add(place);
-    while (pattern[place] === '*') places.add(++place);
-    return places;
+function matches(pattern: string, command: string, barriers: Uint8Array): boolean {
+  const reach = (places: Uint8Array, place: number) => {
+    places[place] = 1;
+    while (pattern[place] === '*') places[++place] = 1;
   };
-  let places = reach(new Set(), 0);
-  for (let at = 0; at < command.length && places.size > 0; at++) {
-    const next = new Set<number>();
-    for (const place of places) {
+  let places = new Uint8Array(pattern.length + 1);
+  let next = new Uint8Array(pattern.length + 1);
+  reach(places, 0);
+  for (let at = 0; at < command.length && places.includes(1); at++) {
+    for (let place = 0; place < pattern.length; place++) {
+      if (!places[place]) continue;
       const wanted = pattern[place];
       const isWildcard = wanted === '*' || wanted === '?';
-      if (isWildcard ? !barriers.has(at) : wanted === command[at]) reach(next, wanted === '*' ? place : place + 1);
+      if (isWildcard ? !barriers[at] : wanted === command[at]) reach(next, wanted === '*' ? place : place + 1);
     }
-    places = next;
+    [places, next] = [next, places.fill(0)];
   }
-  return places.has(pattern.length);
+  return places[pattern.length] === 1;
 }
