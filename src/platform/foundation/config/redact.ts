@@ -2,6 +2,8 @@ import { isPlainObject } from '../../../common/json.ts';
 
 const SECRET_NAME = /secret|token|passw(?:or)?d|api[_-]?key|authorization|cookie|credential|private[_-]?key/i;
 const PROXY_NAME = /^(?:https?|all)_proxy$/i;
+/** The scheme may be left out, and a password may hold an "@" itself. */
+const PROXY_USER = /^([^/@]*\/\/)?[^/]*@/;
 const MASK = '***';
 
 /** Whether a member's name says that it holds a credential. What is sealed on disk and what is redacted follow it. */
@@ -32,5 +34,5 @@ function redact(value: unknown, name: string, isHeader: boolean): unknown {
 function redactText(text: string, name: string, isHeader: boolean): string {
   if (isHeader || isSecretName(name)) return isLiteralSecret(text) ? MASK : text;
   // Only the user part of a proxy goes, since the host is what one needs to see.
-  return PROXY_NAME.test(name) ? text.replace(/\/\/[^/@]*@/, `//${MASK}@`) : text;
+  return PROXY_NAME.test(name) ? text.replace(PROXY_USER, `$1${MASK}@`) : text;
 }

@@ -90,6 +90,7 @@ test('redaction hides every name that is sealed, all headers and the user of a p
     headers: { Any: secret, Empty: '', Referenced: 'env:H' },
     web: { port: 1, token: 'env:T', maxTokens: 5 },
     HTTPS_PROXY: `http://${user}@proxy:8080/a@b`,
+    http_proxy: `${user}@proxy:8080`,
   });
-  expect(redactSecrets(tree('s3cret', 'ann:pw'))).toEqual(tree('***', '***'));
+  expect(redactSecrets(tree('s3cret', 'ann:p@w'))).toEqual(tree('***', '***'));
 });
