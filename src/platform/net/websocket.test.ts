@@ -1,10 +1,14 @@
 import { once } from 'node:events';
-import type { IncomingMessage } from 'node:http';
+import http, { type IncomingMessage } from 'node:http';
 import { connect, type Socket } from 'node:net';
+import { pipeline } from 'node:stream';
 import * as fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { WebSocket, WebSocketServer } from 'ws';
+import { whenDone } from '../../../test/support/lifetime.ts';
 import { serve } from '../../../test/support/loopback.ts';
+import { needs } from '../../../test/support/needs.ts';
+import { serveTls } from '../../../test/support/tls.ts';
 import { connectWebSocket, upgradeWebSocket, websocketAccept, type WsConnection } from './websocket.ts';
 import type { ConnectionOptions } from './websocket/connection.ts';
 import { FrameReader } from './websocket/frame-reader.ts';
@@ -120,6 +124,22 @@ describe('as a client', () => {
     expect((await Promise.all([nextMessage(ours), once(theirs, 'pong')]))[0]).toBe('ab');
     ours.close();
     expect((await once(theirs, 'close'))[0]).toBe(1000);
+  });
+
+  test("a secure connection goes through the process's proxy", async (context) => {
+    needs(context, 'openssl');
+    const origin = await serveTls('a.test', (req) => {
+      const connection = upgradeWebSocket(req, req.socket);
+      if (connection) whenDone(() => connection.close());
+      connection?.send(`from ${req.headers.host}`);
+    });
+    const proxy = await serve(() => {});
+    proxy.server.on('connect', (_, client: Socket) => {
+      client.write('HTTP/1.1 200 OK\r\n\r\n');
+      pipeline(client, connect(origin, '127.0.0.1'), client, () => {});
+    });
+    whenDone(http.setGlobalProxyFromEnv({ https_proxy: proxy.url }));
+    expect(await nextMessage(await connectWebSocket('wss://a.test'))).toBe('from a.test');
   });
 
   test('keeps a frame that came in one packet with the handshake', async () => {

@@ -57,9 +57,11 @@ export function connectWebSocket(
     const protocol = HTTP_SCHEMES.get(address.protocol);
     if (!protocol) throw new Error(`unsupported protocol: ${address.protocol}`);
     const key = randomBytes(16).toString('base64');
-    const request = (protocol === 'https:' ? https : http).request(address, {
+    const secure = protocol === 'https:';
+    const request = (secure ? https : http).request(address, {
       protocol,
-      agent: false,
+      // The global agent knows the proxy, and tunnels through it. A plain upgrade would not survive being forwarded.
+      agent: secure ? https.globalAgent : false,
       timeout: timeoutMs,
       headers,
     });
