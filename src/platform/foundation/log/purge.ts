@@ -1,9 +1,9 @@
 import { rmSync, statSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import { daysBefore } from '../../../common/time.ts';
 import { checkpointFile } from './checkpoints.ts';
 import { compactDay, dayOfLogFile, listLogDir } from './log-files.ts';
 
-const DAY_MS = 86_400_000;
 const DEFAULT_RETENTION_DAYS = 30;
 
 export interface PurgeResult {
@@ -14,7 +14,7 @@ export interface PurgeResult {
 /** Deletes, with their checkpoints, the logs whose names date them more than `retentionDays` back. */
 export function purgeOldLogs(dir = '', retentionDays = DEFAULT_RETENTION_DAYS): PurgeResult {
   const days = Math.max(1, Number(retentionDays) || DEFAULT_RETENTION_DAYS);
-  const cutoff = compactDay(new Date(Math.max(0, Date.now() - days * DAY_MS)).toISOString());
+  const cutoff = compactDay(daysBefore(days));
   const result: PurgeResult = { deleted: [], freedBytes: 0 };
   for (const name of listLogDir(dir)) {
     const day = dayOfLogFile(name);

@@ -1,4 +1,4 @@
-import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
+import { asList, asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import type { ToolCall } from '../../../common/message/record.ts';
 import { preview } from '../../../common/shorten.ts';
 import type { Translate } from '../i18n/i18n.ts';
@@ -6,10 +6,6 @@ import type { Translate } from '../i18n/i18n.ts';
 // Calls are titled before they are validated, so no argument can be trusted to have its declared type.
 
 type Title = (args: JsonObject, t: Translate) => string;
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
-}
 
 function afterSpace(text: string): string {
   return text && ` ${text}`;
@@ -22,8 +18,8 @@ export function execSubject({ command, action, job_id }: JsonObject): string {
 
 function editTitle(args: JsonObject, t: Translate): string {
   const path = asText(args.path);
-  if (args.edits) return t('tools.describeEditFileBatch', { path, count: listOf(args.edits).length });
-  if (args.line_edits) return t('tools.describeEditFileLineBatch', { path, count: listOf(args.line_edits).length });
+  if (args.edits) return t('tools.describeEditFileBatch', { path, count: asList(args.edits).length });
+  if (args.line_edits) return t('tools.describeEditFileLineBatch', { path, count: asList(args.line_edits).length });
   if (args.insert_after_line != null) {
     return t('tools.describeEditFileInsert', { path, line: asText(args.insert_after_line) });
   }
@@ -56,7 +52,7 @@ function fetchLinksTitle({ url, follow, action }: JsonObject, t: Translate): str
 function planTitle({ action, steps }: JsonObject, t: Translate): string {
   if (action === 'show') return t('tools.describePlanShow');
   if (action === 'clear') return t('tools.describePlanClear');
-  return t('tools.describePlanSet', { count: listOf(steps).length });
+  return t('tools.describePlanSet', { count: asList(steps).length });
 }
 
 const TITLES: Record<string, Title> = {
@@ -79,7 +75,7 @@ const TITLES: Record<string, Title> = {
   live: ({ input, action }, t) => t('tools.describeLive', { command: asText(input || action).trim() }),
   plan: planTitle,
   reflect: ({ passed }, t) => (passed === false ? t('tools.describeReflectRetry') : t('tools.describeReflectPass')),
-  clarify: ({ questions }, t) => t('tools.describeClarify', { count: listOf(questions).length }),
+  clarify: ({ questions }, t) => t('tools.describeClarify', { count: asList(questions).length }),
 };
 
 /** What a call does, in plain language; empty without a translation function. */
