@@ -8,6 +8,7 @@ import { createAccount } from './account/account.ts';
 import { createBrowserLogins } from './account/browser-login.ts';
 import { createQuickSetup } from './account/quick-setup.ts';
 import { createAppTools } from './apps/app-tools.ts';
+import { createServerMarket, marketState } from './apps/market.ts';
 import { createAppPermissions } from './apps/permissions.ts';
 import { createAppRegistry } from './apps/registry.ts';
 import { startHooks } from './automation/hooks.ts';
@@ -29,7 +30,7 @@ import type { SessionSlot } from './sessions/slot.ts';
 import { sessionHooks, turnEndHook } from './sessions/wiring.ts';
 import { createSpeech } from './speech/speech.ts';
 import { createGlobalState, type GlobalState } from './state.ts';
-import { agentBrowserProcess } from './system/browsers.ts';
+import { agentBrowserProcess, searchBrowserProcess } from './system/browsers.ts';
 import { createSystemInfo } from './system/info.ts';
 import {
   createProcesses,
@@ -54,6 +55,7 @@ export function assemble(core: Core) {
   const gate = createGate(core);
   const notices = resolveNotices();
   const apps = createAppRegistry(core);
+  const market = createServerMarket(core);
   const appTools = createAppTools(core);
   const mcp = createServerMcp(core, appTools);
   const serviceHost = createServerServices(core, apps, appTools);
@@ -68,6 +70,7 @@ export function assemble(core: Core) {
   const state: GlobalState = createGlobalState(core, () => ({
     apps: apps.list,
     account: account.state,
+    market: marketState(market),
     notices: [...notices.keys()],
   }));
   const applyLlmSetup = createQuickSetup(core, account, state.broadcastState);
@@ -115,6 +118,7 @@ export function assemble(core: Core) {
     mcp.processes,
     speech.processes,
     agentBrowserProcess,
+    searchBrowserProcess,
     verifier.processes,
   ]);
   const info = createSystemInfo(core, {
@@ -169,6 +173,7 @@ export function assemble(core: Core) {
     gate,
     notices,
     apps,
+    market,
     appTools,
     mcp,
     serviceHost,

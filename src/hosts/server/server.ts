@@ -1,6 +1,8 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import { STOP_BUDGET_MS } from '../../features/automation/hook-engine.ts';
+import { sharedBrowserSessions } from '../../features/browser/sessions.ts';
+import { closeSearchBrowser } from '../../features/search/search-browser.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import { assemble } from './assembly.ts';
 import type { Connection } from './bus/bus.ts';
@@ -75,7 +77,11 @@ export function createWebServer(options: WebServerOptions) {
     for (const slot of slots.table.values()) slots.rejectPendingChats(slot);
     for (const conn of bus.conns) conn.close(1001, 'server shutdown');
     await slots.closeAll();
+    await services.bases.close();
     await mcp.close();
+    await services.verifier.close();
+    await sharedBrowserSessions.closeBrowser();
+    await closeSearchBrowser();
     await closeHttp(http);
   }
 
@@ -91,6 +97,7 @@ export function createWebServer(options: WebServerOptions) {
     resolveMountPath: services.mounts.resolveMountPath,
     pluginHost,
     messaging: services.messaging,
+    requestAppVerify: services.verifier.requestAppVerify,
     get token() {
       return endpoint.accessToken;
     },

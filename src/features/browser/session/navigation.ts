@@ -1,10 +1,12 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { asTexts } from '../../../common/json.ts';
+import { mergeAbortSignals } from '../../../platform/foundation/abort-signals.ts';
+import type { CdpConnection } from '../cdp/connection.ts';
 import { type Cancellable, checkAborted, ignore } from '../cdp/protocol.ts';
 import type { Commands } from './commands.ts';
 import type { Lifecycle } from './lifecycle.ts';
 import type { BrowserSettings, Tab } from './state.ts';
-import { addressWait, loadWait, type SoftTimeout } from './waits.ts';
+import { addressWait, type Limits, loadWait, type SoftTimeout } from './waits.ts';
 
 export const DEFAULT_TIMEOUT_MS = 30_000;
 
@@ -39,17 +41,9 @@ export function createNavigation(
     const { sessionId } = tab;
     checkAborted(signal);
 
-    const failed = new AbortController();
-    const waiting = signal ? AbortSignal.any([signal, failed.signal]) : failed.signal;
     try {
-      // The wait begins first, so that it misses none of the new document's events.
-      const [soft] = await Promise.all([
-        loadWait(cdp, tab, waitUntil, { timeoutMs, signal: waiting }),
-        cdp.send('Page.navigate', { url }, { sessionId, timeoutMs, signal }),
-      ]);
-      tab.softWait = soft?.waitUntil ?? '';
+      tab.softWait = (await load(cdp, tab, url, waitUntil, { timeoutMs, signal }))?.waitUntil ?? '';
     } catch (error) {
-      failed.abort();
       if (!signal?.aborted && !/aborted/i.test(errorMessage(error))) throw error;
       await cdp.send('Page.stopLoading', undefined, { sessionId, timeoutMs: 2000 }).catch(ignore);
       throw new Error('aborted', { cause: error });
@@ -81,4 +75,25 @@ export function createNavigation(
   }
 
   return { navigate, waitForLoad, waitForUrl, readLocation };
+}
+
+async function load(cdp: CdpConnection, tab: Tab, url: string, waitUntil: string, { timeoutMs, signal }: Limits) {
+  const deadline = Date.now() + timeoutMs;
+  const over = new AbortController();
+  let answered = false;
+  try {
+    // The wait begins first, so that it misses none of the new document's events.
+    const [{ soft, early }] = await Promise.all([
+      loadWait(cdp, tab, waitUntil, { timeoutMs, signal: mergeAbortSignals([signal, over.signal]) }).then((soft) => ({
+        soft,
+        early: !answered,
+      })),
+      cdp.send('Page.navigate', { url }, { sessionId: tab.sessionId, timeoutMs, signal }).then(() => (answered = true)),
+    ]);
+    if (!early || waitUntil === 'commit') return soft;
+    // What ended the wait was the document before, such as the start page of a new browser.
+    return await loadWait(cdp, tab, 'load', { timeoutMs: Math.max(0, deadline - Date.now()), signal });
+  } finally {
+    over.abort();
+  }
 }

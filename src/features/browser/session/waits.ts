@@ -15,7 +15,7 @@ export interface SoftTimeout {
   waitUntil: string;
 }
 
-interface Limits extends Cancellable {
+export interface Limits extends Cancellable {
   timeoutMs: number;
 }
 

@@ -6,10 +6,12 @@ import { relayLiveStreams } from '../sessions/live-relay.ts';
 import { accountOps } from './account-ops.ts';
 import { appOps } from './app-ops.ts';
 import { asrOps } from './asr-ops.ts';
+import { appPackageOps } from './app-package-ops.ts';
 import { configOps } from './config-ops.ts';
 import { desktopOps } from './desktop-ops.ts';
 import { invokeOps } from './invoke-ops.ts';
 import { mcpOps } from './mcp-ops.ts';
+import { marketOps } from './market-ops.ts';
 import { modelOps } from './model-ops.ts';
 import { mountOps } from './mount-ops.ts';
 import { pluginOps } from './plugin-ops.ts';
@@ -40,6 +42,8 @@ export function opTable(core: Core, services: Services): OpHandlers {
     ...desktopOps(core, sessions.slots),
     ...appOps(core, services.apps),
     ...services.verifier.ops,
+    ...appPackageOps(core, services.apps),
+    ...marketOps(core, services.market, services.apps),
     ...invokeOps(core, services.appTools, permissions),
     ...serviceOps(services.serviceHost),
     ...mcpOps(core, services.mcp),

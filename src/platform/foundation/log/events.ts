@@ -204,6 +204,7 @@ type ComponentEvent =
   | 'market.install'
   | 'web.account.refresh_failed'
   | 'app_perm grant failed'
+  | 'app verify via cdp failed'
   | 'maintenance.log_purge';
 
 /** Every name that can stand in a log line. */

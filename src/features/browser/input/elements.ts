@@ -1,0 +1,88 @@
+import { pageError } from '../cdp/protocol.ts';
+import { pageFunction } from '../page-script.ts';
+import type { Page } from './page.ts';
+
+/** Names an element by a snapshot's reference or by CSS. The reference wins. */
+export interface ElementTarget {
+  ref?: string;
+  selector?: string;
+}
+
+/** The page's handle of an element. */
+export type ObjectId = string;
+
+/** In CSS pixels of the viewport. */
+export interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** The reference or selector names nothing in the document as it is now. A fresh snapshot may help. */
+export class StaleTargetError extends Error {}
+
+export async function resolveTarget(page: Page, { ref, selector }: ElementTarget): Promise<ObjectId> {
+  if (ref) return resolveRef(page, ref);
+  if (selector) return resolveSelector(page, selector);
+  throw new Error('need ref or selector');
+}
+
+async function resolveRef(page: Page, ref: string): Promise<ObjectId> {
+  const backendNodeId = (await page.tab()).document.refMap.get(ref)?.backendDOMNodeId;
+  if (backendNodeId === undefined) throw new StaleTargetError(`unknown or stale ref: ${ref}`);
+  const { object } = await page.send('DOM.resolveNode', { backendNodeId });
+  if (!object.objectId) throw new Error(`cannot resolve DOM node for ref=${ref}`);
+  return object.objectId;
+}
+
+async function resolveSelector(page: Page, selector: string): Promise<ObjectId> {
+  const expression = `document.querySelector(${JSON.stringify(selector)})`;
+  const { result, exceptionDetails } = await page.send('Runtime.evaluate', { expression, returnByValue: false });
+  if (exceptionDetails) throw pageError(exceptionDetails, 'action failed');
+  if (!result.objectId) throw new StaleTargetError(`selector not found: ${selector}`);
+  return result.objectId;
+}
+
+/** Runs one of the page scripts with the element as its `this`. */
+export async function callOn(page: Page, objectId: ObjectId, script: string, ...args: unknown[]): Promise<void> {
+  const { exceptionDetails } = await page.send('Runtime.callFunctionOn', {
+    objectId,
+    functionDeclaration: pageFunction(`features/browser/assets/${script}`),
+    arguments: args.map((value) => ({ value })),
+    returnByValue: true,
+    userGesture: true,
+    awaitPromise: true,
+  });
+  if (exceptionDetails) throw pageError(exceptionDetails, 'action failed');
+}
+
+/** Resolves the element and scrolls it to the middle of the view. */
+export async function scrollIntoView(page: Page, target: ElementTarget): Promise<ObjectId> {
+  const objectId = await resolveTarget(page, target);
+  await callOn(page, objectId, 'scroll-into-view.js');
+  return objectId;
+}
+
+/** The middle of the element's first piece: that of its whole box may lie beside a link that wraps. */
+export async function elementCenter(page: Page, objectId: ObjectId): Promise<{ x: number; y: number }> {
+  const { quads } = await page.send('DOM.getContentQuads', { objectId });
+  const { x, y, width, height } = boxAround(quads[0]) ?? (await getBox(page, objectId));
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+export async function getBox(page: Page, objectId: ObjectId): Promise<Box> {
+  const { model } = await page.send('DOM.getBoxModel', { objectId });
+  const box = boxAround(model.content) ?? boxAround(model.border);
+  if (!box) throw new Error('no box model');
+  return box;
+}
+
+/** A quad is four corners, each as x and then y. */
+function boxAround(quad: readonly number[] = []): Box | undefined {
+  if (quad.length < 8) return undefined;
+  const xs = quad.filter((_, index) => index % 2 === 0);
+  const ys = quad.filter((_, index) => index % 2 === 1);
+  const [x, y] = [Math.min(...xs), Math.min(...ys)];
+  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
+}
