@@ -10,27 +10,11 @@ import { createBm25Retriever } from '../src/features/knowledge/retrievers/bm25.t
 import { createVectorRetriever } from '../src/features/knowledge/retrievers/vector.ts';
 import { createSqliteStore } from '../src/features/knowledge/store/sqlite-store.ts';
 import { tokenize } from '../src/features/knowledge/text/tokenize.ts';
+import { notes, random } from './knowledge-notes.ts';
 import { compare, size } from './measure.ts';
 
 const dir = mkdtempSync(join(tmpdir(), 'ostrel-bench-'));
 const db = createDbBridge();
-
-let seed = 1;
-const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
-/** A few words are common and most are rare, as in real text. */
-const rank = (of: number) => Math.floor(of ** random());
-const english = () =>
-  rank(20_000)
-    .toString(10)
-    .replace(/\d/g, (digit) => 'bakemitosu'.charAt(Number(digit))) + 'n';
-const chinese = () => String.fromCharCode(0x4e00 + rank(3000), 0x4e00 + rank(3000));
-
-const notes = Array.from({ length: size(10_000, 50) }, (_, n) => ({
-  id: `n${n}`,
-  title: `Note ${n}`,
-  tags: [`topic/${english()}`],
-  body: `common ${Array.from({ length: 80 }, english).join(' ')}\n\n${Array.from({ length: 30 }, chinese).join('')}。`,
-}));
 
 function fillStore(count: number): void {
   const store = createSqliteStore({ dir: mkdtempSync(join(dir, 'store-')) });

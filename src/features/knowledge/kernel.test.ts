@@ -3,7 +3,10 @@ import { join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
 import { writeTree } from '../../../test/support/home.ts';
 import { bareKernel, testKernel } from '../../../test/support/knowledge.ts';
+import { whenDone } from '../../../test/support/lifetime.ts';
 import type { KnowledgeChange } from '../../common/knowledge/base.ts';
+import { CONTRACTS } from './contracts.ts';
+import { createSqliteStore } from './store/sqlite-store.ts';
 
 const idsOf = (items: { id: string }[]) => items.map(({ id }) => id);
 
@@ -123,7 +126,8 @@ test('the prompt shows private bases and titles only to a bound session, and its
   const { kernel, kb, add } = await testKernel({ config: { knowledge: { snapshotMaxChars: 110 } } });
   const key = kernel.promptKey();
   const pinned = await add('Rules', '', { pinned: true, tags: ['a', 'b', 'c', 'd'] });
-  await add('x');
+  const { updatedAt } = await add('x');
+  await vi.waitUntil(() => Date.now() > Date.parse(updatedAt), { interval: 1 });
   await add('A title so long that it does not fit in what is left of the budget');
   expect(kernel.promptKey()).toBe(key);
   expect(kernel.promptSection()).toContain(
@@ -168,4 +172,21 @@ test('plug-ins add providers, and a broken one costs only itself', async () => {
   await kernel.flushIndex(kb);
   expect((await kernel.search({ query: 'anything' })).hits).toMatchObject([{ ref: `${kb}/${id}` }]);
   expect(kernel.runtime(kb)?.errors).toEqual(['retriever:absent']);
+});
+
+test('a store with only the required members serves a base', async () => {
+  const { kernel } = bareKernel();
+  kernel.registry.register('store', 'plain', (_spec, { kbDir }) => {
+    const store = createSqliteStore({ dir: kbDir });
+    whenDone(() => store.close());
+    return Object.fromEntries(CONTRACTS.store.required.map((name) => [name, store[name]]));
+  });
+  await kernel.createKb({ id: 'x', providers: { store: { type: 'plain' } } });
+  await kernel.addEntry('x', { title: 'Ferry', body: 'diesel', tags: ['a', 'b'] });
+  const { id } = await kernel.addEntry('x', { title: 'Tug', body: 'steam', tags: ['a', 'b'], pinned: true });
+  await kernel.flushIndex('x');
+
+  expect((await kernel.search({ query: 'steam diesel', filter: { pinned: true } })).hits).toMatchObject([{ id }]);
+  expect(idsOf((await kernel.related('x', id)).nodes)).toHaveLength(2);
+  expect(await kernel.stats('x')).toMatchObject({ kb: { providers: { store: 'plain' } }, activity: null });
 });

@@ -1,9 +1,9 @@
 import type { SubagentSpec } from '../../agent/subagents/records.ts';
 import { type ChildHandle, createSupervisor, type Supervisor } from '../../agent/subagents/supervisor.ts';
-import type { Confirm } from '../../agent/tools/context.ts';
 import type { Config } from '../../common/config.ts';
 import type { ToolCall } from '../../common/message/record.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
+import type { Confirm } from '../../platform/foundation/turn/handlers.ts';
 import type { AgentHarness } from './contract.ts';
 import type { HarnessOptions } from './options.ts';
 import { checkModelPin } from './services.ts';
@@ -42,6 +42,10 @@ export function superviseChildren(
       ...inherited(parent, options),
       config: confine(parent.config),
       configOverlay: (config) => confine(options.configOverlay?.(config) ?? config),
+      // Read at each use, as the parent replaces its kernel when it reloads.
+      get knowledgeProvider() {
+        return parent.knowledge;
+      },
       subagentDepth: depth,
       subagentBrief: brief,
     });
@@ -95,7 +99,6 @@ function inherited(parent: AgentHarness, options: HarnessOptions): Omit<HarnessO
     channel: `subagent:${parent.session.id}`,
     // No reload: the child's narrowed configuration must not replace the connections that others are using.
     externalMcp: { getManager: () => parent.mcp, ready: parent.mcpReady, reload: parent.mcpReady },
-    knowledgeProvider: parent.knowledge,
     hooks: { resolveMissingPath, onSubagentEvent, appVerify, appControl },
     extraTools,
     builtinTools,
@@ -135,7 +138,7 @@ function childConfirm(policy: ApprovalPolicy, askUser: Confirm, signal: AbortSig
     const onAbort = () => killed.resolve(false);
     signal.addEventListener('abort', onAbort);
     try {
-      return Boolean(await Promise.race([askUser(question, options), killed.promise]));
+      return Boolean(await Promise.race([askUser(question, { signal, ...options }), killed.promise]));
     } finally {
       signal.removeEventListener('abort', onAbort);
     }

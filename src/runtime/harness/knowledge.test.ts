@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { testHarness } from '../../../test/support/harness.ts';
 import { testKernel } from '../../../test/support/knowledge.ts';
 import { call } from '../../../test/support/model.ts';
+import { createToolContext } from '../../agent/tools/context.ts';
 
 test('the agent writes to the default base, finds it again, and its answer carries the citation', async () => {
   const kb = 'home';
@@ -20,6 +21,17 @@ test('the agent writes to the default base, finds it again, and its answer carri
 
   await harness.saveState();
   expect(harness.knowledge?.runtime?.(kb)).toBeNull();
+});
+
+test('the tool of a turn that is under way still works after a reload', async () => {
+  const { harness } = await testHarness([], { config: { knowledge: { defaultKb: 'home' } } });
+  const [kernel, tool] = [harness.knowledge, harness.registry.get('knowledge')];
+  harness.reloadConfig({ force: true });
+  const result = await tool?.handler(
+    { action: 'create', kb: 'home', title: 'Ferry' },
+    createToolContext({ security: harness.security }),
+  );
+  expect([harness.knowledge === kernel, result?.isError]).toEqual([false, undefined]);
 });
 
 test('a kernel that was handed in stays open when the harness ends', async () => {

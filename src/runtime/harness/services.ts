@@ -21,12 +21,15 @@ export function createServices(config: Config, options: HarnessOptions, harness:
   const { paths, logger } = options;
   logger.setLevel?.(config.logging.level);
   setColorEnabled(config.ui.color);
+  const own = options.knowledgeProvider ? null : ownKnowledge(config, options, harness);
   return {
     config,
     i18n: createI18n(config),
     llm: createLLM(config, logger, { paths }),
     memory: options.memoryProvider ?? createMemory(paths, config, logger),
-    knowledge: options.knowledgeProvider ?? ownKnowledge(config, options, harness),
+    get knowledge() {
+      return own ?? options.knowledgeProvider ?? null;
+    },
   };
 }
 

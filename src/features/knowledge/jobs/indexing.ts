@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../common/errors.ts';
 import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
+import { QUEUED_BODY_TEXTS } from '../../../common/knowledge/queued-text.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { FlushResult, Retriever } from '../contracts.ts';
 import type { KbRuntime } from '../kernel-api.ts';
@@ -62,11 +63,12 @@ export function createIndexing(
       current.filter((entry) => !isIndexable(entry) || !store.hasEntry(entry.id)).map(({ id }) => id),
     );
     await unindexEntries(rt, [...unwanted]);
+    // The placeholders of entries that wait for their text all resemble each other, which means nothing.
+    const settled = entries.filter(
+      ({ id, body }) => changed.has(id) && !unwanted.has(id) && !QUEUED_BODY_TEXTS.includes(body.trim()),
+    );
     try {
-      await discovery.discoverMany(
-        rt,
-        entries.filter(({ id }) => changed.has(id) && !unwanted.has(id)),
-      );
+      await discovery.discoverMany(rt, settled);
     } catch (error) {
       logger.warn(EVENTS.knowledge.related, { kb: meta.id, id: '*', error: errorMessage(error) });
     }
