@@ -14,9 +14,9 @@ test('the built-in tools are allowed by default, sorted for the model and descri
   for (const { description } of schemas) expect(description).toMatch(/\p{Script=Han}/u);
 });
 
-test('no text that a tool answers with trips the injection guard', () => {
-  const texts = [english, chinese]
-    .flatMap((dictionary) => Object.values(dictionary).flatMap((area) => Object.entries<string>(area)))
-    .filter(([key]) => /^(builtin|tools)\./.test(key));
+test('no text of ours, any of which a tool may answer with, trips the injection guard', () => {
+  const texts = [english, chinese].flatMap((dictionary) =>
+    Object.values(dictionary).flatMap((area) => Object.entries<string>(area)),
+  );
   expect(texts.filter(([, text]) => scanText(text).length > 0)).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { createToolContext, type ConfirmOptions, type ToolContextOptions } from '../../src/agent/tools/context.ts';
+import { createToolContext, type ToolContextOptions } from '../../src/agent/tools/context.ts';
+import type { ConfirmOptions } from '../../src/platform/foundation/turn/handlers.ts';
 import { runToolCall } from '../../src/agent/tools/pipeline.ts';
 import { ToolRegistry } from '../../src/agent/tools/registry.ts';
 import type { Tool } from '../../src/agent/tools/tool.ts';

@@ -72,7 +72,7 @@ export interface Supervisor {
   /** Newest first. */
   list(): SubagentSnapshot[];
   get(id: string): SubagentSnapshot | null;
-  /** Kills every running child. The supervisor stays usable. */
+  /** Kills every running child, at any depth. The supervisor stays usable. */
   dispose(): void;
   getLimits(): SubagentLimits;
   readonly size: number;
@@ -178,7 +178,11 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
       return record ? snapshot(record) : null;
     },
     dispose() {
-      for (const id of records.keys()) kill(id);
+      for (const { id, harness } of records.values()) {
+        kill(id);
+        // A child that has ended passes no abort on, but may have left children of its own running.
+        harness.supervisor.dispose();
+      }
     },
     getLimits,
     get size() {

@@ -1,25 +1,12 @@
 import type { Config } from '../../common/config.ts';
-import type { ApprovalAnswer, ClarifyAnswers, ClarifyRequest } from '../../common/interaction.ts';
 import { createI18n, type I18n, type Translate } from '../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
+import type { Confirm, DeltaMeta, TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
 import type { LLMClient } from '../../platform/llm/client.ts';
 import type { KnowledgePrint } from '../../platform/security/knowledge-copy.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import type { ToolAudit } from './audit.ts';
-
-export interface ConfirmOptions {
-  /** A directory that the user may open to writes for the rest of the session, by answering "session". */
-  sessionDir?: string;
-  /** A person must answer: no channel may do it in their place. */
-  requireUserConfirmation?: boolean;
-}
-
-export type Confirm = (question: string, options?: ConfirmOptions) => ApprovalAnswer | Promise<ApprovalAnswer>;
-
-export interface DeltaMeta {
-  kind: 'text' | 'thinking';
-}
 
 /**
  * Everything a tool may touch of the running system. A feature that needs more declares an optional member beside
@@ -37,7 +24,7 @@ export interface ToolContext {
   signal?: AbortSignal;
   confirm: Confirm;
   /** Absent on channels that cannot put questions to the user. */
-  clarify?: (request: ClarifyRequest) => Promise<ClarifyAnswers>;
+  clarify?: TurnHandlers['clarify'];
   i18n: I18n;
   t: Translate;
   llm?: LLMClient;

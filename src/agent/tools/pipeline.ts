@@ -10,8 +10,9 @@ import {
   type ToolFailure,
 } from '../../platform/foundation/log/tool-log.ts';
 import { validateSchema } from '../../platform/foundation/schema.ts';
+import type { DeltaMeta } from '../../platform/foundation/turn/handlers.ts';
 import { approve, type ApprovalDecision } from './approval.ts';
-import type { DeltaMeta, ToolContext } from './context.ts';
+import type { ToolContext } from './context.ts';
 import { describe } from './describe.ts';
 import type { ToolRegistry } from './registry.ts';
 import { fail, type ToolResult } from './result.ts';

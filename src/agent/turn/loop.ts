@@ -1,10 +1,10 @@
 import type { Config } from '../../common/config.ts';
-import { isAbortError } from '../../common/errors.ts';
 import { type Message, noticeMessage, type ToolCall } from '../../common/message/record.ts';
 import { DEFAULT_CONFIG } from '../../platform/foundation/config/defaults.ts';
 import type { I18n } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
+import type { TurnError, TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
 import type { LLMClient } from '../../platform/llm/client.ts';
 import { noticeFromToolHttpError } from '../../platform/llm/errors/gateway-messages.ts';
 import { emitSecurityAlert } from '../../platform/security/alerts.ts';
@@ -16,7 +16,7 @@ import type { Session } from '../sessions/session.ts';
 import type { ToolContext } from '../tools/context.ts';
 import { runToolCalls } from '../tools/pipeline.ts';
 import type { ToolRegistry, ToolSchema } from '../tools/registry.ts';
-import type { TurnAudit, TurnError, TurnHandlers, TurnLifecycle, TurnResult } from './contract.ts';
+import type { TurnAudit, TurnLifecycle, TurnResult } from './contract.ts';
 import { partialMessage, receiveReply, type Reply, replyMessage } from './model-call.ts';
 
 /** What a turn works with. All but the functions stay as they were when it began. */
@@ -184,7 +184,7 @@ class Turn {
   }
 
   #cutShort(reply: Reply, failure: Error): TurnResult {
-    const aborted = this.#signal?.aborted || isAbortError(failure);
+    const aborted = this.#signal?.aborted;
     if (!aborted) this.#deps.logger?.error(EVENTS.llm.error, { error: failure.message });
     const partial = partialMessage(reply);
     if (partial) this.#session.addMessage(partial);

@@ -1,9 +1,9 @@
 import { toError } from '../../common/errors.ts';
 import { callUsage, type LLMUsage } from '../../common/llm-usage.ts';
 import { type AssistantMessage, assistantMessage, type ToolCall } from '../../common/message/record.ts';
+import type { TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
 import type { LLMChunk } from '../../platform/llm/types.ts';
 import type { Session } from '../sessions/session.ts';
-import type { TurnHandlers } from './contract.ts';
 import { StreamedText } from './streamed-text.ts';
 
 /** What one model call has delivered. */

@@ -6,7 +6,7 @@ export class StreamedText {
   raw = '';
   #sent = '';
   readonly #mask: PiiStream | undefined;
-  readonly #onDelta: (delta: string) => void;
+  #onDelta: ((delta: string) => void) | undefined;
 
   constructor(redact: boolean, onDelta: (delta: string) => void) {
     this.#mask = redact ? createPiiStream() : undefined;
@@ -34,6 +34,12 @@ export class StreamedText {
   #send(delta: string): void {
     if (!delta) return;
     this.#sent += delta;
-    this.#onDelta(delta);
+    try {
+      this.#onDelta?.(delta);
+    } catch (error) {
+      // This ends the stream. The held tail must still be released into the record, without failing a second time.
+      this.#onDelta = undefined;
+      throw error;
+    }
   }
 }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
@@ -34,6 +35,15 @@ describe('write_file', () => {
     }));
     expect((await runToolCalls(calls, registry, ctx))[1]?.content).toBe('     1|x');
   });
+
+  test.skipIf(process.platform === 'win32')(
+    'fails on a pipe that nobody reads, instead of waiting for ever',
+    async () => {
+      const { run, workspace } = bench();
+      execFileSync('mkfifo', [join(workspace, 'pipe')]);
+      expect((await run('write_file', { path: 'pipe', content: 'x' })).content).toContain('ENXIO');
+    },
+  );
 
   test('is judged by where a link leads', async () => {
     const { run, workspace, home, questions } = bench();

@@ -8,6 +8,7 @@ import { createGrepTool } from './file-tools.ts';
 const FILES = {
   'a.ts': 'hay\n  needle one  \r\n',
   'lib/b.md': 'NEEDLE two\nneedle 三',
+  'lib/quote.txt': 'pin\u2028cushion',
   'lib/node_modules/c.ts': 'needle',
   'dist/d.js': 'needle built',
   'dist/deep/dist/e.js': 'needle',
@@ -39,6 +40,7 @@ describe.each(['ripgrep', 'worker'])('%s', (backEnd) => {
     [{}, ['a.ts:2: needle one', 'lib/b.md:2: needle 三']],
     [{ glob: '*.md', ignore_case: true }, ['lib/b.md:1: NEEDLE two', 'lib/b.md:2: needle 三']],
     [{ path: 'dist' }, ['dist/d.js:1: needle built']],
+    [{ pattern: 'pin' }, ['lib/quote.txt:1: pin\u2028cushion']],
     [{ path: 'huge.log' }, [t('builtin.grepNoMatch')]],
     [{ pattern: '--version' }, [t('builtin.grepNoMatch')]],
     [{ path: 'a.ts', max_results: -5 }, [t('builtin.grepTruncated', { max: 1 }), 'a.ts:2: needle one']],

@@ -69,7 +69,9 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
   /** Tries the candidates until one begins to answer. Later there is no retry: it would not continue what was said. */
   async function beginAnswer(request: LLMRequest): Promise<BegunAnswer> {
     const candidates = candidateModels(config, request);
-    let messages = sanitizeToolSequence(request.messages).filter((message) => !isUiOnly(message));
+    let messages = sanitizeToolSequence(request.messages)
+      .filter((message) => !isUiOnly(message))
+      .map(wellFormed);
     if (imageUnsupported.has(candidates[0] ?? '')) messages = withoutImages(messages);
 
     let lastError: unknown = new Error('LLM 调用失败');
@@ -119,4 +121,12 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
       await chunks.return();
     }
   };
+}
+
+/** Clipping a text can halve a surrogate pair, and providers reject a request that carries the half. */
+function wellFormed<M extends { content: unknown }>(message: M): M {
+  const { content } = message;
+  return typeof content !== 'string' || content.isWellFormed()
+    ? message
+    : { ...message, content: content.toWellFormed() };
 }

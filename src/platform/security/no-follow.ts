@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
 
-const { O_WRONLY, O_CREAT, O_APPEND, O_TRUNC, O_DIRECTORY, O_NOFOLLOW } = constants;
+const { O_WRONLY, O_CREAT, O_APPEND, O_TRUNC, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
 /** macOS: refuse a link in any component. */
 const O_NOFOLLOW_ANY = 0x20000000;
 /** Linux: a handle that only names a place, so a directory that may be crossed but not listed still opens. */
@@ -26,7 +26,8 @@ export interface WriteOptions {
  * cannot be swapped for another before it is written. The caller closes the descriptor.
  */
 export function openNoFollow(dest: string, { append = false }: WriteOptions = {}): number {
-  const flags = O_WRONLY | O_CREAT | (append ? O_APPEND : O_TRUNC);
+  // Without O_NONBLOCK, opening a pipe that nobody reads would stop the whole program.
+  const flags = O_WRONLY | O_CREAT | O_NONBLOCK | (append ? O_APPEND : O_TRUNC);
   if (process.platform === 'darwin') return openSync(dest, flags | O_NOFOLLOW_ANY, FILE_MODE);
   if (process.platform === 'linux') return openStepwise(resolve(dest), flags);
   return openVerified(dest, append);

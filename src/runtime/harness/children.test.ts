@@ -4,9 +4,12 @@ import { setImmediate } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { type HarnessSetup, testHarness } from '../../../test/support/harness.ts';
 import { type Answer, call, type ChatRequest } from '../../../test/support/model.ts';
+import { readSessionMessages } from '../../agent/sessions/readers.ts';
 import { latestSessionId } from '../../agent/sessions/state-file.ts';
 
 type Script = Record<string, (string | Answer | (() => Promise<string>))[]>;
+
+const AUTO = { config: { security: { approval: 'auto' } } } satisfies HarnessSetup;
 
 const never = () => new Promise<string>(() => {});
 const fanOut = (...tasks: object[]) => call('subagent', { action: 'run', tasks });
@@ -106,6 +109,41 @@ test('an abort of the turn kills the whole tree', async () => {
   expect(await turn).toEqual({ aborted: true });
   const killed = () => onSubagentEvent.mock.calls.flatMap(([{ phase, name }]) => (phase === 'killed' ? name : []));
   await expect.poll(killed).toEqual(expect.arrayContaining(['child', 'grandchild']));
+});
+
+test('letting go of the session also kills a grandchild whose parent has already ended', async () => {
+  const { harness } = await family(
+    { A: [call('subagent', { action: 'fork', task: 'B' }), 'Started'], B: [never] },
+    AUTO,
+  );
+  const child = harness.supervisor.fork({ task: 'A' });
+  await child.promise;
+  const grandchildren = () => child.harness.supervisor.list();
+  expect(grandchildren()).toMatchObject([{ status: 'running' }]);
+
+  await harness.saveState();
+  await expect.poll(grandchildren).toMatchObject([{ status: 'killed' }]);
+});
+
+test('the question of a child that was killed while it waited its turn is never put', async () => {
+  const remember = (content: string) => [call('memory', { action: 'add', content }), 'Refused'];
+  const { harness } = await family({
+    Go: [fanOut({ task: 'A' }, { task: 'B' }), 'Done'],
+    A: remember('a'),
+    B: remember('b'),
+  });
+  const onceBothAskKillThem = async (question: string) => {
+    if (!question.includes('memory')) return true;
+    const asking = () =>
+      harness.supervisor.list().filter(({ id }) => readSessionMessages(harness.paths, id).length > 1);
+    await expect.poll(asking).toHaveLength(2);
+    await setImmediate();
+    harness.supervisor.dispose();
+    return false;
+  };
+  const confirm = vi.fn(onceBothAskKillThem);
+  await harness.runTurn('Go', { confirm });
+  expect(confirm.mock.calls.filter(([question]) => question.includes('memory'))).toHaveLength(1);
 });
 
 test('a forked child outlives the turn, and the host hears of its end', async () => {

@@ -95,6 +95,15 @@ test('a failed call becomes a notice that no model is sent', async () => {
   expect(JSON.stringify(model.requests[1])).not.toContain('No such luck');
 });
 
+test('a handler that throws while the model streams fails the turn, which keeps what had arrived', async () => {
+  const { harness } = await testHarness(['Hello world']);
+  const onText = () => {
+    throw new Error('The screen is gone');
+  };
+  expect(await harness.runTurn('Hi', { onText })).toMatchObject({ error: { message: 'The screen is gone' } });
+  expect(harness.session.messages.slice(1)).toMatchObject([{ content: 'Hello world' }, { role: 'notice' }]);
+});
+
 test('an empty reply is asked for again once, and the iteration limit ends a turn', async () => {
   const { harness, model } = await testHarness([{ thinking: 'Hm' }, ' '], { config: { agent: { maxIterations: 3 } } });
   expect(await harness.runTurn('Hello')).toMatchObject({ assistant: { content: '' } });
@@ -221,6 +230,13 @@ describe('compaction', () => {
     expect(await harness.compactNow()).toMatchObject({ status: 'failed' });
     expect(harness.session).toMatchObject({ summary: '', messages: { length: 4 } });
     expect(readFileSync(harness.session.file, 'utf8')).toBe(stored);
+  });
+
+  test('sends no half of a character that the cut of a long message went through', async () => {
+    const { harness, model } = await testHarness([long('one'), long('two')], { config });
+    for (const text of [`${'x'.repeat(3999)}🙂`, 'q2']) await harness.runTurn(text);
+    await harness.compactNow();
+    expect(summaries(model.asides)[0]?.messages[1]?.content).toContain('x\uFFFD\n');
   });
 
   test('keeps what was appended while the summary was written', async () => {

@@ -1,8 +1,9 @@
 import { withLeadNotes } from '../../agent/prompt/messages.ts';
-import { type Confirm, createToolContext } from '../../agent/tools/context.ts';
-import type { TurnHandlers, TurnResult } from '../../agent/turn/contract.ts';
+import { createToolContext } from '../../agent/tools/context.ts';
+import type { TurnResult } from '../../agent/turn/contract.ts';
 import { type LoopDeps, runLoop } from '../../agent/turn/loop.ts';
 import { assistantMessage, type UserMessage, userMessage } from '../../common/message/record.ts';
+import type { Confirm, TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
 import { ensureDailyModelCatalog } from '../../platform/llm/catalog/refresh.ts';
 import { fillEmptyTitleIfNeeded, recordCitations } from './aftermath.ts';
 import type { AgentHarness, TurnOptions } from './contract.ts';
@@ -38,9 +39,11 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
     turnOptions: TurnOptions = {},
   ): Promise<TurnResult> {
     assertIdle();
-    const confirm: Confirm = oneAtATime(
-      (...question) => currentConfirm === confirm && (handlers.confirm?.(...question) ?? false),
-    );
+    const confirm: Confirm = oneAtATime((question, asked) => {
+      // While the question waited its turn, whoever asked it may have been stopped.
+      const moot = currentConfirm !== confirm || signal?.aborted || asked?.signal?.aborted;
+      return !moot && (handlers.confirm?.(question, asked) ?? false);
+    });
     currentConfirm = confirm;
     const killChildren = () => harness.supervisor.dispose();
     if (signal?.aborted) killChildren();

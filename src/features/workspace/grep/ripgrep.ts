@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { resolve, sep } from 'node:path';
-import { createInterface } from 'node:readline';
 import { asRecord, asText, parseJson } from '../../../common/json.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
+import { splitLines } from '../../../platform/foundation/line-splitter.ts';
 import { pathDenied } from '../../../platform/security/deny-read.ts';
 import { pathBelow } from '../relative-path.ts';
 import { SKIP_DIRS } from '../skip-dirs.ts';
@@ -82,7 +82,8 @@ export async function grepViaRg(spec: GrepSpec, signal?: AbortSignal): Promise<G
     const kill = () => killTree(rg, false, 'SIGKILL');
     if (stop.aborted) kill();
     stop.addEventListener('abort', kill);
-    createInterface({ input: rg.stdout }).on('line', (json) => {
+    // Not readline, which also ends a line at a U+2028 inside the matched text.
+    const onOutput = splitLines((json) => {
       const match = matches.length < spec.max && parseRgMatchLine(json);
       if (!match) return;
       if (!denied.has(match.file)) denied.set(match.file, grepFileDenied(match.file, spec));
@@ -90,6 +91,7 @@ export async function grepViaRg(spec: GrepSpec, signal?: AbortSignal): Promise<G
       matches.push({ ...match, file: displayPath(match.file, spec.workspaceRoot) });
       if (matches.length === spec.max) kill();
     });
+    rg.stdout.on('data', onOutput);
     const [code] = await once(rg, 'close').finally(() => stop.removeEventListener('abort', kill));
     return code === RG_ERROR_EXIT ? undefined : { matches, stopReason: deadline.aborted ? 'time' : undefined };
   } catch {

@@ -1,5 +1,4 @@
 import { listUserMessages } from '../../../agent/sessions/readers.ts';
-import type { ConfirmOptions } from '../../../agent/tools/context.ts';
 import { isAbortError } from '../../../common/errors.ts';
 import type { ApprovalAnswer, ClarifyAnswers, ClarifyRequest } from '../../../common/interaction.ts';
 import { cacheHitPctLabel } from '../../../common/llm-usage.ts';
@@ -7,6 +6,7 @@ import { formatUserMessageRow } from '../../../common/message/row.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
+import type { ConfirmOptions } from '../../../platform/foundation/turn/handlers.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import { formatConfirmMessage, sessionUserHistory } from '../text/rows.ts';
 import { plainText, spellOutControls } from '../text/sanitize.ts';

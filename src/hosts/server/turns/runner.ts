@@ -6,7 +6,7 @@ import type { TurnEndPayload } from '../../../common/protocol/payloads/turn.ts';
 import { nowIso } from '../../../common/time.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import { createTurnEventBridge } from '../../../platform/foundation/turn/bridge.ts';
-import type { TurnEvent, TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
+import type { RelayHandlers, TurnEvent, TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
 import type { TurnOptions } from '../../../runtime/harness/contract.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
@@ -21,7 +21,7 @@ export interface TurnPlan extends Omit<TurnOptions, 'onUserMessage'> {
   /** Nobody at the desk has started it, so it does not inherit full access. */
   unattended?: boolean;
   /** Replaces handlers. Those it is given relay to the watchers, and put questions to them. */
-  handlers?: (relay: TurnHandlers) => Partial<TurnHandlers>;
+  handlers?: (relay: RelayHandlers) => TurnHandlers;
   /** Runs right after the watchers' `turn_end`, while the slot is still busy. */
   onEnd?: (end: TurnEndPayload) => void;
 }
@@ -45,7 +45,7 @@ export interface TurnRunner {
     options: { source: string; onError?: (error: unknown) => void },
   ): Promise<TurnOutcome>;
   /** For a turn whose questions nobody can answer: approvals are denied and audited, clarifications cancelled. */
-  nobodyAnswers(slot: SessionSlot, principal: string): Pick<TurnHandlers, 'confirm' | 'clarify'>;
+  nobodyAnswers(slot: SessionSlot, principal: string): Pick<RelayHandlers, 'confirm' | 'clarify'>;
   broadcastTurnUser(slot: SessionSlot, message: UserMessage): void;
 }
 
@@ -94,7 +94,7 @@ export function createTurnRunner(
     }
   }
 
-  function occupy(slot: SessionSlot): { relay: TurnHandlers; signal: AbortSignal } {
+  function occupy(slot: SessionSlot): { relay: RelayHandlers; signal: AbortSignal } {
     const abort = new AbortController();
     const bridge = createTurnEventBridge((event) => emitSlotTurnEvent(slot, event), {
       getStream: () => settings.config.ui.stream,
@@ -178,7 +178,7 @@ export function createTurnRunner(
     }
   }
 
-  function nobodyAnswers({ sid }: SessionSlot, principal: string): Pick<TurnHandlers, 'confirm' | 'clarify'> {
+  function nobodyAnswers({ sid }: SessionSlot, principal: string): Pick<RelayHandlers, 'confirm' | 'clarify'> {
     const audit = { sessionId: sid, channel: 'web-headless', principal, reason: 'unattended-deny' };
     return {
       confirm: (text) => auditedConfirm(logger, { ...audit, text }, () => false),

@@ -39,7 +39,7 @@ test.each([true, false])('a turn becomes events, with streaming %s', (stream) =>
   handlers.onToolCalls([CALL]);
   handlers.onToolDelta(CALL, 'a');
   handlers.onToolResult(CALL, toolMessage({ toolCallId: 'c', name: '', content: 'a\n'.repeat(750), isError: true }));
-  handlers.onError('boom');
+  handlers.onError(new Error('boom'));
 
   expect(events).toStrictEqual(
     [

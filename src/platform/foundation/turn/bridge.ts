@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { TURN_EVENTS } from '../../../common/protocol/names.ts';
 import type { I18n } from '../i18n/i18n.ts';
-import type { TurnEvent, TurnHandlers } from './handlers.ts';
+import type { RelayHandlers, TurnEvent } from './handlers.ts';
 import { createInteractions, type InteractionOptions, type Interactions } from './interactions.ts';
 import { answerDetails, timestampOf, toolCallView, toolResultView } from './message-view.ts';
 
@@ -13,7 +13,7 @@ export interface BridgeOptions extends InteractionOptions {
 
 export interface TurnEventBridge extends Omit<Interactions, 'confirm' | 'clarify'> {
   /** A channel may replace single handlers. */
-  handlers: TurnHandlers;
+  handlers: RelayHandlers;
 }
 
 /** The handlers of one turn, for a channel that renders it elsewhere. Dispose of the bridge however the turn ends. */
@@ -27,7 +27,7 @@ export function createTurnEventBridge(
     if (getStream?.() !== false) emit(event);
   }
 
-  const handlers: TurnHandlers = {
+  const handlers: RelayHandlers = {
     onText: (text) => stream({ e: TURN_EVENTS.delta, text }),
     onThinking: (text) => stream({ e: TURN_EVENTS.thinkingDelta, text }),
     onAssistant: (message) =>

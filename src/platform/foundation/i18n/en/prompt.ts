@@ -76,7 +76,7 @@ Memory may be out of date: what the user says now, and what you can observe, com
   'prompt.nodeDesktopMissing': 'No separate installation was found, so "node" and "npm" will probably fail.',
   'prompt.desktopNoCli':
     '- The "ostrel" command is not on the PATH here. Use the ostrel tool, and point the user to Settings rather than to a terminal.',
-  'prompt.shell': '- Shell: {shell}',
+  'prompt.shell': "- The user's shell: {shell} (the exec tool says which one runs your commands)",
   'prompt.windowsMxc':
     '- Commands run in cmd.exe, normally inside a process container that can write only to the workspace and the folders the user has allowed. Use cmd syntax, or call powershell explicitly. "Access is denied" elsewhere comes from the container.',
   'prompt.timezone': '- Time zone: {timezone} ({offset})',
@@ -133,13 +133,14 @@ Memory may be out of date: what the user says now, and what you can observe, com
     'You are the sub-agent "{name}". Another agent gave you one task, and you cannot ask it or the user anything.',
   'prompt.subagentUnnamed': 'worker',
   'prompt.subagentGoal': 'Your task: {task}',
-  'prompt.subagentDir': 'Your workspace is the folder {dir} of its workspace. Write only there.',
+  'prompt.subagentDir':
+    'You were given the folder {dir} as your workspace, so relative paths start inside it. Write only there.',
   'prompt.subagentNoDir':
-    'You share its workspace, perhaps with other sub-agents. Change only the files that your task concerns.',
+    "You share that agent's workspace, perhaps with other sub-agents. Change only the files that your task concerns.",
   'prompt.subagentDesktop':
     "The browser and the user's desktop are shared too. Use them only if your task needs them, and close only what you opened.",
   'prompt.subagentReport':
-    'Your last message is all that it will read. Make it a report that stands alone: the result, the evidence for it, the files you changed, the assumptions you made, and whatever is unfinished.',
+    'Your last message is all that the other agent will read, and only its first 6,000 characters: put anything longer in a file. Make it a report that stands alone: the result, the evidence for it, the files you changed, the assumptions you made, and whatever is unfinished.',
   'prompt.subagentMayFork':
     'You may fork sub-agents of your own, if the task really divides into large independent parts.',
   'prompt.subagentNoFork': 'You cannot fork further sub-agents: do the work yourself.',

@@ -75,7 +75,7 @@ export default {
   'prompt.nodeDesktopFound': '运行脚本请使用单独安装的 {path}。',
   'prompt.nodeDesktopMissing': '未找到单独安装的版本，"node" 和 "npm" 多半无法运行。',
   'prompt.desktopNoCli': '- 这里的 PATH 中没有 "ostrel" 命令。请使用 ostrel 工具，并引导用户去“设置”而不是终端。',
-  'prompt.shell': '- Shell：{shell}',
+  'prompt.shell': '- 用户的 Shell：{shell}（你的命令由哪个 Shell 执行，见 exec 工具的说明）',
   'prompt.windowsMxc':
     '- 命令由 cmd.exe 执行，通常位于进程容器内，只能写入工作区和用户允许的文件夹。请使用 cmd 语法，或显式调用 powershell。在其他位置遇到“拒绝访问”是容器所致。',
   'prompt.timezone': '- 时区：{timezone}（{offset}）',
@@ -130,11 +130,11 @@ export default {
   'prompt.subagentRole': '你是子智能体“{name}”。另一个智能体交给你一项任务，你无法向它或用户提问。',
   'prompt.subagentUnnamed': '助手',
   'prompt.subagentGoal': '你的任务：{task}',
-  'prompt.subagentDir': '你的工作区是它工作区中的 {dir} 文件夹，只能写在这里。',
-  'prompt.subagentNoDir': '你与它共用工作区，可能还有其他子智能体。只改动与你的任务有关的文件。',
+  'prompt.subagentDir': '分配给你的工作区是 {dir} 文件夹，相对路径从它的内部算起；只能写在这里。',
+  'prompt.subagentNoDir': '你与那个智能体共用工作区，可能还有其他子智能体。只改动与你的任务有关的文件。',
   'prompt.subagentDesktop': '浏览器和用户的桌面也是共用的。任务需要时才使用，并且只关闭你自己打开的东西。',
   'prompt.subagentReport':
-    '它只会读到你的最后一条消息。请写成一份能独立读懂的汇报：结果、依据、改动的文件、所做的假设，以及未完成的部分。',
+    '那个智能体只会读到你最后一条消息的前 6000 个字符，更长的内容请写入文件。请写成一份能独立读懂的汇报：结果、依据、改动的文件、所做的假设，以及未完成的部分。',
   'prompt.subagentMayFork': '如果任务确实能拆成几大块互不依赖的部分，你可以再派生自己的子智能体。',
   'prompt.subagentNoFork': '你不能再派生子智能体，请自己完成。',
 
