@@ -1,13 +1,10 @@
-import { once } from 'node:events';
 import type { IncomingMessage } from 'node:http';
-import { type AddressInfo, connect, type Socket } from 'node:net';
-import { join } from 'node:path';
+import { connect, type Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
 import { brotliCompressSync, gzipSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { tempDir } from '../../../test/support/home.ts';
-import { whenDone } from '../../../test/support/lifetime.ts';
 import { sendJson, serve } from '../../../test/support/loopback.ts';
 import { needs } from '../../../test/support/needs.ts';
 import { serveTls } from '../../../test/support/tls.ts';

@@ -1,11 +1,4 @@
-import {
-  blankTags,
-  collapseSpace,
-  decodeDecimalReferences,
-  decodeHexReferences,
-  removeComments,
-  replaceScriptsAndStyles,
-} from '../../../platform/net/markup-scan.ts';
+import { decodeDecimalReferences, decodeHexReferences, flattenMarkup } from '../../../platform/net/markup-scan.ts';
 import type { FetchFormat } from '../fetch-parameters.ts';
 import { decodeCharset, isHtmlContentType } from './content-type.ts';
 
@@ -23,12 +16,12 @@ export function decodeHtmlEntities(text: string): string {
 
 /** All that stands between tags, on one line. */
 export function textBetweenTags(html: string): string {
-  return collapseSpace(decodeHtmlEntities(blankTags(html)));
+  return flattenMarkup(html, { decode: decodeHtmlEntities });
 }
 
 /** A page as one line of text, without its scripts, styles and comments. */
 export function htmlToText(html: string): string {
-  return textBetweenTags(removeComments(replaceScriptsAndStyles(html, '')));
+  return flattenMarkup(html, { decode: decodeHtmlEntities, drop: ['script', 'style', 'comment'] });
 }
 
 /** A body as the model asked to see it. */

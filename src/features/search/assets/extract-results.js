@@ -21,7 +21,7 @@ export default function extractResults({ engine, maxHits, titleMax, snippetMax, 
     brave: () =>
       all('a[href]:not([class*="sponsored" i])')
         .filter((link) => !link.closest('[data-type="ad"], .ad, .brave-ad'))
-        .filter(({ href }) => /^http/.test(href) && !href.includes('search.brave.com'))
+        .filter(({ href }) => String(href).startsWith('http') && !href.includes('search.brave.com'))
         .map((link) => [link.href, link, link.parentElement]),
     bing: () =>
       all('li.b_algo').map((item) => {

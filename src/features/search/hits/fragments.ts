@@ -1,22 +1,16 @@
-import {
-  blankTags,
-  collapseSpace,
-  decodeDecimalReferences,
-  decodeHexReferences,
-  replaceScriptsAndStyles,
-} from '../../../platform/net/markup-scan.ts';
+import { decodeDecimalReferences, decodeHexReferences, flattenMarkup } from '../../../platform/net/markup-scan.ts';
 
 export const TITLE_MAX = 120;
 export const SNIPPET_MAX = 200;
 
 function decodeNamed(text: string): string {
-  return text.replaceAll('&amp;', '&').replaceAll('&lt;', '<').replaceAll('&gt;', '>');
+  return text.replaceAll('&amp;', '&').replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&quot;', '"');
 }
 
 /** The plain text of a piece of markup, cut to `max` characters. */
 function stripTags(html: string, max: number): string {
-  const text = decodeNamed(blankTags(replaceScriptsAndStyles(html, ' ')).replace(/&nbsp;/gi, ' '));
-  return collapseSpace(decodeDecimalReferences(text.replaceAll('&quot;', '"')))
+  const decode = (reference: string) => decodeDecimalReferences(decodeNamed(reference.replace(/&nbsp;/i, ' ')));
+  return flattenMarkup(html, { decode, drop: ['script', 'style'], spaced: true })
     .slice(0, max)
     .toWellFormed();
 }
@@ -26,7 +20,7 @@ export const clipSnippet = (html: string) => stripTags(html, SNIPPET_MAX);
 
 /** For attribute values, in which tags mean nothing. */
 export function decodeEntities(text: string): string {
-  return decodeDecimalReferences(decodeHexReferences(decodeNamed(text.replaceAll('&quot;', '"'))));
+  return decodeDecimalReferences(decodeHexReferences(decodeNamed(text)));
 }
 
 /** The first `max` code points: a surrogate pair is never split. */
