@@ -9,6 +9,9 @@ import { fileStamp } from '../file-probe.ts';
 import { isCodexArchiveDir } from './dirs.ts';
 
 export const SKILL_FILE = 'SKILL.md';
+/** An app that is being unpacked and not yet verified, or the old version that it replaces. */
+const INSTALL_IN_PROGRESS = /^\.opx-|^\..+\.(?:install|backup)-[0-9a-f]{12}$/;
+
 const FALLBACK_DESCRIPTION_CHARS = 200;
 
 const cache = new Map<string, { stamp: string; skills: readonly SkillRecord[] }>();
@@ -72,7 +75,9 @@ export function isSkillEnabled(
 /** The real folders in a root; links to folders don't count. */
 export function skillFolders(root: string): string[] {
   try {
-    return readdirSync(root, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
+    return readdirSync(root, { withFileTypes: true }).flatMap((entry) =>
+      entry.isDirectory() && !INSTALL_IN_PROGRESS.test(entry.name) ? entry.name : [],
+    );
   } catch {
     // Most of the directories exist only for users of some other tool.
     return [];

@@ -24,3 +24,21 @@ export function parseWindowSize(value = ''): { width: number; height: number } |
 export function isSvgIcon(icon = ''): boolean {
   return icon.trim().toLowerCase() === 'svg:logo.svg';
 }
+
+/** Any text counts as an emoji, unless it names an image other than the logo. */
+export function isValidIcon(icon = ''): boolean {
+  return isSvgIcon(icon) || (icon.trim() !== '' && !/^svg:/i.test(icon.trim()));
+}
+
+/** The icon unless it is the logo. Only this can clash with another app's, as each app draws its own logo. */
+export function iconEmoji(icon = ''): string {
+  return isSvgIcon(icon) ? '' : icon.trim();
+}
+
+export type CssTier = 'full' | 'minimal' | 'none';
+
+/** A misspelt tier is the full one, so that it never leaves an app unstyled. */
+export function normalizeCssTier(value = ''): CssTier {
+  const tier = value.trim().toLowerCase();
+  return tier === 'minimal' || tier === 'none' ? tier : 'full';
+}

@@ -15,3 +15,18 @@ export function sanitizeSvg(svg: string): string {
   }
   return text;
 }
+
+export function isSvg(text: string): boolean {
+  return /<svg[\s>]/i.test(text);
+}
+
+/** The logo under which an app without one is published. */
+export function emojiSvg(emoji: string): string {
+  const text = (emoji.trim() || '📦').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+  return (
+    '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 512 512">' +
+    '<rect width="512" height="512" rx="112" fill="#1c2033"/>' +
+    `<text x="256" y="256" dy="0.06em" font-size="300" text-anchor="middle" dominant-baseline="central">${text}</text>` +
+    '</svg>'
+  );
+}

@@ -27,7 +27,13 @@ const SUBCOMMANDS: Record<string, Subcommand> = {
   sessions: async ({ paths, i18n }) => (await listings()).printSessions(paths, i18n),
   skills: async (run) => (await listings()).printSkills(run),
   mcp: async ({ config, i18n }) => (await listings()).printMcpServers(config, i18n),
+  async market(run, argv) {
+    process.exitCode = await (await import('./commands/market.ts')).runMarket(run, argv);
+  },
   tool: async (run, args) => (await import('./commands/tool-runner.ts')).runToolCli(run, args),
+  async kb(run, argv) {
+    process.exitCode = await (await import('./kb/kb-cli.ts')).runKbCli({ ...run, argv });
+  },
   web: async ({ config, paths, logger, i18n }, args) =>
     (await import('./web/run-web.ts')).runWeb(config, paths, logger, args, i18n),
   restart: async ({ config, paths, i18n }, args) =>

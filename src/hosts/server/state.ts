@@ -17,8 +17,8 @@ import { PKG_MAX_BYTES } from '../../common/app-list.ts';
 import type { Core } from './core.ts';
 import { asrState } from './speech/target.ts';
 
-/** What other services add to the global picture. A feature that says nothing is shown as unavailable. */
-export type StateShares = Pick<ServerState, 'apps' | 'account' | 'notices'> & Partial<Pick<ServerState, 'market'>>;
+/** What other services add to the global picture. */
+export type StateShares = Pick<ServerState, 'apps' | 'account' | 'notices' | 'market'>;
 
 export interface GlobalState {
   stateEvent(): EventFrame<'state'>;
@@ -58,7 +58,7 @@ export function createGlobalState(core: Core, shares: () => StateShares): Global
       notices,
       needsSetup: desktopProfile ? signedOut : startupIssues(config).length > 0,
       setup: setupState(core),
-      market: market ?? { enabled: false, configured: false, hasKey: false },
+      market,
       asr: asrState(config),
       showAccountBilling: hasAccountBillingProvider(llm.providers),
       account: signedOut ? {} : account,

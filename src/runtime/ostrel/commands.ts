@@ -22,6 +22,7 @@ const COMMANDS: Record<string, Command> = {
   'auto-run': autoRun,
   config,
   appearance,
+  app: async (...args) => (await import('./app/command.ts')).runApp(...args),
   usage,
   messages,
   skills,

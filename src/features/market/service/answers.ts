@@ -1,0 +1,44 @@
+import { asRecord, asText, isRecord, type JsonObject, parseJson } from '../../../common/json.ts';
+import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+
+const RAW_ERROR_MAX = 200;
+
+/** The market said no. Its message is ready to show; `status` tells a refused key from any other failure. */
+export class ServiceError extends Error {
+  readonly status: number;
+  readonly data: JsonObject;
+  readonly code: string;
+
+  constructor(status: number, data: JsonObject, t: Translate) {
+    const detail = extractErrText(data);
+    super(
+      status >= 500
+        ? t('web.marketServerError', { error: detail || `HTTP ${status}` })
+        : detail || t('web.marketHttpError', { status }),
+    );
+    this.status = status;
+    this.data = data;
+    this.code = asText(data.code) || asText(asRecord(data.error).code) || asText(data.errorCode);
+  }
+}
+
+export function hasStatus(error: unknown, ...statuses: number[]): error is ServiceError {
+  return error instanceof ServiceError && statuses.includes(error.status);
+}
+
+export function extractErrText(data: JsonObject): string {
+  const error = data.error ?? data.message;
+  if (typeof error !== 'object' || error === null) return asText(error);
+  const fields = asRecord(error);
+  return asText(fields.message || fields.error || fields.detail || fields.msg) || JSON.stringify(error);
+}
+
+/** A body that is no JSON, such as a proxy's error page, is taken for an error text. */
+export function parseAnswer(text: string): JsonObject {
+  const parsed = text ? parseJson(text) : {};
+  return parsed === undefined ? { error: text.slice(0, RAW_ERROR_MAX) } : asRecord(parsed);
+}
+
+export function unwrapApiData(answer: JsonObject): JsonObject {
+  return isRecord(answer.data) ? answer.data : answer;
+}

@@ -1,0 +1,58 @@
+import type { Translation } from '../../../../common/placeholders.ts';
+import type en from '../en/app-check.ts';
+
+export default {
+  'appCheck.SKILL_MISSING': 'SKILL.md 不存在或为空，请补上并写好应用的头部元数据',
+  'appCheck.SKILL_NOT_APP': 'SKILL.md 没有声明这是应用，请在头部写上“type: ostrel-app”',
+  'appCheck.FM_MISSING': 'SKILL.md 的必填字段为空或取值无效，请补全',
+  'appCheck.FM_BAD_ID': '应用 id 须由 1 到 64 个小写字母、数字、“.”、“_”或“-”组成，且以字母或数字开头',
+  'appCheck.FM_RESERVED_PREFIX': '“mivo.”开头的 id 专供从仓库安装的应用使用，请换一个',
+  'appCheck.FM_BAD_NAME': 'SKILL.md 的 name、目录名和发布用的 id 必须一致，请改成同一个',
+  'appCheck.FM_BAD_ICON': '图标须是一个 emoji；要用应用自带的图标，请写“svg:logo.svg”',
+  'appCheck.FM_BAD_VERSION': '版本号须形如 1.2.3，且发布的版本要与 SKILL.md 中的一致',
+  'appCheck.SUMMARY_TOO_LONG': '描述超过 200 个字符，请精简，其余内容移到 SKILL.md 正文',
+  'appCheck.NAME_CONFLICT_BUILTIN': '这个 id 属于内置应用，请换一个',
+  'appCheck.NAME_CONFLICT_TITLE': '已有应用使用这个名称，请给其中一个改名',
+  'appCheck.NAME_CONFLICT_ICON': '已有应用使用这个图标，请给其中一个换个 emoji，或改用 logo.svg',
+  'appCheck.LOGO_MISSING': '图标写的是“svg:logo.svg”，但没有这个文件，请补上或改用 emoji',
+  'appCheck.LOGO_NOT_SVG': 'logo.svg 不是 SVG 图片，根元素须是 <svg>',
+  'appCheck.APPJS_MISSING': 'app.js 不存在或为空，请补上，并默认导出带 mount 函数的对象',
+  'appCheck.APPJS_TOO_LARGE': 'app.js 过大，请拆成 app/ 下的多个模块，并把数据移到 assets/',
+  'appCheck.SYNTAX': 'app.js 不是合法的 ES 模块，请修正语法',
+  'appCheck.MODULE_SYNTAX': '有文件不是合法的 ES 模块，请修正语法',
+  'appCheck.NO_DEFAULT_EXPORT': 'app.js 没有默认导出，请用“export default”导出应用',
+  'appCheck.NO_MOUNT': 'app.js 没有 mount 函数，请在默认导出的对象中加上 mount(ctx)',
+  'appCheck.IMPORT_BOUNDARY':
+    '导入越界。只能导入 .js 文件：前端限 app/ 和 shared/，后端限 service/ 和 shared/，共享代码限 shared/',
+  'appCheck.EXTERNAL_IMPORT':
+    '应用不能有外部依赖，只有后端可以按字面名称导入 Node 内置模块。请把代码放进包内，或通过 os 加载库',
+  'appCheck.SERVICEJS_SYNTAX': 'service.js 不是合法的 ES 模块，请修正语法',
+  'appCheck.SERVICEJS_TOO_LARGE': 'service.js 过大，请拆成 service/ 下的多个模块',
+  'appCheck.SERVICEJS_NO_START': 'service.js 无法启动，请默认导出一个函数，或导出名为 start 的函数',
+  'appCheck.SERVICEJS_NO_CHANNEL': '后端从未打开通道，永远不会就绪，请在其中调用 createService',
+  'appCheck.SERVICE_MISSING': '应用会打开自己的后端，却没有 service.js，请补上或去掉该调用',
+  'appCheck.PKG_BAD_FILE':
+    '应用包不能含链接，app/、service/、shared/ 下只能放 .js 文件。请把链接换成文件本身，其他文件移到 assets/',
+  'appCheck.PKG_EXTRA_FILE':
+    '发布的应用只能包含 SKILL.md、app.js、logo.svg、service.js、app/、service/、shared/ 和 assets/，其余请移走或删除',
+  'appCheck.PKG_TOO_LARGE': '应用包超过 2GB，请删减或压缩资源文件',
+  'appCheck.NESTED_SKILL': 'SKILL.md 只能放在应用包的顶层，请重命名或删除这一个',
+
+  'appCheck.LINT_FIXED': '固定定位会跑出窗口，请改用应用内的 position: absolute',
+  'appCheck.LINT_VIEWPORT_UNIT': 'vh、vw 量的是整个页面而不是窗口，请改用百分比或弹性布局',
+  'appCheck.LINT_TELEPORT_BODY': '移到页面 body 的元素会丢失样式并脱离窗口，请留在应用内部',
+  'appCheck.LINT_GLOBAL_LISTENER': '挂在 window 或 document 上的监听会影响所有应用，请改挂到应用自己的元素上',
+  'appCheck.LINT_LOCALSTORAGE': 'localStorage 由所有应用共用，且只存在于一个浏览器里，请改用 os.storage',
+  'appCheck.LINT_BG_HARDCODED': '写死的黑白背景只适合一种主题，请改用 var(--bg-soft) 等设计变量',
+  'appCheck.LINT_OVERLAY_WEAK_BG': '浮层背景太淡，会透出下面的内容，请使用 va-overlay 类或 var(--bg-glass-drop)',
+  'appCheck.LINT_VA_PREFIX': '“va-”开头的类是系统的布局工具类，请给自己的类写样式',
+  'appCheck.LINT_LLM_NO_MODEL': '这次 llm 工具调用没有指定模型，请让用户选择，并通过 model 传入',
+  'appCheck.LINT_MODEL3D_BARE': '各个 3D 模型接受的输入不同，除 capability 外还应按 input 筛选',
+  'appCheck.LINT_ERROR_CLASS': '系统会把 error、err 类的元素视为应用出错，请只用它们显示错误',
+  'appCheck.LINT_SERVICE_JSON_STRING': 'String() 会把后端传来的字节变成一串数字，请先用 TextDecoder 解码',
+  'appCheck.LINT_CSS_REDEFINE': '这条规则会改写应用内所有同类系统控件的样式，请用自己的类限定范围',
+  'appCheck.LINT_CSS_MISSING_CLASS': '当前的 css 档位不提供这个类，请自己写样式，或改为“css: full”',
+  'appCheck.LINT_CSS_NO_UTILS': '“css: none”档位没有布局工具类，请自己写布局，或改为“css: minimal”',
+  'appCheck.LINT_CSS_VALUE': 'css 只能是 full、minimal 或 none，其他值一律按 full 处理',
+  'appCheck.LINT_SHARED_DOM': '共享代码也会在后端运行，那里没有 document 和 window，请把这部分移到 app/',
+} satisfies Translation<typeof en>;
