@@ -60,7 +60,13 @@ test('on the desktop host the token goes to the server and to nobody else', asyn
   const seen: unknown[] = [];
   const outside = await serve((req, res) => (seen.push(req.headers.authorization), res.end()));
   const { verify } = await verifying({
-    options: ({ paths, config }) => ({ desktopProfile: createDesktopProfile(paths, config) }),
+    options: ({ paths, config }) => ({
+      desktopProfile: {
+        ...createDesktopProfile(paths, config),
+        authenticated: () => true,
+        overlay: (loaded) => loaded,
+      },
+    }),
   });
   const mount = `el.textContent = 'Hello';
     await new Promise((onerror) => Object.assign(new Image(), { onerror, src: '${outside.url}/a.png' }));`;
