@@ -68,10 +68,13 @@ test('a private base is searched for the session that the host says has bound it
   expect([await hitsFor('sess_test'), await hitsFor('other')]).toEqual([1, 0]);
 });
 
-test('a reload lets a running call finish, and its configuration also serves the next child', async () => {
+test('a reload loses no running call and no citation, and its configuration also serves the next child', async () => {
   const held = Promise.withResolvers<void>();
   const beforeIngest = vi.fn(() => held.promise);
-  const { client, config } = served({}, { lifecycle: { beforeIngest } });
+  const { client, call, config } = served({}, { lifecycle: { beforeIngest } });
+  await call({ action: 'create', title: 'Narwhal', content: 'narwhal' });
+  await client.flushIndex();
+  await client.search({ query: 'narwhal', sessionId: 's' });
   const slow = client.ingest({ kb: 'main', content: 'slow' });
   await expect.poll(() => beforeIngest.mock.calls.length, PATIENT).toBe(1);
 
@@ -80,23 +83,27 @@ test('a reload lets a running call finish, and its configuration also serves the
   held.resolve();
   expect((await slow).data).toMatchObject({ summary: { created: 1 } });
   expect(await reloaded).toMatchObject({ kbIds: ['main'] });
+  expect(await client.takeCitations('s')).toHaveLength(1);
   await client.restart();
   expect(client.promptSection()).toContain('知识库');
 });
 
 test('a service killed in an import comes back by itself, and the base heals', async () => {
-  const files = Object.fromEntries(Array.from({ length: 150 }, (_, n) => [`in/${n}.md`, `narwhal number${n}`]));
+  const files = Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`in/${n}.md`, `narwhal number${n}`]));
   const emitDelta = vi.fn().mockImplementationOnce(() => process.kill(client.childPid, 'SIGKILL'));
-  const { client, call } = served({ files, emitDelta, config: { knowledge: { related: { enabled: false } } } });
+  // Should the signal come late, the import still cannot end before it.
+  const afterIngest = (): unknown => client.childPid === first && new Promise(() => {});
+  const config = { knowledge: { related: { enabled: false } } };
+  const { client, call } = served({ files, emitDelta, config }, { lifecycle: { afterIngest } });
   await client.ready;
-  const first = client.childPid;
+  const first: number = client.childPid;
   await expect(call({ action: 'ingest', dir: 'in' })).rejects.toThrow(/SIGKILL|EPIPE/);
   await expect.poll(() => ![0, first].includes(client.childPid), PATIENT).toBe(true);
 
   await call({ action: 'ingest', dir: 'in' });
   await client.flushIndex('main');
-  expect(await client.listKbs()).toMatchObject([{ entries: 150 }]);
-  for (const query of ['number0', 'number149'])
+  expect(await client.listKbs()).toMatchObject([{ entries: 60 }]);
+  for (const query of ['number0', 'number59'])
     expect((await client.search({ query })).hits[0]?.snippet).toContain(query);
 });
 

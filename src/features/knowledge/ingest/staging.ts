@@ -4,6 +4,7 @@ import { errorMessage } from '../../../common/errors.ts';
 import type { Modality } from '../../../common/knowledge/entry.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
+import { genUlid } from '../../../platform/foundation/ulid.ts';
 import type { KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { DIRECT, type ExternalMap, isFolderRecord, type ItemRecord } from './external-map.ts';
 import { type Destination, placeInDir } from './placement.ts';
@@ -21,7 +22,7 @@ export function liveRecord({ rt, map }: Destination, connector: string, external
   if (!record) return undefined;
   const byContent = connector === DIRECT && externalId.startsWith(FILE_KEY);
   const holds = byContent
-    ? rt.store.getMeta(record.entryId)?.sourceBlob === record.hash
+    ? rt.store.getMeta(record.entryId)?.sourceBlob === externalId.slice(FILE_KEY.length)
     : rt.store.hasEntry(record.entryId);
   return holds ? record : undefined;
 }
@@ -71,11 +72,13 @@ export async function stageSource(
   const fields = stagedFields(source, inspected, pctx);
   const targetId = own?.entryId ?? intoId;
   if (targetId && rt.store.getMeta(targetId)?.sourceBlob !== digest) releaseDuplicates(map, targetId);
+  const id = targetId ?? genUlid('k');
+  // Claimed without a hash, so that an import cut short here finishes this entry next time and makes no second.
+  if (!targetId) map.set({ ...item, entryId: id, hash: '', mtime: undefined });
   const entry = targetId
     ? (await kernel.updateEntry(kb, targetId, fields)).entry
-    : await kernel.addEntry(kb, { ...fields, embedded: source.embedded }, { parentId: source.parentId });
+    : await kernel.addEntry(kb, { ...fields, id, embedded: source.embedded }, { parentId: source.parentId });
 
-  const { id } = entry;
   rt.store.withLock(() => {
     if (kind === 'file') storeAttachment(rt, id, { name: basename(path), path }, pctx.logger);
     map.set({ ...item, entryId: id });

@@ -2,8 +2,8 @@
 import type { OcrReport } from '../../../common/knowledge/base.ts';
 import { isOcrEligibleBody } from '../../../common/knowledge/queued-text.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { extOf } from '../extractors/file-types.ts';
 import type { ExtractOutcome, KbRuntime } from '../kernel-api.ts';
-import { extOf } from '../kernel/asset-folder.ts';
 import type { Extraction } from './extraction.ts';
 
 export interface OcrTally {

@@ -3,8 +3,9 @@ import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
 import { isOcrEligibleBody, QUEUED_BODY_TEXTS } from '../../../common/knowledge/queued-text.ts';
 import type { AssetFile } from '../../../common/knowledge/records.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
+import { extOf } from '../extractors/file-types.ts';
 import type { ExtractJob, ExtractSpec, KbRuntime } from '../kernel-api.ts';
-import { assetNamed, extOf, statOf } from '../kernel/asset-folder.ts';
+import { assetNamed, statOf } from '../kernel/asset-folder.ts';
 import { sha256File } from '../store/blob-files.ts';
 import { isIndexable } from './indexing.ts';
 

@@ -1,6 +1,6 @@
 // `<kb>/assets/<entry>/<name>` is an attachment's address, not its home: a file found there moves into the blob store.
 import { readdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
-import { dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
 import type { AssetFile } from '../../../common/knowledge/records.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
@@ -11,7 +11,6 @@ import type { KbRuntime } from '../kernel-api.ts';
 const MTIME_SLACK_MS = 2;
 
 export const statOf = (path: string) => statSync(path, { throwIfNoEntry: false });
-export const extOf = (name: string) => extname(name).slice(1).toLowerCase();
 
 /** In either Unicode form, as some file systems decompose names. */
 export function assetNamed(assets: readonly AssetFile[], wanted: string): AssetFile | undefined {

@@ -25,6 +25,8 @@ export type KernelSlot = ReturnType<typeof createKernelSlot>;
 export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLink) {
   let serving: Held | undefined;
   let starting: KnowledgeKernel | undefined;
+  /** A turn that spans a reload has left citations in the kernel before. */
+  let takeEarlierCitations: KnowledgeKernel['takeCitations'] | undefined;
   let current: Partial<BootSettings> = {};
   let hasLifecycle = false;
   let logger: Logger = new NullLogger();
@@ -95,6 +97,7 @@ export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLi
       const snapshot = next.kernel.promptSnapshot();
       const previous = serving;
       serving = next;
+      takeEarlierCitations = previous?.kernel.takeCitations;
       logger.info(EVENTS.knowledge.serviceStart, { pid: process.pid });
       send({ t: 'ready', snapshot });
       return previous;
@@ -108,6 +111,11 @@ export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLi
     settings,
     securityFor,
     logger: () => logger,
+
+    takeCitations(this: void, sessionId: string) {
+      const all = [takeEarlierCitations, serving?.kernel.takeCitations].flatMap((take) => take?.(sessionId) ?? []);
+      return [...new Map(all.map((citation) => [citation.ref, citation])).values()];
+    },
 
     /** Boots run one at a time, and one that a later request has overtaken is skipped. */
     async requestBoot(request: Partial<BootSettings> & { hasLifecycle?: boolean }): Promise<void> {

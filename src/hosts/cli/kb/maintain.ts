@@ -12,6 +12,8 @@ async function rebuild(kernel: KnowledgeKernel, kb: string) {
   for (const [type, outcome] of Object.entries(result)) {
     if (outcome && 'error' in outcome) throw new Error(`${type}: ${outcome.error}`);
   }
+  // Related entries are found in the background, which would end with the command.
+  await kernel.flushIndex(kb);
   return result;
 }
 

@@ -23,14 +23,17 @@ test.each([
   await expect
     .poll(() => socket.all('knowledge_changed'), { timeout: 30_000 })
     .toContainEqual(expect.objectContaining({ kb: 'main', kind: 'entry' }));
+  // A search waits only so long for the index.
+  await invoke({ action: 'reindex' });
   const address = encodeURIComponent(`${paths.knowledge}/main/assets/${id}/a.txt`);
   expect((await fetch(`/api/files?path=${address}`, { method: 'PUT', body: 'attached' })).status).toBe(200);
   expect(JSON.stringify(await invoke({ action: 'search', query: 'narwhal' }))).toContain('"attachments":["a.txt"]');
 
   await socket.ask('knowledge_bind', { sid, ids: ['main'] }, 'session');
-  expect(await chat('What has a tusk?')).toMatchObject({ citations: [{ id }] });
+  const done = await chat('What has a tusk?');
   expect(model.requests[0]?.messages[0]?.content).toContain('Whales');
   expect(model.requests.at(-1)?.messages.at(-1)?.content).toContain('narwhal has a tusk');
+  expect(done).toMatchObject({ citations: [{ id }] });
 
   const info = JSON.stringify(await socket.ask('system_info', {}, 'system_info'));
   expect(info.includes('"title":"Knowledge service"')).toBe(enabled);
