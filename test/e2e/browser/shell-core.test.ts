@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { buffer } from 'node:stream/consumers';
-import { build } from 'rolldown';
+import { build, type Rolldown } from 'vite';
 import { beforeAll, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { openPage } from '../../support/browser/page.ts';
@@ -16,11 +16,13 @@ const LIMITS = { maxUploadMb: 4, uploadChunkMb: 1, silentUploadMaxBytes: 8 * 2 *
 let script: string;
 
 beforeAll(async () => {
-  const { output } = await build({
-    input: `${import.meta.dirname}/fixtures/core-page.ts`,
-    transform: { define: { 'process.env.NODE_ENV': '"production"' } },
-    write: false,
-  });
+  const input = `${import.meta.dirname}/fixtures/core-page.ts`;
+  const { output } = (await build({
+    configFile: false,
+    logLevel: 'error',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: { write: false, rolldownOptions: { input, output: { codeSplitting: false } } },
+  })) as Rolldown.RolldownOutput;
   script = output[0].code;
 });
 
