@@ -46,7 +46,7 @@ test('the canonical manifest is compact, and sorted by code unit', () => {
 });
 
 test('what is written installs in place of the old version, without manifest and screenshots', async () => {
-  const source = writeTree(tempDir(), { big: randomBytes(2_500_000), empty: '' });
+  const source = writeTree(tempDir(), { big: randomBytes(5000).toString('hex').repeat(450), empty: '' });
   const entries = [
     { path: 'app.js', data: 'code' },
     { path: 'assets/大/big', file: join(source, 'big') },
@@ -60,7 +60,7 @@ test('what is written installs in place of the old version, without manifest and
   expect((await inspectMarketArchive(file)).entries[3]).toMatchObject({ crc32: 0, compressedSize: 2, size: 0 });
 
   const { root, done } = installing(bytes);
-  expect(await done).toMatchObject({ files: 3, extractedBytes: 2_500_004 });
+  expect(await done).toMatchObject({ files: 3, extractedBytes: 4_500_004 });
   const { big, empty } = readTree(source);
   expect(readTree(root)).toEqual({ 'notes/app.js': 'code', 'notes/assets/大/big': big, 'notes/assets/empty': empty });
   if (process.platform !== 'win32') expect(statSync(join(root, 'notes/app.js')).mode & 0o777).toBe(0o600);

@@ -2,8 +2,6 @@
 import { createHash } from 'node:crypto';
 import { constants } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
-import { pipeline, Readable, type Transform } from 'node:stream';
-import { clamp } from '../../../common/clamp.ts';
 import { throwIfAborted } from '../abort.ts';
 import { zipError } from './format.ts';
 
@@ -31,7 +29,7 @@ export async function* readChunks(handle: FileHandle, start: number, length: num
 }
 
 /** As many of the bytes as the file has. */
-export async function readRange(handle: FileHandle, start: number, length: number): Promise<Buffer> {
+export async function readRange(handle: FileHandle, start: number, length: number): Promise<Buffer<ArrayBuffer>> {
   const buffer = Buffer.allocUnsafe(length);
   let filled = 0;
   while (filled < length) {
@@ -82,15 +80,4 @@ export async function digestChunks(
     onChunk?.(chunk.length, size);
   }
   return { size, sha256: hash.digest('hex') };
-}
-
-/** The codec's output. `expected` is about how much that will be, so that small entries get small buffers. */
-export function throughCodec(
-  chunks: Chunks,
-  expected: number,
-  createCodec: (options: { chunkSize: number; highWaterMark: number }) => Transform,
-): AsyncIterable<Buffer> {
-  const codec = createCodec({ chunkSize: clamp(expected + 64, 1024, CHUNK_BYTES), highWaterMark: 2 * CHUNK_BYTES });
-  // A failure of either stream destroys the codec, and so reaches whoever reads from it.
-  return pipeline(Readable.from(chunks, { highWaterMark: 1 }), codec, () => {});
 }

@@ -1,13 +1,14 @@
 import { createHash } from 'node:crypto';
 import { type FileHandle, mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { crc32, createInflateRaw } from 'node:zlib';
+import { crc32 } from 'node:zlib';
 import { asList, asRecord, asText, parseJson } from '../../../common/json.ts';
 import { SCREENSHOT_MAX_BYTES, SCREENSHOT_MAX_COUNT } from '../../../common/market.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { STORED } from '../../../platform/foundation/zip/format.ts';
 import { throwIfAborted } from '../abort.ts';
-import { digestChunks, readChunks, throughCodec } from './chunks.ts';
+import { digestChunks, readChunks } from './chunks.ts';
+import { inflateChunks } from './codec.ts';
 import { type DirectoryEntry, readDirectory } from './directory.ts';
 import {
   MANIFEST_MAX_BYTES,
@@ -51,7 +52,7 @@ async function* decodeEntry(
   const packed = readChunks(handle, entry.dataOffset, entry.compressedSize);
   let size = 0;
   let crc = 0;
-  for await (const chunk of entry.method === STORED ? packed : throughCodec(packed, entry.size, createInflateRaw)) {
+  for await (const chunk of entry.method === STORED ? packed : inflateChunks(packed, entry.size)) {
     throwIfAborted(signal);
     size += chunk.length;
     budget.used += chunk.length;

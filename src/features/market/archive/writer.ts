@@ -2,11 +2,12 @@ import { createHash } from 'node:crypto';
 import { mkdtemp, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { crc32, createDeflateRaw, deflateRawSync } from 'node:zlib';
+import { crc32 } from 'node:zlib';
 import { SCREENSHOT_MAX_BYTES, SCREENSHOT_MAX_COUNT } from '../../../common/market.ts';
 import { discardDir } from '../../app-package/staging.ts';
 import { throwIfAborted } from '../abort.ts';
-import { type ArchiveEntry, type Chunks, type Source, throughCodec, withSource } from './chunks.ts';
+import { type ArchiveEntry, type Source, withSource } from './chunks.ts';
+import { deflateChunks } from './codec.ts';
 import {
   CENTRAL_DIRECTORY_MAX_BYTES,
   MANIFEST_MAX_BYTES,
@@ -22,9 +23,6 @@ import { canonicalManifest, type FileDigest, type MarketManifest, validateManife
 import { canonicalPath, isScreenshotPath, uniquePaths } from './paths.ts';
 import { centralHeader, dataDescriptor, endRecords, localHeader, type WrittenEntry } from './records.ts';
 import { type ByteSink, createByteSink } from './sink.ts';
-
-/** Below this, setting up a stream costs more than deflating in one go holds up the event loop. */
-const SMALL_ENTRY_BYTES = 16 * 1024;
 
 export interface ArchiveOptions extends Watch {
   /** The package's files: exactly those of the manifest. */
@@ -71,11 +69,6 @@ function checkSourceSize({ path, declared }: PlannedEntry, size: number): void {
   } else if (size > SCREENSHOT_MAX_BYTES) throw zipError(`screenshot exceeds limit (${path})`);
 }
 
-async function deflated(chunks: AsyncIterable<Buffer>, size: number, level: number): Promise<Chunks> {
-  if (size >= SMALL_ENTRY_BYTES) return throughCodec(chunks, size, (sizes) => createDeflateRaw({ ...sizes, level }));
-  return [deflateRawSync(Buffer.concat(await Array.fromAsync(chunks)), { level, chunkSize: size + 64 })];
-}
-
 async function writeEntry(
   sink: ByteSink,
   entry: PlannedEntry,
@@ -100,7 +93,7 @@ async function writeEntry(
   }
 
   await sink.write(localHeader(written.name));
-  for await (const piece of await deflated(measured(), source.size, compressionLevel)) {
+  for await (const piece of deflateChunks(measured(), source.size, compressionLevel)) {
     written.compressedSize += piece.length;
     await sink.write(piece);
   }

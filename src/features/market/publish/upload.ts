@@ -28,7 +28,7 @@ function uploadedParts(status: JsonObject): Map<number, string> {
   );
 }
 
-async function readPart(file: string, start: number, length: number): Promise<Buffer> {
+async function readPart(file: string, start: number, length: number): Promise<Buffer<ArrayBuffer>> {
   const handle = await open(file, 'r');
   const bytes = await readRange(handle, start, length).finally(() => handle.close());
   if (bytes.length < length) throw new Error('package archive changed while uploading');
@@ -109,7 +109,7 @@ export async function submitArchive(service: MarketService, job: UploadJob): Pro
     throw new Error(asText(answer.rejectReason) || asText(answer.error) || 'package upload rejected');
   }
 
-  async function putPart(partNumber: number, rawBody: Buffer): Promise<string> {
+  async function putPart(partNumber: number, rawBody: Buffer<ArrayBuffer>): Promise<string> {
     const answer = await call(`${uploadRoute(state.uploadId)}/parts/${partNumber}`, {
       method: 'PUT',
       rawBody,

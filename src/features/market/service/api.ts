@@ -15,7 +15,7 @@ export interface ApiRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
   /** Sent as JSON. */
   body?: object;
-  rawBody?: Buffer;
+  rawBody?: Buffer<ArrayBuffer>;
   headers?: Record<string, string>;
   /** "optional" sends a key when one can be chosen without asking the user. */
   authMode?: 'none' | 'optional' | 'required';
