@@ -6,9 +6,17 @@ import { readWebManifest, writeWebManifest } from '../../src/platform/foundation
 import { tempHome } from '../support/home.ts';
 import { whenDone } from '../support/lifetime.ts';
 import { serve } from '../support/loopback.ts';
+import { heldAnswer, scriptedModel } from '../support/model.ts';
 import { runProgram, startWebProgram } from '../support/program.ts';
+import { connectSocket } from '../support/socket.ts';
 
 const ENGLISH = { ui: { language: 'en' } };
+
+async function freePort(): Promise<number> {
+  const { port, server } = await serve(() => {});
+  await new Promise((closed) => server.close(closed));
+  return port;
+}
 
 /** The server that the program has started in the background; it is ended with the test. */
 function backgroundServer() {
@@ -46,13 +54,27 @@ test('a port in use and an invalid security setting both end the command with a 
   expect(blocked).toMatchObject({ status: 1, stdout: expect.stringMatching(/not started.*\n {2}- /) });
 });
 
-test('restart hands over to a successor with the same arguments', { timeout: 90_000 }, async () => {
-  const home = tempHome(ENGLISH);
-  const web = await startWebProgram(home);
-  const restart = await runProgram(home, ['restart']);
-  const { pid, argv } = backgroundServer();
-  expect(restart).toMatchObject({ status: 0, stdout: expect.stringContaining(`is up (pid ${pid})`) });
-  expect([(await web.ended).status, argv]).toEqual([0, ['web', '--port', '0', '--token', web.token]]);
+test('a restart waits for the turn, then hands over on the same port and token', { timeout: 90_000 }, async () => {
+  const held = heldAnswer('Finished');
+  const home = tempHome({ ...(await scriptedModel([held.step])).config, ...ENGLISH });
+  const web = await startWebProgram(home, { port: await freePort() });
+  const connect = () => connectSocket(`ws://127.0.0.1:${web.port}/ws?token=${web.token}`);
+  const socket = await connect();
+  const { sid } = await socket.ask('session_new', {}, 'session');
+  socket.send('chat', { sid, content: 'Work' });
+  await held.asked;
+
+  const restart = runProgram(home, ['restart']);
+  const queued = async () => (await socket.ask('system_info', { scope: 'runtime' }, 'system_info')).restart.pending;
+  await expect.poll(queued, { timeout: 20_000 }).toBe(true);
+  held.release();
+  expect([(await web.ended).status, await socket.closed]).toEqual([0, 1001]);
+
+  const { status, stdout } = await restart;
+  const { pid } = backgroundServer();
+  expect([status, stdout]).toEqual([0, expect.stringContaining(`is up (pid ${pid})`)]);
+  const { history } = await (await connect()).ask('session_open', { sid }, 'session');
+  expect(history).toMatchObject([{ content: 'Work' }, { content: 'Finished' }]);
 });
 
 test(

@@ -77,7 +77,13 @@ export function handleHooksAction(
     log(hook);
     const { id, name } = hook;
     const sid = resolveSession(args.sid);
-    const outcome = await host.runNow(id, { payload: sid ? { sid } : {} });
+    const running = host.runNow(id, { payload: sid ? { sid } : {} });
+    if (sid && sid === sessionId && hook.action.type === 'prompt' && hook.action.inSession) {
+      // Its turn starts when the caller's has ended, so waiting for it here would never end. The hook's history tells.
+      running.catch((error: unknown) => logger?.warn(EVENTS.hook.warn, { hookId: id, error: errorMessage(error) }));
+      return answer({ id, queued: true }, t('hooks.runQueued', { id, name }));
+    }
+    const outcome = await running;
     const content = t(outcome.ok ? 'hooks.runDone' : 'hooks.runFailed', { id, name, summary: outcome.summary ?? '' });
     if (json) return { content, data: { ...outcome, id } };
     return outcome.ok ? ok(content) : fail(content);

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { isIPv6 } from 'node:net';
+import { asText } from '../../common/json.ts';
 import { pkgVersion } from '../../platform/foundation/version.ts';
 import type { WebServerOptions } from './options.ts';
 
@@ -29,7 +30,7 @@ export interface ServerAddress {
 
 export function createEndpoint({ config: { web }, host, port, token, desktopProfile }: WebServerOptions): Endpoint {
   const bindHost = host || web.host || '127.0.0.1';
-  const chosenToken = token || web.token;
+  const chosenToken = token ?? asText(web.token);
   const accessToken = chosenToken || randomBytes(24).toString('base64url');
   const generatedToken = !chosenToken;
 
@@ -38,7 +39,7 @@ export function createEndpoint({ config: { web }, host, port, token, desktopProf
     port: port ?? web.port,
     accessToken,
     generatedToken,
-    overrides: { host: Boolean(host), port: port !== undefined, token: Boolean(token) },
+    overrides: { host: Boolean(host), port: port !== undefined, token: token !== undefined },
     version: pkgVersion(),
     startedAt: Date.now(),
     address() {

@@ -102,6 +102,10 @@ describe('hostile input', () => {
     expect((await chat('And now?')).text).toBe('Still here');
     expect((await socket.ask('session_history', { sid }, 'session_history')).history).toHaveLength(4);
     expect({}).not.toHaveProperty('polluted');
+    const unknown = ops.filter((op) =>
+      socket.all('error').some(({ message }) => message === t('web.unknownOp', { op })),
+    );
+    expect(unknown).toEqual([]);
   });
 });
 
@@ -138,6 +142,20 @@ test('an edit of the configuration file reaches the clients and the next session
   setConfigValue(paths.config, 'llm.defaultModel', 'test/other');
   expect((await socket.ask('session_new', {}, 'session')).model).toBe('test/other');
   expect(await socket.next('state')).toMatchObject({ language: 'zh-CN', defaultModel: 'test/other' });
+});
+
+test.each([
+  ['llm.fallback', 5],
+  ['web.market', null],
+])('with %s set to %j, the shell still gets the state that it needs to repair that', async (key, value) => {
+  const { connect: greeted, fetch } = await startServer();
+  await (await greeted()).ask('config_set', { key, value }, 'config_saved');
+  expect((await fetch('/api/state')).status).toBe(200);
+});
+
+test('an empty token asks for a generated one, whatever the configuration holds', async () => {
+  const { address } = await startServer({ config: { web: { token: 'configured' } }, options: () => ({ token: '' }) });
+  expect(address.generatedToken).toBe(true);
 });
 
 test('failed writes raise one notification', async () => {
@@ -250,6 +268,15 @@ describe('closing', () => {
       sid,
       harness: { session: { messages: { 0: { content: 'Running' } } } },
     });
+  });
+
+  test('goes on past a part that fails to stop', async () => {
+    const { server, origin } = await startServer();
+    server.openSlot();
+    vi.spyOn(server.pluginHost, 'stop').mockRejectedValue(new Error('stuck'));
+    await server.close();
+    expect(server.slots.size).toBe(0);
+    await expect(fetch(`${origin}/healthz`)).rejects.toThrow('fetch failed');
   });
 
   test('completes after a failed listen', async () => {

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
+import { errorMessage } from '../../common/errors.ts';
 import { STOP_BUDGET_MS } from '../../features/automation/hook-engine.ts';
 import { sharedBrowserSessions } from '../../features/browser/sessions.ts';
 import { closeSearchBrowser } from '../../features/search/search-browser.ts';
@@ -32,6 +33,10 @@ export function createWebServer(options: WebServerOptions) {
   const { gate, apps, account, state, hooks, hotReload, mcp, pluginHost, serviceHost } = services;
   const { slots, listing } = services.sessions;
 
+  function logFailure(error: unknown): void {
+    core.logger.error(EVENTS.error.generic, { name: 'web', error: errorMessage(error) });
+  }
+
   async function greet(conn: Connection): Promise<void> {
     // The shell is greeted whatever became of the account.
     await account.refreshKessamAccount().catch(() => {});
@@ -46,7 +51,7 @@ export function createWebServer(options: WebServerOptions) {
   async function listen(): Promise<ServerAddress> {
     await once(http.listen(endpoint.port, endpoint.bindHost), 'listening');
     // Running out of descriptors, say, costs one connection and must not cost the process.
-    http.on('error', ({ message }) => core.logger.error(EVENTS.error.generic, { name: 'web', error: message }));
+    http.on('error', logFailure);
     const bound = http.address();
     if (typeof bound === 'object' && bound) endpoint.port = bound.port;
 
@@ -63,6 +68,15 @@ export function createWebServer(options: WebServerOptions) {
     return endpoint.address();
   }
 
+  /** A part that fails to stop must not leave the sessions unsaved or the port taken. */
+  async function release(stop: () => unknown): Promise<void> {
+    try {
+      await stop();
+    } catch (error) {
+      logFailure(error);
+    }
+  }
+
   /** A second call returns at once, without waiting for the first. */
   async function close({ reason = 'shutdown' }: { reason?: 'shutdown' | 'restart' } = {}): Promise<void> {
     if (lifetime.closeRequested) return;
@@ -70,18 +84,18 @@ export function createWebServer(options: WebServerOptions) {
     await hotReload.settled();
     await hooks.emit('os.stop', { reason, pid: process.pid }, { awaitAll: true, budgetMs: STOP_BUDGET_MS });
     lifetime.end();
-    await pluginHost.stop();
-    serviceHost.shutdown();
+    await release(() => pluginHost.stop());
+    await release(() => serviceHost.shutdown());
 
     // While their senders can still hear of it.
     for (const slot of slots.table.values()) slots.rejectPendingChats(slot);
     for (const conn of bus.conns) conn.close(1001, 'server shutdown');
     await slots.closeAll();
-    await services.bases.close();
-    await mcp.close();
-    await services.verifier.close();
-    await sharedBrowserSessions.closeBrowser();
-    await closeSearchBrowser();
+    await release(() => services.bases.close());
+    await release(() => mcp.close());
+    await release(() => services.verifier.close());
+    await release(() => sharedBrowserSessions.closeBrowser());
+    await release(closeSearchBrowser);
     await closeHttp(http);
   }
 

@@ -1,4 +1,5 @@
 import type { ApiType, ProviderConfig } from '../../common/config.ts';
+import { asTexts } from '../../common/json.ts';
 import type { Adapter } from './providers/adapter.ts';
 import { streamAnthropic } from './providers/anthropic.ts';
 import { streamOpenAIResponses } from './providers/openai-responses.ts';
@@ -48,5 +49,5 @@ export function candidateModels(
   { model, exclusive }: Pick<LLMRequest, 'model' | 'exclusive'>,
 ): string[] {
   if (exclusive && model) return [model];
-  return [model || llm.defaultModel || '', ...(llm.fallback ?? [])].filter(Boolean);
+  return [model || llm.defaultModel || '', ...asTexts(llm.fallback)].filter(Boolean);
 }

@@ -57,7 +57,7 @@ export function createQuickSetup(core: Core, account: Account, broadcastState: (
     model: string,
     trusted: boolean,
   ): Promise<string | undefined> {
-    const llm = { defaultModel: model, fallbackModels: [], providers: { [name]: provider } };
+    const llm = { defaultModel: model, providers: { [name]: provider } };
     const probe = await probeModel(createLLM({ llm, ui: settings.config.ui }, logger), model);
     if (probe.ok) return undefined;
     if (!trusted) throw new Error(probe.timedOut ? t('web.modelTestTimeout') : probe.message);

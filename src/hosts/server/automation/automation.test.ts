@@ -129,6 +129,17 @@ describe('a hook', () => {
     expect(manual).toMatchObject({ ok: false, summary: t('hooks.err.sessionGone', { sid: 'sess_gone' }) });
   });
 
+  test('that the agent tries out on its own session follows the turn, instead of being waited for in it', async () => {
+    const host = await startServer({ config: { security: { approval: 'auto' } } });
+    const action = { type: 'prompt', prompt: 'Check your work', inSession: true };
+    const { id } = hookStoreForPaths(host.paths).upsert({ name: 'Check', event: 'turn.end', enabled: false, action });
+    host.model.say(call('hooks', { action: 'run', id, sid: 'current' }), 'Tried', 'Checked');
+    const { socket, chat } = await host.openSession();
+
+    expect((await chat('Try the hook')).text).toBe('Tried');
+    expect(await socket.next('notify')).toMatchObject({ body: 'Checked' });
+  });
+
   test('runs its command in the sandbox, with the event on standard input', async (context) => {
     needs(context, 'bwrap');
     vi.stubEnv('OSTREL_SANDBOX', 'bwrap');

@@ -85,7 +85,7 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
       promptInSession: runHookWake,
       notify(_hook, _event, { sid }, { title, body }) {
         announce(title, notifyBody(body), { ok: true, sid: asText(sid) });
-        lifetime.background(() => getChannels()?.push(title, notifyBody(body)));
+        lifetime.background(() => getChannels().push(title, notifyBody(body)));
       },
     },
   });

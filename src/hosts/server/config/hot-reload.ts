@@ -9,7 +9,7 @@ const CONFIG_POLL_MS = 2000;
 
 /** What is too slow to follow each single change of the configuration. */
 export interface ReloadFollowers {
-  reloadKnowledge?: (config: Config) => void;
+  reloadKnowledge: (config: Config) => void;
   /** Called at every flush; settles when the servers have connected. */
   reloadMcp: (config: Config) => Promise<unknown>;
   reloadPlugins: () => Promise<unknown>;
@@ -25,7 +25,7 @@ export function createHotReload({ settings, lifetime, logger }: Core, followers:
 
   async function runHotReload(due: (flag: keyof ReloadPlan) => boolean): Promise<void> {
     if (lifetime.closeRequested) return;
-    if (due('knowledge')) followers.reloadKnowledge?.(settings.config);
+    if (due('knowledge')) followers.reloadKnowledge(settings.config);
     const mcpReady = followers.reloadMcp(settings.config);
     if (due('plugins') || due('account') || settings.signedOut) {
       await followers.reloadPlugins().catch((error: unknown) => {

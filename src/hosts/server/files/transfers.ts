@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { lstatSync } from 'node:fs';
-import { cp, mkdir, rename, rm } from 'node:fs/promises';
+import { type CopyOptions, lstatSync, mkdirSync, renameSync } from 'node:fs';
+import { cp, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { hasErrorCode } from '../../../common/errors.ts';
 import { canonicalizePath, isInside, overlaps } from '../../../platform/security/canonical-path.ts';
@@ -40,49 +40,68 @@ export function isPathSelfOrDescendant(src: string, dest: string): boolean {
 
 /** Fails with the code "SUBTREE" or "EXISTS", or as the file system does. */
 export async function moveFsEntry(src: string, dest: string, { overwrite = false } = {}): Promise<void> {
-  let copied = false;
-  await transfer(src, dest, overwrite, async () => {
-    try {
-      await rename(src, dest);
-    } catch (error) {
-      if (!hasErrorCode(error, 'EXDEV', 'ENOTSUP')) throw error;
-      await cp(src, dest, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
-      copied = true;
-    }
-  });
-  if (copied) await removeFsEntry(src);
+  prepareTransfer(src, dest, overwrite);
+  try {
+    await putInPlace(src, dest, overwrite);
+  } catch (error) {
+    if (!hasErrorCode(error, 'EXDEV', 'ENOTSUP')) throw error;
+    await copyInPlace(src, dest, overwrite, { verbatimSymlinks: true, preserveTimestamps: true });
+    await removeFsEntry(src);
+  }
 }
 
 /** Like a move, but what may not be read is left out. Links are copied as links. */
-export function copyFsEntry(
+export async function copyFsEntry(
   src: string,
   dest: string,
   { overwrite = false, denyRoots }: { overwrite?: boolean; denyRoots: DenyReadTable },
 ): Promise<void> {
-  const filter = (path: string) => !pathDenied(path, { roots: denyRoots });
-  return transfer(src, dest, overwrite, () => cp(src, dest, { recursive: true, filter }));
+  prepareTransfer(src, dest, overwrite);
+  await copyInPlace(src, dest, overwrite, {
+    filter: (path) => !pathDenied(path, { roots: denyRoots }),
+    // The links within a folder should lead to the copy; a link that is copied alone keeps its target.
+    verbatimSymlinks: !lstatSync(src).isSymbolicLink(),
+  });
 }
 
-/** What is overwritten is only set aside until `place` has succeeded, so that a failure loses nothing. */
-async function transfer(src: string, dest: string, overwrite: boolean, place: () => Promise<void>): Promise<void> {
+/** Refuses what cannot be done, and else makes the destination's folder. */
+function prepareTransfer(src: string, dest: string, overwrite: boolean): void {
   if (isPathSelfOrDescendant(src, dest)) throw refusal('SUBTREE');
   const replaces = isTaken(dest);
   if (replaces && !overwrite) throw refusal('EXISTS');
   if (isInside(src, dest) || overlaps(entryPath(src), entryPath(dest)) || (replaces && leadsInto(src, dest))) {
     throw refusal('SUBTREE');
   }
+  mkdirSync(dirname(dest), { recursive: true });
+}
 
-  await mkdir(dirname(dest), { recursive: true });
-  const aside = siblingDraft(dest);
-  if (replaces) await rename(dest, aside);
+/** The copy takes its name only when it is complete. */
+async function copyInPlace(src: string, dest: string, overwrite: boolean, options: CopyOptions): Promise<void> {
+  const draft = siblingDraft(dest);
   try {
-    await place();
+    await cp(src, draft, { recursive: true, ...options });
+    await putInPlace(draft, dest, overwrite);
+  } finally {
+    await removeFsEntry(draft);
+  }
+}
+
+/**
+ * Nothing is awaited between the look at `dest` and the renames, so that no other request can come in between. What is
+ * overwritten is only set aside until the new entry stands.
+ */
+async function putInPlace(entry: string, dest: string, overwrite: boolean): Promise<void> {
+  if (!isTaken(dest)) return renameSync(entry, dest);
+  if (!overwrite) throw refusal('EXISTS');
+  const aside = siblingDraft(dest);
+  renameSync(dest, aside);
+  try {
+    renameSync(entry, dest);
   } catch (error) {
-    await removeFsEntry(dest);
-    if (replaces) await rename(aside, dest);
+    renameSync(aside, dest);
     throw error;
   }
-  if (replaces) await removeFsEntry(aside);
+  await removeFsEntry(aside);
 }
 
 /** Where the entry itself lies: the links among its folders are resolved, its own is not. */

@@ -27,6 +27,19 @@ test('a listed tool runs at once, and control of the computer never does', async
   expect(socket.all('app_perm')).toEqual([]);
 });
 
+test('a tool streams to the app that asks for it, ahead of the result', async () => {
+  const config = { llm: { providers: { test: { models: ['model'] } } } };
+  const socket = await (await startServer({ config, aside: { text: ['Good ', 'day'] } })).connect();
+  const args = { action: 'ask', model: 'test/model', prompt: 'Greet me' };
+  const invoke = (stream: boolean) => socket.ask('invoke', { name: 'llm', args, stream }, 'invoke_result');
+  expect(await invoke(false)).toMatchObject({ ok: true });
+  const { reqId } = await invoke(true);
+  expect(socket.all('invoke_delta')).toMatchObject([
+    { reqId, kind: 'text', text: 'Good ' },
+    { reqId, kind: 'text', text: 'day' },
+  ]);
+});
+
 test('any other tool is put to the user, and only the shell that was asked can answer', async () => {
   const { connect, paths } = await startServer({ config: { web: { appTools: ['read_*'] } } });
   const [socket, other] = [await connect(), await connect()];

@@ -3,7 +3,7 @@ import { isSessionLocked, readSessionLock } from '../../../agent/sessions/lock.t
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Connection } from '../bus/bus.ts';
-import type { OpHandlers, OpRequest } from '../bus/dispatch.ts';
+import { type OpHandlers, type OpRequest, Refusal } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
 import { lockSummary } from '../sessions/listing.ts';
 import { sessionQuery } from '../sessions/query.ts';
@@ -56,6 +56,7 @@ export function sessionOps({ paths, bus, settings, logger }: Core, { slots, view
       bus.reply(conn, msg, { e: 'session_page', ...sessionQuery(listing.allRows(), msg) }),
 
     [WS_OPS.sessionDelete](conn, msg) {
+      if (!msg.sid) throw new Refusal(settings.t('web.sessionNotFound'));
       slots.purgeSlot(msg.sid);
       bus.reply(conn, msg, { e: 'session_deleted', sid: msg.sid });
       listing.scheduleSessionsBroadcast();

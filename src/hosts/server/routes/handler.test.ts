@@ -57,7 +57,7 @@ test('apps keep one JSON value under each key', async () => {
   await call('DELETE', 'notes/prefs');
   expect(await call('GET', 'notes/prefs')).toEqual([200, null]);
 
-  for (const path of ['.notes/prefs', 'notes/..%2Fx', `notes/${'k'.repeat(65)}`, 'notes']) {
+  for (const path of ['.notes/prefs', 'notes/..%2Fx', '%zz/prefs', `notes/${'k'.repeat(65)}`, 'notes']) {
     expect(await call('PUT', path, '1')).toEqual([400, { error: 'invalid app/key' }]);
   }
   writeTree(paths.web, { 'appdata/notes/torn.json': '{', 'appdata/blocked': 'a file' });

@@ -1,3 +1,4 @@
+import { unescape } from 'node:querystring';
 import { readSecurityEvents } from '../../../platform/foundation/log/security-reader.ts';
 import type { Account } from '../account/account.ts';
 import type { AppRegistry } from '../apps/registry.ts';
@@ -34,15 +35,14 @@ export function createRestRoutes(core: Core, { state, account, apps, packages, h
     const { req, res, url } = exchange;
     const [resource, first = '', second = ''] = url.pathname.split('/').slice(2);
     if (resource === 'files') return handleFiles(exchange);
-    if (resource === 'appdata')
-      return handleAppData(core, exchange, decodeURIComponent(first), decodeURIComponent(second));
+    if (resource === 'appdata') return handleAppData(core, exchange, unescape(first), unescape(second));
     if (resource === 'security' && first === 'events') return sendJson(res, 200, securityEvents(exchange));
 
     if (req.method === 'GET' && resource === 'state') return sendJson(res, 200, await freshState());
     if (req.method === 'GET' && resource === 'apps') {
       if (!first && !second) return sendJson(res, 200, { apps: apps.refreshApps() });
-      if (second === 'code') return packages.serveCode(exchange, decodeURIComponent(first));
-      if (second === 'logo') return packages.serveLogo(exchange, decodeURIComponent(first));
+      if (second === 'code') return packages.serveCode(exchange, unescape(first));
+      if (second === 'logo') return packages.serveLogo(exchange, unescape(first));
     }
     throw notFound();
   };

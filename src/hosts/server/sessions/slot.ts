@@ -100,6 +100,8 @@ export function hasRunningChild({ harness }: SessionSlot): boolean {
 
 /** Ends the running turn, also one that waits for a sub-agent or for an answer. The turn then frees the slot itself. */
 export function interruptSlot({ harness, abort, bridge }: SessionSlot): void {
+  // Waiting for them keeps the news of their end from waking the agent that has just been stopped.
+  void harness.supervisor.awaitChildren();
   harness.supervisor.dispose();
   abort?.abort();
   bridge?.dispose();

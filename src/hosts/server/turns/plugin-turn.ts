@@ -55,10 +55,12 @@ export function createPluginTurns(
         clarify: (question) => askInChat(request, question),
         onAssistant(message) {
           relay.onAssistant(message);
-          if (!(peer && message.content.trim() && message.toolCalls?.length))
-            return void (text = message.content || text);
-          pushedText = true;
-          push({ text: message.content });
+          if (peer && message.content.trim() && message.toolCalls?.length) {
+            pushedText = true;
+            push({ text: message.content });
+          } else {
+            text = message.content || text;
+          }
         },
         onToolResult(call, message) {
           relay.onToolResult(call, message);

@@ -82,6 +82,21 @@ test('a sub-agent that nobody waited for wakes its parent, and is listed as busy
   expect(await socket.next('notify')).toMatchObject({ body: 'There are three', source: 'subagent' });
 });
 
+test('a sub-agent that an interrupt has killed does not set the agent going again', async () => {
+  const [parent, child] = [heldAnswer('Never'), heldAnswer('Never')];
+  const either: Step = (request) =>
+    (JSON.stringify(request.messages.at(-1)).includes('Count them') ? child : parent).step();
+  const steps = [call('subagent', { action: 'fork', task: 'Count them' }), either, either, 'Carrying on'];
+  const { socket, sid, chat } = await (await startServer({ steps, config: AUTO })).openSession();
+  const done = chat('Delegate');
+  await Promise.all([parent.asked, child.asked]);
+
+  socket.send('interrupt', { sid });
+  await Promise.all([done, socket.next('subagent', ({ phase }) => phase === 'killed')]);
+  await socket.sync();
+  expect(socket.all('turn_start')).toHaveLength(1);
+});
+
 test('queued chats go before wake-ups, of which the newest eight are kept and run well apart', async () => {
   const held = heldAnswer('First');
   const host = await startServer({ steps: [held.step, 'Second', 'Woken'] });

@@ -70,11 +70,11 @@ export function createWakes(
 
     deferred.get(slot)?.();
     const wait = slot.lastWakeAt + WAKE_MIN_INTERVAL_MS - Date.now();
-    if (wait > 0)
-      return void deferred.set(
-        slot,
-        lifetime.after(wait, () => drainWakes(slot)),
-      );
+    if (wait > 0) {
+      const cancel = lifetime.after(wait, () => drainWakes(slot));
+      deferred.set(slot, cancel);
+      return;
+    }
 
     slot.pendingWakes.shift();
     slot.lastWakeAt = Date.now();

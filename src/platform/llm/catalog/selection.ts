@@ -15,7 +15,7 @@ export function selectableChatModels(
     const ids = providerChatIds(cached.filter(Boolean), catalog?.providers[name]);
     return ids.map((id) => (id.startsWith(prefix) ? id : prefix + id));
   });
-  const models = asTexts([currentModel, llm.defaultModel, ...(llm.fallback ?? []), ...offered]);
+  const models = asTexts([currentModel, llm.defaultModel, ...asTexts(llm.fallback), ...offered]);
   return [...new Set(models.map((model) => model.trim()).filter(Boolean))];
 }
 

@@ -94,6 +94,8 @@ export default {
   'hooks.enabled': 'Enabled hook {id} "{name}".',
   'hooks.disabled': 'Disabled hook {id} "{name}".',
   'hooks.runDone': 'Hook {id} "{name}" has run. {summary}',
+  'hooks.runQueued':
+    'Hook {id} "{name}" will continue this session once you have ended this turn. Do not run it again.',
   'hooks.runFailed': 'Hook {id} "{name}" failed. {summary}',
   'hooks.eventsHeader': 'Events that a hook can fire on:',
   'hooks.eventRow': '- {event} · actions: {actions} · payload: {payload}',

@@ -91,6 +91,7 @@ export default {
   'hooks.enabled': '已启用钩子 {id}“{name}”。',
   'hooks.disabled': '已停用钩子 {id}“{name}”。',
   'hooks.runDone': '钩子 {id}“{name}”已执行。{summary}',
+  'hooks.runQueued': '钩子 {id}“{name}”将在本轮结束后接着本会话执行，不要重复运行。',
   'hooks.runFailed': '钩子 {id}“{name}”执行失败。{summary}',
   'hooks.eventsHeader': '可用于钩子的事件：',
   'hooks.eventRow': '- {event} · 动作：{actions} · 数据：{payload}',
