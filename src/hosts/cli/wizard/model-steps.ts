@@ -4,6 +4,7 @@ import { preview } from '../../../common/shorten.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import type { ProviderPreset } from '../../../platform/foundation/gateway-preset.ts';
 import { NullLogger } from '../../../platform/foundation/log/logger.ts';
+import type { Paths } from '../../../platform/foundation/paths.ts';
 import { createLLM } from '../../../platform/llm/client.ts';
 import { resolveApiKey } from '../../../platform/llm/http.ts';
 import { chosen, numbered } from '../text/rows.ts';
@@ -26,6 +27,8 @@ interface Trial {
   name: string;
   provider: Provider;
   model: string;
+  /** A stored catalogue may name the protocol that the model needs. */
+  paths: Pick<Paths, 'cache'>;
 }
 
 const withKeyResolved = (provider: Provider): Provider => ({ ...provider, apiKey: resolveApiKey(provider.apiKey) });
@@ -81,13 +84,14 @@ export async function proveSetup(trial: Trial, dialogue: Dialogue): Promise<Prov
   return apiKey ? proveSetup({ ...trial, provider: { ...provider, apiKey } }, dialogue) : provider;
 }
 
-async function testProviderChat({ name, provider, model }: Trial, { t, signal }: Dialogue): Promise<string> {
+async function testProviderChat({ name, provider, model, paths }: Trial, { t, signal }: Dialogue): Promise<string> {
   const resolved = withKeyResolved(provider);
   if (!resolved.apiKey)
     throw new Error(t('index.onboarding.envMissing', { name: provider.apiKey.replace(/^env:/, '') }));
   const llm = createLLM(
     { llm: { defaultModel: `${name}/${model}`, providers: { [name]: resolved }, fallback: [] } },
     new NullLogger(),
+    { paths },
   );
   const { text } = await llm.gather({ messages: [userMessage(t('index.onboarding.greeting'))], signal });
   return text;

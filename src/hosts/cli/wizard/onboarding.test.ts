@@ -7,11 +7,11 @@ import { answerOrAbort } from '../line-queue.ts';
 import { runOnboarding } from './onboarding.ts';
 
 async function wizard(answers: string[], models: string[], config = {}) {
-  const { configFile } = tempHome(config);
+  const { configFile, dir } = tempHome(config);
   const opened: string[] = [];
   let printed = '';
   const result = await runOnboarding({
-    paths: { config: configFile },
+    paths: { config: configFile, cache: dir },
     i18n: createI18n('en'),
     fetchModels: async () => models,
     openBrowser: async (url) => opened.push(url) > 0,

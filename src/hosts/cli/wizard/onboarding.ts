@@ -13,7 +13,7 @@ import { askApiKey, chooseBaseURL, chooseProvider, type OpenBrowser } from './pr
 import { openQuestions, type Questions } from './questions.ts';
 
 interface OnboardingOptions {
-  paths: Pick<Paths, 'config'>;
+  paths: Pick<Paths, 'config' | 'cache'>;
   /** Used only until a language has been chosen. */
   i18n: I18n;
   questions?: Questions;
@@ -41,7 +41,7 @@ export async function runOnboarding({
     const language = await chooseLanguage(dialogue);
     saveUiLanguage(paths.config, language);
     dialogue.t = createI18n(language).t;
-    return { saved: true, model: await setUpProvider(paths.config, dialogue, fetchModels, openBrowser) };
+    return { saved: true, model: await setUpProvider(paths, dialogue, fetchModels, openBrowser) };
   } catch (error) {
     if (!isAbortError(error)) throw error;
     dialogue.say('', c.yellow(dialogue.t('index.onboarding.cancelled')));
@@ -57,27 +57,27 @@ async function chooseLanguage({ ask, say }: Dialogue): Promise<Language> {
 }
 
 async function setUpProvider(
-  configFile: string,
+  paths: OnboardingOptions['paths'],
   dialogue: Dialogue,
   fetchModels: FetchModels,
   openBrowser: OpenBrowser,
 ): Promise<string> {
   const { t, say, signal } = dialogue;
   say('', c.bold(c.cyan(t('index.onboarding.title'))), c.gray(t('index.onboarding.intro')), '');
-  say(t('index.onboarding.steps', { file: configFile }), '');
+  say(t('index.onboarding.steps', { file: paths.config }), '');
 
   const preset = await chooseProvider(dialogue);
   const baseURL = await chooseBaseURL(preset, dialogue, openBrowser);
   const typed = { type: preset.type, baseURL, apiKey: await askApiKey(dialogue) };
   let models = preset.fetchModels ? await listModels(typed, dialogue, fetchModels) : [];
   const model = await chooseModel(preset, models, dialogue);
-  const provider = await proveSetup({ name: preset.key, provider: typed, model }, dialogue);
+  const provider = await proveSetup({ name: preset.key, provider: typed, model, paths }, dialogue);
   // The settings page and the model picker start from this list.
   if (models.length === 0) models = await listModels(provider, dialogue, fetchModels);
 
   signal.throwIfAborted();
   const defaultModel = `${preset.key}/${model}`;
-  const file = updateConfig(configFile, (content) => {
+  const file = updateConfig(paths.config, (content) => {
     objectAt(content, 'llm', 'providers')[preset.key] = { ...provider, ...(models.length > 0 && { models }) };
     objectAt(content, 'llm').defaultModel = defaultModel;
   });
