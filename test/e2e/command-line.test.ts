@@ -6,7 +6,7 @@ import manifest from '../../package.json' with { type: 'json' };
 import { tempDir, tempHome, writeTree } from '../support/home.ts';
 import { sendJson, serve } from '../support/loopback.ts';
 import { call, scriptedModel, type Step } from '../support/model.ts';
-import { LAUNCHER, runProgram } from '../support/program.ts';
+import { LAUNCHER, runProgram, startProgram } from '../support/program.ts';
 
 async function configured(steps: Step[] = [], { extra = {}, aside }: { extra?: object; aside?: Step } = {}) {
   const model = await scriptedModel(steps, { aside });
@@ -29,6 +29,7 @@ test.each([
 ])('without a model, %j ends with %i', async (args, status, printed) => {
   const servers = {
     files: { command: 'npx', args: ['files', '--ro'] },
+    mistyped: null,
     far: { url: 'http://127.0.0.1/sse', enabled: false },
   };
   const home = tempHome({ ui: { language: 'en' }, mcp: { servers } });
@@ -71,6 +72,12 @@ test('the end of the input refuses an approval and cancels a question', async ()
   const { chat, workspace } = await configured([call('exec', { command: 'touch made' }), question, 'Never mind.']);
   expect((await chat(['go'])).stdout).toMatch(/✗ [^]*were skipped[^]*▸ Never mind\./);
   expect(existsSync(join(workspace, 'made'))).toBe(false);
+});
+
+test('the progress of a sub-agent is shown', async () => {
+  const delegate = call('subagent', { action: 'run', tasks: [{ name: 'scout', task: 'Look around' }] });
+  const { chat } = await configured([delegate, 'Found it.', 'Done.']);
+  expect((await chat(['go', 'y'])).stdout).toMatch(/⤷ 🤖 scout ▶[^]*⤷ 🤖 scout ✓ · Found it\.[^]*▸ Done\./);
 });
 
 test('slash commands change the model, the access, the session and the language', async () => {
@@ -119,6 +126,18 @@ test('resume finds the conversation after a tool run, and fails on an unknown id
   expect((await chat([], ['resume', `sessions/${id}.jsonl`])).stdout).toContain('› remember this');
   expect((await chat([])).stdout).not.toContain('remember this');
   expect((await chat([], ['resume', 'sess_nope'])).status).toBe(1);
+});
+
+test.skipIf(process.platform === 'win32')('resume finds the conversation after a crash', async () => {
+  const { chat, home } = await configured(['Old.', 'Noted.'], { extra: { session: { restore: 'none' } } });
+  await chat(['an older session']);
+  const trap = encodeURIComponent("process.on('SIGUSR2', () => { throw new Error('crash'); })");
+  const program = startProgram(home, [], { NODE_OPTIONS: `--import=data:text/javascript,${trap}` });
+  program.child.stdin.write('remember this\n');
+  await program.printed(/Noted\.\n\n/);
+  program.child.kill('SIGUSR2');
+  expect((await program.ended).status).toBe(1);
+  expect((await chat([], ['resume'])).stdout).toContain('› remember this');
 });
 
 test('the tool runner serves scripts', async () => {

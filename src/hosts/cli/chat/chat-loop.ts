@@ -1,4 +1,5 @@
 import { constants } from 'node:os';
+import { saveLatestSessionId } from '../../../agent/sessions/state-file.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
@@ -68,6 +69,7 @@ export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: {
     terminal.close();
     harness.dispose();
     harness.session.releaseLock();
+    saveLatestSessionId(harness.paths, harness.session.id, harness.workspaceRoot);
   }
 
   async function leave(status: number, farewell = ''): Promise<void> {

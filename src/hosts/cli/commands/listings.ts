@@ -2,6 +2,7 @@ import { listSessionSummaries } from '../../../agent/sessions/listing.ts';
 import { resolveSkillDirs } from '../../../agent/skills/dirs.ts';
 import { loadSkills } from '../../../agent/skills/loader.ts';
 import type { Config } from '../../../common/config.ts';
+import { asTexts, isRecord } from '../../../common/json.ts';
 import { resolveMcpTransport } from '../../../platform/foundation/config/mcp-transport.ts';
 import type { I18n } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Paths } from '../../../platform/foundation/paths.ts';
@@ -30,10 +31,12 @@ export function printSkills({ config, paths, logger, i18n }: Run): void {
 
 /** As configured: nothing is started or connected. */
 export function printMcpServers(config: Config, { t }: I18n): void {
-  const rows = Object.entries(config.mcp.servers ?? {}).map(([name, server]) => {
-    const { url, command, args = [], enabled } = server;
+  // An entry that is no object is for `doctor` to report.
+  const servers = Object.entries(config.mcp.servers ?? {}).filter(([, server]) => isRecord(server));
+  const rows = servers.map(([name, server]) => {
+    const { url, command, args, enabled } = server;
     const transport = resolveMcpTransport(server);
-    const target = transport === 'http' || transport === 'sse' ? url : [command, ...args].join(' ');
+    const target = transport === 'http' || transport === 'sse' ? url : [command, ...asTexts(args)].join(' ');
     return `- ${name} [${transport}] ${t(enabled === false ? 'mcp.cliDisabled' : 'mcp.cliEnabled')}: ${target ?? ''}`;
   });
   printList(rows, t('mcp.none'));

@@ -1,5 +1,6 @@
-import { cursorAdvance, stripAnsi, terminalSize } from '../text/width.ts';
+import { stripAnsi, terminalSize } from '../text/width.ts';
 import type { InputLine } from './input-line.ts';
+import { OpenLine } from './open-line.ts';
 
 const CLEAR_ROW = '\r\x1b[K';
 const ERASE_BLOCK = '\r\x1b[J';
@@ -28,8 +29,7 @@ export class Screen {
   readonly #content: BlockContent;
   /** What the block shows, while it is on the screen. The cursor is then on its input line. */
   #drawn: { input: InputLine; status: string } | null = null;
-  /** The output since the last line feed, and the column where it ends at the width `cols`. */
-  #partial = { text: '', col: 1, cols: 0 };
+  #partial = new OpenLine(0);
   #recentOutput = '';
 
   constructor(output: ScreenOutput, content: BlockContent) {
@@ -46,11 +46,11 @@ export class Screen {
     // The status is kept as it is: working it out for every delta of a stream would cost more than the stream.
     const status = this.#drawn?.status;
     const erase = this.#erase();
-    const col = this.#partialColumn();
+    if (this.#partial.cols !== this.#cols) this.#partial = this.#partial.atWidth(this.#cols);
     // After a full row the cursor is on the next one already, just as a line feed would leave it.
-    const rowIsFull = col > this.#cols;
+    const rowIsFull = this.#partial.fillsRow;
     if (rowIsFull) this.#forgetPartial();
-    const resume = col > 1 && !rowIsFull ? UP + toColumn(col) : '';
+    const resume = this.#partial.isEmpty ? '' : UP + this.#partial.toEnd;
     const shown = rowIsFull && stripAnsi(text).startsWith('\n') ? text.replace('\n', '') : text;
     this.#print(erase + resume, shown, status);
   }
@@ -108,10 +108,8 @@ export class Screen {
   #print(moves: string, text: string, status?: string): void {
     const lastBreak = text.lastIndexOf('\n');
     if (lastBreak >= 0) this.#forgetPartial();
-    const tail = text.slice(lastBreak + 1);
-    this.#partial.col = cursorAdvance(tail, this.#cols, this.#partialColumn()).col;
-    this.#partial.text += tail;
-    this.#output.write(moves + text + (this.#partial.col > 1 ? '\n' : '') + this.#draw(status));
+    const shown = text.slice(0, lastBreak + 1) + this.#partial.append(text.slice(lastBreak + 1));
+    this.#output.write(moves + shown + (this.#partial.isEmpty ? '' : '\n') + this.#draw(status));
   }
 
   #draw(status = this.#content.statusLine()): string {
@@ -126,16 +124,8 @@ export class Screen {
     return sequence;
   }
 
-  /** The unfinished line is measured from its start only when the width has changed. */
-  #partialColumn(): number {
-    const cols = this.#cols;
-    const { text } = this.#partial;
-    if (this.#partial.cols !== cols) this.#partial = { text, cols, col: cursorAdvance(text, cols).col };
-    return this.#partial.col;
-  }
-
   #forgetPartial(): void {
-    this.#partial = { text: '', col: 1, cols: this.#cols };
+    this.#partial = new OpenLine(this.#cols);
   }
 
   #recentOutputLimit(): number {

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { emulator } from '../../../../test/support/terminal.ts';
 import { createCompleter } from '../chat/completer.ts';
+import { stripAnsi } from '../text/width.ts';
 import { TerminalUI } from './terminal-ui.ts';
 
 const COLS = 20;
@@ -71,6 +72,17 @@ test('output in pieces looks as it would written at once', async () => {
       plain.terminal.write(`${pieces.join('')}end`.replaceAll('\n', '\r\n'));
       await plain.settled();
       expect(await screen()).toEqual([...plain.lines(), '›', 'status']);
+    }),
+  );
+});
+
+test('nothing is overwritten or torn apart where the terminal measures emoji and marks in its own way', async () => {
+  const unit = fc.constantFrom('a', 'bcdef', '中', '⚠️', '👨‍👩‍👧', '🆗', '🇳🇴', 'ที่', '\x1b[31mred\x1b[0m');
+  await fc.assert(
+    fc.asyncProperty(fc.array(fc.string({ unit, minLength: 1, maxLength: 4 }), { maxLength: 20 }), async (pieces) => {
+      const { editor, screen } = setUp();
+      for (const text of pieces) editor.write(text);
+      expect((await screen()).join('')).toBe(`${stripAnsi(pieces.join(''))}›status`);
     }),
   );
 });

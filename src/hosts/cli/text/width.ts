@@ -15,9 +15,9 @@ const DOUBLE_WIDTH: readonly Range[] = [
   [0xfe10, 0xfe19], [0xfe30, 0xfe6f], [0xff00, 0xff60], [0xffe0, 0xffe6], [0x1f300, 0x1faff], [0x20000, 0x3fffd],
 ];
 
-/** Symbols such as ✅ and ⚡, which stand among the narrow ones but are drawn as pictures. */
+/** Symbols such as ✅ and 🆗, which stand among the narrow ones but are drawn as pictures. A flag is two narrow ones. */
 const isWideSymbol = (code: number) =>
-  code >= 0x2300 && code <= 0x2bff && /\p{Emoji_Presentation}/u.test(String.fromCodePoint(code));
+  /(?!\p{Regional_Indicator})\p{Emoji_Presentation}/u.test(String.fromCodePoint(code));
 
 export function stripAnsi(text: string): string {
   return text.replace(ANSI_RE, '');
