@@ -144,7 +144,7 @@ export function createLiveStreams({ maxStreams = 4, maxBuffer = 16 * 1024 * 1024
 
   return {
     maxStreams,
-    start: (spec: StreamOwner & Pick<Command, 'args'>) => startProcess({ ...spec, command: 'ffmpeg' }),
+    start: (spec: StreamOwner & Pick<Command, 'args' | 'cwd'>) => startProcess({ ...spec, command: 'ffmpeg' }),
     startProcess,
     startPoll,
     startScreencapture: (spec: StreamOwner & ScreenCapture) => startPoll({ ...spec, ...screencapturePolling(spec) }),

@@ -74,6 +74,7 @@ test('ffmpeg streams a clip of the workspace frame by frame, and leaves no proce
 
 test.each([
   [{ source: 'cmd', input: 'sudo ls' }, /forbids/],
+  [{ source: 'cmd', input: `'su'"do" ls` }, /forbids/],
   [{ input: '~/.ssh/id_rsa' }, /cannot be shown/],
   [{ input: 'concat:a.avi|file:~/.ssh/id_rsa' }, /cannot be shown/],
   [{ input: 'movie=~/.ssh/id_rsa', format: 'lavfi' }, /cannot be shown/],
@@ -86,6 +87,33 @@ test.each([
   writeTree(home, { '.ssh/id_rsa': 'secret' });
   expect(await start(args)).toMatchObject({ isError: true, content: expect.stringMatching(text) });
   expect(streams.list()).toEqual([]);
+});
+
+test("a denied file is reached neither through a wrapping protocol nor from the host's directory", async (context) => {
+  needs(context, 'ffmpeg');
+  const { home, start, stopped, frames } = liveBench();
+  const secret = join(home, '.aws', 'secret.avi');
+  writeTree(home, { '.aws/secret.avi': '' });
+  execFileSync('ffmpeg', ['-y', '-v', 'error', '-f', 'lavfi', '-i', 'testsrc=d=1:s=64x48', secret]);
+  const before = process.cwd();
+  process.chdir(join(home, '.aws'));
+  whenDone(() => process.chdir(before));
+
+  expect(await start({ input: `concat://${secret}` })).toMatchObject({ isError: true });
+  expect(await start({ source: 'cmd', input: 'cat ./secret.avi' })).toMatchObject({ isError: true });
+  await start({ input: 'secret.avi' });
+  expect([await stopped, frames()]).toMatchObject([{ reason: 'exit' }, []]);
+});
+
+test('a stream stops even when a daemon holds its output open', async () => {
+  const { start, streams, stopped, frames } = liveBench();
+  // The daemon writes until nobody reads any more.
+  const daemon = `setInterval(() => process.stdout.write(Buffer.from([255, 216, 255, 217])), 50)`;
+  const spawning = `require('child_process').spawn(process.execPath, ['-e', '${daemon}'], { detached: true, stdio: 'inherit' })`;
+  await start({ source: 'cmd', input: script(spawning), stream: true });
+  await expect.poll(() => frames().length, { timeout: 20_000 }).toBeGreaterThan(0);
+  streams.stopAll();
+  expect(await stopped).toMatchObject({ reason: 'stopped' });
 });
 
 test.each([

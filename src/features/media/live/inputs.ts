@@ -1,5 +1,8 @@
 // The forms that the `input` of a stream takes.
 
+/** By name, because "cache:///x" and "concat:///x" look like addresses too, and open a local file. */
+const NETWORK_ADDRESS = /^(?:https?|rtsps?|rtmp[a-z]*|s?rtp|srt|rist|udp|tcp|tls|mms[ht]|s?ftp):\/\//i;
+
 /** "screen" or "screen:N", counted from 0. */
 export function parseScreenTarget(input: string): { index: number } | null {
   const match = /^screen(?::(\d+))?$/i.exec(input);
@@ -28,7 +31,7 @@ export function sanitizeScale(scale = ''): string {
  * prefixes ("file:", "cache:", "concat:a|b") or a filter's option ("movie=").
  */
 export function localPathsIn(input: string): string[] {
-  if (/^(?!file:)[a-z][\w+.-]*:\/\//i.test(input) && !input.includes('|')) return [];
+  if (NETWORK_ADDRESS.test(input) && !input.includes('|')) return [];
   const unwrapped = input.split('|').map((part) => part.replace(/^(?:[a-z]{2,}(?:,[^:]*)?:)+/i, ''));
   return [...new Set([input, ...unwrapped, ...input.split(/[|:=,;'"[\]]/)])].filter(Boolean);
 }

@@ -18,12 +18,14 @@ export type LiveSandbox = Pick<SandboxRequest, 'workspace' | 'cwd' | 'writeRoots
 export interface Command {
   command: string;
   args: readonly string[];
+  /** Where it runs when it is not confined; by default where the host does. */
+  cwd?: string;
   /** Confines it, with the network off, where the platform can. */
   sandbox?: LiveSandbox;
 }
 
 /** Starts a program without a shell, in a process group of its own. Its error output is drained, and the end of it kept. */
-export function launch({ command, args, sandbox }: Command) {
+export function launch({ command, args, cwd, sandbox }: Command) {
   const wrapper =
     sandbox &&
     prepareSandboxedSpawn({
@@ -38,7 +40,7 @@ export function launch({ command, args, sandbox }: Command) {
   const detached = process.platform !== 'win32';
   try {
     const child = spawn(file, rest, {
-      cwd: wrapper?.cwd,
+      cwd: wrapper?.cwd ?? cwd,
       env: wrapper?.env,
       detached,
       stdio: ['ignore', 'pipe', 'pipe'],
@@ -54,7 +56,11 @@ export function launch({ command, args, sandbox }: Command) {
     return {
       child,
       errorText: (max: number) => errors.slice(-max).trim(),
-      kill: (signal: NodeJS.Signals) => killTree(child, detached, signal),
+      kill(this: void, signal: NodeJS.Signals): void {
+        killTree(child, detached, signal);
+        // A daemon that left the group would hold the pipes, and so one of the few places for a stream, for ever.
+        if (signal === 'SIGKILL') for (const pipe of [child.stdout, child.stderr]) pipe.destroy();
+      },
     };
   } catch (error) {
     wrapper?.dispose();

@@ -47,13 +47,10 @@ const STARTERS: Record<NonNullable<LiveArgs['source']>, Starter> = {
       .map((path) => security.checkPath(path))
       .find((check) => !check.ok);
     if (refused) return t('liveTool.fileBad', { reason: refused.reason });
-    // ffmpeg runs in the host's directory, where a relative path would name another file than the one checked.
+    // Only we expand a leading "~".
     const { abs } = security.checkPath(input);
-    return startFfmpeg(
-      { ...request, input: existsSync(abs) ? abs : input, owner: ownerWith(request, { scale }) },
-      ctx,
-      host,
-    );
+    const owner = ownerWith(request, { scale });
+    return startFfmpeg({ ...request, input: existsSync(abs) ? abs : input, owner }, ctx, host);
   },
 
   file(request, ctx, host) {
@@ -72,8 +69,9 @@ const STARTERS: Record<NonNullable<LiveArgs['source']>, Starter> = {
     const { input, stream } = request;
     const [command, ...args] = splitArgv(input);
     if (!command) return ctx.t('liveTool.cmdBad');
-    const { decision, rule } = ctx.security.explainCommand(input);
-    if (decision === 'deny') {
+    const denial = denialOf([input, [command, ...args].join(' ')], ctx);
+    if (denial) {
+      const { rule } = denial;
       recordSecurityEvent(ctx, { kind: 'command', action: 'live', resource: input, rule, result: 'deny' });
       return ctx.t('liveTool.cmdDenied', { rule });
     }
@@ -131,10 +129,20 @@ function poll(
   return streams.startPoll({ ...owner, fps, command, fetchFrame });
 }
 
-async function startFfmpeg(request: Request, { t }: ToolContext, { streams }: LiveHost): Promise<StartResult | string> {
-  return (await defaultFfmpegProbe())
-    ? streams.start({ ...request.owner, args: buildArgs(request) })
-    : t('liveTool.ffmpegMissing');
+async function startFfmpeg(request: Request, ctx: ToolContext, { streams }: LiveHost): Promise<StartResult | string> {
+  if (!(await defaultFfmpegProbe())) return ctx.t('liveTool.ffmpegMissing');
+  // Anywhere else, a relative path would name another file than the one that was checked.
+  return streams.start({ ...request.owner, args: buildArgs(request), cwd: ctx.security.workspaceRoot });
+}
+
+/**
+ * Quotes can hide a word from the rules, so a command is judged both as written and as split. In a sandbox it runs in
+ * the workspace, and without one in the host's directory.
+ */
+function denialOf(spellings: string[], { security }: ToolContext) {
+  return [security.workspaceRoot, process.cwd()]
+    .flatMap((cwd) => spellings.map((line) => security.explainCommand(line, { cwd })))
+    .find(({ decision }) => decision === 'deny');
 }
 
 function sandboxFor(ctx: ToolContext): LiveSandbox | undefined {
