@@ -51,7 +51,7 @@ function reviveHook(stored: JsonObject): HookRecord {
   const hook: JsonObject = {
     id: '',
     name: '',
-    enabled: false,
+    enabled: true,
     consumed: false,
     repeat: 'always',
     cooldown: 0,

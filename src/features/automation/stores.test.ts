@@ -34,7 +34,7 @@ const failure = { ok: false, summary: 'x'.repeat(600) };
 describe.each([
   ['tasks', taskStoreForPaths, task],
   ['hooks', hookStoreForPaths, hook],
-] as const)('the store of %s', (_, storeFor, input) => {
+] as const)('the store of %s', (key, storeFor, input) => {
   test('keeps identity and bookkeeping across updates, and disables after three failures in a row', () => {
     const store = storeFor({ web: join(tempDir(), 'web') });
     const { id } = store.upsert({ ...input, id: 'not adopted' });
@@ -54,6 +54,12 @@ describe.each([
     expect(updated.lastRun).toBeGreaterThan(0);
     expect(store.list()).toEqual([updated]);
     expect([store.remove(id), store.remove(id), store.markStart(id)]).toEqual([true, false, null]);
+  });
+
+  test('takes a hand-written record to be switched on unless it says otherwise', () => {
+    const store = storeFor({ web: tempDir() });
+    writeFileSync(store.file, JSON.stringify({ [key]: [input, { ...input, enabled: false }] }));
+    expect(store.list()).toMatchObject([{ enabled: true }, { enabled: false }]);
   });
 
   test('sets a mistyped file aside instead of erasing it', () => {

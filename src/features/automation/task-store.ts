@@ -89,5 +89,5 @@ function normalizeTask(input: JsonObject, existing: TaskRecord | null): TaskReco
 
 /** A record written by hand may lack fields. What it has is kept, known to us or not. */
 function reviveTask(stored: JsonObject): TaskRecord {
-  return { id: '', name: '', schedule: '', prompt: '', enabled: false, notify: true, ...neverRun(0), ...stored };
+  return { id: '', name: '', schedule: '', prompt: '', enabled: true, notify: true, ...neverRun(0), ...stored };
 }
