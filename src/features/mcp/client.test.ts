@@ -57,6 +57,12 @@ test.each<[string, McpServerDef]>([
   await expect(clientFor(def).connect()).rejects.toThrow(`MCP server "s" connect failed: ${reason}`);
 });
 
+test('an address that cannot be reached fails with the reason', async () => {
+  const { url, server } = await serve(() => {});
+  await once(server.close(), 'close');
+  await expect(clientFor({ url }).connect()).rejects.toThrow('ECONNREFUSED');
+});
+
 test('a server that closes its input is in error, and takes nobody with it', async () => {
   const deaf = `({ method }) => { if (method !== 'tools/list') return;
     process.stdin.destroy(); require('fs').closeSync(0); setInterval(() => {}, 1000) }`;

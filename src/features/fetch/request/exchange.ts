@@ -3,6 +3,7 @@ import { errorMessage, hasErrorCode, isAbortError } from '../../../common/errors
 import { humanSize } from '../../../common/human-size.ts';
 import { sleep } from '../../../common/time.ts';
 import { mergeAbortSignals, timeoutSignal } from '../../../platform/foundation/abort-signals.ts';
+import { expandFetchErrorMessage } from '../../../platform/net/fetch-error.ts';
 import { type ResolvedTarget, resolveFetchTarget } from '../../../platform/net/fetch-target.ts';
 import { fetchGuarded, type FetchResponse } from '../../../platform/net/guarded-fetch.ts';
 import { FETCH_MAX_BYTES, FETCH_MAX_SAVE_BYTES, TOO_LARGE, TOO_LARGE_SAVE } from '../body/reading.ts';
@@ -14,7 +15,7 @@ import {
   type RequestLine,
   type ResponseLine,
 } from './log.ts';
-import { expandFetchErrorMessage, fetchNetworkHintKey } from './network-errors.ts';
+import { fetchNetworkHintKey } from './network-errors.ts';
 import { buildFetchHeaders, type FetchRequestSpec } from './spec.ts';
 
 const FETCH_RETRY_DELAY_MS = 300;

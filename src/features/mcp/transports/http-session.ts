@@ -1,5 +1,6 @@
 import type { McpServerDef } from '../../../common/config.ts';
 import { asRecord, type JsonObject, parseJson } from '../../../common/json.ts';
+import { expandFetchErrorMessage } from '../../../platform/net/fetch-error.ts';
 import { readEventStream } from './event-stream.ts';
 import type { TransportOwner } from './transport.ts';
 
@@ -20,7 +21,9 @@ export function createHttpSession(def: McpServerDef, owner: TransportOwner) {
   }
 
   async function exchange(url: string, init: RequestInit): Promise<Response> {
-    const response = await fetch(url, init);
+    const response = await fetch(url, init).catch((error: unknown) => {
+      throw new Error(expandFetchErrorMessage(error), { cause: error });
+    });
     sessionId = response.headers.get(SESSION_HEADER) || sessionId;
     if (response.ok) return response;
     const body = await response.text().catch(() => '');
