@@ -142,7 +142,7 @@ export default {
     'No running chat platform has a contact yet. The user has to connect one and write to the bot first.',
   'messageTool.errAmbiguousPlugin': 'Several platforms have contacts. Name one as plugin: {plugins}.',
   'messageTool.errImUnavailable': 'Nothing was delivered: {plugin} is not running or cannot be reached.',
-  'messageTool.errNoContacts': '{plugin} has no such contact. A person becomes one by writing to the bot.',
+  'messageTool.errNoContacts': '{plugin} has no such contact. A person becomes one by pairing with the bot.',
   'messageTool.errCrossDisabled': 'The user has turned off messages between sessions (session.crossSessionMessaging).',
   'messageTool.errSessionNotFound':
     'That session does not exist or cannot be opened. Check the id with the session tool\'s "list".',

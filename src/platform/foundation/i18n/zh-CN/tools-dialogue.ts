@@ -132,7 +132,7 @@ export default {
   'messageTool.errNoPlugin': '还没有任何运行中的聊天平台有联系人。用户需要先接入一个平台，并给机器人发一条消息。',
   'messageTool.errAmbiguousPlugin': '有多个平台存在联系人，请用 plugin 指定其一：{plugins}。',
   'messageTool.errImUnavailable': '未能送达：{plugin} 未在运行或无法连接。',
-  'messageTool.errNoContacts': '{plugin} 没有这样的联系人。对方需要先给机器人发过消息。',
+  'messageTool.errNoContacts': '{plugin} 没有这样的联系人。对方需要先与机器人完成配对。',
   'messageTool.errCrossDisabled': '用户已关闭会话之间的消息（session.crossSessionMessaging）。',
   'messageTool.errSessionNotFound': '该会话不存在或无法打开。请用 session 工具的 "list" 核对 id。',
   'messageTool.failed': '消息未能发出：{error}',
