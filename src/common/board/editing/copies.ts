@@ -1,6 +1,6 @@
 import { boundsOf, centerOf } from '../geometry/boxes.ts';
 import { isGroup, normalizeCanvas } from '../model/canvas.ts';
-import { normalizeDrawing } from '../model/drawing.ts';
+import { elementOf, normalizeDrawing } from '../model/drawing.ts';
 import { cloneGen } from '../model/generation.ts';
 import { canvasId, nextLayer } from '../model/ids.ts';
 import type { Box, Canvas, CanvasEdge, CanvasNode, Drawing, Ids, Point, Side } from '../model/records.ts';
@@ -63,7 +63,7 @@ export function cloneElements(
   const wanted = new Set(ids);
   const copies = before.elements
     .filter(({ id }) => wanted.has(id))
-    .map((el) => ({ ...structuredClone(el), id: canvasId('d'), x: el.x + dx, y: el.y + dy, z: nextLayer() }));
+    .map((el) => elementOf({ ...el, id: canvasId('d'), x: el.x + dx, y: el.y + dy, z: nextLayer() }));
   return { drawing: { ...before, elements: [...before.elements, ...copies] }, ids: copies.map(({ id }) => id) };
 }
 

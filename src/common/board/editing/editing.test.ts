@@ -4,7 +4,7 @@ import { deepFreeze } from '../../json.ts';
 import { elementOf } from '../model/drawing.ts';
 import { bringTo, stackOrder } from '../model/layers.ts';
 import { addTextNode, removeNodes, setNodeImage } from './cards.ts';
-import { cloneNodes, mergeCanvas } from './copies.ts';
+import { cloneElements, cloneNodes, mergeCanvas } from './copies.ts';
 import { cropDrag, imageView } from './cropping.ts';
 import { addShape, addStroke, removeElements } from './elements.ts';
 import { createHistory, restoreState, snapshotState } from './history.ts';
@@ -84,6 +84,13 @@ test('copies get new ids, keep their links, and share neither lock nor running j
     nodes: [{}, {}, { x: 0, y: 0, locked: true }, { x: 100, y: 100 }],
     edges: { length: 2 },
   });
+});
+
+test("a foreign element is copied from the editor's live drawing, whose records are proxies", () => {
+  const live = drawingOf([new Proxy({ id: 'f', type: 'frame', points: [[1, 2]] }, {})]);
+  const [original, copy] = cloneElements(live, ['f']).drawing.elements;
+  expect(copy).toMatchObject({ x: 24, points: [[1, 2]], raw: { type: 'frame' } });
+  expect(copy?.points).not.toBe(original?.points);
 });
 
 test('a connector released on blank board grows a card or shape that faces its source', () => {

@@ -34,7 +34,7 @@ export function addShape(
   { type = 'rectangle', width, height, color, route, heads, ...rest }: ShapeOptions = {},
 ): AddedElement {
   const item = lineItem(type);
-  const kind = item ? { type: 'line', route: route ?? item.route, heads: heads ?? item.heads } : { type, route, heads };
+  const kind = item ? { type: 'line', route: route || item.route, heads: heads || item.heads } : { type, route, heads };
   return appendElement(drawing, {
     ...rest,
     ...kind,

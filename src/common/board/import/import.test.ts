@@ -74,6 +74,7 @@ test.each([
     'activity',
     ['开始 0,0', 'f(x)? 0,100', 'go 0,200', '开始--f(x)?', 'f(x)?--go'],
   ],
+  ['if (late) {\n:go;', 'flow', ['late 0,0', 'go 0,100', 'late--go']],
   ["A -> B : hi: there\nA->C\n' x -> y\nB -> B : self", 'sequence', ['A 0,0', 'B 208,0', 'A-hi: there-B']],
   ['class A {\nentity B\nA <|-- B', 'er', ['A 0,0', 'B 208,0', 'A--B']],
   ['just prose', '', []],

@@ -69,7 +69,7 @@ function stepLabel(line: string): string[] {
   if (/^start$/i.test(line)) return ['开始'];
   if (/^stop$/i.test(line)) return ['结束'];
   // The label of the branch, as in "then (yes)", is no part of the condition.
-  return /^if\s*\((.*?)\)\s*(?:then\b.*)?$/i.exec(line)?.slice(1) ?? [];
+  return (/^if\s*\((.*?)\)\s*then\b/i.exec(line) ?? /^if\s*\((.*)\)/i.exec(line))?.slice(1) ?? [];
 }
 
 function drawParticipants(lines: string[], { card, link }: Drawer): void {
