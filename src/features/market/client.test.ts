@@ -96,7 +96,7 @@ describe('keys and requests', () => {
     }
     market.overrides.clear();
     market.overrides.set(/./, (res) => res.destroy());
-    await expect(client.search()).rejects.toThrow('cannot be reached');
+    await expect(client.search()).rejects.toThrow(/cannot be reached: fetch failed \(.+\)$/);
     settings.config = withDefaults({ web: { market: { ...market.config.web.market, enabled: false } } });
     await expect(client.search()).rejects.toThrow('turned off');
   });
@@ -166,6 +166,12 @@ describe('publishing', () => {
       logo: expect.stringContaining('🗒'),
       serviceJs: expect.stringContaining('createService'),
     });
+  });
+
+  test('a web page in place of an answer is no submission', async () => {
+    const { market, client } = await setUp();
+    market.overrides.set(/./, (res) => res.end('<h1>Sign in to this network</h1>'));
+    await expect(client.submit('notes')).rejects.toThrow('The upload failed: <h1>Sign in');
   });
 
   test('a failed upload resumes from a rebuilt archive, and a planted state deletes nothing else', async () => {

@@ -13,7 +13,7 @@ import { emojiSvg, sanitizeSvg } from '../../app-package/svg.ts';
 import { throwIfAborted } from '../abort.ts';
 import type { ArchiveEntry } from '../archive/chunks.ts';
 import { buildArchiveManifest, signManifest } from '../archive/manifest.ts';
-import { unwrapApiData } from '../service/answers.ts';
+import { extractErrText, unwrapApiData } from '../service/answers.ts';
 import type { MarketService } from '../service/api.ts';
 import type { Catalogue } from '../service/catalogue.ts';
 import { legacySubmission } from './legacy-upload.ts';
@@ -98,6 +98,8 @@ export function createPublisher(service: MarketService, catalogue: Catalogue, pa
     if (!feature) {
       const body = legacySubmission(meta, entries, screenshots, key);
       const answer = await api('/apps', { method: 'POST', body, authMode: 'required', publishProvider, signal });
+      // A server that is no market may answer every request with its own page, and status 200.
+      if (answer.error) throw new Error(t('web.marketUploadFailed', { error: extractErrText(answer) }));
       return { ...unwrapApiData(answer), meta };
     }
 

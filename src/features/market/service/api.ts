@@ -1,10 +1,10 @@
 import type { Config } from '../../../common/config.ts';
-import { errorMessage } from '../../../common/errors.ts';
 import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import { normalizeApiBaseURL } from '../../../platform/foundation/gateway-preset.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import { SERVICE_ADDRESSES } from '../../../platform/foundation/service-addresses.ts';
+import { expandFetchErrorMessage } from '../../../platform/net/fetch-error.ts';
 import { armDeadline, throwIfAborted } from '../abort.ts';
 import { type AccountCredential, isAccountInForce, resolvePublishApiKey } from '../publish-keys.ts';
 import { parseAnswer, ServiceError } from './answers.ts';
@@ -76,7 +76,7 @@ export function createMarketService({ getConfig, getAccountCredential, t, logger
       const response = await fetch(baseURL() + pathname, { ...init, signal: deadline.signal });
       return { response, text: await response.text() };
     } catch (cause) {
-      const error = deadline.signal.aborted && !signal?.aborted ? 'timeout' : errorMessage(cause);
+      const error = deadline.signal.aborted && !signal?.aborted ? 'timeout' : expandFetchErrorMessage(cause);
       logger?.warn('market.fetch', { pathname, error });
       throwIfAborted(signal);
       throw new Error(t('web.marketUnreachable', { error }), { cause });
