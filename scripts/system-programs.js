@@ -17,6 +17,7 @@ export const SYSTEM_PROGRAMS = {
   openssl: { commands: ['openssl'], packages: ['openssl'] },
   poppler: { commands: ['pdftoppm'], packages: ['poppler-utils'] },
   tesseract: { commands: ['tesseract'], packages: ['tesseract-ocr', 'tesseract-ocr-eng'] },
+  pandoc: { commands: ['pandoc'], packages: ['pandoc'] },
   xvfb: { commands: ['Xvfb'], packages: ['xvfb'] },
   dbus: { commands: ['dbus-daemon'], packages: ['dbus'] },
   atspi: { file: '/usr/lib/python3/dist-packages/pyatspi', packages: ['python3-pyatspi', 'gir1.2-gtk-3.0'] },

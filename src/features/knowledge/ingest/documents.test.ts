@@ -1,6 +1,5 @@
 // Real documents, from the import to the passage that a search cites.
 import { execFileSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { utils, write } from '@e965/xlsx';
 import { Document, Packer, Paragraph } from 'docx';
@@ -9,9 +8,6 @@ import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { importingKernel } from '../../../../test/support/knowledge-import.ts';
 import { needs } from '../../../../test/support/needs.ts';
 import { writeZip } from '../../../platform/foundation/zip/write-zip.ts';
-import { readZipFiles } from '../extractors/ooxml/package.ts';
-import { textOf } from '../extractors/ooxml/xml-scan.ts';
-import { type CommandRunner, runCommand } from '../extractors/run-command.ts';
 
 /** One page. The cross-reference table is left for the reader to rebuild. */
 function pdf(content: string, resources: string, more = ''): Buffer {
@@ -55,15 +51,8 @@ const presentation = () =>
     { path: 'ppt/slides/slide1.xml', data: '<a:p><a:r><a:t>Launch the zeppelin</a:t></a:r></a:p>' },
   ]);
 
-/** Stands in for the one converter that is too large to ask of every machine. */
-const withPandoc: CommandRunner = async (argv, options) => {
-  if (argv[0] !== 'pandoc') return runCommand(argv, options);
-  const part = readZipFiles(readFileSync(argv.at(-1) ?? ''))?.files.get('word/document.xml');
-  return { ok: true, stdout: textOf(String(part)), error: '' };
-};
-
 test('office files, a PDF and a scanned PDF are found, and their citations cut the right text', async (context) => {
-  needs(context, 'poppler', 'tesseract');
+  needs(context, 'pandoc', 'poppler', 'tesseract');
   const files = {
     'letter.docx': await Packer.toBuffer(new Document({ sections: [{ children: [new Paragraph('Dear quokka')] }] })),
     'budget.xlsx': workbook(),
@@ -72,7 +61,7 @@ test('office files, a PDF and a scanned PDF are found, and their citations cut t
     'scan.pdf': scannedPdf('Harbour invoice'),
   };
   const config = { knowledge: { ingest: { pdfOcr: 'tesseract' as const, pdfOcrLang: 'eng' } } };
-  const { kernel, kb, store, run } = await importingKernel(files, { config, deps: { runCommand: withPandoc } });
+  const { kernel, kb, store, run } = await importingKernel(files, { config });
   expect((await run('ingest', { dir: '.' })).summary).toMatchObject({ created: 5, queued: 5, failed: 0 });
 
   for (const [query, word, title, extractor] of [
