@@ -75,12 +75,12 @@ export function bucketsFromRefs(refs: readonly Ref[]): ComposeBuckets {
   return buckets;
 }
 
-export function refOfFile(file: ComposeFile): Ref {
+export function fileToRef(file: ComposeFile): Ref {
   const kind = file.kind === 'ask' ? 'ask' : file.dir ? 'dir' : file.isImage ? 'image' : 'upload';
   return { kind, id: file.path, label: file.name || fileNameOf(file.path) };
 }
 
-export function refOfApp({ key, title, dir }: AppRef): Ref {
+export function appToRef({ key, title, dir }: AppRef): Ref {
   return { kind: 'app', id: `${key}\t${dir || '-'}`, label: title || key };
 }
 
@@ -111,8 +111,8 @@ export function composeDisplayText({
 }: ComposeInput & { picks?: Bucket<QuotePick> } = {}): string {
   const wanted = [
     ...picks.map((pick) => pick && refOfPick(pick)),
-    ...files.map((file) => (file?.path ? refOfFile(file) : null)),
-    ...apps.map((app) => (app?.key ? refOfApp(app) : null)),
+    ...files.map((file) => (file?.path ? fileToRef(file) : null)),
+    ...apps.map((app) => (app?.key ? appToRef(app) : null)),
     ...mentions.map(normalizeMention).filter((mention) => mention && MENTION_MARKER_KINDS.has(mention.kind)),
   ];
   const inline = new Set(parseRefMarkers(text).refs.map(identityOf));

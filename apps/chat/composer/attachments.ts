@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue';
-import { type AppRef, type ComposeFile, refOfApp } from '../../../src/common/compose-refs.ts';
+import { type AppRef, type ComposeFile, appToRef } from '../../../src/common/compose-refs.ts';
 import type { ComposerPin as Pin } from '../../../web/chat/composer/contract.ts';
 import type { DraggedApp } from '../../../web/chat/entry/drag-payloads.ts';
 import type { Session } from '../window/session.ts';
@@ -16,7 +16,7 @@ export function appChipTip(app: AppRef): string {
   return appChipTitle(app) === app.key ? app.key : `${app.title} (${app.key})`;
 }
 
-const appPin = (app: AppRef): Pin => ({ ...refOfApp(app), title: appChipTip(app) });
+const appPin = (app: AppRef): Pin => ({ ...appToRef(app), title: appChipTip(app) });
 
 function pickPin({ kind = 'element', id = '', appId = '', path, text, label }: PendingPick): Pin {
   return {

@@ -48,7 +48,9 @@ export function messageTexts(
   const elements = picks.filter(({ kind, path, appId }) => (kind ? kind !== 'quote' : path || appId));
   const lead = composePickLead([...elements, ...quotes], os.pick.context());
   const prompt = lead ? `${lead}\n\n${body}`.trim() : body;
-  const content = os.composeDisplayText(message).trim() || os.composeDisplayText({ picks: quotes }) || body || prompt;
+  // An element is in the text as a chip of its own kind, and would be lifted to the head as a quote besides.
+  const shown = { ...message, picks: picks.filter((pick) => !elements.includes(pick)) };
+  const content = os.composeDisplayText(shown).trim() || os.composeDisplayText({ picks: quotes }) || body || prompt;
   return { content, prompt };
 }
 

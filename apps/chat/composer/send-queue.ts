@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { type AppRef, type ComposeFile, refOfApp, refOfFile } from '../../../src/common/compose-refs.ts';
+import { type AppRef, type ComposeFile, appToRef, fileToRef } from '../../../src/common/compose-refs.ts';
 import { formatRefMarker, parseRefMarkers, type Ref } from '../../../src/common/ref-markers.ts';
 import type { ComposedMessage } from './message.ts';
 
@@ -23,21 +23,21 @@ export function createSendQueue() {
     removeQueued: (index: number) => void messages.splice(index, 1),
 
     /** The message takes the position of the one at `to`. */
-    move(from: number, to: number): void {
+    dropQueued(from: number, to: number): void {
       if (from >= 0 && to >= 0) messages.splice(to, 0, ...messages.splice(from, 1));
     },
   };
 }
 
-export function withoutFile(message: QueuedMessage, removed: ComposeFile): QueuedMessage {
+export function removeQueuedFile(message: QueuedMessage, removed: ComposeFile): QueuedMessage {
   const files = message.files.filter((file) => file !== removed);
-  const text = withoutMarker(message.text, refOfFile(removed));
+  const text = withoutMarker(message.text, fileToRef(removed));
   return { ...message, text, files, multiLead: message.multiLead && files.length > 0 };
 }
 
-export function withoutApp(message: QueuedMessage, removed: AppRef): QueuedMessage {
+export function removeQueuedApp(message: QueuedMessage, removed: AppRef): QueuedMessage {
   const apps = message.apps.filter((app) => app !== removed);
-  return { ...message, text: withoutMarker(message.text, refOfApp(removed)), apps };
+  return { ...message, text: withoutMarker(message.text, appToRef(removed)), apps };
 }
 
 /** A marker that stayed in the text would attach the thing again. */

@@ -42,7 +42,7 @@ export function createLiveEvents(session: Session, parts: Parts) {
   });
   session.onLeave(deltas.dropDeltas);
 
-  function fold(event: EventFrame): void {
+  function applyEvent(event: EventFrame): void {
     const { scroll, clarifyId } = reducer.apply(event);
     if (clarifyId) scrolling.ensureClarifyTopVisible(clarifyId);
     else if (scroll) scrolling.scroll();
@@ -64,26 +64,26 @@ export function createLiveEvents(session: Session, parts: Parts) {
   const handlers: Handlers = {
     turn_start(event) {
       sending().noteTurnStarted();
-      fold(event);
+      applyEvent(event);
     },
     assistant(event) {
       const { message } = event;
       if (transcript.streamBubble) transcript.streamBubble.time = message.time || nowIso();
-      fold({ ...event, message: { ...message, model: message.model || state.model } });
+      applyEvent({ ...event, message: { ...message, model: message.model || state.model } });
     },
     tool_result(event) {
-      fold(event);
+      applyEvent(event);
       const tool = items.findLast((item): item is ToolItem => item.kind === 'tool' && item.callId === event.callId);
       if (tool && !event.ok) parts.onToolFailed(tool);
       if (event.file) parts.fileList.noteDelivered(event.file);
     },
-    confirm: (event) => fold({ ...event, sessionDir: '' }),
+    confirm: (event) => applyEvent({ ...event, sessionDir: '' }),
     usage(event) {
       if (transcript.streamBubble && event.lastUsage) transcript.streamBubble.usage = event.lastUsage;
-      fold(event);
+      applyEvent(event);
     },
     error(event) {
-      fold(event);
+      applyEvent(event);
       if (!event.reqId && state.pendingDispatch) sending().noteRefused();
     },
     turn_end(event) {
@@ -94,7 +94,7 @@ export function createLiveEvents(session: Session, parts: Parts) {
       sending().finishTurnQueue(event.aborted);
     },
     session_state(event) {
-      fold({ ...event, busy: event.busy || state.pendingDispatch });
+      applyEvent({ ...event, busy: event.busy || state.pendingDispatch });
       if (event.displayTitle) parts.syncWindowTitle(event.displayTitle);
     },
     session_title: ({ displayTitle, title }) => parts.syncWindowTitle(displayTitle || title),
@@ -111,7 +111,7 @@ export function createLiveEvents(session: Session, parts: Parts) {
     session_workspace: parts.workspace.applyWorkspaceSnap,
     session_access: parts.workspace.applyWorkspaceSnap,
     subagent(event) {
-      fold(event);
+      applyEvent(event);
       const subIds = items.flatMap((item) => (item.kind === 'subagent' ? item.subId : []));
       parts.sidebar.raiseSideSubCountFromChips(new Set(subIds).size);
     },
@@ -124,7 +124,7 @@ export function createLiveEvents(session: Session, parts: Parts) {
       if (isDelta(event)) return deltas.queueDelta(event);
       // Whatever was streamed before this event must stand before it.
       deltas.flushDeltas();
-      const handler = (handlers[event.e] ?? fold) as (event: EventFrame) => void;
+      const handler = (handlers[event.e] ?? applyEvent) as (event: EventFrame) => void;
       handler(event);
       history.trimHead();
     },

@@ -48,7 +48,8 @@ export function createOutline(
     navJumpLock = undefined;
     const rows = userRows();
     const tops = rows.map((row) => row.getBoundingClientRect().top);
-    const readingLine = log.getBoundingClientRect().top + log.clientHeight * READING_LINE;
+    const frame = log.getBoundingClientRect();
+    const readingLine = frame.top + frame.height * READING_LINE;
     const position = userNavActive(tops, readingLine, scrolling.atBottom());
     highlight(rows[position] ? keyOfRow(rows[position]) : '', position);
   }

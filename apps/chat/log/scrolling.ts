@@ -26,9 +26,12 @@ export function createScrolling() {
   function scrollLogTo(element: Element, { block, behavior }: ScrollIntoViewOptions = {}): void {
     const box = log();
     if (!box) return;
-    const { top, height } = element.getBoundingClientRect();
-    const above = block === 'center' ? (box.clientHeight - height) / 2 : parseFloat(getComputedStyle(box).paddingTop);
-    const offset = top - box.getBoundingClientRect().top - (above || 0);
+    // Rectangles are in the page's pixels and scroll offsets in the app's, which a font scale sets apart.
+    const zoom = box.currentCSSZoom;
+    const [{ top, height }, frame] = [element.getBoundingClientRect(), box.getBoundingClientRect()];
+    const above =
+      block === 'center' ? (frame.height - height) / 2 / zoom : parseFloat(getComputedStyle(box).paddingTop);
+    const offset = (top - frame.top) / zoom - (above || 0);
     const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
     if (Math.abs(offset) > 1) box.scrollBy({ top: offset, behavior: still ? 'instant' : behavior });
   }

@@ -1,6 +1,6 @@
 import { asText } from '../../../src/common/json.ts';
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
-import { type Cite, citeChunkOf } from '../../../web/chat/bubbles/citations.ts';
+import { type Cite, citeTarget } from '../../../web/chat/bubbles/citations.ts';
 import type { FileAction } from '../../../web/chat/view/contract.ts';
 import { jsonRecord } from '../../../web/widgets/failed-response.ts';
 import type { ChatWindowState } from '../window/session.ts';
@@ -38,11 +38,7 @@ export function createFileActions({ os, win }: Shell, state: Pick<ChatWindowStat
   }
 
   function openCitation(cite: Cite): void {
-    const { kb, id, offset, length } = cite;
-    if (!kb || !id) return;
-    const chunk = citeChunkOf(cite);
-    const whole = (cite.whole || chunk === null) && { whole: true };
-    os.open('knowledge', { kb, id, chunk, offset, length, ...whole, dedupe: 'knowledge' });
+    if (cite.kb && cite.id) os.open('knowledge', { ...citeTarget(cite), dedupe: 'knowledge' });
   }
 
   return { fileUrl, locate, openPreview, onChatFile, openHistoryEntry, openCitation };

@@ -1,6 +1,9 @@
 import { escapeHtml } from '../../../src/common/escape-html.ts';
 import sheet from '../styles/export.css?inline';
 
+/** The heading of a message ends in its time. */
+const MESSAGE_TIME = /\d{4}-\d\d-\d\dT[\d:.]+Z$/;
+
 /** A page that needs nothing but itself: its styles are inline, and it has no script. */
 export function buildExportHtml(title: string, bodyHtml: string, language: string): string {
   return `<!doctype html>
@@ -12,23 +15,38 @@ export function buildExportHtml(title: string, bodyHtml: string, language: strin
 <style>${sheet}</style>
 </head>
 <body>
-<main class="doc">${withoutAccessTokens(bodyHtml)}</main>
+<main class="doc">${forReaders(bodyHtml)}</main>
 </body>
 </html>
 `;
 }
 
-/** The addresses of workspace files carry the access token, which must not leave in a file that is passed around. */
-function withoutAccessTokens(html: string): string {
+function forReaders(html: string): string {
   // The content of a template is inert, so parsing fetches none of the images.
   const template = document.createElement('template');
   template.innerHTML = html;
-  for (const element of template.content.querySelectorAll('[src], [href]')) {
+  dropAccessTokens(template.content);
+  demoteOwnHeadings(template.content);
+  return template.innerHTML;
+}
+
+/** The addresses of workspace files carry the access token, which must not leave in a file that is passed around. */
+function dropAccessTokens(page: DocumentFragment): void {
+  for (const element of page.querySelectorAll('[src], [href]')) {
     const attribute = element.hasAttribute('src') ? 'src' : 'href';
     const url = URL.parse(element.getAttribute(attribute) ?? '', document.baseURI);
     if (url?.origin !== location.origin) continue;
     url.searchParams.delete('token');
     element.setAttribute(attribute, url.href);
   }
-  return template.innerHTML;
+}
+
+/** A heading inside a message would otherwise look like the beginning of the next message. */
+function demoteOwnHeadings(page: DocumentFragment): void {
+  for (const heading of page.querySelectorAll('h2')) {
+    if (MESSAGE_TIME.test(heading.textContent)) continue;
+    const lower = document.createElement('h3');
+    lower.append(...heading.childNodes);
+    heading.replaceWith(lower);
+  }
 }

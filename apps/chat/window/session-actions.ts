@@ -35,7 +35,7 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
     const title = win.title.trim() || t('chat');
     if (!sid) return;
     await attempt(async () => {
-      const page = buildExportHtml(title, os.md(await markdownOf(sid)), os.lang);
+      const page = buildExportHtml(title, os.md(os.plainRefText(await markdownOf(sid))), os.lang);
       saveExport(page, 'text/html', `${sid}.html`);
     });
   }

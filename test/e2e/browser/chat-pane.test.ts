@@ -1,8 +1,10 @@
+import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { openChatPane, paneOf } from '../../support/browser/chat-pane.ts';
 import { loadShell, withOs } from '../../support/browser/shell.ts';
+import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
 import { startWebProgram } from '../../support/program.ts';
 
@@ -165,4 +167,18 @@ test('the pane stands where its app puts it, and tells the app what it covers', 
   expect(await layoutWith({ w: 1000, pickChatSide: 'mid' })).toEqual([0, 320, 1000, '320px', '0px']);
   expect(await layoutWith({ pickChatWide: true })).toEqual([0, 1000, 1000, '0px', '0px']);
   expect(await layoutWith({ docCover: true })).toEqual([null, undefined, 1000, '0px', '0px']);
+});
+
+test('the agent can read a folder that comes with the first message of a tab', async () => {
+  const { page, pane, send, model } = await openChatPane({
+    steps: [call('read_file', { path: 'mounts/site/a.txt' }), 'Read.'],
+  });
+  const folder = join(writeTree(tempDir(), { 'site/a.txt': 'Only in the browser' }), 'site');
+  await pane.locator('input[webkitdirectory]').setInputFiles(folder);
+  // The gauge's place appears with the session.
+  await page.locator('.win-pick-gauge').waitFor({ state: 'attached' });
+  await send('Read it');
+
+  await pane.getByText('Read.').waitFor();
+  expect(model.requests[1]?.messages.at(-1)?.content).toContain('Only in the browser');
 });

@@ -31,14 +31,20 @@ const MODALITY_ICONS = new Map(
   Object.entries({ text: 'fileText', code: 'code', image: 'image', audio: 'music', video: 'film', url: 'link' }),
 );
 
+/** Reads what stands between the brackets; null when that is no citation. */
+export function splitCiteInner(inner: string): Omit<InlineCite, 'ref'> | null {
+  const [, kb, id, chunk] = INNER.exec(inner) ?? [];
+  return kb && id ? { kb, id, chunk: chunk ? Number(chunk) : null } : null;
+}
+
 /** The citations of a text, each with the position of its opening bracket. Brackets do not nest. */
 export function citeSpans(text: string): (InlineCite & { index: number })[] {
   const spans = [];
   for (let index = text.indexOf('['); index >= 0;) {
     const close = text.indexOf(']', index);
     if (close < 0) break;
-    const [, kb, id, chunk] = INNER.exec(text.slice(index + 1, close)) ?? [];
-    if (kb && id) spans.push({ kb, id, chunk: chunk ? Number(chunk) : null, ref: text.slice(index, close + 1), index });
+    const cite = splitCiteInner(text.slice(index + 1, close));
+    if (cite) spans.push({ ...cite, ref: text.slice(index, close + 1), index });
     index = text.indexOf('[', close);
   }
   return spans;

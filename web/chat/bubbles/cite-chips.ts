@@ -29,6 +29,8 @@ export function useCiteChips(props: BubbleProps, onJump: (cite: Cite) => void) {
     return enrichCite({ kb, id, chunk, ref }, props.citeItems, props.citeMeta);
   }
 
+  const citeHoverTitle = (cite: Cite) => `${citeChipText(cite) || t('knowledgeOpen')} · ${citeHoverBody(cite)}`;
+
   /** A chip without a title stays hidden rather than show the raw reference. */
   function paintCite(chip: HTMLElement): void {
     const cite = citeOf(chip);
@@ -36,7 +38,7 @@ export function useCiteChips(props: BubbleProps, onJump: (cite: Cite) => void) {
     chip.hidden = !text;
     chip.innerHTML = text && `<span class="ico" aria-hidden="true">${icon(citeFileIcon(cite))}</span>`;
     chip.append(text);
-    chip.title = `${text || t('knowledgeOpen')} · ${citeHoverBody(cite)}`;
+    chip.title = citeHoverTitle(cite);
     chip.setAttribute('aria-label', chip.title);
   }
 

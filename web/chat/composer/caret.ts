@@ -2,6 +2,7 @@
 
 import { extractAtQuery } from '../mentions/ranking.ts';
 import { isChip } from './chips.ts';
+import { endOffsetOf } from './document.ts';
 
 export type Caret = ReturnType<typeof createCaret>;
 
@@ -38,7 +39,7 @@ export function createCaret(editor: HTMLElement) {
     return range;
   }
 
-  const endRange = () => rangeAt(editor, editor.childNodes.length);
+  const endRange = () => rangeAt(editor, endOffsetOf(editor));
 
   function noteUserCaret(): void {
     if (editor.matches(':focus-within')) savedRange = liveRange()?.cloneRange() ?? savedRange;
@@ -51,7 +52,7 @@ export function createCaret(editor: HTMLElement) {
   }
 
   /** Inserts in place of `target`, else at the user's caret, else at the end, and puts the caret after it. */
-  function insert(nodes: Node[], target?: Range | null): void {
+  function insertNodesAtCaret(nodes: Node[], target?: Range | null): void {
     const last = nodes.at(-1);
     if (!last) return;
     const range = (target ?? (savedRange && (liveRange() ?? inEditor(savedRange))) ?? endRange()).cloneRange();
@@ -88,7 +89,7 @@ export function createCaret(editor: HTMLElement) {
   }
 
   /** The `@word` being typed, and the range that it takes up. The at sign of a chip is none. */
-  function atQuery(): { query: string; range: Range } | null {
+  function atQueryFromCaret(): { query: string; range: Range } | null {
     const range = textBefore(liveRange() ?? endRange());
     const { startContainer } = liveRange() ?? {};
     const line = startContainer instanceof Text ? startContainer : editor.lastChild;
@@ -124,5 +125,5 @@ export function createCaret(editor: HTMLElement) {
     return isChip(neighbour) ? neighbour : null;
   }
 
-  return { noteUserCaret, focus, insert, keepAcross, atQuery, adjacentChip };
+  return { noteUserCaret, focus, insertNodesAtCaret, keepAcross, atQueryFromCaret, adjacentChip };
 }

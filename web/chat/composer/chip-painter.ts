@@ -57,7 +57,7 @@ export function createChipPainter(
     return button;
   }
 
-  function bindFileChip(chip: HTMLElement, ref: ChipRef): void {
+  function paintFileChip(chip: HTMLElement, ref: ChipRef): void {
     // A chip that came with the text has no entry in the host's list.
     const chipFile = (): ComposeFile =>
       props.files?.find(({ path }) => path === ref.id) ?? { path: ref.id, ...bucketsFromRefs([ref]).files[0] };
@@ -102,7 +102,7 @@ export function createChipPainter(
     const name = part('span', 'composer-fname');
     name.textContent = refChipText(ref).replace(/^@@/, '@');
     chip.replaceChildren(part('span', 'composer-fico'), name, removeButton(chip));
-    if (FILE_MARKER_KINDS.has(ref.kind)) bindFileChip(chip, ref);
+    if (FILE_MARKER_KINDS.has(ref.kind)) paintFileChip(chip, ref);
     else if (PIN_KINDS.has(ref.kind)) bindPinChip(chip, ref);
     else setGlyph(chip, mentionKindIcon(ref.kind));
     return chip;

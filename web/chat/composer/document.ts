@@ -6,6 +6,8 @@ import { type ChipRef, chipRefOf } from './chips.ts';
 import type { ComposeDoc, ComposeDocInput } from './contract.ts';
 
 const COMPOSE_BLOCK_TAGS = /^(?:blockquote|div|h[1-6]|li|p|pre|tr)$/;
+/** The class of the break that holds an empty last line open. It is no part of the text. */
+const LAST_LINE = 'composer-last-line';
 
 export function docFromChildNodes(nodes: Iterable<Node>): ComposeDoc {
   const mentions: MentionItem[] = [];
@@ -30,7 +32,7 @@ function textOfNodes(nodes: Iterable<Node>, mentions: MentionItem[]): string {
 function composeNodeText(node: Node, mentions: MentionItem[]): string {
   if (node instanceof Text) return node.data;
   if (!(node instanceof HTMLElement)) return '';
-  if (node.localName === 'br') return '\n';
+  if (node.localName === 'br') return node.className === LAST_LINE ? '' : '\n';
   return node.matches('.composer-chip, [data-kind]')
     ? markerOf(chipRefOf(node), mentions)
     : textOfNodes(node.childNodes, mentions);
@@ -41,6 +43,12 @@ function markerOf(ref: ChipRef, mentions: MentionItem[]): string {
   const mention = normalizeMention(ref);
   if (mention) mentions.push(mention);
   return mention ? formatRefMarker(mention) : '';
+}
+
+/** The number of the editor's children that belong to the text, and so the offset of its end. */
+export function endOffsetOf(editor: HTMLElement): number {
+  const { childNodes, lastChild } = editor;
+  return childNodes.length - (lastChild instanceof Element && lastChild.className === LAST_LINE ? 1 : 0);
 }
 
 export function parseComposeDoc(doc: ComposeDocInput): ComposeDoc {
@@ -56,6 +64,8 @@ export function renderDoc(editor: HTMLElement, doc: ComposeDocInput, makeChip: (
   editor.replaceChildren(
     ...pieces.filter(Boolean).map((piece) => (typeof piece === 'string' ? piece : makeChip(piece))),
   );
+  // A browser shows no line after a closing line break, and would put the next character in its place.
+  if (text.endsWith('\n')) editor.append(Object.assign(document.createElement('br'), { className: LAST_LINE }));
 }
 
 function markedPieces(text: string, mentions: MentionItem[]): (string | ChipRef)[] | null {

@@ -1,7 +1,7 @@
 // The editable element and what it holds, kept in step with the host's text, files and pins.
 
 import type { EmitFn } from 'vue';
-import { refOfFile } from '../../../src/common/compose-refs.ts';
+import { fileToRef } from '../../../src/common/compose-refs.ts';
 import { type MentionCandidate, normalizeMention } from '../../../src/common/mention.ts';
 import { createCaret } from './caret.ts';
 import { createChipList } from './chip-list.ts';
@@ -19,17 +19,17 @@ export function createEditor(
   onChange: (doc: ComposeDoc) => void,
 ) {
   const caret = createCaret(element);
-  const { chipTip, hideTip, makeChip, paintPinChip } = createChipPainter(props, emit, removeChip);
+  const { chipTip, hideTip, makeChip, paintPinChip } = createChipPainter(props, emit, removeInlineChip);
 
   const chipsOf = (selector: string) => [...element.querySelectorAll<HTMLElement>(selector)];
   const chipNodes = (refs: ChipRef[]) => refs.flatMap((ref) => [makeChip(ref), new Text(' ')]);
-  const insert = (refs: ChipRef[]) => caret.insert(chipNodes(refs));
+  const insert = (refs: ChipRef[]) => caret.insertNodesAtCaret(chipNodes(refs));
 
   const lists = [
     createChipList({
       chips: () => chipsOf('.composer-filechip'),
       items: () => (props.attach ? props.files : undefined),
-      toRef: (file) => (file.path ? refOfFile(file) : null),
+      toRef: (file) => (file.path ? fileToRef(file) : null),
       update: (files) => emit('update:files', files),
       insert,
     }),
@@ -42,7 +42,11 @@ export function createEditor(
     }),
   ];
 
-  const getDocument = () => docFromChildNodes(element.childNodes);
+  function getDocument(): ComposeDoc {
+    const doc = docFromChildNodes(element.childNodes);
+    // The break that a browser leaves behind in an emptied editor is no text, and so no draft to keep.
+    return doc.text === '\n' ? { ...doc, text: '' } : doc;
+  }
 
   function emitDoc(): void {
     const doc = getDocument();
@@ -75,7 +79,7 @@ export function createEditor(
     if (!props.disabled) caret.focus();
   }
 
-  function removeChip(chip: HTMLElement): void {
+  function removeInlineChip(chip: HTMLElement): void {
     if (!element.contains(chip) || props.disabled) return;
     detachChip(chip);
     caret.noteUserCaret();
@@ -88,10 +92,21 @@ export function createEditor(
   function insertMention(candidate: MentionCandidate): void {
     const mention = normalizeMention(candidate);
     if (!mention) return;
-    caret.insert(chipNodes([mention]), caret.atQuery()?.range);
+    caret.insertNodesAtCaret(chipNodes([mention]), caret.atQueryFromCaret()?.range);
     emitDoc();
     focus();
   }
 
-  return { caret, chipTip, hideTip, getDocument, setDocument, followHost, emitDoc, focus, removeChip, insertMention };
+  return {
+    caret,
+    chipTip,
+    hideTip,
+    getDocument,
+    setDocument,
+    followHost,
+    emitDoc,
+    focus,
+    removeInlineChip,
+    insertMention,
+  };
 }

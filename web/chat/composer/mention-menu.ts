@@ -44,7 +44,7 @@ export function useMentionMenu(props: ComposerProps, root: () => HTMLElement | n
     groups.value = [];
   }
 
-  function dismiss(): void {
+  function dismissMenu(): void {
     dismissedQuery = currentQuery;
     close();
   }
@@ -59,7 +59,7 @@ export function useMentionMenu(props: ComposerProps, root: () => HTMLElement | n
   }
 
   /** Follows the query before the caret, which is null when there is none. */
-  async function refresh(query: string | null): Promise<void> {
+  async function refreshMenu(query: string | null): Promise<void> {
     if (query !== null && (query === dismissedQuery || query === currentQuery)) return;
     dismissedQuery = null;
     if (query === null) return close();
@@ -73,7 +73,7 @@ export function useMentionMenu(props: ComposerProps, root: () => HTMLElement | n
     groups.value = groupMentionItems(candidates, props.kinds, query, MENTION_GROUP_LIMIT, props.rankKind);
     expanded.clear();
     active.value = 0;
-    if (!open.value) dismiss();
+    if (!open.value) dismissMenu();
     else if (!wasOpen) document.dispatchEvent(new CustomEvent(FLYOUT_EVENT, { detail: { source: root() } }));
   }
 
@@ -106,5 +106,5 @@ export function useMentionMenu(props: ComposerProps, root: () => HTMLElement | n
     close();
   });
 
-  return reactive({ open, sections, rows, active, expanded, refresh, close, dismiss, move, toggleGroup });
+  return reactive({ open, sections, rows, active, expanded, refreshMenu, close, dismissMenu, move, toggleGroup });
 }

@@ -88,3 +88,14 @@ test('after a gap in the connection the snapshot brings a missed card, or the mi
   hear('session', { busy: false, history: [{ role: 'assistant', id: 'm', content: 'Done' }] });
   expect(session).toMatchObject({ busy: false, items: [{ content: 'Done' }] });
 });
+
+test('a turn that was joined halfway also ends when the server comes back without it', async () => {
+  const { session, deps, hear } = setUp();
+  deps.request.mockResolvedValue({ e: 'session', sid: 's1', busy: true, history: [] });
+  session.sid = 's1';
+  await session.loadHistory({ attach: true });
+  expect(session.busy).toBe(true);
+
+  hear('session', { busy: false, history: [] });
+  expect(session.busy).toBe(false);
+});

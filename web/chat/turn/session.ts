@@ -65,6 +65,8 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
   let watch: { sid: string; stop(): void } | undefined;
   let waiters: ((result: ResumedResult) => void)[] = [];
   let lastText = '';
+  /** The history was loaded while a turn ran, whose start the reducer has therefore not seen. */
+  let joinedMidTurn = false;
   let lastEvent: EventFrame | undefined;
 
   function handle(event: EventFrame): void {
@@ -75,7 +77,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     const hint = reducer.apply(event);
     if (event.e === TURN_EVENTS.assistant) lastText = event.message.content || lastText;
     if (event.e === TURN_EVENTS.turnStart) status.busy = true;
-    if (event.e === WS_EVENTS.session.session && reducer.state.busy) catchUp(event);
+    if (event.e === WS_EVENTS.session.session && (reducer.state.busy || joinedMidTurn)) catchUp(event);
     options.onEvent?.(event, hint);
     if (event.e !== TURN_EVENTS.turnEnd) return;
     finishTurn(event);
@@ -83,7 +85,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
   }
 
   function finishTurn({ text = '', aborted = false, error = '' }): void {
-    status.busy = false;
+    status.busy = joinedMidTurn = false;
     for (const settle of waiters.splice(0)) {
       settle({ sid: status.sid, text: text || lastText, aborted, error, resumed: true });
     }
@@ -171,6 +173,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     reducer.applyHistory(reply.history ?? []);
     reducer.applyPending(reply.pendingInteractions);
     Object.assign(status, { sid: reply.sid || status.sid, busy: !!reply.busy });
+    joinedMidTurn = status.busy;
     if (follow && !status.disposed) attach();
     return reply;
   }

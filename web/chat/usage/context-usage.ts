@@ -28,12 +28,12 @@ export function fmtPct(value: number): string {
 }
 
 /** Such as "0.4K", "128K" or "1.5M". */
-export function fmtTokenCount(tokens: number): string {
+export function fmtTok(tokens: number): string {
   return tokens >= 1_000_000 ? `${fmtPct(tokens / 1_000_000)}M` : `${fmtPct(tokens / 1000)}K`;
 }
 
 function tokenLabels({ contextTokens, contextWindow }: ContextFigures) {
-  return { used: fmtTokenCount(contextTokens), window: fmtTokenCount(contextWindow) };
+  return { used: fmtTok(contextTokens), window: fmtTok(contextWindow) };
 }
 
 /** The props of `CtxRing`. */

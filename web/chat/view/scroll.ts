@@ -70,7 +70,8 @@ export function useLogScroll(
 
     const frame = log.value.getBoundingClientRect();
     const distance = (step ?? card).getBoundingClientRect().top - frame.top;
-    if (Math.abs(distance) > 1) log.value.scrollTop += distance;
+    // The distance is in the page's pixels, which differ from an app's under a font scale.
+    if (Math.abs(distance) > 1) log.value.scrollTop += distance / (log.value.currentCSSZoom || 1);
     lastTop = log.value.scrollTop;
     follow(card.getBoundingClientRect().bottom <= frame.bottom + 1);
   }

@@ -26,14 +26,17 @@ export function mentionsToLead(mentions: readonly MentionCandidate[]): string[] 
   });
 }
 
-let mentionLinePatterns: { kind: string; pattern: RegExp }[] | undefined;
-
 /** The longer note of an entry comes first, since the shorter one would match it too. */
-function getMentionLinePatterns() {
-  mentionLinePatterns ??= [MENTION_NOTE_EXTRA, ...MENTION_NOTE_KEYS].flatMap(([kind, key]) =>
+function buildMentionPatterns() {
+  return [MENTION_NOTE_EXTRA, ...MENTION_NOTE_KEYS].flatMap(([kind, key]) =>
     templatesOf(key).map((template) => ({ kind, pattern: linePattern(template) })),
   );
-  return mentionLinePatterns;
+}
+
+let mentionLinePatterns: ReturnType<typeof buildMentionPatterns> | undefined;
+
+function getMentionLinePatterns() {
+  return (mentionLinePatterns ??= buildMentionPatterns());
 }
 
 export function matchMentionLine(line: string): MentionCandidate | null {

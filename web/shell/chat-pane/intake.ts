@@ -1,11 +1,14 @@
 // Files and drags that arrive in the pane.
 
 import { nextTick, ref, type Ref } from 'vue';
+import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { ComposerHandle } from '../../chat/composer/contract.ts';
 import { OSTREL_ENTRY_MIME } from '../../chat/entry/drag-payloads.ts';
 import { reportUploadFailure } from '../../chat/entry/open-chat.ts';
 import { isComposeImage, makeComposeFile } from '../../chat/wire/compose-file.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
+import { expectEvent } from '../../core/socket/answers.ts';
+import { wsRequest } from '../../core/socket/client.ts';
 import { uploadFile } from '../../services/uploads/upload.ts';
 import type { PaneCompose } from './compose.ts';
 import type { PaneTabs } from './tabs.ts';
@@ -48,6 +51,14 @@ export function usePaneIntake(
     }
   }
 
+  /** The server has to know of a folder before the first turn reads from it, and that takes a session. */
+  async function startSessionForFolder(): Promise<void> {
+    const { session } = ensurePickChat();
+    if (session.sid) return;
+    const { sid } = expectEvent(WS_EVENTS.session.session, await wsRequest({ op: WS_OPS.sessionNew }));
+    session.sid ||= sid;
+  }
+
   const holdsEntries = ({ types }: DataTransfer) => ENTRY_TYPES.some((type) => types.includes(type));
 
   function takes({ dataTransfer: transfer }: DragEvent): boolean {
@@ -77,6 +88,7 @@ export function usePaneIntake(
     uploading,
     dragDepth,
     uploadPickFiles,
+    startSessionForFolder,
     onPickDragOver,
     onPickDrop,
     onDragEnter: (event: DragEvent) => takes(event) && dragDepth.value++,

@@ -110,16 +110,21 @@ export function usePaneTabs(win: WindowRecord, compose: PaneCompose, collapse: (
     const known = tabs.value.find(({ session }) => session.sid === row.id);
     if (known) return void usePickTab(known);
 
-    const tab = blankActiveTab() ?? usePickTab(createTab(row.id, makePickSession()), { fresh: true });
+    if (!isActiveBlank()) usePickTab(createTab(row.id, makePickSession()), { fresh: true });
+    await replaceActivePick(row);
+  }
+
+  async function replaceActivePick(row: SessionListRow): Promise<void> {
+    const tab = ensurePickChat();
     tab.title = sessionTitle(row);
     tab.session.sid = row.id;
     await tab.session.loadHistory({ attach: true }).catch(notifyError);
   }
 
-  function blankActiveTab(): Tab | undefined {
+  function isActiveBlank(): boolean {
     const session = active.value?.session;
     const blank = session && session !== win.kbSession && !session.sid && session.items.length === 0;
-    return blank && !compose.live.value.draft.trim() ? active.value : undefined;
+    return !!blank && !compose.live.value.draft.trim();
   }
 
   /** Forgets a session that was deleted on the server. */

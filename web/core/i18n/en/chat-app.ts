@@ -93,7 +93,7 @@ export default {
   roundUsageSpan: 'From – to',
   roundUsageSpeed: 'Speed',
   sidebarToggle: 'Sidebar',
-  mnChat: 'Chat',
+  mnChat: 'Conversation',
   mnFile: 'File',
   mnView: 'View',
   mnNewChat: 'New Chat Window',

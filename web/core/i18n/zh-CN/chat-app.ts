@@ -94,7 +94,7 @@ export default {
   roundUsageSpan: '起止时间',
   roundUsageSpeed: '输出速度',
   sidebarToggle: '侧边栏',
-  mnChat: '对话',
+  mnChat: '会话',
   mnFile: '文件',
   mnView: '显示',
   mnNewChat: '新建对话窗口',

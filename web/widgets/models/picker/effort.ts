@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue';
+import { computed, ref, watch } from 'vue';
 import { errorMessage } from '../../../../src/common/errors.ts';
 import { TURN_EVENTS, WS_OPS } from '../../../../src/common/protocol/names.ts';
 import {
@@ -32,6 +32,14 @@ export function useEffort({ t, state, request, notify }: PickerShell, model: str
   const draft = ref('');
   let latest = 0;
   let pending = 0;
+
+  // The server's broadcast may come after its answer, or bring another client's choice.
+  watch(
+    () => state.thinkingEffort[model],
+    (saved) => {
+      if (saved === draft.value || pending === 0) draft.value = '';
+    },
+  );
 
   const effort = computed(() => {
     if (options.value.includes(draft.value)) return draft.value;

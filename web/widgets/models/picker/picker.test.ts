@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { reactive } from 'vue';
+import { nextTick, reactive } from 'vue';
 import type { EventFrame } from '../../../../src/common/protocol/frames.ts';
 import { useEffort } from './effort.ts';
 import type { PickerShell } from './picker-shell.ts';
@@ -50,4 +50,19 @@ test('only the latest change of effort counts, and its failure goes back to the 
   replies[1]?.({ e: 'error', message: 'second' });
   await latest;
   expect([effort.value, shell.notify.mock.calls]).toEqual(['medium', [['error', 'second', { type: 'error' }]]]);
+});
+
+test('a chosen effort shows until the saved one has caught up, and then follows that', async () => {
+  const { shell, replies } = fakeShell();
+  const { effort, send } = useEffort(shell, 'm');
+  const sent = send('high');
+  replies[0]?.({ e: 'model_effort_set' });
+  await sent;
+  expect(effort.value).toBe('high');
+
+  for (const saved of ['high', 'low']) {
+    shell.state.thinkingEffort.m = saved;
+    await nextTick();
+    expect(effort.value).toBe(saved);
+  }
 });
