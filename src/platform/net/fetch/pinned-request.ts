@@ -11,7 +11,7 @@ export interface HopRequest {
   /** In upper case. */
   method: string;
   headers: Record<string, string>;
-  body?: string | Uint8Array;
+  body?: string | Uint8Array<ArrayBuffer>;
   signal?: AbortSignal;
 }
 
