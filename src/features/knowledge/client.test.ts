@@ -68,7 +68,7 @@ test('a private base is searched for the session that the host says has bound it
   expect([await hitsFor('sess_test'), await hitsFor('other')]).toEqual([1, 0]);
 });
 
-test('a reload loses no running call and no citation, and its configuration also serves the next child', async () => {
+test('reloads lose no running call and no citation, and their configuration also serves the next child', async () => {
   const held = Promise.withResolvers<void>();
   const beforeIngest = vi.fn(() => held.promise);
   const { client, call, config } = served({}, { lifecycle: { beforeIngest } });
@@ -78,11 +78,13 @@ test('a reload loses no running call and no citation, and its configuration also
   const slow = client.ingest({ kb: 'main', content: 'slow' });
   await expect.poll(() => beforeIngest.mock.calls.length, PATIENT).toBe(1);
 
-  const reloaded = client.reload(withDefaults({ ...config, ui: { language: 'zh-CN' } }));
+  const chinese = withDefaults({ ...config, ui: { language: 'zh-CN' } });
+  const reloaded = client.reload(chinese);
   await expect.poll(() => client.promptSection(), PATIENT).toContain('知识库');
   held.resolve();
   expect((await slow).data).toMatchObject({ summary: { created: 1 } });
   expect(await reloaded).toMatchObject({ kbIds: ['main'] });
+  await client.reload(chinese);
   expect(await client.takeCitations('s')).toHaveLength(1);
   await client.restart();
   expect(client.promptSection()).toContain('知识库');

@@ -19,10 +19,12 @@ import { createPrompt } from './kernel/prompt.ts';
 import { createRuntimes } from './kernel/runtimes.ts';
 import type { KernelSetup } from './kernel/setup.ts';
 import { createSummaries } from './kernel/summaries.ts';
+import { kbSummary } from './kernel/summary.ts';
 import { loadKnowledgePlugins, type PluginReportLine, scanKnowledgePlugins } from './providers/plugins.ts';
 import { createProviderRegistry } from './providers/registry.ts';
 import { sqliteAvailable } from './sqlite/connection.ts';
 import { createKnowledgeTool } from './tool.ts';
+import type { ToolApi } from './tool/call.ts';
 import { envelopeFor } from './tool/envelope.ts';
 
 const CLOSE_WAIT_MS = 2000;
@@ -116,8 +118,17 @@ export function createKnowledge(paths: KnowledgePaths, config: Config, log?: Log
     (args: JsonObject, ctx: ExtensionContext = {}): Promise<ToolResult> =>
       internal.extensions[name](args, ctx, toolEnvelope(ctx));
 
-  const { extensions } = internal;
-  const api = { enabled, ready: () => ready, extensions, listKbs, createKb, removeKb, ...operations };
+  const api: ToolApi = {
+    enabled,
+    ready: () => ready,
+    extensions: internal.extensions,
+    listKbs,
+    createKb,
+    removeKb,
+    getKbSummary: async (kb) => kbSummary(await runtimes.requireRuntime(kb)),
+    ...operations,
+    getBoundKbs: (sessionId) => deps.getBoundKbs?.(sessionId) ?? [],
+  };
 
   return {
     enabled,

@@ -1,12 +1,13 @@
 import { posix } from 'node:path';
 import { extractDrawingFiles, type PictureAttachment } from '../../../common/board/body/attachments.ts';
 import { asList, asNumber, asRecord, asText, asTexts, isOneOf } from '../../../common/json.ts';
-import type { Entry, EntryInput } from '../../../common/knowledge/entry.ts';
+import type { Entry, EntryInput, EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { RelatedEdge } from '../../../common/knowledge/records.ts';
 import { nowIso } from '../../../common/time.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Indexing } from '../jobs/indexing.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
+import { isQueuedMeta } from '../jobs/stale-text.ts';
 import { extOf } from '../extractors/file-types.ts';
 import type { EntryChange, EntryWrites, KbRuntime } from '../kernel-api.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
@@ -65,9 +66,7 @@ async function reviseEdges({ meta, related }: KbRuntime, id: string, additions: 
   for (const edge of [...(await related.outbound(id)), ...additions]) {
     if (edge.to && !edges.has(edge.to) && !isDismissed(dismissed, edge.to, meta.id)) edges.set(edge.to, edge);
   }
-  const revised = [...edges.values()];
-  await related.putOutbound(id, revised);
-  return revised;
+  return related.putOutbound(id, [...edges.values()]);
 }
 
 async function reviseDismissals(
@@ -84,11 +83,12 @@ export function createEntryWrites(
   { logger, t }: KernelSetup,
   { runtimes, queue, indexing, discovery }: EntryParts,
 ): EntryWrites {
-  async function afterEdit(rt: KbRuntime, entry: Entry, created: boolean): Promise<void> {
+  async function afterEdit(rt: KbRuntime, entry: Entry, before?: EntryMeta): Promise<void> {
     rt.stats?.record('edit', entry.id);
-    if (entry.modality === 'folder') return created ? undefined : indexing.unindexEntries(rt, [entry.id]);
+    if (entry.modality === 'folder') return before && indexing.unindexEntries(rt, [entry.id]);
+    const unrelated = !before || (isQueuedMeta(before) && !isQueuedMeta(entry));
     // Links and tags show at once. If that fails, the index job discovers them with the rest.
-    await bestEffort(() => discovery.discoverEntry(rt, entry, { similar: false, created }));
+    await bestEffort(() => discovery.discoverEntry(rt, entry, { similar: false, unrelated }));
     indexing.enqueueIndex(rt, entry);
   }
 
@@ -107,7 +107,7 @@ export function createEntryWrites(
       // The editors open a file of no bytes as an empty document.
       if (file) store.putAsset(entry.id, file, '');
       storePictures(store, entry.id, pictures);
-      await afterEdit(rt, entry, true);
+      await afterEdit(rt, entry);
       logger.info(EVENTS.knowledge.store, { kb, id: entry.id, action: 'add' });
       return entry;
     },
@@ -124,7 +124,8 @@ export function createEntryWrites(
       await reviseDismissals(rt, id, { dismissLinks, undismissLinks });
 
       // Read again after the wait: writing to an entry that was removed meanwhile would create it anew.
-      const { title } = current();
+      const before = current();
+      const { title } = before;
       const { fields, pictures } = prepare(input, asText(input.title) || title, id);
       const { entry: written, changed } = store.putEntry({ ...fields, id });
       storePictures(store, id, pictures);
@@ -137,7 +138,7 @@ export function createEntryWrites(
           edges.filter(({ via }) => via === 'llm'),
         );
       }
-      if (changed) await afterEdit(rt, entry, false);
+      if (changed) await afterEdit(rt, entry, before);
       logger.info(EVENTS.knowledge.store, { kb, id, action: 'update', changed });
       return { entry, changed: changed || [dismissLinks, inferredLinks].some(Array.isArray) };
     },

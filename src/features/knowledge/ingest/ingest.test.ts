@@ -95,3 +95,14 @@ test('the host may refuse or thin out an import, hears of its end, and can abort
   expect(lines).toHaveLength(52);
   expect(lines.at(-1)).toMatch(/50.*51/);
 });
+
+test('a run of text files shares its index writes, and is found even when the last of them fails', async () => {
+  const notes = Object.fromEntries(Array.from({ length: 30 }, (_, n) => [`in/${n}.md`, `narwhal number${n}`]));
+  const { kernel, kb, workspace, remove } = await importingKernel({ ...notes, 'in/z.md': 'gone before its turn' });
+  const calls = vi.spyOn(kernel.db, 'call');
+  await kernel.ingest({ kb, dir: `${workspace}/in` });
+  remove('in/z.md');
+  expect(await kernel.flushIndex(kb)).toMatchObject({ failed: 1 });
+  expect(calls.mock.calls.filter((call: unknown[]) => call.includes('fts.index')).length).toBeLessThan(25);
+  expect((await kernel.search({ query: 'narwhal', top_n: 50 })).hits).toHaveLength(30);
+});

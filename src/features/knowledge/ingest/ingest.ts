@@ -117,13 +117,16 @@ export function createIngest(setup: ExtensionSetup) {
     );
   };
 
+  const stageOne = (rt: KbRuntime, source: IngestSource, ctx?: ExtensionContext) =>
+    stageSource(destinationOf(rt), source, pctxFor(kernel, rt, ctx));
+
   return {
     ingest,
     ...createSync(setup, destinationOf),
     external,
     forgetExternal: (kb: string) => void maps.delete(kb),
     finishExtract: (job: ExtractJob) => finishExtract(setup, job),
-    stageOne: (rt: KbRuntime, source: IngestSource, ctx?: ExtensionContext) =>
-      stageSource(destinationOf(rt), source, pctxFor(kernel, rt, ctx)),
+    stageOne,
+    processOne: stageOne,
   };
 }

@@ -13,22 +13,44 @@ export function jobView({ kb, id, title, phase, state, queuedAt, done, total }: 
   return { kb, id, title, phase, state, error: '', queuedAt, ...(total !== undefined && { done, total }) };
 }
 
-export function queueStatus(jobs: Iterable<JobState>, failures: readonly IndexJobView[]): IndexQueueStatus {
-  const { running = [], pending = [] } = Object.groupBy(jobs, ({ state }) => state);
-  const live = [...running, ...pending.slice(0, SNAPSHOT_ITEMS)].map(jobView);
-  const items = [...live, ...failures.slice(0, SNAPSHOT_ITEMS)];
-  return { pending: pending.length, running: running.length, failed: failures.length, items };
+/** Counts jobs, and keeps those that a status lists. An import has it meet tens of thousands for every notice. */
+class Tally {
+  readonly #running: JobState[] = [];
+  readonly #firstPending: JobState[] = [];
+  #pending = 0;
+
+  add(job: JobState): void {
+    if (job.state === 'running') this.#running.push(job);
+    else if (this.#pending++ < SNAPSHOT_ITEMS) this.#firstPending.push(job);
+  }
+
+  status(failures: readonly IndexJobView[]): IndexQueueStatus {
+    const items = [...[...this.#running, ...this.#firstPending].map(jobView), ...failures.slice(0, SNAPSHOT_ITEMS)];
+    return { pending: this.#pending, running: this.#running.length, failed: failures.length, items };
+  }
 }
 
-function statusNotice(jobs: JobState[], failures: readonly IndexJobView[]): IndexQueueNotice {
-  const [live, failed] = [Map.groupBy(jobs, ({ kb }) => kb), Map.groupBy(failures, ({ kb }) => kb)];
-  const bases = [...new Set([...live.keys(), ...failed.keys()])];
-  const byKb = Object.fromEntries(bases.map((kb) => [kb, queueStatus(live.get(kb) ?? [], failed.get(kb) ?? [])]));
-  return { ...queueStatus(jobs, failures), byKb };
+export function queueStatus(jobs: Iterable<JobState>, failures: readonly IndexJobView[]): IndexQueueStatus {
+  const tally = new Tally();
+  for (const job of jobs) tally.add(job);
+  return tally.status(failures);
+}
+
+function statusNotice(jobs: Iterable<JobState>, failures: readonly IndexJobView[]): IndexQueueNotice {
+  const all = new Tally();
+  const bases = new Map(failures.map(({ kb }) => [kb, new Tally()]));
+  for (const job of jobs) {
+    let base = bases.get(job.kb);
+    if (!base) bases.set(job.kb, (base = new Tally()));
+    base.add(job);
+    all.add(job);
+  }
+  const byKb = [...bases].map(([kb, base]) => [kb, base.status(failures.filter((job) => job.kb === kb))]);
+  return { ...all.status(failures), byKb: Object.fromEntries(byKb) };
 }
 
 export function createStatusNotices(
-  jobs: () => JobState[],
+  jobs: () => Iterable<JobState>,
   failures: readonly IndexJobView[],
   onStatus?: (notice: IndexQueueNotice) => void,
 ) {

@@ -47,7 +47,7 @@ interface QueueSetup {
   logger?: Logger;
 }
 
-const INDEX_BATCH_MAX = 50;
+export const INDEX_BATCH_MAX = 50;
 
 const jobKey = (kb: string, id: string, phase: IndexPhase) =>
   [kb, isOneOf(KB_PHASES, phase) ? '*' : id, phase].join('\0');
@@ -62,7 +62,7 @@ export function createIndexQueue({ processJob, processIndexBatch, onStatus, logg
   /** Newest first. */
   const failures: IndexJobView[] = [];
   const waiters = new Set<() => void>();
-  const notices = createStatusNotices(() => [...jobs.values()], failures, onStatus);
+  const notices = createStatusNotices(() => jobs.values(), failures, onStatus);
   let consuming = false;
 
   function newJob(key: string, kb: string, id: string, phase: IndexPhase): IndexJob {
@@ -170,6 +170,9 @@ export function createIndexQueue({ processJob, processIndexBatch, onStatus, logg
     /** Whether the base, or without one the whole queue, has no job (of these phases). */
     idle,
     snapshot,
+
+    /** The job whose turn comes next. */
+    upNext: () => jobs.values().find(({ state }) => state === 'pending'),
 
     /** Drops the pending jobs of one entry, or of all the base's entries. */
     cancel(kb: string, id?: string): void {

@@ -48,6 +48,7 @@ export function lazyOperations(setup: KernelSetup, parts: KernelParts) {
     reindex: lazy((all) => all.reindex),
     cancelRelated: lazy((all) => all.cancelRelated),
     stats: lazy((all) => all.stats),
+    queryStats: lazy((all) => all.queryStats),
     hotQueries: lazy((all) => all.hotQueries),
     noteAssetWritten: lazy((all) => all.noteAssetWritten),
     connectorsFor: lazy((all) => all.connectorsFor),

@@ -4,6 +4,7 @@ import type { Activity, QueryStats, StoreStats } from '../../../common/knowledge
 import type { Retriever, RetrieverStats } from '../contracts.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
 import type { KbRuntime } from '../kernel-api.ts';
+import type { StatsDb } from '../store/stats-db.ts';
 import type { Runtimes } from './runtimes.ts';
 import { bestEffort } from './setup.ts';
 import { kbSummary } from './summary.ts';
@@ -27,10 +28,12 @@ export interface KbStats {
   activity: (Activity & { top: { title: string }[] }) | null;
 }
 
+type QueryStatsWanted = Parameters<StatsDb['queryStats']>[0];
+
 // How a base is used is nice to know: where it cannot be read, the other figures are still given.
-async function queryStats({ stats }: KbRuntime, limit?: number): Promise<QueryStats> {
+async function queriesOf({ stats }: KbRuntime, wanted?: QueryStatsWanted): Promise<QueryStats> {
   const none = { hot: [], query: { total: 0, zeroHits: 0, avgHits: 0, byDay: {}, recent: [] } };
-  return (await bestEffort(() => stats?.queryStats({ limit }))) ?? none;
+  return (await bestEffort(() => stats?.queryStats(wanted))) ?? none;
 }
 
 async function activityOf({ stats, store }: KbRuntime, entryIds: string[] | null): Promise<KbStats['activity']> {
@@ -58,7 +61,7 @@ async function baseStats(rt: KbRuntime, scope: StatsScope): Promise<Omit<KbStats
   const entryIds = idsInScope(rt, scope);
   const [activity, { hot, query }, { dismissed, ...links }, sources, index] = await Promise.all([
     activityOf(rt, entryIds),
-    queryStats(rt),
+    queriesOf(rt),
     related.stats(),
     related.fromIds(),
     Promise.all(retrievers.map((retriever) => indexStats(retriever, entryIds && new Set(entryIds)))),
@@ -92,6 +95,7 @@ export function createStatistics({ requireRuntime }: Runtimes, queue: IndexQueue
     return { ...(!queueOnly && (await baseStats(rt, scope ?? {}))), indexQueue: queue.snapshot(rt.meta.id) };
   }
 
-  const hotQueries = async (kb: string, limit = 20) => (await queryStats(await requireRuntime(kb), limit)).hot;
-  return { stats, hotQueries };
+  const queryStats = async (kb: string, wanted?: QueryStatsWanted) => queriesOf(await requireRuntime(kb), wanted);
+  const hotQueries = async (kb: string, limit = 20) => (await queryStats(kb, { limit })).hot;
+  return { stats, queryStats, hotQueries };
 }

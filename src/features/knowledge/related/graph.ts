@@ -31,16 +31,19 @@ interface EdgeSources {
   /** Without it, only the manual links. */
   extraByKb?: Snapshots;
   onlyKb?: string;
+  /** The keys of the nodes that an edge must leave. */
+  onlyFrom?: ReadonlySet<string>;
   rel?: string;
 }
 
 /** A manual link hides a stored edge of the same kind between the same two entries. */
-export function collectMergedEdges({ stores, extraByKb, onlyKb, rel }: EdgeSources): GraphEdge[] {
+export function collectMergedEdges({ stores, extraByKb, onlyKb, onlyFrom, rel }: EdgeSources): GraphEdge[] {
   const merged = new Map<string, GraphEdge>();
   for (const kb of onlyKb ? [onlyKb] : stores.keys()) {
     for (const edge of edgesOfBase(stores, kb, extraByKb?.get(kb))) {
       const key = `${edge.from}>${edge.to}:${edge.rel}`;
-      if (!merged.has(key) && (!rel || edge.rel === rel)) merged.set(key, edge);
+      const wanted = (!rel || edge.rel === rel) && (!onlyFrom || onlyFrom.has(edge.from));
+      if (wanted && !merged.has(key)) merged.set(key, edge);
     }
   }
   return [...merged.values()];

@@ -79,3 +79,15 @@ test('a base’s graph is cut to its best-connected nodes, and says how large th
   expect(await kernel.related(kb, '', { limit: 3, tag: 'none' })).toEqual({ nodes: [], edges: [], isolated: 9 });
   expect(await kernel.stats(kb)).toMatchObject({ store: { manualLinkCount: 1, declaredLinkCount: 6, isolated: 2 } });
 });
+
+test('the stored edges are read and removed by their source', async () => {
+  const { kernel, kb } = await testKernel();
+  const { related } = await kernel.requireRuntime(kb);
+  expect(await related.putOutbound('a', [{ to: 'b' }, { note: 'no target' }])).toEqual([{ to: 'b' }]);
+  await related.putOutbound('b', [{ to: 'c' }]);
+  expect([...(await related.outboundMany(['b', 'b', 'c'])).keys()]).toEqual(['b']);
+  await related.removeFrom('b');
+  expect([...(await related.allOutbound())]).toMatchObject([['a', [{ to: 'b', rel: 'related' }]]]);
+  related.dismiss('a', 'b');
+  expect([related.isDismissed('a', 'b'), related.dismissList()]).toMatchObject([true, [{ from: 'a', to: 'b' }]]);
+});

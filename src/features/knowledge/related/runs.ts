@@ -34,12 +34,15 @@ export function createDiscovery(
     return (entry: Entry) => discoverOutbound({ ...base, entry, metas, dismissed: related.dismissedFor(entry.id) });
   }
 
-  /** Without `similar` it asks no retriever, and is quick enough to be part of a write. */
-  async function discoverEntry(rt: KbRuntime, entry: Entry, { similar = true, created = false } = {}): Promise<void> {
+  /**
+   * Without `similar` it asks no retriever, and is quick enough to be part of a write. An `unrelated` entry is new, or
+   * has only now got its text.
+   */
+  async function discoverEntry(rt: KbRuntime, entry: Entry, { similar = true, unrelated = false } = {}): Promise<void> {
     const { id } = entry;
     const found = await finderFor(rt, { similar })(entry);
-    // A new entry has no edges to replace, and an import should not wait on the index worker for nothing.
-    if (created && found.length === 0) return;
+    // An import should not wait on the index worker to replace no edges by none.
+    if (unrelated && found.length === 0) return;
     const edges = (await rt.related.merge([[id, found]])).get(id) ?? found;
     const declared = edges.filter(({ origin }) => origin === 'declared').length;
     if (edges.length > 0)

@@ -32,9 +32,22 @@ export function createRelatedStore(setup: { indexDir: string; store: KbStore; db
   const { indexDir, store, db = sharedDbBridge() } = setup;
   const file = resolve(indexDir, KB_DB_FILE);
 
+  const dismissedFor = (from: string) => new Set(store.listDismissed([from]).map(({ to }) => to));
+  const allOutbound = async () => new Map(await db.call('kb', file, 'rel.all'));
+
   return {
+    allOutbound,
     outbound: (from: string) => db.call('kb', file, 'rel.outbound', { from }),
-    putOutbound: (from: string, edges: readonly EdgeInput[]) => db.call('kb', file, 'rel.put', { from, edges }),
+    outboundMany: async (froms: readonly string[]) =>
+      new Map(froms.length > 0 ? await db.call('kb', file, 'rel.outboundMany', { froms: [...new Set(froms)] }) : []),
+    removeFrom: (from: string) => db.call('kb', file, 'rel.removeFrom', { from }),
+
+    /** Replaces the source's edges by those that have a target, and gives them. */
+    async putOutbound<Edge extends EdgeInput>(from: string, given: readonly Edge[]): Promise<Edge[]> {
+      const edges = given.filter(({ to }) => to);
+      await db.call('kb', file, 'rel.put', { from, edges });
+      return edges;
+    },
 
     /** Replaces each source's edges by those found and its suggestions, less the dismissed. Gives what is stored. */
     async merge(pairs: readonly EdgesFrom[]): Promise<Map<string, RelatedEdge[]>> {
@@ -55,7 +68,9 @@ export function createRelatedStore(setup: { indexDir: string; store: KbStore; db
     touching: (ids: readonly string[], refs: readonly string[], rel = '') =>
       db.call('kb', file, 'rel.touching', { ids, refs, rel }),
 
-    dismissedFor: (from: string) => new Set(store.listDismissed([from]).map(({ to }) => to)),
+    dismissedFor,
+    isDismissed: (from: string, to: string) => dismissedFor(from).has(to),
+    dismissList: () => store.listDismissed(),
     dismiss: (from: string, to: string) => void store.setDismissed(from, to, true),
     undismiss: (from: string, to: string) => store.setDismissed(from, to, false),
 
@@ -65,8 +80,7 @@ export function createRelatedStore(setup: { indexDir: string; store: KbStore; db
       return { ...counts, snap: relatedSnapshot({ pairs, dismiss: store.listDismissed() }) };
     },
 
-    snapshot: async () =>
-      relatedSnapshot({ pairs: await db.call('kb', file, 'rel.all'), dismiss: store.listDismissed() }),
+    snapshot: async () => relatedSnapshot({ pairs: await allOutbound(), dismiss: store.listDismissed() }),
     fromIds: () => db.call('kb', file, 'rel.fromIds'),
     stats: async () => ({ ...(await db.call('kb', file, 'rel.stats')), dismissed: store.countDismissed() }),
     close: () => closeIndexFile(db, 'kb', file),

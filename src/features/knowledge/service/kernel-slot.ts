@@ -25,8 +25,8 @@ export type KernelSlot = ReturnType<typeof createKernelSlot>;
 export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLink) {
   let serving: Held | undefined;
   let starting: KnowledgeKernel | undefined;
-  /** A turn that spans a reload has left citations in the kernel before. */
-  let takeEarlierCitations: KnowledgeKernel['takeCitations'] | undefined;
+  /** Of every kernel that has served: a turn may span several reloads. They keep nothing else of it alive. */
+  const citationTakers: KnowledgeKernel['takeCitations'][] = [];
   let current: Partial<BootSettings> = {};
   let hasLifecycle = false;
   let logger: Logger = new NullLogger();
@@ -97,7 +97,7 @@ export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLi
       const snapshot = next.kernel.promptSnapshot();
       const previous = serving;
       serving = next;
-      takeEarlierCitations = previous?.kernel.takeCitations;
+      citationTakers.push(next.kernel.takeCitations);
       logger.info(EVENTS.knowledge.serviceStart, { pid: process.pid });
       send({ t: 'ready', snapshot });
       return previous;
@@ -113,7 +113,7 @@ export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLi
     logger: () => logger,
 
     takeCitations(this: void, sessionId: string) {
-      const all = [takeEarlierCitations, serving?.kernel.takeCitations].flatMap((take) => take?.(sessionId) ?? []);
+      const all = citationTakers.flatMap((take) => take(sessionId));
       return [...new Map(all.map((citation) => [citation.ref, citation])).values()];
     },
 

@@ -14,6 +14,9 @@ export interface BlobKey {
 
 const BLOCK_BYTES = 1024 * 1024;
 
+/** One for all files: a new one for each of an import's thousands would keep the garbage collector busy. */
+let block: Buffer | undefined;
+
 export function blobExt(name: string): string {
   return /.\.([a-z0-9]{1,10})$/s.exec(name.toLowerCase())?.[1] ?? '';
 }
@@ -34,7 +37,7 @@ export function listBlobFiles(baseDir: string): BlobKey[] {
 /** Hashes a file block by block; with `copyTo`, writes a copy there on the way. */
 export function sha256File(file: string, copyTo?: string): { sha: string; size: number } {
   const hash = createHash('sha256');
-  const block = Buffer.allocUnsafe(BLOCK_BYTES);
+  block ??= Buffer.allocUnsafe(BLOCK_BYTES);
   const source = openSync(file, 'r');
   let copy: number | undefined;
   try {

@@ -1,7 +1,8 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { asText } from '../../../common/json.ts';
+import type { KbSummary } from '../../../common/knowledge/base.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
-import type { Extension, ExtensionName } from '../kernel-api.ts';
+import type { Extension, ExtensionName, KnowledgeDeps } from '../kernel-api.ts';
 import type { Catalogue } from '../kernel/catalogue.ts';
 import type { KernelOperations } from '../kernel/lazy-operations.ts';
 import type { KnowledgeArgs } from './parameters.ts';
@@ -11,6 +12,8 @@ export interface ToolApi extends KernelOperations, Pick<Catalogue, 'listKbs' | '
   enabled: boolean;
   ready: () => Promise<unknown>;
   extensions: Record<ExtensionName, Extension>;
+  getKbSummary: (kb: string) => Promise<KbSummary>;
+  getBoundKbs: NonNullable<KnowledgeDeps['getBoundKbs']>;
 }
 
 export interface Call {
