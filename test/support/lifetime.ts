@@ -15,6 +15,11 @@ export function whenDone(cleanup: Cleanup): void {
   else pending.push(cleanup);
 }
 
+/** For what the tests of one file share. */
+export function whenAllDone(cleanup: Cleanup): void {
+  pending.push(cleanup);
+}
+
 export async function cleanUp(): Promise<void> {
   for (const cleanup of pending.splice(0).reverse()) await cleanup();
 }

@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { findSystemProgram } from '../../../scripts/system-programs.js';
-import { whenDone } from '../lifetime.ts';
+import { whenAllDone, whenDone } from '../lifetime.ts';
 
 export interface PageOptions extends BrowserContextOptions {
   /** Page errors and console errors that the test provokes on purpose. */
@@ -10,19 +10,22 @@ export interface PageOptions extends BrowserContextOptions {
 }
 
 /** The system's Chromium, unable to resolve any name but loopback, closed when the test ends. */
-export async function launchChromium(args: string[] = []): Promise<Browser> {
+export async function launchChromium(args: string[] = [], closeLater = whenDone): Promise<Browser> {
   const browser = await chromium.launch({
     executablePath: findSystemProgram('chromium'),
     args: ['--disable-quic', '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost', ...args],
   });
-  whenDone(() => browser.close());
+  closeLater(() => browser.close());
   return browser;
 }
 
-/** A page in a browser of its own. Any uncaught error or console error in it fails the test. */
+let sharedBrowser: Promise<Browser> | undefined;
+
+/** A page in a browser context of its own. Any uncaught error or console error in it fails the test. */
 export async function openPage({ expectedErrors = [], args, ...options }: PageOptions = {}): Promise<Page> {
-  const browser = await launchChromium(args);
+  const browser = await (args ? launchChromium(args) : (sharedBrowser ??= launchChromium([], whenAllDone)));
   const context = await browser.newContext({ viewport: { width: 1360, height: 860 }, locale: 'en-US', ...options });
+  whenDone(() => context.close());
   const errors: string[] = [];
   context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message));
   context.on('console', (message) => {
