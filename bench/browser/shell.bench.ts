@@ -25,6 +25,29 @@ page.removeAllListeners('response');
 const bytes = (await Promise.all(bodies)).reduce((sum, body) => sum + gzipSync(body).length, 0);
 report('All that the boot loads, compressed', { ours: bytes / 1024, reference: 400, target: 1, unit: 'KB' });
 
+interface HeapSnapshot {
+  snapshot: { meta: { node_fields: string[]; node_types: [string[]] } };
+  nodes: number[];
+}
+
+/** What the page's scripts hold. The whole heap also has the engine's compiled code, which grows as it warms up. */
+async function liveDataKb(): Promise<number> {
+  let text = '';
+  const collect = ({ chunk }: { chunk: string }) => (text += chunk);
+  devtools.on('HeapProfiler.addHeapSnapshotChunk', collect);
+  await devtools.send('HeapProfiler.takeHeapSnapshot');
+  devtools.off('HeapProfiler.addHeapSnapshotChunk', collect);
+  const { snapshot, nodes }: HeapSnapshot = JSON.parse(text);
+  const { node_fields: fields, node_types: types } = snapshot.meta;
+  const isData = types[0].map((type) => /^(object|closure|regexp|number|symbol)$|string$/.test(type));
+  const [type, ownSize] = [fields.indexOf('type'), fields.indexOf('self_size')];
+  let total = 0;
+  for (let node = 0; node < nodes.length; node += fields.length) {
+    if (isData[nodes[node + type] ?? -1]) total += nodes[node + ownSize] ?? 0;
+  }
+  return total / 1024;
+}
+
 async function afterRounds(rounds: number) {
   await page.evaluate(async (rounds) => {
     const frame = () => new Promise(requestAnimationFrame);
@@ -37,15 +60,13 @@ async function afterRounds(rounds: number) {
   }, rounds);
   await page.waitForTimeout(size(1000, 0));
   await devtools.send('HeapProfiler.collectGarbage');
-  const { usedSize } = await devtools.send('Runtime.getHeapUsage');
-  return { heap: usedSize / 1024, ...(await devtools.send('Memory.getDOMCounters')) };
+  return { heap: await liveDataKb(), ...(await devtools.send('Memory.getDOMCounters')) };
 }
 
 const early = await afterRounds(size(10, 1));
 const late = await afterRounds(size(90, 1));
 const rounds = 'after opening and closing an app 100 times, against 10';
-// The heap also holds the code that the engine has compiled meanwhile.
-report(`Heap ${rounds}`, { ours: late.heap, reference: early.heap, target: 1.15, unit: 'KB' });
+report(`Live data ${rounds}`, { ours: late.heap, reference: early.heap, target: 1.01, unit: 'KB' });
 report(`Listeners ${rounds}`, { ours: late.jsEventListeners, reference: early.jsEventListeners, target: 1, unit: '' });
 report(`Nodes ${rounds}`, { ours: late.nodes, reference: early.nodes, target: 1, unit: '' });
 

@@ -1,4 +1,6 @@
+import { watchEffect } from 'vue';
 import { closeCtxMenuOnEscape } from './context-menu/interaction.ts';
+import { resolveUiLanguage } from './i18n/translate.ts';
 import { browserLanguage } from './platform.ts';
 import { closePopupsOnOutsidePress } from './popups.ts';
 import { type CorePorts, providePorts } from './ports.ts';
@@ -17,6 +19,8 @@ export function startCore(corePorts: CorePorts): void {
   closeCtxMenuOnEscape();
   keepWindowsInViewport();
   addEventListener('languagechange', followBrowserLanguage);
+  // Screen readers choose their voice by it, and the browser its fonts.
+  watchEffect(() => (document.documentElement.lang = resolveUiLanguage()));
 }
 
 function followBrowserLanguage(): void {

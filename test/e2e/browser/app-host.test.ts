@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { type IncomingMessage, request } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { join } from 'node:path';
+import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, startShellServer, withOs } from '../../support/browser/shell.ts';
@@ -31,6 +32,70 @@ test("a user's app mounts in its shadow root, asks the agent, calls tools and ke
 
   const { path = '', width } = await withOs(window, (os) => os.capture({ includeChrome: true }));
   expect([readFileSync(join(workspace, path)).toString('latin1', 1, 4), width >= 560]).toEqual(['PNG', true]);
+});
+
+test("the guide's example works as printed, in one window even after a double click", async () => {
+  const guide = readFileSync(new URL('../../../docs/apps.md', import.meta.url), 'utf8');
+  const block = (language: string) => guide.split(`\`\`\`${language}\n`)[1]?.split('\n```')[0] ?? '';
+  const haiku = { code: block('js'), files: { 'SKILL.md': block('markdown') } };
+  const { page } = await openShell({ apps: { haiku }, steps: ['A frog jumps in'] });
+
+  await page.locator('[data-icon-key=haiku]').dblclick();
+  await page.getByLabel('Topic').fill('frogs');
+  await page.keyboard.press('Enter');
+  await page.getByText('A frog jumps in').waitFor();
+  expect(await page.evaluate(() => shell.store.windows.map(({ w, h }) => [w, h]))).toEqual([[420, 320]]);
+});
+
+test('an app exchanges bytes and control messages with its service', async () => {
+  const service = `export default ({ createService }) => {
+    const service = createService();
+    service.onData((channel, bytes) => service.send(channel, bytes));
+    service.onCtrl((channel, { resize }) => service.ctrl(channel, { resized: resize }));
+  };`;
+  const { openApp } = await openShell({
+    apps: { echo: { code: 'export default { mount() {} };', files: { 'service.js': service } } },
+  });
+  const heard = await withOs(await openApp('echo'), async (os) => {
+    const channel = await os.service.open('echo');
+    const replies = Promise.all([new Promise(channel.onData), new Promise(channel.onCtrl)]);
+    channel.send('héllo');
+    channel.ctrl({ resize: { cols: 80 } });
+    const [bytes, message] = await replies;
+    channel.close();
+    const text = bytes instanceof Uint8Array && new TextDecoder().decode(bytes);
+    return [text, message, await os.service.open('absent').catch(String)];
+  });
+  expect(heard).toMatchObject(['héllo', { resized: { cols: 80 } }, 'Error: service not found: absent']);
+});
+
+test("the page's language is the one that it shows", async () => {
+  const { page } = await openShell();
+  const language = () => page.getAttribute('html', 'lang');
+  expect(await language()).toBe('en');
+  await page.evaluate(() => Object.assign(shell.store, { languageConfigured: 'zh-CN', language: 'zh-CN' }));
+  expect(await language()).toBe('zh-CN');
+});
+
+test('a socket that comes while the boot is asking over HTTP does not make it boot twice', async () => {
+  const [{ server }, page] = await Promise.all([
+    startShellServer({ config: { web: { restoreWindows: false } } }),
+    openPage(),
+  ]);
+  const asked = Promise.withResolvers<Route>();
+  await page.route('**/api/state*', asked.resolve);
+  await page.routeWebSocket(/\/ws/, async (socket) => {
+    await asked.promise;
+    socket.connectToServer();
+  });
+  await loadShell(page, server.url);
+  await page.getByRole('button', { name: 'Close window' }).click();
+
+  const answered = page.waitForEvent('requestfinished', (request) => request.url().includes('/api/state'));
+  await (await asked.promise).continue();
+  await answered;
+  await page.evaluate(() => shell.wsRequest({ op: 'skills_list' }));
+  expect(await page.locator('.window').count()).toBe(0);
 });
 
 test('apps that fail are marked and explained, and the shell lives on', async () => {

@@ -111,6 +111,22 @@ test('tabs that do not fit go behind a button, and in a narrow window all of the
   expect(await window.getAttribute('aria-label')).toBe('k3');
 });
 
+test('a tab that is held drags its window, and from down there the list of models stays on screen', async () => {
+  const { page, window } = await openNotes();
+  await withOs(window, (os) => os.setTitleTabs({ items: [{ key: 'a', label: 'Shopping', on: true }] }));
+  const { x, y } = await boxOf(window.getByText('Shopping'));
+  await page.mouse.move(x + 10, y + 10);
+  await page.mouse.down();
+  await page.waitForFunction(() => document.querySelector('.titlebar')?.hasPointerCapture(1));
+  await page.mouse.move(x + 10, 600);
+  await page.mouse.up();
+  expect((await boxOf(window)).y).toBeGreaterThan(560);
+
+  await window.locator('.t-model-button').click();
+  const list = await boxOf(window.locator('.model-picker'));
+  expect(list.y + list.height).toBeLessThanOrEqual(page.viewportSize()?.height ?? 0);
+});
+
 test("in the Windows style, the icon holds the app's menus", async () => {
   const { page, window, log } = await openNotes({ config: { web: { appearance: { windowStyle: 'windows' } } } });
   await window.getByRole('button', { name: 'Window menu' }).click();

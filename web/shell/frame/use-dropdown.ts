@@ -1,7 +1,6 @@
 import { type Ref, watch } from 'vue';
 import { asRecord } from '../../../src/common/json.ts';
-
-const FLYOUT = 'ostrel-flyout';
+import { FLYOUT_EVENT } from '../../chat/composer/mention-menu.ts';
 
 /**
  * While `open`, a press outside `area`, the page's losing the focus or another popup's opening closes the drop-down.
@@ -11,14 +10,14 @@ export function useDropdown(source: string, area: Readonly<Ref<HTMLElement | nul
   const close = () => (open.value = false);
   watch(open, (isOpen, _was, onCleanup) => {
     if (!isOpen) return;
-    document.dispatchEvent(new CustomEvent(FLYOUT, { detail: { source } }));
+    document.dispatchEvent(new CustomEvent(FLYOUT_EVENT, { detail: { source } }));
     const shown = new AbortController();
     const { signal } = shown;
     const onPress = (event: Event) => event.composedPath().some((node) => node === area.value) || close();
     const onFlyout = (event: Event) => asRecord(asRecord(event).detail).source === source || close();
     addEventListener('pointerdown', onPress, { signal, capture: true });
     addEventListener('blur', close, { signal });
-    document.addEventListener(FLYOUT, onFlyout, { signal });
+    document.addEventListener(FLYOUT_EVENT, onFlyout, { signal });
     onCleanup(() => shown.abort());
   });
 }

@@ -43,7 +43,7 @@ export default {
   modelSearch: 'Search models',
   modelNoMatch: 'No model matches',
   modelListRefresh: 'Refresh the model list',
-  modelOtherVendor: 'Other',
+  modelGroupOther: 'Other',
   modelShowMore: '{n} more from {vendor}',
   modelShowFewer: 'Show fewer',
   modelDetails: 'Details and thinking effort',

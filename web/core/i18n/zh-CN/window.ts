@@ -44,7 +44,7 @@ export default {
   modelSearch: '搜索模型',
   modelNoMatch: '没有匹配的模型',
   modelListRefresh: '刷新模型列表',
-  modelOtherVendor: '其他',
+  modelGroupOther: '其他',
   modelShowMore: '展开 {vendor} 的其余 {n} 个模型',
   modelShowFewer: '收起',
   modelDetails: '详情与思考强度',

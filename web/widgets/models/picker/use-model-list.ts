@@ -12,7 +12,7 @@ export function useModelList(
   select: { readonly options: readonly string[]; readonly value: string },
 ) {
   const grouped = (ids: readonly string[]) =>
-    pickerGroups(ids, t('modelOtherVendor'), state.modelWindows, state.modelDetails);
+    pickerGroups(ids, t('modelGroupOther'), state.modelWindows, state.modelDetails);
 
   const query = ref('');
   const expandedVendors = ref(new Set<string>());
