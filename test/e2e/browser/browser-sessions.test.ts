@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { beforeEach, expect, test } from 'vitest';
+import { pageOf } from '../../../src/features/browser/input/page.ts';
 import { createBrowserSessions } from '../../../src/features/browser/sessions.ts';
 import { createBrowserTool } from '../../../src/features/browser/tool.ts';
 import { browserBench } from '../../support/browser-tool.ts';
@@ -18,6 +19,8 @@ test('callers share one start, a killed browser is started again, and a closed o
   await sessions.evaluate('0');
   first.child?.kill('SIGKILL');
   await pending;
+  await pageOf(sessions, {}).tidy('Emulation.clearDeviceMetricsOverride');
+  expect(sessions.status().running).toBe(false);
   expect(await open('/')).toMatch('heading "Home"');
 
   // At once, while the old process still holds the profile.

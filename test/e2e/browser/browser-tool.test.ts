@@ -53,6 +53,10 @@ test('a form is filled in and sent by reference, and each answer shows only what
   expect(await act('forward')).toMatch('heading "Thanks"');
   expect((await call('forward')).content).toBe('This tab has no page to go forward to.');
 
+  const box = refOf(await open('/form'), 'checkbox "News"');
+  await act('eval', { expression: "(window.kept = document.querySelector('[name=news]')).remove()" });
+  expect(await call('check', { ref: box })).toMatchObject({ isError: true, content: `unknown or stale ref: ${box}` });
+
   // The references of the page before are gone with it.
   await open('/form', { observe: false });
   expect((await call('click', { ref: send })).content).toMatch(`Nothing was clicked`);
@@ -152,6 +156,8 @@ test('a private address opens only with the consent of the user, and no page rea
   expect(await open('/', { errors: true })).toMatch(
     /console:\n {2}\[error\] broken 7\nnetwork_errors:\n[^]*ERR_BLOCKED_BY_CLIENT.*pixel/,
   );
+  await act('eval', { expression: `void open('${target}/popup')` });
+  await expect.poll(() => act('tabs')).toMatch('/popup');
   await act('tabs', { op: 'new', url: `${url}/hop` });
   expect(inner).toEqual([]);
 

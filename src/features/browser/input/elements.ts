@@ -1,6 +1,9 @@
+import { errorMessage } from '../../../common/errors.ts';
 import { pageError } from '../cdp/protocol.ts';
 import { pageFunction } from '../page-script.ts';
 import type { Page } from './page.ts';
+
+const NODE_GONE = /no node with given id|does not belong to the document/i;
 
 /** Names an element by a snapshot's reference or by CSS. The reference wins. */
 export interface ElementTarget {
@@ -30,9 +33,14 @@ export async function resolveTarget(page: Page, { ref, selector }: ElementTarget
 
 async function resolveRef(page: Page, ref: string): Promise<ObjectId> {
   const backendNodeId = (await page.tab()).document.refMap.get(ref)?.backendDOMNodeId;
-  if (backendNodeId === undefined) throw new StaleTargetError(`unknown or stale ref: ${ref}`);
-  const { object } = await page.send('DOM.resolveNode', { backendNodeId });
+  const stale = new StaleTargetError(`unknown or stale ref: ${ref}`);
+  if (backendNodeId === undefined) throw stale;
+  const { object } = await page.send('DOM.resolveNode', { backendNodeId }).catch((error: unknown) => {
+    throw NODE_GONE.test(errorMessage(error)) ? stale : error;
+  });
   if (!object.objectId) throw new Error(`cannot resolve DOM node for ref=${ref}`);
+  // An element that the page has removed lives on until it is collected, and could be ticked or set to no effect.
+  if (!(await callOn(page, object.objectId, 'is-connected.js'))) throw stale;
   return object.objectId;
 }
 
@@ -44,9 +52,9 @@ async function resolveSelector(page: Page, selector: string): Promise<ObjectId> 
   return result.objectId;
 }
 
-/** Runs one of the page scripts with the element as its `this`. */
-export async function callOn(page: Page, objectId: ObjectId, script: string, ...args: unknown[]): Promise<void> {
-  const { exceptionDetails } = await page.send('Runtime.callFunctionOn', {
+/** Runs one of the page scripts with the element as its `this`, and gives its value. */
+export async function callOn(page: Page, objectId: ObjectId, script: string, ...args: unknown[]): Promise<unknown> {
+  const { result, exceptionDetails } = await page.send('Runtime.callFunctionOn', {
     objectId,
     functionDeclaration: pageFunction(`features/browser/assets/${script}`),
     arguments: args.map((value) => ({ value })),
@@ -55,6 +63,7 @@ export async function callOn(page: Page, objectId: ObjectId, script: string, ...
     awaitPromise: true,
   });
   if (exceptionDetails) throw pageError(exceptionDetails, 'action failed');
+  return result.value;
 }
 
 /** Resolves the element and scrolls it to the middle of the view. */

@@ -12,7 +12,7 @@ export interface Page {
   send<C extends Command>(method: C, params?: Params<C>, timeoutMs?: number): Promise<Result<C>>;
   evaluate(expression: string, timeoutMs?: number): Promise<unknown>;
   /** Undoes something in the page, also after an abort. Its failure is of no account. */
-  tidy<C extends Command>(method: C, params?: Params<C>): Promise<unknown>;
+  tidy<C extends Command>(method: C, params?: Params<C>): Promise<void>;
 }
 
 export function pageOf(sessions: BrowserSessions, place: Omit<TabOptions, 'timeoutMs'>): Page {
@@ -22,7 +22,10 @@ export function pageOf(sessions: BrowserSessions, place: Omit<TabOptions, 'timeo
     tab: () => sessions.getTab(targetId, { signal }),
     send: (method, params, timeoutMs) => sessions.sendToTab(method, params, { ...place, timeoutMs }),
     evaluate: (expression, timeoutMs) => sessions.evaluate(expression, { ...place, timeoutMs }),
-    tidy: (method, params) =>
-      sessions.sendToTab(method, params, { targetId, timeoutMs: TIDY_TIMEOUT_MS }).catch(ignore),
+    async tidy(method, params) {
+      // A browser that has gone needs no tidying, and sending would start another.
+      if (!sessions.getBrowser()) return;
+      await sessions.sendToTab(method, params, { targetId, timeoutMs: TIDY_TIMEOUT_MS }).catch(ignore);
+    },
   };
 }

@@ -92,7 +92,8 @@ async function load(cdp: CdpConnection, tab: Tab, url: string, waitUntil: string
     ]);
     if (!early || waitUntil === 'commit') return soft;
     // What ended the wait was the document before, such as the start page of a new browser.
-    return await loadWait(cdp, tab, 'load', { timeoutMs: Math.max(0, deadline - Date.now()), signal });
+    const condition = waitUntil === 'networkidle' ? waitUntil : 'load';
+    return await loadWait(cdp, tab, condition, { timeoutMs: Math.max(0, deadline - Date.now()), signal });
   } finally {
     over.abort();
   }

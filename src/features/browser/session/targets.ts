@@ -11,6 +11,8 @@ const STEALTH_SCRIPT = 'features/browser/assets/stealth.js';
 /** Every request pauses before it is sent, until the request guard has judged it. */
 const FETCH_PATTERNS: Protocol.Fetch.EnableRequest = { patterns: [{ urlPattern: '*', requestStage: 'Request' }] };
 
+const DOCUMENT_PATTERNS: Protocol.Fetch.EnableRequest = { patterns: [{ urlPattern: '*', resourceType: 'Document' }] };
+
 export function tabLimit({ maxTabs }: BrowserSettings): number {
   return maxTabs || 8;
 }
@@ -22,6 +24,9 @@ export async function setupBrowser(browser: Browser, getSettings: () => BrowserS
   await cdp.send('Target.setDiscoverTargets', { discover: true });
   followTabs(browser, getSettings);
   followFrames(browser);
+  // A pop-up loads before it can be attached, so the browser itself has to hold its document for the request guard.
+  // One that was attached to is the user's, whose other pages are none of the guard's business.
+  if (browser.child) await cdp.send('Fetch.enable', DOCUMENT_PATTERNS).catch(ignore);
 
   const targets = await listTargets(browser.port).catch(() => []);
   for (const page of targets.filter(({ type }) => type === 'page').slice(0, tabLimit(getSettings()))) {
