@@ -58,7 +58,7 @@ export const doRun: Action = async (args, desk) => {
     if (!runStep) throw new DesktopError(ERR.NOT_SUPPORTED, t('desktopTool.unknownStep', { do: name }));
 
     const progress = t('desktopTool.stepProgress', { step: `${index + 1}/${steps.length} ${name}` });
-    ctx.emitDelta?.(progress, { kind: 'text' });
+    ctx.emitDelta?.(`${progress}\n`, { kind: 'text' });
     try {
       const { isError, content } = await runStep({ ...args, ...step }, desk);
       if (isError) throw new DesktopError(ERR.DRIVER, content.slice(0, 300));

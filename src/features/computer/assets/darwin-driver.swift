@@ -214,6 +214,7 @@ func matchApp(_ name: String, exactly: Bool = false) -> NSRunningApplication? {
 
 // MARK: Input
 
+/// Places on the American keyboard.
 let keyCodes: [String: CGKeyCode] = [
     "a": 0, "s": 1, "d": 2, "f": 3, "h": 4, "g": 5, "z": 6, "x": 7, "c": 8, "v": 9, "b": 11, "q": 12, "w": 13,
     "e": 14, "r": 15, "y": 16, "t": 17, "1": 18, "2": 19, "3": 20, "4": 21, "6": 22, "5": 23, "=": 24, "9": 25,
@@ -228,6 +229,17 @@ let modifierFlags: [String: CGEventFlags] = [
     "cmdorctrl": .maskCommand, "cmd": .maskCommand, "super": .maskCommand, "ctrl": .maskControl,
     "alt": .maskAlternate, "shift": .maskShift,
 ]
+
+/// By the current layout first: on a French keyboard the place of the American A gives Q, and Command-Q quits.
+func keyCode(for key: String) -> CGKeyCode? {
+    let characterKeys: ClosedRange<CGKeyCode> = 0...50
+    for code in characterKeys {
+        guard let event = CGEvent(keyboardEventSource: nil, virtualKey: code, keyDown: true) else { continue }
+        event.flags = []
+        if NSEvent(cgEvent: event)?.charactersIgnoringModifiers == key { return code }
+    }
+    return keyCodes[key]
+}
 
 func stroke(_ code: CGKeyCode, flags: CGEventFlags = [], character: Character? = nil) {
     for isDown in [true, false] {
@@ -396,7 +408,7 @@ struct Request {
                 throw Failure("not_supported", "the element has no value that can be set; click it instead")
             }
             try takeFocus(target)
-            stroke(0, flags: .maskCommand)
+            stroke(keyCode(for: "a") ?? 0, flags: .maskCommand)
             stroke(51)
             typeKeys(value)
         }
@@ -415,7 +427,7 @@ struct Request {
 
     func key() throws {
         let flags = CGEventFlags((params["mods"] as? [String] ?? []).compactMap { modifierFlags[$0] })
-        if let code = keyCodes[text("key")] { return stroke(code, flags: flags) }
+        if let code = keyCode(for: text("key")) { return stroke(code, flags: flags) }
         guard flags.isEmpty else { throw Failure("bad_request", "no key of the keyboard gives \(text("key"))") }
         typeKeys(text("key"))
     }
@@ -451,7 +463,9 @@ func serve(_ method: String, _ request: Request) throws -> Record {
     case "get_value":
         let element = try request.element()
         return ["value": element.value, "role": element.role, "name": element.name]
-    case "close_app": try request.app().terminate()
+    case "close_app":
+        let app = try request.app()
+        if !app.terminate() { throw Failure("not_supported", "\(app.displayName) could not be asked to quit") }
     case "scroll": try request.scroll()
     case "key": try request.key()
     case "quit": break

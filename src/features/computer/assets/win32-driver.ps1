@@ -6,7 +6,8 @@ $ProgressPreference = 'SilentlyContinue'
 
 try {
     Add-Type -AssemblyName UIAutomationClient, UIAutomationTypes, WindowsBase, System.Drawing, System.Windows.Forms
-    Add-Type -Path (Join-Path $PSScriptRoot 'Win32Input.cs')
+    # Left to itself, Add-Type takes a compiler's warning, such as that of a field never set, for an error.
+    Add-Type -Path (Join-Path $PSScriptRoot 'Win32Input.cs') -ReferencedAssemblies System.Core -IgnoreWarnings
 } catch {
     [Console]::Error.WriteLine("The driver needs the .NET Framework with UI Automation: $_")
     exit 1
