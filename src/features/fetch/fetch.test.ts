@@ -189,6 +189,11 @@ describe('downloads', () => {
     expect(readFileSync(join(workspace, 'img/a.png'), 'utf8')).toBe('precious');
   });
 
+  test('nothing is written beside a folder that is named as the file', async () => {
+    const { run, url } = await fetchBench({ '/': (_req, res) => res.writeHead(200, PNG).write('endless') });
+    expect((await run('fetch', { url, save_to: '..' })).content).toMatch(/could not be saved: .* is a directory$/);
+  });
+
   test('a folder that becomes a link meanwhile redirects nothing', async () => {
     const finish = Promise.withResolvers<void>();
     const { run, url, workspace } = await fetchBench({

@@ -34,6 +34,8 @@ function checkUnchanged({ security, t }: SaveContext, target: FetchSaveTarget): 
 function openFetchSave(ctx: SaveContext, target: FetchSaveTarget): { fd: number; draft: string } {
   const dir = dirname(target.real);
   checkUnchanged(ctx, target);
+  // What lies beside a folder, the workspace itself for one, has passed no check.
+  if (statSync(target.real, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`${target.abs} is a directory`);
   mkdirSync(dir, { recursive: true });
   checkUnchanged(ctx, target);
   const draft = join(dir, `.tmp-${process.pid}-${randomBytes(6).toString('hex')}`);
