@@ -1,18 +1,16 @@
-import { writeFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
-import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { findSystemProgram } from '../../scripts/system-programs.js';
+import type { BrowserSessions } from '../../src/features/browser/sessions.ts';
 import type { PageEngine } from '../../src/features/search/engines/engine-choice.ts';
 import { buildSearchUrl } from '../../src/features/search/engines/result-pages.ts';
 import { searchViaBrowser } from '../../src/features/search/run/browser-search.ts';
 import { closeSearchBrowser, getSearchBrowserSessions } from '../../src/features/search/search-browser.ts';
 import { createWebSearchTool } from '../../src/features/search/search-tool.ts';
 import { searchBrowserProcess } from '../../src/hosts/server/system/browsers.ts';
-import { DEFAULT_CONFIG } from '../../src/platform/foundation/config/defaults.ts';
+import { DEFAULT_CONFIG, withDefaults } from '../../src/platform/foundation/config/defaults.ts';
 import { createI18n } from '../../src/platform/foundation/i18n/i18n.ts';
 import { isProcessAlive } from '../../src/platform/foundation/process/liveness.ts';
-import { tempDir } from '../support/home.ts';
+import { confinedChromium } from '../support/chromium.ts';
 import { whenDone } from '../support/lifetime.ts';
 import { needs } from '../support/needs.ts';
 import { serveTls } from '../support/tls.ts';
@@ -21,26 +19,30 @@ import { page } from '../support/web-site.ts';
 
 beforeEach((context) => needs(context, 'chromium', 'openssl'));
 
+const PATIENCE_MS = 60_000;
+
 const html = (body: string) => page(`<meta charset="utf-8">${body}`);
 
 /** The search browser, in which every name leads to a loopback server that answers by host. */
 async function searchBrowser(hosts: Record<string, RequestListener>) {
   const port = await serveTls('engine.test', (req, res) => (hosts[req.headers.host ?? ''] ?? html(''))(req, res));
-  const executablePath = join(tempDir(), 'chromium');
-  const switches = `--no-sandbox --no-proxy-server --ignore-certificate-errors '--host-resolver-rules=MAP * 127.0.0.1:${port}, EXCLUDE 127.0.0.1'`;
-  writeFileSync(executablePath, `#!/bin/sh\nexec '${findSystemProgram('chromium')}' ${switches} "$@"\n`, {
-    mode: 0o755,
-  });
+  const browser = { executablePath: confinedChromium({ webPort: port }) };
+  const sessions = getSearchBrowserSessions(() => withDefaults({ browser }));
+  whenDone(closeSearchBrowser);
+  // A busy machine may need longer for a page than a search allows it.
+  const patient: BrowserSessions = {
+    ...sessions,
+    navigate: (url, options) => sessions.navigate(url, { ...options, timeoutMs: PATIENCE_MS }),
+    evaluate: (script, options) => sessions.evaluate(script, { ...options, timeoutMs: PATIENCE_MS }),
+  };
 
   const tool = createWebSearchTool({ getI18n: () => createI18n('en'), getConfig: () => DEFAULT_CONFIG });
   const searchFetch = async () => new Response('<title>安全验证</title>');
-  const { run, config } = toolBench([tool], { config: { browser: { executablePath } }, searchFetch });
-  whenDone(closeSearchBrowser);
-  const sessions = getSearchBrowserSessions(() => config);
+  const { run } = toolBench([tool], { searchFetch, searchSessions: patient });
   const read = (engine: PageEngine, signal?: AbortSignal) =>
     searchViaBrowser(
       { engine, url: buildSearchUrl(engine, 'cats', { type: 'web', topic: 'general' }) },
-      sessions,
+      patient,
       signal,
     );
   return { run, read, sessions };

@@ -3,11 +3,16 @@ import { join } from 'node:path';
 import { findSystemProgram } from '../../scripts/system-programs.js';
 import { tempDir } from './home.ts';
 
-/** An executable for `browser.executablePath`: the system's Chromium, unable to resolve any name but loopback. */
-export function confinedChromium(): string {
+/**
+ * An executable for `browser.executablePath`: the system's Chromium, unable to reach anything but loopback. Other
+ * names do not resolve, or with `webPort` all lead to the TLS server on that port, whatever its certificate says.
+ */
+export function confinedChromium({ webPort }: { webPort?: number } = {}): string {
   const file = join(tempDir(), 'chromium');
-  const rules = 'MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost';
-  const command = `exec '${findSystemProgram('chromium')}' '--host-resolver-rules=${rules}' --disable-quic "$@"`;
+  const rules = `MAP * ${webPort ? `127.0.0.1:${webPort}` : '~NOTFOUND'}, EXCLUDE 127.0.0.1, EXCLUDE localhost`;
+  const switches = [`'--host-resolver-rules=${rules}'`, '--disable-quic', '--no-proxy-server'];
+  if (webPort) switches.push('--ignore-certificate-errors');
+  const command = `exec '${findSystemProgram('chromium')}' ${switches.join(' ')} "$@"`;
   writeFileSync(file, `#!/bin/sh\n${command}\n`, { mode: 0o755 });
   return file;
 }
