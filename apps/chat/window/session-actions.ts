@@ -49,8 +49,10 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
     os.notify(t('compactRunning'), '', { type: 'info' });
     await attempt(async () => {
       // The new history needs no handling here: it reaches the window as an event of the session.
-      await request({ op: WS_OPS.sessionCompact, sid: state.sid }, 'session_compacted');
-      shell.notifySuccess(t('compactDone'));
+      const { outcome } = await request({ op: WS_OPS.sessionCompact, sid: state.sid }, 'session_compacted');
+      if (outcome?.status === 'failed') throw new Error(t('compactFailed', { error: outcome.error }));
+      if (outcome?.status === 'nothing') os.notify(t('compactNothing'), '', { type: 'info' });
+      else shell.notifySuccess(t('compactDone'));
     });
   }
 

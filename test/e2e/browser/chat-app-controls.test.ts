@@ -72,3 +72,17 @@ test('a picked element shows once in the question, and reads as plain words in t
   const html = readFileSync(await download.path(), 'utf8');
   expect(html).toMatch(/<p>What is it\?\s*Buy oat milk\.\s*<\/p>\s*<h2>[^]*<h3>Verdict<\/h3>/);
 });
+
+test('a compaction is announced as done only when it has shortened the context', async () => {
+  const { page, home, openApp } = await openShell({ config: { memory: { keepRecentRatio: 0.0001 } } });
+  for (const [turns, notice] of [
+    [1, 'too short to compact'],
+    [40, 'The context was compacted'],
+  ] as const) {
+    const chat = chatIn(await openApp('chat', { sid: storedSession(home, turns), forceNew: true }));
+    await chat.answered(`Answer ${turns - 1}`);
+    await chat.titleMenu(/^Compact/);
+    await page.locator('.toast', { hasText: notice }).waitFor();
+    await page.evaluate(() => shell.store.toasts.splice(0));
+  }
+});

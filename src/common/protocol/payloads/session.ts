@@ -166,7 +166,8 @@ export interface SessionEvents {
   session_deleted: OfSession;
   session_autotitled: SessionTitle;
   session_titled: SessionTitle;
-  session_compacted: ContextFigures & HistoryWindow;
+  /** Only the answer to the request has an `outcome`; unless that is "done", the context is as it was. */
+  session_compacted: ContextFigures & HistoryWindow & { outcome?: { status: string; error?: string } };
   session_workspace: Pick<SessionSnapshot, 'workspace' | 'workspaceOverride'>;
   session_access: Pick<SessionSnapshot, 'access' | 'sandbox'>;
   /** The editor gets the whole snapshot, the other watchers the history alone. */

@@ -49,9 +49,9 @@ export function sessionHistoryOps(
     slot.busy = true;
     try {
       views.broadcastSessionState(slot);
-      await slot.harness.compactNow();
+      const outcome = await slot.harness.compactNow();
       const compacted = views.compactedEvent(slot);
-      bus.reply(conn, msg, compacted);
+      bus.reply(conn, msg, { ...compacted, outcome });
       bus.broadcastSlot(slot, compacted);
     } finally {
       slot.busy = false;

@@ -108,6 +108,8 @@ export default {
     'Please summarize our conversation so far: what I asked for, what was decided or done (name the files involved), and what is still open. Keep it brief, and don’t start any new work.',
   compactRunning: 'Compacting the context…',
   compactDone: 'The context was compacted',
+  compactNothing: 'This chat is still too short to compact',
+  compactFailed: 'The summary couldn’t be written, so the context is unchanged: {error}',
   chatPropsId: 'Session ID',
   chatPropsCopyId: 'Copy the session ID',
   chatPropsCopied: 'Session ID copied',

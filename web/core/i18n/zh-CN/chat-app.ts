@@ -109,6 +109,8 @@ export default {
     '请总结我们到目前为止的对话：我提出了什么需求、做出了哪些决定或完成了哪些事（注明涉及的文件）、还有哪些事项未完成。请简明扼要，不要开始新的工作。',
   compactRunning: '正在压缩上下文…',
   compactDone: '上下文已压缩',
+  compactNothing: '对话还很短，无需压缩',
+  compactFailed: '未能生成摘要，上下文保持不变：{error}',
   chatPropsId: '会话 ID',
   chatPropsCopyId: '复制会话 ID',
   chatPropsCopied: '已复制会话 ID',
