@@ -4,10 +4,10 @@ import { setAppDragData } from '../../chat/entry/app-drag.ts';
 import { desktopDropData } from '../../chat/entry/open-chat.ts';
 import type { IconPositionMap } from '../../core/records/desktop.ts';
 import { store } from '../../core/store.ts';
+import { notifyError } from '../../services/notices/notify-error.ts';
 import { mergeIntoFolder, openFolder, putIntoFolder, reorderFolderItem, takeOutOfFolders } from '../folders/folders.ts';
 import { isWithin } from '../listeners.ts';
 import { saveIconPos } from '../prefs/save.ts';
-import { notifyFailure } from '../requests.ts';
 import { addToDesktop } from '../shortcuts/shortcuts.ts';
 import {
   clearDrop,
@@ -112,7 +112,7 @@ export function desktopDragDrop(point: DragPoint & { dataTransfer?: DataTransfer
   const { src } = takeDrag();
   if (isWithin(point.target, '.window, .sys-mask:not(.folder-pop-mask)')) return;
   if (!src && point.dataTransfer)
-    desktopDropData(point.dataTransfer, (path, dir) => addToDesktop(path, { dir })).catch(notifyFailure);
+    desktopDropData(point.dataTransfer, (path, dir) => addToDesktop(path, { dir })).catch(notifyError);
   else if (src && !isWithin(point.target, '.folder-pop')) placeIconAtPointer(src, point);
 }
 

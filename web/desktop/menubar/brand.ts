@@ -4,8 +4,9 @@ import { TOKEN_KEY } from '../../core/api-url.ts';
 import { t } from '../../core/i18n/translate.ts';
 import { osConfirm } from '../../services/dialogs/dialogs.ts';
 import { pushDialog } from '../../services/dialogs/queue.ts';
+import { notifyError } from '../../services/notices/notify-error.ts';
 import { notify } from '../../services/notices/notify.ts';
-import { askServer, notifyFailure } from '../requests.ts';
+import { askServer } from '../requests.ts';
 
 const embedded = window.self !== window.top;
 
@@ -31,7 +32,7 @@ export async function brandRestart(): Promise<void> {
     const waiting = status === 'queued' || status === 'pending';
     notify(t('brandRestartOk'), waiting ? t('brandRestartQueued') : '', { type: 'info' });
   } catch (error) {
-    notifyFailure(error);
+    notifyError(error);
   }
 }
 

@@ -6,10 +6,11 @@ import { findApp, store } from '../../core/store.ts';
 import { appDisplayTitle } from '../../core/titles.ts';
 import { openWindow } from '../../core/windows/open.ts';
 import { osConfirm } from '../../services/dialogs/dialogs.ts';
+import { notifyError } from '../../services/notices/notify-error.ts';
 import { notify } from '../../services/notices/notify.ts';
 import { takeOutOfFolders } from '../folders/folders.ts';
 import { forgetIconPos } from '../prefs/save.ts';
-import { askServer, notifyFailure } from '../requests.ts';
+import { askServer } from '../requests.ts';
 
 export function openAppProps(item: AppTileRef): void {
   store.appProps = appPropsData(item);
@@ -41,7 +42,7 @@ export async function uninstallApp(name: string): Promise<void> {
   try {
     await askServer({ op: app?.source === 'mivo' ? WS_OPS.mivoRemove : WS_OPS.appRemove, name });
   } catch (error) {
-    notifyFailure(error);
+    notifyError(error);
     return;
   }
   forgetIconPos(name);

@@ -9,16 +9,16 @@ import { openWindow } from '../../core/windows/open.ts';
 import { osConfirm, osPrompt } from '../../services/dialogs/dialogs.ts';
 import { fileUrl } from '../../services/files/file-urls.ts';
 import { statBrowserPath } from '../../services/files/stat.ts';
+import { notifyError } from '../../services/notices/notify-error.ts';
 import { jsonRecord, responseError } from '../../widgets/failed-response.ts';
 import { fileGlyph } from '../../widgets/icons/file-glyph.ts';
 import { baseName } from '../icons/items.ts';
-import { notifyFailure } from '../requests.ts';
 import { removeFileShortcut, updateFileShortcut } from './shortcuts.ts';
 
 type Action = (shortcut: FileShortcut) => Promise<void>;
 
 function reportingFailure(action: Action): Action {
-  return (shortcut) => action(shortcut).catch(notifyFailure);
+  return (shortcut) => action(shortcut).catch(notifyError);
 }
 
 async function offerRemoveGoneShortcut({ id, path }: FileShortcut): Promise<void> {

@@ -1,7 +1,7 @@
+import { shotId, shotPath } from '../../../src/common/shot-names.ts';
 import { t } from '../../core/i18n/translate.ts';
 import { loadLib } from '../libs/load-lib.ts';
 import { uploadFile } from '../uploads/upload.ts';
-import { shotId, shotPath } from './shot-names.ts';
 
 const PNG = { ext: 'png', mime: 'image/png' };
 const JPEG = { ext: 'jpg', mime: 'image/jpeg' };

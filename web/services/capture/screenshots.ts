@@ -1,6 +1,7 @@
 import { nextTick } from 'vue';
 import { errorMessage } from '../../../src/common/errors.ts';
 import { asRecord } from '../../../src/common/json.ts';
+import { safeShotName, shotPath } from '../../../src/common/shot-names.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { windowEl } from '../../core/windows/elements.ts';
@@ -9,7 +10,6 @@ import { notify } from '../notices/notify.ts';
 import { uploadFile } from '../uploads/upload.ts';
 import { captureDomToWorkspace } from './dom-capture.ts';
 import { waitFrames } from './frame-waits.ts';
-import { safeShotName, shotPath } from './shot-names.ts';
 import { captureElementPng } from './tab-capture.ts';
 
 /** Draws the whole window into the workspace and shows the picture. A failure becomes a notice. */

@@ -25,7 +25,7 @@ export function refreshEchartsTheme(): void {
 /** A chart's complete option without the colours that the theme put into it, for the next theme to put in its own. */
 export function withoutThemeColours(option: JsonObject): JsonObject {
   const { color: _palette, backgroundColor: _background, series, dataset, ...components } = option;
-  const themed = new Set(leavesOf(buildEchartsTheme()));
+  const themed = new Set(leavesOf(buildChartTheme()));
   const strip = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(strip);
     if (!isPlainObject(value)) return value;
@@ -43,7 +43,7 @@ function leavesOf(value: unknown): unknown[] {
 function ensureEchartsTheme(echarts: Libraries['echarts']): boolean {
   const echartsThemeKey = echartsThemeFingerprint();
   if (echartsThemeKey === registered?.echartsThemeKey) return false;
-  echarts.registerTheme(ECHARTS_THEME, buildEchartsTheme());
+  echarts.registerTheme(ECHARTS_THEME, buildChartTheme());
   registered = { echarts, echartsThemeKey };
   return true;
 }
@@ -56,7 +56,7 @@ function token(name: string, fallback: string): string {
   return getComputedStyle(document.documentElement).getPropertyValue(name).trim() || fallback;
 }
 
-function buildEchartsTheme() {
+function buildChartTheme() {
   const primary = { color: token('--fg', '#e9ecf1') };
   const secondary = { color: token('--fg-dim', '#99a1ad') };
   const faint = { color: token('--fg-faint', '#5f6673') };

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { asList, asNumber, asRecord, asTexts, isRecord, type JsonObject } from '../../../common/json.ts';
-import { localTimeText } from '../../../common/message-time.ts';
+import { shotPath } from '../../../common/shot-names.ts';
 import { callHook, NAV_TIMEOUT_MS, type ShellTab } from './shell-tab.ts';
 
 const MAX_EXTERNAL_URLS = 10;
@@ -43,7 +43,8 @@ export async function captureShot({ sessions, targetId }: ShellTab, rect: JsonOb
   if (!data) throw new Error('empty screenshot');
 
   const bytes = Buffer.from(data, 'base64');
-  const path = shotPath(app);
+  const unique = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
+  const path = shotPath(app, `${unique}.png`);
   mkdirSync(dirname(join(workspace, path)), { recursive: true });
   writeFileSync(join(workspace, path), bytes);
   return {
@@ -54,15 +55,4 @@ export async function captureShot({ sessions, targetId }: ShellTab, rect: JsonOb
     bytes: bytes.length,
     mime: 'image/png',
   };
-}
-
-function shotPath(app: string): string {
-  const [day, time = ''] = localTimeText(Date.now()).split(' ');
-  const name =
-    app
-      .replace(/[\\/:*?"<>|\s_]+/g, '_')
-      .replace(/^_|_$/g, '')
-      .slice(0, 64) || 'app';
-  const unique = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
-  return `generated/app-shots/${day}/${name}-${time.replaceAll(':', '')}-${unique}.png`;
 }
