@@ -119,6 +119,28 @@ test('on a phone a finger merges icons, pins by a long press and carries an icon
   expect(await page.evaluate(() => shell.store.windows.length)).toBe(0);
 });
 
+test('a swipe that begins on an icon turns the page and moves no icon', async () => {
+  const crowd = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`app${index}`, code]));
+  const { page } = await openDesktop({ ...PHONE, apps: crowd });
+  await page.waitForFunction('shell.store.narrowIconPos');
+  const layout = () => page.evaluate(() => JSON.stringify([shell.store.narrowIconPos, shell.store.folders]));
+  const before = await layout();
+
+  // The page's timers stand still and the events are stamped, so that a slow machine cannot make a long press of it.
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const cdp = await page.context().newCDPSession(page);
+  const began = Date.now() / 1000;
+  const path = [335, 317, 305, 200, 80].map((x) => [{ x, y: 200 }]);
+  for (const [index, touchPoints] of [...path, []].entries()) {
+    const type = index === 0 ? 'touchStart' : touchPoints.length > 0 ? 'touchMove' : 'touchEnd';
+    await cdp.send('Input.dispatchTouchEvent', { type, touchPoints, timestamp: began + index * 0.016 });
+  }
+
+  await page.getByRole('button', { name: 'Page 2' }).and(page.locator('[aria-current=true]')).waitFor();
+  expect(await layout()).toBe(before);
+});
+
 test('the keyboard alone searches, runs commands and reaches the menus of a window', async () => {
   const { page, home } = await openDesktop();
   const { keyboard } = page;
@@ -235,6 +257,21 @@ test('an app is turned off from its menu, and a hidden dock comes out at the edg
     await page.mouse.move(600, y);
     await expect.poll(inSight).toBe(shown);
   }
+});
+
+test('an uninstalled app leaves the disk, the desktop and its folder', async () => {
+  const { page, home, stored } = await openDesktop();
+  await icon(page, 'alpha').dragTo(page.getByRole('toolbar', { name: 'Dock' }));
+  await icon(page, 'alpha').dragTo(icon(page, 'beta'));
+  await page.locator('.folder-pop').getByRole('button', { name: 'Close' }).click();
+
+  const pin = page.getByRole('toolbar', { name: 'Dock' }).getByRole('button', { name: 'alpha' });
+  await pin.click({ button: 'right' });
+  await choose(page, 'Uninstall');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await pin.waitFor({ state: 'detached' });
+  await expect.poll(() => stored('folders')).toMatchObject([{ items: ['beta'] }]);
+  expect(existsSync(join(home.dataRoot, 'apps/alpha'))).toBe(false);
 });
 
 test('a refused token is asked for again', async () => {

@@ -127,8 +127,10 @@ function trackIconPress(press: PointerEvent, item: DesktopItem, handle: HTMLElem
     last = event;
     if (phase === 'pressed' || phase === 'menu') {
       if (distanceBetween(press, event) < MOVE_THRESHOLD) return;
-      if (phase === 'pressed' && !inFolder && isSwipe(press, event)) phase = 'panning';
-      else beginDrag();
+      if (phase !== 'pressed' || inFolder || !isQuickAndFlat(press, event)) beginDrag();
+      // A finger reports every few pixels, so each swipe passes through the distance at which a drag would begin.
+      else if (distanceBetween(press, event) < SWIPE.distance) return;
+      else phase = 'panning';
     }
     if (ghost) follow(ghost, event);
     else if (area) {
@@ -138,7 +140,8 @@ function trackIconPress(press: PointerEvent, item: DesktopItem, handle: HTMLElem
   }
 
   function end(event: PointerEvent, released: boolean): void {
-    const tapped = phase === 'pressed' || (dragAtOnce && distanceBetween(press, event) <= TAP.distance);
+    const moved = distanceBetween(press, event);
+    const tapped = phase === 'pressed' ? moved < MOVE_THRESHOLD : dragAtOnce && moved <= TAP.distance;
     if (tapped) {
       if (!released || item.kind !== 'folder') return;
       itemClick(item);
@@ -150,9 +153,9 @@ function trackIconPress(press: PointerEvent, item: DesktopItem, handle: HTMLElem
   }
 }
 
-function isSwipe(press: PointerEvent, move: PointerEvent): boolean {
+function isQuickAndFlat(press: PointerEvent, move: PointerEvent): boolean {
   const flat = Math.abs(move.clientX - press.clientX) > SWIPE.flatness * Math.abs(move.clientY - press.clientY);
-  const quick = move.timeStamp - press.timeStamp < SWIPE.withinMs && distanceBetween(press, move) >= SWIPE.distance;
+  const quick = move.timeStamp - press.timeStamp < SWIPE.withinMs;
   return press.pointerType !== 'mouse' && flat && quick;
 }
 
