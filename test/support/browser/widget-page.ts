@@ -6,12 +6,9 @@ import type { Page } from 'playwright-core';
 import { build } from 'vite';
 import { ROOT, WEB_OUT } from '../../../scripts/build/tree.ts';
 import { VUE_SCRIPT, vueGlobal } from '../../../scripts/build/vue-global.ts';
+import { APP_CSP } from '../../../src/hosts/server/routes/app-policy.ts';
 import { serve } from '../loopback.ts';
 import { openPage, type PageOptions } from './page.ts';
-
-const POLICY =
-  "default-src 'self'; script-src 'self' 'unsafe-eval' blob:; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; " +
-  "font-src 'self' data:; media-src 'self' blob: data:; worker-src 'self' blob:; object-src 'none'";
 
 const PAGE = `<!doctype html><html lang="en" data-theme="light"><meta charset="utf-8"><title>Widgets</title>
 <link rel="icon" href="data:,"><link rel="stylesheet" href="tokens.css">
@@ -46,12 +43,11 @@ export async function openWidgetPage(fileApi?: FileApi, options?: PageOptions): 
     const url = new URL(req.url ?? '', 'http://localhost');
     const path = url.pathname.replace(/^\/os\//, '');
     if (/^(api|raw)\//.test(path)) return fileApi?.(url, req, res);
-    if (!path) return res.writeHead(200, { 'Content-Type': 'text/html', 'Content-Security-Policy': POLICY }).end(PAGE);
+    if (!path) return res.writeHead(200, { 'Content-Type': 'text/html', 'Content-Security-Policy': APP_CSP }).end(PAGE);
     res.setHeader('Content-Type', TYPES[extname(path)] ?? 'application/octet-stream');
     if (path === 'widgets.js') return res.end(code);
     const file = join(WEB_OUT, path);
-    // The sheets of components that the page does not hold may be anything.
-    if (!existsSync(file)) return res.writeHead(extname(path) === '.css' ? 200 : 404).end();
+    if (!existsSync(file)) return res.writeHead(404).end();
     return res.end(readFileSync(file));
   });
   const page = await openPage(options);

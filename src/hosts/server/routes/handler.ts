@@ -18,26 +18,10 @@ import { serveNotice, type Notices } from '../http/notices.ts';
 import { createStaticFiles } from '../http/static-files.ts';
 import type { Slots } from '../sessions/slots.ts';
 import { createAppPackageRoutes, PACKAGE_ROUTE } from './app-packages.ts';
+import { APP_CSP } from './app-policy.ts';
 import { createFileApi, type FileApiServices } from './file-api.ts';
 import { createPreviewRoute } from './preview.ts';
 import { createRestRoutes, type RestServices } from './rest.ts';
-
-/** No inline scripts. 'unsafe-eval' is there because the templates of users' apps are compiled in the page. */
-const APP_CSP = [
-  "default-src 'self'",
-  "script-src 'self' 'unsafe-eval' blob:",
-  "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: https: http:",
-  "font-src 'self' data:",
-  "connect-src 'self' ws: wss: http: https:",
-  "media-src 'self' blob: data:",
-  "worker-src 'self' blob:",
-  "frame-src 'self' blob: data: https: http:",
-  "object-src 'none'",
-  "base-uri 'self'",
-  "frame-ancestors 'self'",
-  "form-action 'self'",
-].join('; ');
 
 /** A preview runs in a sandboxed frame of another origin, and may use inline scripts and outside resources. */
 const RAW_CSP = "object-src 'none'; base-uri 'self'; frame-ancestors 'self'";
