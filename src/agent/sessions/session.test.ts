@@ -73,6 +73,8 @@ test('after a crash the history is whole: open calls are answered, approvals exp
 
   const loaded = load(live.id);
   expect(loaded.messages.map(({ role }) => role)).toEqual(['assistant', 'tool']);
+  // Of the two stored rows, the window shows one, beside the placeholder.
+  expect(loaded.historyNavState(loaded.messages).historyBeforeCursor).toBe(1);
   expect(readSessionDisk(paths, live.id, { expirePending: false })).toMatchObject({
     messages: [{ role: 'assistant' }],
     interactions: [{ status: 'expired' }],

@@ -3,6 +3,7 @@ import { hostname } from 'node:os';
 import { errorMessage } from '../../common/errors.ts';
 import { genId } from '../../common/ids.ts';
 import type { Interaction } from '../../common/interaction.ts';
+import { asRecord } from '../../common/json.ts';
 import type { LLMUsage } from '../../common/llm-usage.ts';
 import type { Message } from '../../common/message/record.ts';
 import { sanitizeToolSequence } from '../../common/message/tool-sequence.ts';
@@ -291,7 +292,13 @@ export class Session extends SessionRecord {
 
   /** Where the rows that a client is shown stand in the full history. Reads no file. */
   historyNavState(history: readonly unknown[] = []) {
-    const before = Math.max(0, this.diskViewCount - history.length);
+    // A placeholder result has a row on the screen but none in the file: counting it would make paging skip a row.
+    const stored = new Set(this.#stored);
+    const placeholders = new Set<unknown>(
+      this.messages.filter((message) => message.role === 'tool' && !stored.has(message)).map(({ id }) => id),
+    );
+    const shown = history.filter((row) => !placeholders.has(asRecord(row).id)).length;
+    const before = Math.max(0, this.diskViewCount - shown);
     return {
       historyHasMore: before > 0,
       historyBeforeCursor: before || null,
