@@ -77,7 +77,7 @@ describe.each([
     const { id } = store.upsert(input);
     disk.full = true;
     try {
-      expect(() => store.upsert(input)).toThrow('could not write');
+      expect(() => store.upsert(input)).toThrow(/could not write .*: ENOSPC/);
       expect(() => store.remove(id)).toThrow('could not write');
       expect(store.markStart(id)).toMatchObject({ id, recorded: false });
     } finally {

@@ -22,14 +22,19 @@ export function readJsonSafe(file: string, fallback: unknown = null): unknown {
   }
 }
 
-/** Writes two-space JSON atomically, creating the directory. Never throws: a failure is reported and gives false. */
-export function writeJson(file: string, value: unknown, { mode }: { mode?: number } = {}): boolean {
+/** Writes two-space JSON atomically, creating the directory. */
+export function writeJsonOrThrow(file: string, value: unknown, { mode }: { mode?: number } = {}): void {
+  ensureDir(dirname(file));
+  // A file that its owner has linked elsewhere or made private stays so.
+  const existing = statSync(file, { throwIfNoEntry: false });
+  const target = existing ? realpathSync(file) : file;
+  writeFileAtomic(target, JSON.stringify(value, null, 2), { mode: mode ?? (existing && existing.mode & 0o777) });
+}
+
+/** As `writeJsonOrThrow`, but a failure is reported and gives false. */
+export function writeJson(file: string, value: unknown, options: { mode?: number } = {}): boolean {
   try {
-    ensureDir(dirname(file));
-    // A file that its owner has linked elsewhere or made private stays so.
-    const existing = statSync(file, { throwIfNoEntry: false });
-    const target = existing ? realpathSync(file) : file;
-    writeFileAtomic(target, JSON.stringify(value, null, 2), { mode: mode ?? (existing && existing.mode & 0o777) });
+    writeJsonOrThrow(file, value, options);
     return true;
   } catch (error) {
     reportWriteError(error, file);

@@ -1,9 +1,8 @@
 import { readFileSync, renameSync } from 'node:fs';
-import { hasErrorCode } from '../../../common/errors.ts';
+import { errorMessage, hasErrorCode } from '../../../common/errors.ts';
 import type { JsonObject } from '../../../common/json.ts';
 import { asRecord, isRecord, parseJson } from '../../../common/json.ts';
-import { reportWriteError } from '../../../platform/foundation/json-file.ts';
-import { writeJson } from '../../../platform/foundation/json-file.ts';
+import { reportWriteError, writeJsonOrThrow } from '../../../platform/foundation/json-file.ts';
 
 /**
  * A JSON file that holds one list of records under `key`. Nothing is kept in memory, so a change by another process
@@ -14,12 +13,19 @@ export function createRecordFile<T extends { id: string }>(
   key: string,
   revive: (stored: JsonObject) => T,
 ) {
-  /** The records, and the way to write back what was made of them. */
-  function open(): { records: T[]; save: (records: T[]) => boolean } {
-    const save = (records: T[]) => writeJson(file, { [key]: records });
+  /** The records, and the way to write back what was made of them. That gives the failure, if there is one. */
+  function open(): { records: T[]; save: (records: T[]) => Error | null } {
     const refuse = (error: unknown) => {
       reportWriteError(error, file);
-      return false;
+      return new Error(`could not write ${file}: ${errorMessage(error)}`, { cause: error });
+    };
+    const save = (records: T[]) => {
+      try {
+        writeJsonOrThrow(file, { [key]: records });
+        return null;
+      } catch (error) {
+        return refuse(error);
+      }
     };
 
     let text: string;
@@ -44,8 +50,8 @@ export function createRecordFile<T extends { id: string }>(
     return { records: [], save: text.trim() ? setAsideAndSave : save };
   }
 
-  function demand(saved: boolean): void {
-    if (!saved) throw new Error(`could not write ${file}`);
+  function demand(failure: Error | null): void {
+    if (failure) throw failure;
   }
 
   return {
@@ -76,7 +82,7 @@ export function createRecordFile<T extends { id: string }>(
       const record = records.find((candidate) => candidate.id === id);
       if (!record) return null;
       const flags = change(record);
-      return { ...record, ...flags, recorded: save(records) };
+      return { ...record, ...flags, recorded: !save(records) };
     },
   };
 }
