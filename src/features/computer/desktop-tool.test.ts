@@ -19,10 +19,10 @@ const button = (h: string, name: string) => ({ h, role: 'push button', name });
 const tree = (...nodes: object[]) => ({ app: 'Notes', window: 'Draft', nodes });
 
 /** The tool on a real child process that answers from `script`, with "Notes" as the target. */
-function desktop(script: JsonObject, { rpcTimeoutMs = 30_000, idleTimeoutMs = 0 } = {}) {
+function desktop(script: JsonObject, { rpcTimeoutMs = 30_000 } = {}) {
   const file = join(tempDir(), 'script.json');
   writeFileSync(file, JSON.stringify({ frontmost: { app: 'Notes' }, ...script }));
-  const getConfig = () => ({ settleMs: 20, idleTimeoutMs });
+  const getConfig = () => ({ settleMs: 20 });
   const driverFactory = () => ({ command: process.execPath, args: [DRIVER, file] });
   const sessions = createDesktopSessions({ driverFactory, getConfig, rpcTimeoutMs });
   whenDone(sessions.closeDriver);
@@ -42,9 +42,11 @@ function desktop(script: JsonObject, { rpcTimeoutMs = 30_000, idleTimeoutMs = 0 
 
 describe('the driver', () => {
   test('is started once for calls that arrive together, and forgets its references when it has been idle', async () => {
-    const { act, sent, sessions } = desktop({ tree: tree(button('a', 'Save')) }, { idleTimeoutMs: 500 });
+    const { act, sent, sessions } = desktop({ tree: tree(button('a', 'Save')) });
     await Promise.all([sessions.rpc('apps', {}), act('snapshot')]);
     expect(sent('ping')).toHaveLength(1);
+    sessions.setGetConfig(() => ({ idleTimeoutMs: 1 }));
+    await sessions.ensureDriver();
     await expect.poll(sessions.status).toMatchObject({ driver: 'stopped', refs: 0, targetApp: 'Notes' });
     expect(await act('click', { ref: '1' })).toBe('error: stale_ref\nunknown or stale ref: 1');
   });

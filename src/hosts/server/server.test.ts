@@ -95,8 +95,10 @@ describe('hostile input', () => {
     const ops = Object.values(WS_OPS).filter((op) => !/^(session_delete|llm_setup|market_)/.test(op));
     for (const junk of ['null', '{"toString":1,"__proto__":{"polluted":1}}', deep]) {
       const payload = `${fields} reqId`.split(' ').map((field) => `"${field}":${junk}`);
-      for (const op of ops) socket.ws.send(`{"op":"${op}","sid":"${sid}",${payload.join()}}`);
-      await socket.sync();
+      for (const [index, op] of ops.entries()) {
+        socket.ws.send(`{"op":"${op}","sid":"${sid}",${payload.join()}}`);
+        if (index % 10 === 9 || op === ops.at(-1)) await socket.sync();
+      }
     }
 
     expect((await chat('And now?')).text).toBe('Still here');

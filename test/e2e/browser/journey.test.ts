@@ -73,6 +73,9 @@ test.each(LANGUAGES)('a new user goes from an empty home through a day of work, 
   const filing: Step[] = [
     call('knowledge', { action: 'list', target: 'kb' }),
     (request) => call('knowledge', { ...note, kb: /b_\w+/.exec(lastResult(request))?.[0] }),
+    // A search waits only so long for the index.
+    (request) =>
+      call('knowledge', { action: 'reindex', kb: /b_\w+/.exec(JSON.stringify(request.messages.slice(-4)))?.[0] }),
     'Filed.',
   ];
   await turn('Keep this note', filing, 'Filed.');

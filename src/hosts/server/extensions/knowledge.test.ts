@@ -29,6 +29,8 @@ test.each([
   expect((await fetch(`/api/files?path=${address}`, { method: 'PUT', body: 'attached' })).status).toBe(200);
   expect(JSON.stringify(await invoke({ action: 'search', query: 'narwhal' }))).toContain('"attachments":["a.txt"]');
 
+  // The prompt learns of entries after a pause, but of a change to the base at once.
+  await invoke({ action: 'update', target: 'kb', description: 'Sea life' });
   await socket.ask('knowledge_bind', { sid, ids: ['main'] }, 'session');
   const done = await chat('What has a tusk?');
   expect(model.requests[0]?.messages[0]?.content).toContain('Whales');
