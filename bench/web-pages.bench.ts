@@ -1,6 +1,7 @@
 import { Readable } from 'node:stream';
 import { Tokenizer, type TokenizerCallbacks } from 'htmlparser2';
 import { htmlToText } from '../src/features/fetch/body/page-text.ts';
+import { FETCH_MAX_BYTES } from '../src/features/fetch/body/reading.ts';
 import { createFetchTool } from '../src/features/fetch/fetch-tools.ts';
 import { extractLinks, linkFiltersFromArgs } from '../src/features/fetch/links/extraction.ts';
 import { parseSerp } from '../src/features/search/pages/readers.ts';
@@ -67,16 +68,21 @@ const { url } = await serve((req, res) => {
 });
 const { run } = toolBench([createFetchTool(tEnglish)], { config: { security: { fetchAllowHosts: ['127.0.0.1'] } } });
 
-/** The most memory that buffers take during a download, in MiB. */
-async function peakDuring(mebibytes: number): Promise<number> {
-  let peak = 0;
-  const sample = () => (peak = Math.max(peak, process.memoryUsage().arrayBuffers / MIB));
-  const sampler = setInterval(sample, 5);
-  const { isError, content } = await run('fetch', { url: `${url}/${mebibytes}`, timeout: 300_000 });
-  clearInterval(sampler);
-  if (isError) throw new Error(content);
-  return sample();
+/** The buffers in use, in MiB. The second collection waits for the sweeping of the first. */
+function liveBuffers(): number {
+  globalThis.gc?.();
+  globalThis.gc?.();
+  return process.memoryUsage().arrayBuffers / MIB;
 }
-const reference = await peakDuring(size(40, 1));
-const ours = await peakDuring(size(100, 2));
-report('Buffers during a download of 100 MiB against one of 40 MiB', { ours, reference, target: 1.5, unit: 'MiB' });
+
+let peak = liveBuffers();
+const sampler = setInterval(() => (peak = Math.max(peak, liveBuffers())), 100);
+const { isError, content } = await run('fetch', { url: `${url}/${size(100, 2)}`, timeout: 300_000 });
+clearInterval(sampler);
+if (isError) throw new Error(content);
+report('Buffers in use during a download of 100 MiB, against the largest body held in memory', {
+  ours: peak,
+  reference: FETCH_MAX_BYTES / MIB,
+  target: 1,
+  unit: 'MiB',
+});

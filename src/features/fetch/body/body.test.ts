@@ -42,3 +42,8 @@ test('the single pass gives what its steps give one after another', async () => 
   const agrees = fc.property(pages, (html) => textBetweenTags(html) === stepwise(html));
   await fc.assert(agrees, { numRuns: 3000 });
 });
+
+test('a long page loses nothing between the pieces in which its text is gathered', () => {
+  expect(htmlToText('<b>a😀 </b> '.repeat(20_000)) === 'a😀 '.repeat(20_000).trimEnd()).toBe(true);
+  expect(htmlToText('ab😀<br>'.repeat(20_000)) === 'ab😀 '.repeat(20_000).trimEnd()).toBe(true);
+});
