@@ -300,3 +300,25 @@ test('on the desktop, workspace changes and approvals go to the system dialog, w
   expect(readdirSync(join(workspace, 'sub'))).toEqual(['file.txt', 'made']);
   expect(socket.all('confirm')).toEqual([]);
 });
+
+test('paging back from a compacted session gives every row once, old approvals included', async () => {
+  const host = await startServer();
+  const session = heldSession(host, 0);
+  const at = (year: number) => ({ meta: { timestamp: `${year}-01-01T00:00:00.000Z` } });
+  session.addMessage(userMessage('Old', at(2000)));
+  session.appendInteraction({ id: 'c', kind: 'confirm', status: 'resolved', text: 'Run?' });
+  session.addMessage(userMessage('Later', at(2998)));
+  session.replaceRecent([session.addMessage(userMessage('Kept', at(2999)))]);
+  session.addCompaction({ summary: 'What was said', replaced: 2 });
+  session.releaseLock();
+
+  const socket = await host.connect();
+  const { sid, history, historyBeforeCursor } = await socket.ask('session_open', { sid: session.id }, 'session');
+  const older = await socket.ask('session_history', { sid, beforeCursor: historyBeforeCursor }, 'session_history');
+  expect([...older.history, ...history]).toMatchObject([
+    { content: 'Old' },
+    { id: 'c' },
+    { content: 'Later' },
+    { content: 'Kept' },
+  ]);
+});

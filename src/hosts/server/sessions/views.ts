@@ -6,6 +6,7 @@ import type { HistoryWindow, SessionSnapshot } from '../../../common/protocol/pa
 import type { SessionState } from '../../../common/protocol/payloads/turn.ts';
 import type { SessionSummary } from '../../../common/session-summary.ts';
 import { historyView } from '../../../platform/foundation/turn/history-view.ts';
+import { timestampOf } from '../../../platform/foundation/turn/message-view.ts';
 import type { Core } from '../core.ts';
 import { sessionContextUsage, type SessionSlot, slotAwaiting, slotChannel } from './slot.ts';
 
@@ -46,7 +47,10 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
 
   function sessionHistory(slot: SessionSlot): HistoryWindow {
     const { session } = slot.harness;
-    const { messages, interactions } = session;
+    const { messages, summary } = session;
+    // The cards of the compacted part come with its pages: shown here, each would displace one of its rows.
+    const since = summary && messages[0] ? timestampOf(messages[0]) : '';
+    const interactions = [...session.interactions.values()].filter(({ ts }) => !ts || ts >= since);
     const history = historyView(messages, HISTORY_PAGE, {
       sessionChannel: slotChannel(slot),
       interactions,
