@@ -45,6 +45,7 @@ async function buildApp(id: string): Promise<void> {
       reportCompressedSize: false,
       chunkSizeWarningLimit: 1200,
       rolldownOptions: {
+        checks: { bundlerTimings: false },
         input,
         preserveEntrySignatures: 'allow-extension',
         output: {

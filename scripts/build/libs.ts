@@ -71,6 +71,7 @@ async function bundle(file: string, entry: string, global?: string): Promise<voi
       reportCompressedSize: false,
       lib: { entry: join(ROOT, entry), name: global, formats: [global ? 'iife' : 'es'], fileName: () => file },
       rolldownOptions: {
+        checks: { bundlerTimings: false },
         // The page holds one chart library, which the loader puts before those that need it.
         external: ['echarts'],
         output: { globals: { echarts: 'echarts' }, codeSplitting: false, minify: true },

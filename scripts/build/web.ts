@@ -40,6 +40,7 @@ export async function buildWeb(): Promise<void> {
       chunkSizeWarningLimit: 1200,
       // The page's module is an entry too, or it would lose its exports.
       rolldownOptions: {
+        checks: { bundlerTimings: false },
         input: [join(WEB, 'index.html'), join(WEB, 'shell/main.ts')],
         preserveEntrySignatures: 'allow-extension',
       },

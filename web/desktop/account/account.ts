@@ -1,3 +1,4 @@
+import { normalizeAccount } from '../../../src/common/account.ts';
 import { errorMessage } from '../../../src/common/errors.ts';
 import { asText, isRecord } from '../../../src/common/json.ts';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
@@ -10,24 +11,9 @@ import { askServer } from '../requests.ts';
 
 const LOGOUT_TIMEOUT_MS = 10_000;
 
-const text = (value: unknown) => asText(value).trim();
-const amount = (value: unknown) => (text(value) && Number.isFinite(Number(value)) ? Number(value) : null);
-
 /** Replaces the account in the store; what the snapshot leaves out is then unknown. */
 export function applyAccountSnapshot(account: unknown): void {
-  if (!isRecord(account)) return;
-  Object.assign(store.account, {
-    nickname: text(account.nickname),
-    avatarUrl: text(account.avatarUrl),
-    phone: text(account.phone),
-    email: text(account.email),
-    balance: amount(account.balance),
-    balanceUpdatedAt: text(account.balanceUpdatedAt),
-    planName: text(account.planName),
-    planExpiresAt: text(account.planExpiresAt),
-    remainingBeans: amount(account.remainingBeans),
-    showBeansInfo: account.showBeansInfo === true,
-  } satisfies AccountState);
+  if (isRecord(account)) Object.assign(store.account, normalizeAccount(account));
 }
 
 export function accountAvatarGlyphChar(name = ''): string {

@@ -1,4 +1,4 @@
-import { asText } from '../../../common/json.ts';
+import { normalizeAccount } from '../../../common/account.ts';
 import type { AccountState } from '../../../common/protocol/payloads/state.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { setConfigValue } from '../../../platform/foundation/config/store.ts';
@@ -25,7 +25,7 @@ export interface Account {
 
 export function createAccount(core: Core, broadcastState: () => void): Account {
   const { settings, paths, logger, lifetime, desktopProfile, performRestart } = core;
-  let state = normalized({});
+  let state = normalizeAccount({});
   let refreshing: Promise<void> | undefined;
   let restartScheduled = false;
 
@@ -35,7 +35,7 @@ export function createAccount(core: Core, broadcastState: () => void): Account {
   function applyAccount(next: Partial<AccountState>): boolean {
     const shown = (account: AccountState) => JSON.stringify({ ...account, balanceUpdatedAt: '' });
     const before = shown(state);
-    state = normalized(next);
+    state = normalizeAccount(next);
     const changed = shown(state) !== before;
     if (changed) broadcastState();
     return changed;
@@ -90,22 +90,5 @@ export function createAccount(core: Core, broadcastState: () => void): Account {
       (refreshing ??= refresh(timeoutMs).finally(() => (refreshing = undefined))),
     clearKessamLogin,
     scheduleDesktopAccountRestart,
-  };
-}
-
-function normalized(account: Partial<AccountState>): AccountState {
-  const text = (value?: string) => asText(value).trim();
-  const amount = (value?: number | null) => (typeof value === 'number' && Number.isFinite(value) ? value : null);
-  return {
-    nickname: text(account.nickname),
-    avatarUrl: text(account.avatarUrl),
-    phone: text(account.phone),
-    email: text(account.email),
-    balance: amount(account.balance),
-    balanceUpdatedAt: text(account.balanceUpdatedAt),
-    planName: text(account.planName),
-    planExpiresAt: text(account.planExpiresAt),
-    remainingBeans: amount(account.remainingBeans),
-    showBeansInfo: account.showBeansInfo === true,
   };
 }
