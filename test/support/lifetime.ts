@@ -2,16 +2,26 @@ type Cleanup = () => unknown;
 
 const vitest = process.env.VITEST ? await import('vitest') : undefined;
 const pending: Cleanup[] = [];
+let running = 0;
+
+async function run(cleanup: Cleanup): Promise<void> {
+  running++;
+  try {
+    await cleanup();
+  } finally {
+    running--;
+  }
+}
+
+/** Whether the test is over, and what it started is being taken down. */
+export const isCleaningUp = () => running > 0;
 
 /**
  * Runs `cleanup` when the current test ends, the latest first. Outside a test (in `beforeAll`, or in a benchmark)
  * it waits for `cleanUp`, which ends every test file and every benchmark.
  */
 export function whenDone(cleanup: Cleanup): void {
-  if (vitest?.TestRunner.getCurrentTest())
-    vitest.onTestFinished(async () => {
-      await cleanup();
-    });
+  if (vitest?.TestRunner.getCurrentTest()) vitest.onTestFinished(() => run(cleanup));
   else pending.push(cleanup);
 }
 
@@ -21,5 +31,5 @@ export function whenAllDone(cleanup: Cleanup): void {
 }
 
 export async function cleanUp(): Promise<void> {
-  for (const cleanup of pending.splice(0).reverse()) await cleanup();
+  for (const cleanup of pending.splice(0).reverse()) await run(cleanup);
 }

@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { findSystemProgram } from '../../../scripts/system-programs.js';
-import { whenAllDone, whenDone } from '../lifetime.ts';
+import { isCleaningUp, whenAllDone, whenDone } from '../lifetime.ts';
 
 export interface PageOptions extends BrowserContextOptions {
   /** Page errors and console errors that the test provokes on purpose. */
@@ -27,9 +27,11 @@ export async function openPage({ expectedErrors = [], args, ...options }: PageOp
   const context = await browser.newContext({ viewport: { width: 1360, height: 860 }, locale: 'en-US', ...options });
   whenDone(() => context.close());
   const errors: string[] = [];
-  context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message));
+  // A server that was started after the page is stopped before it, which the page is right to complain of.
+  const report = (error: string) => isCleaningUp() || errors.push(error);
+  context.on('weberror', (event) => report(event.error().stack ?? event.error().message));
   context.on('console', (message) => {
-    if (message.type() === 'error') errors.push(`${message.text()} (${message.location().url})`);
+    if (message.type() === 'error') report(`${message.text()} (${message.location().url})`);
   });
   whenDone(() => {
     const unexpected = errors.filter((error) => !expectedErrors.some((pattern) => pattern.test(error)));
