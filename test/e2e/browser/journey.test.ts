@@ -67,7 +67,13 @@ test.each(LANGUAGES)('a new user goes from an empty home through a day of work, 
 
   const add = call('mcp', { action: 'add', name: 'small', server: smallServer() });
   await turn('Add my server', [add, 'Added.'], 'Added.');
-  await turn('Try it', [call('mcp__small__echo', { word: 'pong' }), lastResult], 'pong');
+  // It connects in the background, and only a turn that starts after that has its tool.
+  async function tryEcho(): Promise<string> {
+    const reply = `Tried after ${model.requests.length} requests.`;
+    await turn('Try it', [call('mcp__small__echo', { word: 'pong' }), reply], reply);
+    return JSON.stringify(model.requests.at(-1)?.messages.at(-1));
+  }
+  await expect.poll(tryEcho, { interval: 1000, timeout: 40_000 }).toContain('pong');
 
   const note = { action: 'create', target: 'entry', title: 'Tides', content: 'High water at Brest is at noon.' };
   const filing: Step[] = [
