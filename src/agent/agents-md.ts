@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { fileStamp, probe } from '../platform/foundation/file-probe.ts';
 import { isInside } from '../platform/security/canonical-path.ts';
-import { fileStamp, probe } from './file-probe.ts';
 
 export const DEFAULT_AGENTS_MD_MAX_BYTES = 16_384;
 

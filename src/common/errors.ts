@@ -12,6 +12,11 @@ export function errorCode(error: unknown): string | undefined {
   return typeof code === 'string' ? code : undefined;
 }
 
+/** A failure that callers tell from others by its `code`, as they do the system's own. */
+export function codedError<Code extends string>(code: Code, message: string, options?: ErrorOptions) {
+  return Object.assign(new Error(message, options), { code });
+}
+
 export function hasErrorCode(error: unknown, ...codes: string[]): boolean {
   const code = errorCode(error);
   return code !== undefined && codes.includes(code);

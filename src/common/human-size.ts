@@ -1,5 +1,5 @@
-const KIB = 1024;
-const MIB = KIB * KIB;
+export const KIB = 1024;
+export const MIB = KIB * KIB;
 
 /** A byte count as tools show it: 512B, 1.5KB, 32.0MB. */
 export function humanSize(bytes: number): string {

@@ -36,6 +36,11 @@ export function asText(value: unknown): string {
   return typeof value === 'number' || typeof value === 'boolean' ? String(value) : '';
 }
 
+/** As `asText`, without the white space around it. */
+export function asTrimmed(value: unknown): string {
+  return asText(value).trim();
+}
+
 /** The value when it is a list, else an empty one. */
 export function asList(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : [];
@@ -44,6 +49,11 @@ export function asList(value: unknown): readonly unknown[] {
 /** The items of a list as texts, without the empty ones. */
 export function asTexts(value: unknown): string[] {
   return asList(value).map(asText).filter(Boolean);
+}
+
+/** The items of a list that are texts already; unlike `asTexts`, it converts nothing and keeps the empty ones. */
+export function stringsIn(value: unknown): string[] {
+  return asList(value).filter((item) => typeof item === 'string');
 }
 
 /** A finite number, or a text that holds one; anything else is 0. */
@@ -60,6 +70,11 @@ export function parseJson(text: string): unknown {
     // JSON has no undefined, so the result alone tells the caller that parsing failed.
     return undefined;
   }
+}
+
+/** One line of a JSON-lines stream or file. */
+export function jsonLine(value: unknown): string {
+  return `${JSON.stringify(value)}\n`;
 }
 
 /** Names through which an assignment could reach a prototype. */

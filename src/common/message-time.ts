@@ -1,11 +1,10 @@
-const pad = (value: number, width = 2) => String(value).padStart(width, '0');
+import { localDayKey, twoDigits } from './time.ts';
 
 /** Local `YYYY-MM-DD HH:MM:SS`, or '' when the value is no time. */
 export function localTimeText(value: string | number | null | undefined): string {
   const date = new Date(value || Number.NaN);
   if (Number.isNaN(date.getTime())) return '';
-  const day = `${pad(date.getFullYear(), 4)}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
-  return `${day} ${pad(date.getHours())}:${pad(date.getMinutes())}:${pad(date.getSeconds())}`;
+  return `${localDayKey(date)} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':')}`;
 }
 
 /** A time stamp for a row of text; what does not parse is shown as it is, cut to the same width. */

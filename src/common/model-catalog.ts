@@ -1,6 +1,12 @@
 /** From lowest to highest. "auto", the model's own choice, has no place in it. */
 export const EFFORT_ORDER: readonly string[] = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'];
 
+/** From least to most thinking; efforts we do not know come last, in the order given. */
+export function sortEfforts(values: readonly string[]): string[] {
+  const rank = (value: string) => (EFFORT_ORDER.includes(value) ? EFFORT_ORDER.indexOf(value) : EFFORT_ORDER.length);
+  return values.toSorted((a, b) => rank(a) - rank(b));
+}
+
 /** The reasoning levels ("efforts") that a model accepts. */
 export interface ReasoningCapability {
   /** From lowest to highest; empty when the model offers no level. */

@@ -1,3 +1,5 @@
+import { percentDecode } from './urls.ts';
+
 /** Something a user message points at, written inline as `<@kind:id|label>` with id and label URI-encoded. */
 export interface Ref {
   kind: string;
@@ -116,10 +118,6 @@ function encode(part: string): string {
 }
 
 function decode(part: string): string {
-  try {
-    return decodeURIComponent(part);
-  } catch {
-    // Hand-typed markers may hold a lone percent sign; they are shown as written.
-    return part;
-  }
+  // Hand-typed markers may hold a lone percent sign; they are shown as written.
+  return percentDecode(part) ?? part;
 }

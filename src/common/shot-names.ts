@@ -1,4 +1,4 @@
-const twoDigits = (...numbers: number[]) => numbers.map((number) => String(number).padStart(2, '0'));
+import { localDayKey, twoDigits } from './time.ts';
 
 /** A title as part of a file name. */
 export function safeShotName(text?: string | null): string {
@@ -7,11 +7,11 @@ export function safeShotName(text?: string | null): string {
 }
 
 export function localDateDir(now = new Date()): string {
-  return twoDigits(now.getFullYear(), now.getMonth() + 1, now.getDate()).join('-');
+  return localDayKey(now);
 }
 
 export function localTimeHms(now = new Date()): string {
-  return twoDigits(now.getHours(), now.getMinutes(), now.getSeconds()).join('');
+  return [now.getHours(), now.getMinutes(), now.getSeconds()].map(twoDigits).join('');
 }
 
 /** What tells two captures of one second apart. */

@@ -1,7 +1,6 @@
+import { KIB, MIB } from '../../src/common/human-size.ts';
 import { resolveUiLanguage } from '../core/i18n/translate.ts';
 
-const KIB = 1024;
-const MIB = KIB * KIB;
 const GIB = MIB * KIB;
 
 export const UNKNOWN = '—';

@@ -1,5 +1,5 @@
 import { clamp } from '../../src/common/clamp.ts';
-import { numberOr } from './numbers.ts';
+import { numberOr } from '../../src/common/numbers.ts';
 
 const TITLE_SEARCH_POP_MIN_W = 260;
 const TITLE_SEARCH_POP_MAX_W = 440;

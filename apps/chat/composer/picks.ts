@@ -1,4 +1,5 @@
 import { onScopeDispose, ref } from 'vue';
+import { clip } from '../../../src/common/shorten.ts';
 import { PICK_MAX, pickKey } from '../../../web/chat/picks.ts';
 import type { ElementPick, Quote } from '../../../web/core/records/window.ts';
 import type { ChatWindowState } from '../window/session.ts';
@@ -19,7 +20,7 @@ export function createPicks({ os, win }: Shell, state: ChatWindowState, { conten
     const text = given.text?.trim();
     if (state.readonly || !text) return false;
     const id = `q_${Date.now()}_${Math.random().toString(36).slice(2, 8)}`;
-    const label = given.label?.trim() || (text.length > QUOTE_LABEL_MAX ? `${text.slice(0, QUOTE_LABEL_MAX)}…` : text);
+    const label = given.label?.trim() || clip(text, QUOTE_LABEL_MAX);
     quoteText[id] = text;
     content.pendingPicks = [...content.pendingPicks, { kind: 'quote', id, label, text, path: '' }];
     focusInputEnd();

@@ -1,5 +1,7 @@
 // Popovers are laid out above their anchor by the style sheet. This keeps them inside the window.
 
+import { clamp } from '../../../src/common/clamp.ts';
+
 type Rect = Pick<DOMRect, 'top' | 'bottom' | 'left' | 'right' | 'width' | 'height'>;
 
 export interface FitOptions {
@@ -28,7 +30,7 @@ export function fitPopBox(pop: Rect, bound: Rect, { prefer = 'above', margin = 8
     flip,
     dx: pop.left < left ? left - pop.left : Math.min(0, right - pop.right),
     maxWidth: Math.max(120, right - left),
-    maxHeight: Math.max(80, Math.min(flip ? otherRoom : room, bottom - top)),
+    maxHeight: clamp(flip ? otherRoom : room, 80, bottom - top),
   };
 }
 

@@ -1,3 +1,5 @@
+import { clip } from '../../common/shorten.ts';
+
 /** How a memory file holds its entries. People edit these files too, so reading forgives and writing tidies. */
 export interface EntryFormat {
   parse(text: string): string[];
@@ -56,7 +58,7 @@ export function byScore(a: Hit, b: Hit): number {
 /** An entry on one line. */
 export function shorten(entry: string, max = 200): string {
   const line = entry.replace(/\s+/g, (blank) => (blank.includes('\n') ? ' ' : blank));
-  return line.length > max ? `${line.slice(0, max)}…` : line;
+  return clip(line, max);
 }
 
 export function percentOf(used: number, limit: number): number {

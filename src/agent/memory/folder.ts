@@ -3,11 +3,11 @@ import { basename, dirname, join } from 'node:path';
 import { tolerating } from '../../common/errors.ts';
 import type { MemoryTarget } from '../../common/memory.ts';
 import { writeFileAtomic } from '../../platform/foundation/atomic-file.ts';
+import { fileStamp, probe } from '../../platform/foundation/file-probe.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
 import { canonicalizePath, isInside } from '../../platform/security/canonical-path.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
-import { fileStamp, probe } from '../file-probe.ts';
 import type { EntryFormat } from './entries.ts';
 
 export const MAIN_FILES = { memory: 'MEMORY.md', user: 'USER.md' } satisfies Record<MemoryTarget, string>;

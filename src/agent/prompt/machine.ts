@@ -1,12 +1,11 @@
 import { release } from 'node:os';
+import { localDayKey, twoDigits } from '../../common/time.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { isDesktopRuntime, resolveNodeBinary } from '../../platform/foundation/process/runtime-probe.ts';
 import type { TerminalFacts } from './args.ts';
 import { lines } from './sections.ts';
 
 const SYSTEM_NAMES: Partial<Record<NodeJS.Platform, string>> = { darwin: 'macOS', linux: 'Linux', win32: 'Windows' };
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 let zone: { setting: string | undefined; name: string } | undefined;
 
@@ -30,7 +29,7 @@ export function defaultShellName({ platform = process.platform, env = process.en
 /** The day, and never the time, which would spoil the provider's prompt cache at every call. */
 export function dateLine(t: Translate, now = new Date()): string {
   return t('prompt.currentDate', {
-    date: `${now.getFullYear()}-${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`,
+    date: localDayKey(now),
     weekday: t('prompt.weekdays').split(',')[now.getDay()] ?? '',
   });
 }

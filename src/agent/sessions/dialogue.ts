@@ -1,5 +1,6 @@
 import { localTimeText } from '../../common/message-time.ts';
 import type { Message } from '../../common/message/record.ts';
+import { clip } from '../../common/shorten.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { trimmedContent } from './entries.ts';
 
@@ -12,7 +13,7 @@ const GAP = '\n\n';
 /** A conversation as labelled text; a long one keeps as many of its first and last turns as fit. */
 export function formatSessionDialogue(messages: readonly Message[], t: Translate): string {
   const turns = turnsOf(messages, t);
-  if (turns.length <= 1) return cut(turns[0] ?? '', DIALOGUE_MAX_CHARS);
+  if (turns.length <= 1) return clip(turns[0] ?? '', DIALOGUE_MAX_CHARS);
   const length = turns.reduce((sum, turn) => sum + GAP.length + turn.length, -GAP.length);
   return length <= DIALOGUE_MAX_CHARS ? turns.join(GAP) : fitTurns(turns, t);
 }
@@ -49,7 +50,7 @@ function blocksOf(message: Message, t: Translate): string[] {
   }
   if (text && message.role === 'user') return [`${t('sessionTool.dialogueUser')}: ${text}`];
   if (text && message.role === 'tool') {
-    const preview = cut(text.replace(/\s+/g, ' '), RESULT_PREVIEW_CHARS);
+    const preview = clip(text.replace(/\s+/g, ' '), RESULT_PREVIEW_CHARS);
     return [`${t('sessionTool.dialogueToolResult')}: ${message.name || 'tool'} — ${preview}`];
   }
   return [];
@@ -75,9 +76,5 @@ function fitTurns(turns: string[], t: Translate): string {
   const omitted = marker(2);
   const budget = DIALOGUE_MAX_CHARS - (omitted ? omitted.length + GAP.length : 0);
   const headBudget = Math.floor(budget * HEAD_SHARE);
-  return join([cut(turns[0] ?? '', headBudget), omitted, cut(turns.at(-1) ?? '', budget - headBudget - GAP.length)]);
-}
-
-function cut(text: string, max: number): string {
-  return text.length > max ? `${text.slice(0, max)}…` : text;
+  return join([clip(turns[0] ?? '', headBudget), omitted, clip(turns.at(-1) ?? '', budget - headBudget - GAP.length)]);
 }

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import type { Interaction, InteractionPatch } from '../../common/interaction.ts';
 import type { LLMUsage } from '../../common/llm-usage.ts';
 import type { Message } from '../../common/message/record.ts';
-import { isRecord } from '../../common/json.ts';
+import { isRecord, jsonLine } from '../../common/json.ts';
 import { isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
 
 /** What each meta entry is written with. Readers trust none of it: see `metaText`. */
@@ -76,7 +76,7 @@ function isEntry(value: unknown): value is SessionEntry {
 }
 
 export function entryLine(entry: SessionEntry): string {
-  return `${JSON.stringify(entry)}\n`;
+  return jsonLine(entry);
 }
 
 export function isActivity({ type }: SessionEntry): boolean {

@@ -1,5 +1,5 @@
-import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { namesIn } from '../../platform/foundation/file-probe.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 
 /** The part of the data layout that the session store uses. */
@@ -20,12 +20,7 @@ export function storedSessionIds(paths: SessionPaths): string[] {
 }
 
 export function namesEndingIn(dir: string, suffix: string): string[] {
-  try {
-    return readdirSync(dir).filter((name) => name.endsWith(suffix));
-  } catch {
-    // The directory appears with its first file.
-    return [];
-  }
+  return namesIn(dir).filter((name) => name.endsWith(suffix));
 }
 
 /** Sub-agents keep sessions too, but nobody wants to be put back into one at the next start. */

@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from 'node:fs';
+import { compareText } from '../../common/order.ts';
 import type { SessionListItem, SessionSummary } from '../../common/session-summary.ts';
-import { probe } from '../file-probe.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { isSubagentChannel, isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
 import { findIndexedSummary, readRows, shardFiles } from './index-files.ts';
 import { isSessionLocked, readSessionLock, removeSessionLock } from './lock.ts';
@@ -105,5 +106,5 @@ function infoOf({ id, file, model, messageCount, lastTime, mtime }: SessionListI
 
 function byRecentActivity(a: SessionListItem, b: SessionListItem): number {
   const timeOf = ({ lastTime, mtime }: SessionListItem) => Date.parse(lastTime) || mtime;
-  return timeOf(b) - timeOf(a) || (a.id < b.id ? -1 : 1);
+  return timeOf(b) - timeOf(a) || compareText(a.id, b.id);
 }

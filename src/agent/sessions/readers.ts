@@ -1,7 +1,7 @@
 import type { Interaction } from '../../common/interaction.ts';
 import type { Message } from '../../common/message/record.ts';
 import type { SessionFileMeta } from '../../common/session-summary.ts';
-import { probe } from '../file-probe.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { mergeInteraction, parseEntries, readSessionText, summaryAfter } from './entries.ts';
 import { sessionFile, type SessionPaths } from './files.ts';
 import { type Navigation, navigationOf } from './navigation.ts';

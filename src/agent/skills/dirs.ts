@@ -1,9 +1,9 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { SkillsConfig } from '../../common/config.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { BUNDLED_SKILLS_DIR } from '../../platform/foundation/install-tree.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
-import { probe } from '../file-probe.ts';
 
 type DirSettings = Partial<Pick<SkillsConfig, 'dirs' | 'scanCursorClaude'>>;
 

@@ -2,10 +2,10 @@ import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'n
 import { join, resolve } from 'node:path';
 import { parseFrontmatter } from '../../common/frontmatter.ts';
 import type { SkillRecord } from '../../common/skill.ts';
+import { fileStamp } from '../../platform/foundation/file-probe.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import { isInside } from '../../platform/security/canonical-path.ts';
-import { fileStamp } from '../file-probe.ts';
 import { isCodexArchiveDir } from './dirs.ts';
 
 export const SKILL_FILE = 'SKILL.md';

@@ -2,6 +2,7 @@ import { errorMessage, toError } from '../../common/errors.ts';
 import type { SubagentEvent } from '../../common/protocol/payloads/turn.ts';
 import { preview } from '../../common/shorten.ts';
 import type { SubagentSnapshot } from '../../common/subagent.ts';
+import { timerDelay } from '../../common/time.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Session } from '../sessions/session.ts';
@@ -241,7 +242,7 @@ function releaseLock(session: Session): void {
 
 async function waitAtMost(work: Promise<unknown>, timeoutMs: number): Promise<void> {
   const timeout = Promise.withResolvers<void>();
-  const timer = timeoutMs > 0 ? setTimeout(timeout.resolve, Math.min(timeoutMs, 2 ** 31 - 1)).unref() : undefined;
+  const timer = timeoutMs > 0 ? setTimeout(timeout.resolve, timerDelay(timeoutMs)).unref() : undefined;
   await Promise.race([work, timeout.promise]);
   clearTimeout(timer);
 }

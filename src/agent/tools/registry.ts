@@ -1,3 +1,4 @@
+import { compareText } from '../../common/order.ts';
 import type { Tool } from './tool.ts';
 
 /** What a model is told about a tool. */
@@ -29,6 +30,6 @@ export class ToolRegistry {
   schemas(): ToolSchema[] {
     return [...this.tools.values()]
       .map(({ name, description, parameters }) => ({ name, description, parameters }))
-      .sort((a, b) => (a.name < b.name ? -1 : 1));
+      .sort((a, b) => compareText(a.name, b.name));
   }
 }

@@ -1,5 +1,6 @@
 // The transcript of a recording card, while speech recognition delivers it and as Markdown.
-import { oneLine } from './body/text.ts';
+import { oneLine } from '../shorten.ts';
+import { twoDigits } from '../time.ts';
 import { finite, numberOf } from './model/fields.ts';
 
 const TRANSCRIPT_LINE = /^- \[(\d+):(\d{1,2})\] ?(?:\*\*(.+?)\*\*：)?(.*)$/;
@@ -82,7 +83,7 @@ export function transcriptLines(
 
 /** Total minutes and seconds, as "75:00". */
 export function asrStamp(t: number): string {
-  return [seconds(t) / 60, seconds(t) % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');
+  return [seconds(t) / 60, seconds(t) % 60].map((part) => twoDigits(Math.floor(part))).join(':');
 }
 
 export function transcriptMarkdown(lines: readonly TranscriptLine[], nameOf = (speaker: string) => speaker): string {

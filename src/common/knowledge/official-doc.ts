@@ -1,5 +1,5 @@
 // The elements of a Chinese official document (GB/T 9704-2012), and the page styles that an entry is shown in.
-import { asRecord, asText, isOneOf } from '../json.ts';
+import { asRecord, asTrimmed, isOneOf } from '../json.ts';
 
 export const PREVIEW_STYLES = ['halvorn', 'official', 'journal', 'note'] as const;
 export type PreviewStyle = (typeof PREVIEW_STYLES)[number];
@@ -50,13 +50,11 @@ const NAMES_READ: Partial<Record<OfficialKey, string[]>> = {
 };
 const ELEMENTS = OFFICIAL_KEYS.map((key) => ({ key, names: NAMES_READ[key] ?? [key, OFFICIAL_CN_KEYS[key]] }));
 
-const trimmed = (value: unknown) => asText(value).trim();
-
 function firstText(record: Record<string, unknown>, names: string[]): string {
   for (const name of names) {
     if (!Object.hasOwn(record, name)) continue;
     const value = record[name];
-    const text = Array.isArray(value) ? value.map(trimmed).filter(Boolean).join('、') : trimmed(value);
+    const text = Array.isArray(value) ? value.map(asTrimmed).filter(Boolean).join('、') : asTrimmed(value);
     if (text) return text;
   }
   return '';
@@ -70,7 +68,7 @@ export function parseOfficialDoc(meta?: unknown): OfficialDoc {
   for (const { key, names } of ELEMENTS) {
     let text = firstText(nested, names) || firstText(top, names);
     // A list under this name holds files; only a sentence is a note.
-    if (key === 'attachmentNote') text ||= trimmed(top['附件']);
+    if (key === 'attachmentNote') text ||= asTrimmed(top['附件']);
     if (text) official[key] = key === 'copies' ? formatCopies(text) : text;
   }
   return official;
@@ -88,27 +86,27 @@ export function emptyOfficial(): OfficialForm {
 /** The elements as they are printed; `issuerFallback` is the base's own issuing authority. */
 export function resolveOfficial(official: OfficialDoc | undefined, issuerFallback = ''): OfficialForm {
   const form = emptyOfficial();
-  for (const key of OFFICIAL_KEYS) form[key] = trimmed(official?.[key]);
+  for (const key of OFFICIAL_KEYS) form[key] = asTrimmed(official?.[key]);
   return { ...form, issuer: form.issuer || issuerFallback.trim(), copies: formatCopies(form.copies) };
 }
 
 export function officialEqual(a: OfficialDoc | undefined, b: OfficialDoc | undefined): boolean {
-  return OFFICIAL_KEYS.every((key) => trimmed(a?.[key]) === trimmed(b?.[key]));
+  return OFFICIAL_KEYS.every((key) => asTrimmed(a?.[key]) === asTrimmed(b?.[key]));
 }
 
 export function hasOfficialHeader(official: OfficialDoc | undefined): boolean {
-  return HEAD_KEYS.some((key) => trimmed(official?.[key]) !== '');
+  return HEAD_KEYS.some((key) => asTrimmed(official?.[key]) !== '');
 }
 
 /** A copy number has six digits. */
 export function formatCopies(value: unknown): string {
-  const text = trimmed(value);
+  const text = asTrimmed(value);
   return /^\d+$/.test(text) ? text.padStart(6, '0') : text;
 }
 
 /** `2026-09-17` as `2026年9月17日`; any other text stays. */
 export function formatWrittenAt(value: unknown): string {
-  const text = trimmed(value);
+  const text = asTrimmed(value);
   const date = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text);
   return date ? `${Number(date[1])}年${Number(date[2])}月${Number(date[3])}日` : text;
 }
@@ -120,5 +118,5 @@ export function formatHalvornWrittenAt(value: unknown): string {
 }
 
 export function secrecyLine(official: OfficialDoc | undefined): string {
-  return [trimmed(official?.secrecy), trimmed(official?.secrecyTerm)].filter(Boolean).join('★');
+  return [asTrimmed(official?.secrecy), asTrimmed(official?.secrecyTerm)].filter(Boolean).join('★');
 }

@@ -1,8 +1,8 @@
 import { type Dirent, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { probe } from '../../agent/file-probe.ts';
 import type { CheckProblem } from '../../common/app-check.ts';
 import { PKG_MAX_BYTES } from '../../common/app-list.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { isSafeZipPath } from '../../platform/foundation/zip/read-zip.ts';
 
 /** The only files at the top of a package. */

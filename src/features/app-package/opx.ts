@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { CheckProblem } from '../../common/app-check.ts';
 import { PKG_MAX_BYTES } from '../../common/app-list.ts';
+import { codedError } from '../../common/errors.ts';
 import { parseFrontmatter } from '../../common/frontmatter.ts';
 import { asList, asRecord, asText, parseJson } from '../../common/json.ts';
 import { nowIso } from '../../common/time.ts';
@@ -140,7 +141,7 @@ export function checkOpxFiles(files: PackageFiles, id: string): CheckProblem[] {
 export function installOpxFiles(files: PackageFiles, appsDir: string, id: string, { force = false } = {}): string {
   requireSafeId(id);
   const dest = join(appsDir, id);
-  if (!force && existsSync(dest)) throw Object.assign(new Error(`app exists: ${id}`), { code: 'EXISTS' });
+  if (!force && existsSync(dest)) throw codedError('EXISTS', `app exists: ${id}`);
   installFiles(files, { ...stageFor(dest), staging: join(appsDir, `.opx-${id}-${randomBytes(4).toString('hex')}`) });
   return dest;
 }

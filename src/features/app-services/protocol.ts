@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject, parseJson } from '../../common/json.ts';
+import { isRecord, jsonLine, type JsonObject, parseJson } from '../../common/json.ts';
 import { splitLines } from '../../platform/foundation/line-splitter.ts';
 
 // One JSON object a line: `t` is its type, `ch` a channel, and `d` holds bytes as base64.
@@ -24,7 +24,7 @@ export type ServiceLine =
   | (JsonObject & { t: 'ostrel'; id: number; op: string });
 
 export function encodeLine(line: HostLine | ServiceLine): string {
-  return `${JSON.stringify(line)}\n`;
+  return jsonLine(line);
 }
 
 /** Gives a listener for a stream's bytes. What is no JSON object, such as a script's own logging, is skipped. */

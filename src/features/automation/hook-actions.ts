@@ -1,14 +1,13 @@
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { HOOK_ACTION_TYPES, type HookRecord } from '../../common/hook.ts';
-import type { JsonObject } from '../../common/json.ts';
+import { asTrimmed, type JsonObject } from '../../common/json.ts';
 import type { MessageKey, Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { HookStore } from './hook-store.ts';
 import { HookValidationError } from './hook-validation.ts';
 import { getHookRunner, type HookRunner } from './runners.ts';
-import { textOf } from './stores/input.ts';
 import { assembleHook, PATCH_KEYS } from './tools/hook-assembly.ts';
 import { EVENT_CATALOGUE, eventList, hookDetail, hookList, hookView } from './tools/hook-views.ts';
 import { actionName, answering, asJson, findRecord } from './tools/management.ts';
@@ -40,7 +39,7 @@ export function handleHooksAction(
   const answer = (data: unknown, text: string): ToolResult => (json ? { content: asJson(data), data } : ok(text));
 
   function resolveSession(value: unknown): string {
-    if (textOf(value) !== 'current') return textOf(value);
+    if (asTrimmed(value) !== 'current') return asTrimmed(value);
     if (!sessionId) throw new Error(t('hooks.noCurrentSession'));
     return sessionId;
   }

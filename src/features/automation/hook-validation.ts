@@ -12,9 +12,9 @@ import {
   type HookRecord,
 } from '../../common/hook.ts';
 import { genId } from '../../common/ids.ts';
-import { isOneOf } from '../../common/json.ts';
+import { asTrimmed, isOneOf } from '../../common/json.ts';
 import { asRecord } from '../../common/json.ts';
-import { idsOf, nameOf, textOf, wholeNumberOf } from './stores/input.ts';
+import { idsOf, nameOf, wholeNumberOf } from './stores/input.ts';
 import { neverRun } from './stores/run-state.ts';
 
 export type HookErrorCode =
@@ -44,9 +44,9 @@ export class HookValidationError extends Error {
 /** The hook to store for some input; `existing` is the hook that it updates. Run state is never taken from input. */
 export function normalizeHook(input: unknown, existing: HookRecord | null = null): HookRecord {
   const fields = asRecord(input);
-  const event = textOf(fields.event);
+  const event = asTrimmed(fields.event);
   if (!isOneOf(HOOK_EVENT_NAMES, event)) throw new HookValidationError('eventInvalid', { event });
-  const repeat = textOf(fields.repeat).toLowerCase() || 'always';
+  const repeat = asTrimmed(fields.repeat).toLowerCase() || 'always';
   if (!isOneOf(HOOK_REPEATS, repeat)) throw new HookValidationError('repeatInvalid', { repeat });
 
   const action = withNetworkDefault(normalizeAction(event, fields.action), existing?.action);
@@ -68,13 +68,13 @@ export function normalizeHook(input: unknown, existing: HookRecord | null = null
 
 export function normalizeAction(event: HookEventName, input: unknown): HookAction {
   const fields = asRecord(input);
-  const type = textOf(fields.type).toLowerCase();
+  const type = asTrimmed(fields.type).toLowerCase();
   if (!isOneOf(HOOK_ACTION_TYPES, type)) throw new HookValidationError('typeInvalid', { type });
   if (!HOOK_EVENTS[event].actions.includes(type)) throw new HookValidationError('actionNotAllowed', { event, type });
   const timeout = wholeNumberOf(fields.timeout, { min: 1, max: EXEC_TIMEOUT_MAX_S, fallback: EXEC_TIMEOUT_DEFAULT_S });
 
   const required = (field: 'command' | 'prompt' | 'body') => {
-    const text = textOf(fields[field]);
+    const text = asTrimmed(fields[field]);
     if (!text) throw new HookValidationError(`${field}Required`);
     return text;
   };
@@ -82,7 +82,7 @@ export function normalizeAction(event: HookEventName, input: unknown): HookActio
   switch (type) {
     case 'exec': {
       const { network } = fields;
-      const cwd = textOf(fields.cwd);
+      const cwd = asTrimmed(fields.cwd);
       const command = required('command');
       return { type, timeout, command, ...(cwd && { cwd }), ...(typeof network === 'boolean' && { network }) };
     }
@@ -93,7 +93,7 @@ export function normalizeAction(event: HookEventName, input: unknown): HookActio
       return { type, timeout, prompt, inSession };
     }
     case 'notify': {
-      const title = textOf(fields.title);
+      const title = asTrimmed(fields.title);
       return { type, timeout, body: required('body'), ...(title && { title }) };
     }
   }
@@ -111,7 +111,7 @@ export function normalizeFilter(event: HookEventName, input: unknown): HookFilte
     filter.sessions = sessions;
   }
   for (const key of ['channel', 'taskId', 'kb'] as const) {
-    const value = textOf(fields[key]);
+    const value = asTrimmed(fields[key]);
     if (value && allowed.includes(key)) filter[key] = value;
   }
   if (typeof fields.ok === 'boolean' && allowed.includes('ok')) filter.ok = fields.ok;

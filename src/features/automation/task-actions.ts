@@ -1,12 +1,11 @@
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
-import type { JsonObject } from '../../common/json.ts';
+import { asTrimmed, type JsonObject } from '../../common/json.ts';
 import { parseSchedule } from '../../common/schedule.ts';
 import type { TaskRecord } from '../../common/task.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import { logCronTaskMutate } from './cron-log.ts';
 import { getTaskRunner, type TaskRunner } from './runners.ts';
-import { textOf } from './stores/input.ts';
 import type { TaskStore } from './task-store.ts';
 import { actionName, answering, asJson, findRecord, given } from './tools/management.ts';
 import { taskDetail, taskList, taskView } from './tools/task-views.ts';
@@ -40,8 +39,8 @@ export function handleTasksAction(
   }
 
   function save(task: JsonObject) {
-    if (!parseSchedule(textOf(task.schedule)).ok) throw new Error(t('tasks.invalidSchedule'));
-    if (!textOf(task.prompt)) throw new Error(t('tasks.promptRequired'));
+    if (!parseSchedule(asTrimmed(task.schedule)).ok) throw new Error(t('tasks.invalidSchedule'));
+    if (!asTrimmed(task.prompt)) throw new Error(t('tasks.promptRequired'));
     return logged(store.upsert(task));
   }
 

@@ -1,12 +1,12 @@
 import { join } from 'node:path';
 import { genId } from '../../common/ids.ts';
-import type { JsonObject } from '../../common/json.ts';
+import { asTrimmed, type JsonObject } from '../../common/json.ts';
 import { parseSchedule } from '../../common/schedule.ts';
 import type { TaskRecord, TaskTrigger } from '../../common/task.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import { asRecord } from '../../common/json.ts';
-import { idsOf, nameOf, textOf } from './stores/input.ts';
+import { idsOf, nameOf } from './stores/input.ts';
 import { createRecordFile } from './stores/record-file.ts';
 import { disableIfFailing, neverRun, noteResult, noteStart, type RunResult } from './stores/run-state.ts';
 
@@ -62,9 +62,9 @@ export function taskRunPrompt(
 }
 
 function normalizeTask(input: JsonObject, existing: TaskRecord | null): TaskRecord {
-  const schedule = textOf(input.schedule);
+  const schedule = asTrimmed(input.schedule);
   if (!parseSchedule(schedule).ok) throw new Error(`invalid schedule: ${schedule}`);
-  const prompt = textOf(input.prompt);
+  const prompt = asTrimmed(input.prompt);
   if (!prompt) throw new Error('prompt required');
 
   const task: TaskRecord = {

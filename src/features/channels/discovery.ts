@@ -1,5 +1,6 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { namesIn } from '../../platform/foundation/file-probe.ts';
 import { BUNDLED_PLUGINS_DIR } from '../../platform/foundation/install-tree.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 
@@ -9,13 +10,4 @@ export function discoverPlugins(paths: Pick<Paths, 'plugins'>, bundledDir = BUND
     namesIn(root).map((name) => [name, join(root, name, 'plugin.js')] as const),
   );
   return new Map(candidates.filter(([, file]) => existsSync(file)));
-}
-
-function namesIn(root: string): string[] {
-  try {
-    return readdirSync(root);
-  } catch {
-    // Most people have no plugins of their own, and so no folder for them.
-    return [];
-  }
 }

@@ -1,5 +1,5 @@
 import type { ClarifyAnswers, ClarifyQuestion, ClarifyRequest } from '../../common/interaction.ts';
-import { asRecord, asText, type JsonObject } from '../../common/json.ts';
+import { asRecord, asTrimmed, type JsonObject } from '../../common/json.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 
 const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ';
@@ -10,24 +10,22 @@ const KIND_KEYS = {
   text: 'clarifyTool.imKindText',
 } as const;
 
-const trimmed = (value: unknown) => asText(value).trim();
-
 /** The questions with their answers, for the model. The answers are as a client sent them, and may be anything. */
 export function formatClarifyAnswers({ questions }: ClarifyRequest, { items }: ClarifyAnswers, t: Translate): string {
   const answers = Array.isArray(items) ? items.map(asRecord) : [];
   const blocks = questions.map((question, index) => {
     const item = answers.find(({ id }) => id === question.id) ?? {};
-    const note = trimmed(item.note) && t('clarifyTool.ansNote', { text: trimmed(item.note) });
+    const note = asTrimmed(item.note) && t('clarifyTool.ansNote', { text: asTrimmed(item.note) });
     return `${index + 1}. ${question.prompt}\n   → ${answerText(question, item, t)}${note}`;
   });
   return [t('clarifyTool.resultHeader'), ...blocks].join('\n');
 }
 
 function answerText({ type }: ClarifyQuestion, item: JsonObject, t: Translate): string {
-  if (type === 'text') return trimmed(item.value ?? item.text) || t('clarifyTool.ansEmpty');
-  if (type === 'single') return trimmed(item.choice) || t('clarifyTool.ansNone');
-  const choices = Array.isArray(item.choices) ? item.choices.map(trimmed) : [];
-  const other = trimmed(item.other) && t('clarifyTool.ansOther', { text: trimmed(item.other) });
+  if (type === 'text') return asTrimmed(item.value ?? item.text) || t('clarifyTool.ansEmpty');
+  if (type === 'single') return asTrimmed(item.choice) || t('clarifyTool.ansNone');
+  const choices = Array.isArray(item.choices) ? item.choices.map(asTrimmed) : [];
+  const other = asTrimmed(item.other) && t('clarifyTool.ansOther', { text: asTrimmed(item.other) });
   return [...choices, other].filter(Boolean).join('、') || t('clarifyTool.ansNone');
 }
 

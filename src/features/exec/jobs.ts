@@ -1,11 +1,11 @@
 import type { ChildProcess } from 'node:child_process';
 import { Socket } from 'node:net';
 import { genId } from '../../common/ids.ts';
+import { timerDelay } from '../../common/time.ts';
 import { killTree } from '../../platform/foundation/kill-tree.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import { outputSince, type ExecBuffer, type OutputSlice } from './exec-buffer.ts';
-import { timerDelay } from './timer-delay.ts';
 
 /** How long a process has between SIGTERM and SIGKILL. */
 export const KILL_GRACE_MS = 1000;

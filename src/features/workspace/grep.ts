@@ -1,7 +1,8 @@
-import { probe } from '../../agent/file-probe.ts';
 import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, ok, withData, type ToolResult } from '../../agent/tools/result.ts';
+import { clamp } from '../../common/clamp.ts';
 import { errorMessage } from '../../common/errors.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { entryFile } from '../../platform/foundation/install-tree.ts';
 import { interruptedResult, runWorker } from './file-worker.ts';
 import { detectRg, grepViaRg } from './grep/ripgrep.ts';
@@ -43,7 +44,7 @@ export async function runGrep(args: GrepArgs, ctx: ToolContext): Promise<ToolRes
     workspaceRoot: security.workspaceRoot,
     glob: args.glob || null,
     ignore_case: args.ignore_case ?? false,
-    max: Math.min(Math.max(args.max_results || DEFAULT_MAX_RESULTS, 1), GREP_MAX_RESULTS),
+    max: clamp(args.max_results || DEFAULT_MAX_RESULTS, 1, GREP_MAX_RESULTS),
     maxFilesScanned: scannedFileLimit(),
     denyRoots: security.readDenySpec(),
   };

@@ -1,10 +1,11 @@
 import type { Dirent } from 'node:fs';
 import { join } from 'node:path';
-import { probe } from '../../agent/file-probe.ts';
 import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, ok, withData, type ToolResult } from '../../agent/tools/result.ts';
+import { clamp } from '../../common/clamp.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { humanSize } from '../../common/human-size.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { SKIP_DIRS } from './skip-dirs.ts';
 import { sortedEntries } from './sorted-entries.ts';
 import { checkPathSupplied } from './supplied-path.ts';
@@ -44,7 +45,7 @@ export function formatDirListing(dirAbs: string, ctx: Lister, options?: { depth?
 }
 
 export function collectDirListing(dirAbs: string, { security, t }: Lister, { depth = 1 } = {}): DirListing {
-  const levels = Math.min(Math.max(depth, 1), LIST_MAX_DEPTH);
+  const levels = clamp(depth, 1, LIST_MAX_DEPTH);
   const entries: DirEntry[] = [];
   const lines: string[] = [];
   let truncated = false;

@@ -1,3 +1,5 @@
+import { withoutCarriageReturn } from '../../platform/foundation/line-splitter.ts';
+
 /** One line of a file as the model sees it. */
 export function numberedRow(lineNumber: number, text: string): string {
   return `${String(lineNumber).padStart(6)}|${text}`;
@@ -10,8 +12,4 @@ export function contextSnippet(lines: readonly string[], startLine: number, endL
     .slice(first - 1, endLine + margin)
     .map((line, index) => numberedRow(first + index, withoutCarriageReturn(line)))
     .join('\n');
-}
-
-export function withoutCarriageReturn(line: string): string {
-  return line.endsWith('\r') ? line.slice(0, -1) : line;
 }

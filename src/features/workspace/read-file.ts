@@ -1,9 +1,9 @@
 import { existsSync, statSync, type Stats } from 'node:fs';
 import { dirname, posix } from 'node:path';
-import { probe } from '../../agent/file-probe.ts';
 import { appSkillSearchRoots, findPathAlternate } from '../../agent/skills/dirs.ts';
 import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { GENERIC_BINARY } from './file-meta.ts';
 import { readFailed } from './file-worker.ts';
 import { formatDirListing } from './list-dir.ts';

@@ -1,5 +1,5 @@
-import { probe } from '../../agent/file-probe.ts';
 import type { ToolContext } from '../../agent/tools/context.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import type { PathCheck, PathCheckOptions } from '../../platform/security/security-policy.ts';
 
 type Supplier = Pick<ToolContext, 'security' | 'resolveMissingPath'>;

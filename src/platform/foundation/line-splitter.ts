@@ -14,3 +14,7 @@ export function splitLines(onLine: (line: string) => void): (chunk: Buffer) => v
     if (start < chunk.length) unfinished.push(chunk.subarray(start));
   };
 }
+
+export function withoutCarriageReturn(line: string): string {
+  return line.endsWith('\r') ? line.slice(0, -1) : line;
+}

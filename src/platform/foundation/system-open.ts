@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
-import { statSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { probe } from './file-probe.ts';
 import { expandHome } from './paths.ts';
 
 export interface OpenCommand {
@@ -12,15 +12,6 @@ export interface OpenOptions {
   /** Show the path in the file manager instead of opening it. */
   reveal?: boolean;
   platform?: NodeJS.Platform;
-}
-
-function isDirectory(path: string): boolean {
-  try {
-    return statSync(path).isDirectory();
-  } catch {
-    // What cannot be examined is revealed through its parent.
-    return false;
-  }
 }
 
 /** The command that opens or reveals a path, or null for a blank one. No command interpreter ever sees the path. */
@@ -38,7 +29,7 @@ export function localOpenCommand(
   // A leading dash would be read as an option.
   const operand = target.startsWith('-') ? `./${target}` : target;
   if (platform === 'darwin') return { file: 'open', args: reveal ? ['-R', operand] : [operand] };
-  return { file: 'xdg-open', args: [reveal && !isDirectory(operand) ? dirname(operand) : operand] };
+  return { file: 'xdg-open', args: [reveal && !probe(operand)?.isDirectory() ? dirname(operand) : operand] };
 }
 
 function succeeds({ file, args }: OpenCommand): Promise<boolean> {

@@ -1,5 +1,6 @@
-import { type FSWatcher, lstatSync, readdirSync, watch, type WatchEventType } from 'node:fs';
+import { type FSWatcher, readdirSync, watch, type WatchEventType } from 'node:fs';
 import { join, relative, resolve, sep } from 'node:path';
+import { probe } from './file-probe.ts';
 
 /** `path` is relative to the root; empty for the root itself. */
 export type TreeListener = (kind: WatchEventType, path: string) => void;
@@ -16,14 +17,6 @@ export interface WatchOptions {
   native?: boolean;
   /** The most directories to watch, so that the system does not run out of descriptors. */
   max?: number;
-}
-
-function isDirectory(path: string): boolean {
-  try {
-    return lstatSync(path).isDirectory();
-  } catch {
-    return false;
-  }
 }
 
 function watchNatively(root: string, onChange: TreeListener): TreeWatcher {
@@ -72,7 +65,7 @@ function watchByWalking(
     if (!name) return onChange(kind, relative(root, dir));
     if (isSkipped(dir, name)) return;
     const path = join(dir, name);
-    const present = isDirectory(path);
+    const present = probe(path, { followLinks: false })?.isDirectory();
     // After a rename, the name may stand for a new directory while its watcher still follows the old one.
     if (watchers.has(path) && (!present || kind === 'rename')) drop(path);
     if (present) add(path);

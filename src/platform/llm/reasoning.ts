@@ -1,4 +1,4 @@
-import { EFFORT_ORDER, type ReasoningCapability } from '../../common/model-catalog.ts';
+import { EFFORT_ORDER, type ReasoningCapability, sortEfforts } from '../../common/model-catalog.ts';
 import { asRecord, asText, asTexts, isRecord } from '../../common/json.ts';
 
 /** What a single request may ask for. */
@@ -25,11 +25,6 @@ const UNRANKED = 999;
 function rank(effort: string): number {
   const position = EFFORT_ORDER.indexOf(effort);
   return position < 0 ? UNRANKED : position;
-}
-
-/** Lowest first; levels we do not know come last, in the order given. */
-export function sortEfforts(values: readonly string[]): string[] {
-  return values.toSorted((a, b) => rank(a) - rank(b));
 }
 
 /** Reads a listing's `reasoning` member (snake case) or a stored capability (camel case). */

@@ -1,4 +1,4 @@
-import { errorMessage } from '../../common/errors.ts';
+import { codedError, errorMessage } from '../../common/errors.ts';
 import { tEnglish } from '../foundation/i18n/i18n.ts';
 import { type FetchContext, type ResolvedTarget, resolveFetchTarget } from './fetch-target.ts';
 import { type HopRequest, pinnedFetch, proxyPinnedFetch } from './fetch/pinned-request.ts';
@@ -24,7 +24,7 @@ export interface FetchInit extends Partial<HopRequest> {
 
 /** The error by which a refusal is told from a failure of the network. */
 export function fetchBlocked(message: string): Error {
-  return Object.assign(new Error(message), { code: 'FETCH_BLOCKED' });
+  return codedError('FETCH_BLOCKED', message);
 }
 
 /** Fetches an address that came from a user or the model, and so must not reach into the local network. */

@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
+import { codedError } from '../../common/errors.ts';
 
 const { O_WRONLY, O_CREAT, O_APPEND, O_TRUNC, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
 /** macOS: refuse a link in any component. */
@@ -41,7 +42,7 @@ export function openVerified(dest: string, append = false): number {
     const moved = resolve(realpathSync.native(dest)).toLowerCase() !== resolve(dest).toLowerCase();
     const opened = fstatSync(fd, { bigint: true });
     if (named.isSymbolicLink() || moved || named.dev !== opened.dev || named.ino !== opened.ino) {
-      throw Object.assign(new Error(`ELOOP: path changed to a link: ${dest}`), { code: 'ELOOP' });
+      throw codedError('ELOOP', `ELOOP: path changed to a link: ${dest}`);
     }
     if (!append) ftruncateSync(fd, 0);
     return fd;

@@ -1,4 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import { codedError } from '../../common/errors.ts';
 import { looksSandboxBlocked, prepareSandboxedSpawn, recordSandboxBlocked } from './command-sandbox.ts';
 import type { SandboxRequest } from './sandbox/wrap.ts';
 
@@ -28,7 +29,7 @@ export function spawnPiped({ argv, cwd, env }: PipedCommand, confinement: Sandbo
     const child = spawn(program, args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
     return { child, sandboxed: false };
   }
-  if ('unavailable' in wrapper) throw Object.assign(new Error('sandbox unavailable'), { code: 'SANDBOX_UNAVAILABLE' });
+  if ('unavailable' in wrapper) throw codedError('SANDBOX_UNAVAILABLE', 'sandbox unavailable');
   try {
     const [program = '', ...args] = wrapper.argv;
     const child = spawn(program, args, { cwd: wrapper.cwd, env: wrapper.env, detached: true });

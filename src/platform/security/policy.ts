@@ -1,14 +1,14 @@
 import { homedir } from 'node:os';
 import { resolve } from 'node:path';
 import { APPROVAL_MODES, type ApprovalMode } from '../../common/config.ts';
-import { isOneOf } from '../../common/json.ts';
+import { isOneOf, stringsIn } from '../../common/json.ts';
 import type { LanguageConfig } from '../foundation/i18n/detect.ts';
 import { createI18n, type I18n } from '../foundation/i18n/i18n.ts';
 import { expandHome } from '../foundation/paths.ts';
 import { setSandboxMode } from '../foundation/sandbox-mode.ts';
 import { canonicalizePath, isInside } from './canonical-path.ts';
 import { activeSandboxKind, commandSandboxAvailable } from './command-sandbox.ts';
-import { createBoundaries, type SecuritySettings, textsOf } from './policy/boundaries.ts';
+import { createBoundaries, type SecuritySettings } from './policy/boundaries.ts';
 import { createCommandRules } from './policy/command-rules.ts';
 import { checkPath, judgeReach } from './policy/path-check.ts';
 import type { AccessMode, CommandDecision, Decision, SecurityPolicy } from './security-policy.ts';
@@ -89,7 +89,7 @@ export function createSecurity(options: SecurityOptions = {}): SecurityPolicy {
     checkPath: (path, checks) => checkPath(bounds, t, path, checks),
     hostDenied: bounds.hostDenied,
     within: (abs) => isInside(abs, workspaceRoot),
-    fetchAllowHosts: textsOf(security.fetchAllowHosts),
+    fetchAllowHosts: stringsIn(security.fetchAllowHosts),
   };
 }
 

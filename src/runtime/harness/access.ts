@@ -1,5 +1,5 @@
-import { probe } from '../../agent/file-probe.ts';
 import type { Session } from '../../agent/sessions/session.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import { recordSecurityEvent } from '../../platform/foundation/log/security-log.ts';
 import { createSecurity } from '../../platform/security/policy.ts';

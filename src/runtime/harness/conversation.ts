@@ -1,12 +1,12 @@
 import { resolve } from 'node:path';
 import { compact, DEFAULT_CONTEXT_WINDOW } from '../../agent/context/compaction.ts';
-import { probe } from '../../agent/file-probe.ts';
 import { isSubagentChannel } from '../../agent/sessions/files.ts';
 import { latestSession } from '../../agent/sessions/listing.ts';
 import { isSessionLocked } from '../../agent/sessions/lock.ts';
 import { flushSessionIndex } from '../../agent/sessions/session-index.ts';
 import { Session } from '../../agent/sessions/session.ts';
 import { saveLatestSessionId, touchRecentWorkspace } from '../../agent/sessions/state-file.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import { expandHome } from '../../platform/foundation/paths.ts';
 import { modelContextWindow } from '../../platform/llm/catalog/lookups.ts';

@@ -1,8 +1,8 @@
-import { probe } from '../../agent/file-probe.ts';
 import type { Config } from '../../common/config.ts';
 import { isSupportedLanguageSetting } from '../../common/language.ts';
 import { loadConfig, saveUiLanguage, setConfigValue } from '../../platform/foundation/config/store.ts';
 import { startupIssues } from '../../platform/foundation/config/validation.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import { createI18n } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import { emitSecurityAlert } from '../../platform/security/alerts.ts';

@@ -5,6 +5,7 @@ import { isOstrelApp, isSkillEnabled, loadSkills } from '../../agent/skills/load
 import { SYSTEM_OS_IDS } from '../../common/app-list.ts';
 import type { Config } from '../../common/config.ts';
 import { toMivoRuntimeId } from '../../common/market-ids.ts';
+import { isWholeNumber } from '../../common/numbers.ts';
 import type { SkillRecord } from '../../common/skill.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import type { HarnessOptions } from './options.ts';
@@ -13,7 +14,7 @@ const DEFAULT_MAX_IN_PROMPT = 100;
 
 /** How many skills a prompt lists at most. */
 export function maxSkillsInPrompt({ maxInPrompt: max }: Config['skills']): number {
-  return Number.isInteger(max) && max >= 1 && max <= 5000 ? max : DEFAULT_MAX_IN_PROMPT;
+  return isWholeNumber(max, 1, 5000) ? max : DEFAULT_MAX_IN_PROMPT;
 }
 
 export type SkillShelf = ReturnType<typeof createSkillShelf>;

@@ -2,6 +2,7 @@
 
 import type { KnowledgeCitation } from '../../../src/common/citation.ts';
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
+import { isWebUrl } from '../../../src/common/urls.ts';
 import type { ChatItem } from '../turn/items.ts';
 import { attachIcon } from './attach-icon.ts';
 
@@ -112,7 +113,7 @@ export function isKnownCite(cite: InlineCite, items?: Items, metas?: Metas): boo
 
 /** The icon of what the entry was made from; its own file is always Markdown. */
 export function citeFileIcon({ source = '', attachments, modality = '' }: Cite): string {
-  if (/^https?:\/\//i.test(source)) return 'link';
+  if (isWebUrl(source)) return 'link';
   const name = [source, attachments?.[0] ?? ''].map(fileNameOf).find((candidate) => candidate.includes('.'));
   return name ? attachIcon(name) : (MODALITY_ICONS.get(modality) ?? 'doc');
 }

@@ -1,6 +1,6 @@
 import type { SessionListRow } from '../../../src/common/protocol/payloads/session.ts';
+import { DAY_MS } from '../../../src/common/time.ts';
 
-const DAY_MS = 86_400_000;
 const DAY_BUCKETS = ['today', 'yesterday', 'earlier'] as const;
 
 export type DayBucket = (typeof DAY_BUCKETS)[number];

@@ -1,3 +1,4 @@
+import { clamp } from '../../../src/common/clamp.ts';
 import { type MentionCandidate, type MentionItem, normalizeMention } from '../../../src/common/mention.ts';
 
 export const MENTION_KINDS: readonly string[] = ['skill', 'mcp', 'file'];
@@ -28,7 +29,7 @@ export function mentionKindIcon(kind: string | undefined): string {
 
 /** The `@word` that ends at the caret, when its at sign opens a word. */
 export function extractAtQuery(text: string, caret = text.length) {
-  const end = Math.max(0, Math.min(caret, text.length));
+  const end = clamp(caret, 0, text.length);
   const start = text.slice(0, end).lastIndexOf('@');
   const query = text.slice(start + 1, end);
   const opensWord = start === 0 || /\s/.test(text.charAt(start - 1));

@@ -6,7 +6,7 @@ import type {
   ClarifyQuestion,
   ClarifyRequest,
 } from '../../../src/common/interaction.ts';
-import { asList, asRecord, asText } from '../../../src/common/json.ts';
+import { asList, asRecord, asText, asTrimmed } from '../../../src/common/json.ts';
 import type { AnswerDraft, ClarifyItem, ReviewLine } from './items.ts';
 
 /** The option id of the free-text answer to a choice. */
@@ -55,11 +55,10 @@ function answerTo(question: ClarifyQuestion, draft: AnswerDraft): ClarifyAnswerI
 /** Stored answers are whatever a client once sent, so nothing about their shape is taken for granted. */
 export function buildClarifyReview(request: Request, answers: ClarifyAnswers | null, noAnswer = '-'): ReviewLine[] {
   const given = asList(answers?.items).map(asRecord);
-  const text = (value: unknown) => asText(value).trim();
   return (request?.questions ?? []).map(({ id, prompt, type }) => {
     const { choice, choices, other, value, note } = given.find((answer) => asText(answer.id) === String(id)) ?? {};
-    if (type !== 'single' && type !== 'multi') return { prompt, answer: text(value) || noAnswer, note: '' };
+    if (type !== 'single' && type !== 'multi') return { prompt, answer: asTrimmed(value) || noAnswer, note: '' };
     const chosen = type === 'single' ? [choice] : [...asList(choices), other];
-    return { prompt, answer: chosen.map(text).filter(Boolean).join('、') || noAnswer, note: text(note) };
+    return { prompt, answer: chosen.map(asTrimmed).filter(Boolean).join('、') || noAnswer, note: asTrimmed(note) };
   });
 }

@@ -1,3 +1,4 @@
+import { clamp } from '../../../src/common/clamp.ts';
 import type { ContextMenu, MenuItem, MenuRow } from '../records/menu.ts';
 import { store } from '../store.ts';
 import { normalizeMenuItems } from './rows.ts';
@@ -107,7 +108,7 @@ export function clampCtxMenu(): void {
     const left = menu.anchorRight ? menu.anchorRight - box.width : menu.x;
     const top = menu.above ? menu.above - height - GAP_ABOVE_LINE : Math.min(menu.y, innerHeight - height - MARGIN);
     return {
-      x: Math.max(menu.minX, Math.min(left, menu.maxR - box.width)),
+      x: clamp(left, menu.minX, menu.maxR - box.width),
       y: Math.max(MARGIN, top),
       scroll: element.scrollHeight > limit,
     };

@@ -1,3 +1,4 @@
+import { clamp } from '../../../src/common/clamp.ts';
 import type { Rect, Size } from '../records/window.ts';
 import { MIN_WINDOW } from './geometry.ts';
 
@@ -23,7 +24,7 @@ export function tileRects<Win extends Rect>(windows: readonly Win[], desk: Size)
 }
 
 function bestColumnCount(count: number, area: Size): number {
-  const maxCols = Math.max(1, Math.min(count, cellsThatFit(area.width, MIN_WINDOW.width)));
+  const maxCols = clamp(cellsThatFit(area.width, MIN_WINDOW.width), 1, count);
   const maxRows = Math.max(1, cellsThatFit(area.height, MIN_WINDOW.height));
 
   // With too many windows for any grid, the widest one runs past the bottom.

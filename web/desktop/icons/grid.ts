@@ -1,9 +1,9 @@
 // The arithmetic of the icon grid, which fills column by column from the top left.
 
 import { asRecord } from '../../../src/common/json.ts';
+import { isWholeNumber, numberOr, positiveOr } from '../../../src/common/numbers.ts';
 import type { IconCell, IconPositionMap } from '../../core/records/desktop.ts';
 import { clamp } from '../../../src/common/clamp.ts';
-import { numberOr, positiveOr } from '../../widgets/numbers.ts';
 
 export const DESKTOP_ICON_CELL_W = 86;
 export const DESKTOP_ICON_CELL_H = 105;
@@ -19,7 +19,7 @@ export type Placed<Item = Keyed> = Item & IconCell;
 
 export function isDesktopCell(value: unknown): value is IconCell {
   const { col, row } = asRecord(value);
-  return [col, row].every((index) => typeof index === 'number' && Number.isInteger(index) && index >= 0);
+  return [col, row].every((index) => isWholeNumber(index));
 }
 
 export const cellOf = ({ col, row }: IconCell): IconCell => ({ col, row });

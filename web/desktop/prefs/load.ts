@@ -1,7 +1,8 @@
 // The preferences are plain files that a person or the agent may edit, so every entry is checked and repaired.
 
 import { onMounted, onScopeDispose } from 'vue';
-import { asList, asRecord, asText, isRecord } from '../../../src/common/json.ts';
+import { asList, asRecord, asText, isRecord, stringsIn } from '../../../src/common/json.ts';
+import { positiveOr } from '../../../src/common/numbers.ts';
 import { WS_EVENTS } from '../../../src/common/protocol/names.ts';
 import { noteSeenListLoaded } from '../../core/apps/seen.ts';
 import { bus } from '../../core/bus.ts';
@@ -9,7 +10,6 @@ import { CLOCK_FORMATS, type ClockFormat } from '../../core/clock-formats.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { DesktopFolder, FileShortcut } from '../../core/records/desktop.ts';
 import { store } from '../../core/store.ts';
-import { positiveOr } from '../../widgets/numbers.ts';
 import { normalizeIconLayouts } from '../icons/positions.ts';
 import { refreshShortcutStats } from '../shortcuts/shortcuts.ts';
 import { adoptDockPins, defaultDockPins } from './dock-prefs.ts';
@@ -17,7 +17,7 @@ import { readPref } from './save.ts';
 
 const READERS: Record<string, (stored: unknown) => void> = {
   iconOrder(stored) {
-    store.legacyIconOrder = textsOf(stored);
+    store.legacyIconOrder = stringsIn(stored);
   },
   iconPos(stored) {
     const { wide, narrow } = normalizeIconLayouts(stored);
@@ -32,7 +32,7 @@ const READERS: Record<string, (stored: unknown) => void> = {
     store.fileShortcuts = asList(stored).flatMap(readShortcut);
   },
   dockPins(stored) {
-    adoptDockPins(Array.isArray(stored) ? textsOf(stored) : null);
+    adoptDockPins(Array.isArray(stored) ? stringsIn(stored) : null);
   },
   clock(stored) {
     if (!isRecord(stored)) return;
@@ -45,7 +45,7 @@ const READERS: Record<string, (stored: unknown) => void> = {
     store.dockPos = position === 'bottom' ? 'bottom' : 'top';
   },
   seenApps(stored) {
-    if (Array.isArray(stored)) store.seenApps = textsOf(stored);
+    if (Array.isArray(stored)) store.seenApps = stringsIn(stored);
     noteSeenListLoaded();
   },
 };
@@ -84,16 +84,12 @@ function readFolder(entry: unknown): DesktopFolder[] {
   if (!isId(id) || id === '') return [];
   const createdAt = positiveOr(created, folderStampFromId(String(id)));
   const title = typeof name === 'string' && name ? name : t('folderDefault');
-  return [{ id: String(id), name: title, items: textsOf(items), createdAt, mtime: positiveOr(mtime, createdAt) }];
+  return [{ id: String(id), name: title, items: stringsIn(items), createdAt, mtime: positiveOr(mtime, createdAt) }];
 }
 
 function readShortcut(entry: unknown): FileShortcut[] {
   const { id, path, dir } = asRecord(entry);
   return isId(id) && typeof path === 'string' && path ? [{ id: String(id), path, dir: Boolean(dir) }] : [];
-}
-
-function textsOf(list: unknown): string[] {
-  return asList(list).filter((item) => typeof item === 'string');
 }
 
 function isId(id: unknown): id is string | number {

@@ -1,4 +1,5 @@
 import { reactive } from 'vue';
+import { MIB } from '../../../src/common/human-size.ts';
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { Transfer } from '../../core/records/desktop.ts';
@@ -14,7 +15,6 @@ import {
   type UploadResult,
 } from './raw-upload.ts';
 
-const MIB = 1024 * 1024;
 const DEDUPED_TOAST_MS = 2600;
 
 /** How long a finished upload stays in the transfers panel. */

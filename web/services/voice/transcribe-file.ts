@@ -1,4 +1,4 @@
-import { errorMessage } from '../../../src/common/errors.ts';
+import { codedError, errorMessage } from '../../../src/common/errors.ts';
 import { asText } from '../../../src/common/json.ts';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { AsrEndReason, AsrFileCode, AsrOverrides } from '../../../src/common/protocol/payloads/asr.ts';
@@ -23,7 +23,7 @@ export interface FileTranscription {
   cancel(): void;
 }
 
-const refusal = (message: string, code: AsrFileCode = 'upstream') => Object.assign(new Error(message), { code });
+const refusal = (message: string, code: AsrFileCode = 'upstream') => codedError(code, message);
 
 /** Has the server transcribe an audio file of the workspace. It runs beside any voice session. */
 export function transcribeVoiceFile(path: string, options: TranscribeOptions = {}): FileTranscription {

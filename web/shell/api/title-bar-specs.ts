@@ -1,6 +1,7 @@
 // What apps declare for their title bar, where every field is optional, and the records made of it.
 
 import { isRecord } from '../../../src/common/json.ts';
+import { numberOr } from '../../../src/common/numbers.ts';
 import type {
   ModelSelect,
   PlanBadge,
@@ -14,7 +15,6 @@ import type {
   TitleTab,
   TitleTabs,
 } from '../../core/records/title-bar.ts';
-import { numberOr } from '../../widgets/numbers.ts';
 import { callback, type ListSpec, present, text } from './declarations.ts';
 
 export type StatusSpec = Partial<TitleStatus>;

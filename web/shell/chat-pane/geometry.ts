@@ -1,6 +1,7 @@
 // How wide the pane is, where it stands, and what the app beside it is told of that.
 
 import { computed, ref, type Ref, watchEffect } from 'vue';
+import { clamp } from '../../../src/common/clamp.ts';
 import { asNumber } from '../../../src/common/json.ts';
 import { contentZoom } from '../../core/font-scale.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
@@ -15,7 +16,7 @@ const CONTENT_MIN = 280;
 export function clampPickChatWidth(width: unknown, windowWidth: number, narrow = windowWidth < NARROW_BELOW): number {
   const host = Math.max(MIN_WIDTH, Math.round(windowWidth) || DEFAULT_WIDTH);
   const max = narrow ? host : Math.min(Math.round(MAX_SHARE * host), host - CONTENT_MIN);
-  return Math.max(MIN_WIDTH, Math.min(Math.round(asNumber(width)) || DEFAULT_WIDTH, max));
+  return clamp(Math.round(asNumber(width)) || DEFAULT_WIDTH, MIN_WIDTH, max);
 }
 
 export function usePaneGeometry(win: WindowRecord, body: Readonly<Ref<HTMLElement | null>>) {

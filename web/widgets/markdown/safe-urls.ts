@@ -1,7 +1,7 @@
+import { isWebUrl } from '../../../src/common/urls.ts';
+
 /** Turns an image address that is not on the web into a URL, or into nothing to refuse it. */
 export type ImageResolver = (address: string) => string;
-
-export const isWebUrl = (url: string) => /^https?:\/\//i.test(url);
 
 const runsScript = (url: string) => /^(javascript|vbscript):/i.test(url);
 

@@ -1,13 +1,7 @@
-import { EFFORT_ORDER } from '../../../src/common/model-catalog.ts';
+import { sortEfforts } from '../../../src/common/model-catalog.ts';
 import { clamp } from '../../../src/common/clamp.ts';
 
 type Reasoning = { supportedEfforts?: readonly string[]; defaultEffort?: string | null } | null;
-
-/** From least to most thinking; efforts we do not know keep their order at the end. */
-export function sortEfforts(values: readonly string[]): string[] {
-  const rank = (value: string) => (EFFORT_ORDER.includes(value) ? EFFORT_ORDER.indexOf(value) : EFFORT_ORDER.length);
-  return values.toSorted((a, b) => rank(a) - rank(b));
-}
 
 /** The stops of a model's effort slider, from left to right. */
 export function effortOptions(reasoning?: Reasoning): string[] {

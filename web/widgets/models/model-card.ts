@@ -1,4 +1,4 @@
-import { positiveOr } from '../numbers.ts';
+import { positiveOr } from '../../../src/common/numbers.ts';
 
 export interface Modalities {
   input?: readonly string[];

@@ -1,3 +1,5 @@
+import { compareText } from '../../../src/common/order.ts';
+
 export interface ParsedModelId {
   /** The connection through which the model is reached. */
   provider: string;
@@ -32,7 +34,7 @@ export function cmpModelName(a: string, b: string): number {
 /** By code unit, so that a list has one order in every locale. */
 export function cmpLabel(a: string, b: string): number {
   const [left, right] = [a.toLowerCase(), b.toLowerCase()];
-  return left < right ? -1 : Number(left > right);
+  return compareText(left, right);
 }
 
 function largerFirst(a: number[], b: number[]): number {

@@ -1,3 +1,5 @@
+import { MIB } from '../../../src/common/human-size.ts';
+
 const PV_KINDS = [
   [/\.(png|jpe?g|gif|webp|avif|bmp|svg|ico)$/i, 'image'],
   [/\.(mp4|webm|mov)$/i, 'video'],
@@ -18,7 +20,6 @@ const PV_KINDS = [
 
 export type PreviewKind = (typeof PV_KINDS)[number][1] | 'text';
 
-const MIB = 1024 * 1024;
 const PV_TEXT_MAX = 2 * MIB;
 /** Highlighting a larger file would block the page. */
 const PV_HIGHLIGHT_MAX = MIB;

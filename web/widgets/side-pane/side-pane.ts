@@ -1,5 +1,5 @@
 import { clamp } from '../../../src/common/clamp.ts';
-import { positiveOr } from '../numbers.ts';
+import { positiveOr } from '../../../src/common/numbers.ts';
 import { dragSeparator } from './separator-drag.ts';
 import {
   DEFAULT_RULES,

@@ -1,4 +1,5 @@
-import { numberOr, positiveOr } from '../numbers.ts';
+import { clamp } from '../../../src/common/clamp.ts';
+import { numberOr, positiveOr } from '../../../src/common/numbers.ts';
 
 export interface SidePaneRules {
   min: number;
@@ -69,7 +70,7 @@ export function shownSideWidth(
   if (!appWidth) return wanted;
   const room = appWidth - SEPARATOR_RESERVE;
   if (room >= min + mainMin) return Math.min(wanted, room - mainMin);
-  return Math.max(floor, Math.min(wanted, Math.floor(room * TIGHT_SHARE)));
+  return clamp(wanted, floor, Math.floor(room * TIGHT_SHARE));
 }
 
 export function sideDragMax({

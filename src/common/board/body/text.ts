@@ -1,3 +1,4 @@
+import { oneLine } from '../../shorten.ts';
 import { labelOf, nodeById, normalizeCanvas } from '../model/canvas.ts';
 import { present } from '../model/fields.ts';
 import { normalizeLayers } from '../model/layers.ts';
@@ -88,8 +89,6 @@ export function suggestCanvasTitle(doc: Canvas, { titles = {} }: { titles?: Titl
   for (let number = 2; title && taken.includes(title); number++) title = `${base} ${number}`;
   return title;
 }
-
-export const oneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 function fileStem(path: string): string {
   const name = path.split(/[/\\]/).at(-1) ?? '';

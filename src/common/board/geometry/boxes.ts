@@ -1,3 +1,4 @@
+import { clamp } from '../../clamp.ts';
 import type { Box, Canvas, Drawing, DrawingElement, Point, TurnedBox } from '../model/records.ts';
 import { normalizeLayers } from '../model/layers.ts';
 
@@ -57,7 +58,7 @@ export function turnWith(box: TurnedBox, { x, y }: Point, direction: 1 | -1 = 1)
 export function distToSeg(px: number, py: number, ax: number, ay: number, bx: number, by: number): number {
   const [dx, dy] = [bx - ax, by - ay];
   const along = ((px - ax) * dx + (py - ay) * dy) / (dx * dx + dy * dy) || 0;
-  const t = Math.max(0, Math.min(1, along));
+  const t = clamp(along, 0, 1);
   return Math.hypot(px - ax - t * dx, py - ay - t * dy);
 }
 

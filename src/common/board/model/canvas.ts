@@ -1,5 +1,6 @@
 import { clamp } from '../../clamp.ts';
 import { asList, asRecord, asText, isRecord, type JsonObject } from '../../json.ts';
+import { oneLine } from '../../shorten.ts';
 import { filled, finite, firstLine, flag, numberOf, oneOf, present, whole } from './fields.ts';
 import { normalizeGen } from './generation.ts';
 import { canvasId } from './ids.ts';
@@ -126,7 +127,7 @@ export function clampBend(bend: unknown): number {
 
 /** An author's name as one short line; undefined when there is none. */
 export function memoAuthor(raw: unknown): string | undefined {
-  return filled(asText(raw).replace(/\s+/g, ' ').trim().slice(0, AUTHOR_MAX).trimEnd());
+  return filled(oneLine(asText(raw)).slice(0, AUTHOR_MAX).trimEnd());
 }
 
 /** The words that stand for a card in search text, outlines and quotes. */

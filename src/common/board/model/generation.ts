@@ -1,4 +1,4 @@
-import { asRecord, asText } from '../../json.ts';
+import { asRecord, asText, asTrimmed } from '../../json.ts';
 import { filled, oneOf, present } from './fields.ts';
 import { type CanvasNode, GEN_MODES, type GenSpec } from './records.ts';
 
@@ -7,11 +7,9 @@ export const GEN_TEXT_MAX = 4000;
 const MODEL_MAX = 200;
 const SESSION_ID = /^[^\s/\\]{1,80}$/;
 
-const trimmed = (value: unknown) => asText(value).trim();
-
 /** The segments of a path written with either slash, without those that are empty or could climb. */
 export function pathSegments(path: unknown): string[] {
-  return trimmed(path)
+  return asTrimmed(path)
     .split(/[/\\]/)
     .filter((segment) => !['', '.', '..'].includes(segment));
 }
@@ -23,12 +21,12 @@ export function normalizeGen(raw: unknown, file?: string): GenSpec | undefined {
   const gen = asRecord(raw);
   const mode = oneOf(GEN_MODES, gen.mode);
   if (!mode) return undefined;
-  const sid = trimmed(gen.sid);
+  const sid = asTrimmed(gen.sid);
   return present<GenSpec>({
     v: 1,
     mode,
     prompt: filled(gen.prompt)?.slice(0, GEN_PROMPT_MAX),
-    model: mode === 'ask' ? undefined : filled(trimmed(gen.model).slice(0, MODEL_MAX)),
+    model: mode === 'ask' ? undefined : filled(asTrimmed(gen.model).slice(0, MODEL_MAX)),
     sid: mode === 'ask' && SESSION_ID.test(sid) ? sid : undefined,
     text: filled(gen.text)?.slice(0, GEN_TEXT_MAX),
     root: cleanPath(gen.root),
@@ -41,7 +39,7 @@ export function normalizeGen(raw: unknown, file?: string): GenSpec | undefined {
 function jobOf(raw: unknown): GenSpec['job'] {
   const job = asRecord(raw);
   const action = oneOf(['video', 'music'], job.action);
-  const [model, id] = [trimmed(job.model), trimmed(job.id)];
+  const [model, id] = [asTrimmed(job.model), asTrimmed(job.id)];
   return action && model && id ? { action, model, id } : undefined;
 }
 
@@ -52,8 +50,8 @@ export function cloneGen(gen: GenSpec | undefined): GenSpec | undefined {
 
 /** The text model of a card: the picked one if the catalogue has it, else the fallback, else the catalogue's first. */
 export function textModelChoice(picked: string | undefined, catalog: readonly string[], fallback?: string): string {
-  const models = catalog.map(trimmed).filter(Boolean);
-  return [picked, fallback].map(trimmed).find((model) => models.includes(model)) ?? models[0] ?? '';
+  const models = catalog.map(asTrimmed).filter(Boolean);
+  return [picked, fallback].map(asTrimmed).find((model) => models.includes(model)) ?? models[0] ?? '';
 }
 
 /** What a card's prompt field shows: text that is being typed wins, so that an undo does not overwrite it. */

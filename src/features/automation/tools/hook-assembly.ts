@@ -1,6 +1,5 @@
 import type { HookRecord } from '../../../common/hook.ts';
-import { asList, type JsonObject } from '../../../common/json.ts';
-import { textOf } from '../stores/input.ts';
+import { asList, asTrimmed, type JsonObject } from '../../../common/json.ts';
 import { given } from './management.ts';
 
 const RECORD_KEYS = ['name', 'event', 'enabled', 'repeat', 'cooldown'];
@@ -30,7 +29,7 @@ export function assembleHook(
       ...stored?.filter,
       ...given(args, FILTER_KEYS),
       ...('sessions' in args && { sessions: asList(args.sessions).map(resolveSession) }),
-      ...('result' in args && { ok: OUTCOMES.get(textOf(args.result).toLowerCase()) }),
+      ...('result' in args && { ok: OUTCOMES.get(asTrimmed(args.result).toLowerCase()) }),
     },
   };
 }

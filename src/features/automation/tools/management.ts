@@ -1,10 +1,9 @@
 import type { DangerLevel } from '../../../agent/tools/audit.ts';
 import { fail, type ToolResult } from '../../../agent/tools/result.ts';
 import { errorMessage } from '../../../common/errors.ts';
-import type { JsonObject } from '../../../common/json.ts';
+import { asTrimmed, type JsonObject } from '../../../common/json.ts';
 import type { RunState } from '../../../common/task.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
-import { textOf } from '../stores/input.ts';
 
 // What the `tasks` and `hooks` tools have in common.
 
@@ -12,7 +11,7 @@ type Area = 'tasks' | 'hooks';
 
 export const CHANGING_ACTIONS = ['add', 'update', 'remove', 'enable', 'disable', 'run'] as const;
 
-export const actionName = (action: unknown) => textOf(action).toLowerCase();
+export const actionName = (action: unknown) => asTrimmed(action).toLowerCase();
 
 export function dangerOfAction({ action }: { action?: unknown }): DangerLevel {
   return CHANGING_ACTIONS.some((name) => name === actionName(action)) ? 'confirm' : 'safe';
@@ -25,7 +24,7 @@ export function findRecord<Found>(
   args: JsonObject,
   t: Translate,
 ): Found {
-  const id = textOf(args.id);
+  const id = asTrimmed(args.id);
   if (!id) throw new Error(t(`${area}.idRequired`));
   const record = store.get(id);
   if (!record) throw new Error(t(`${area}.notFound`, { id }));

@@ -1,4 +1,4 @@
-import { errorMessage, hasErrorCode } from '../../../common/errors.ts';
+import { codedError, errorMessage, hasErrorCode } from '../../../common/errors.ts';
 import { connectCdp } from '../cdp/connection.ts';
 import { type Cancellable, checkAborted } from '../cdp/protocol.ts';
 import { type DebugPort, probeDebugPort, tryReadActiveDevToolsPort } from '../launch/debug-port.ts';
@@ -51,5 +51,5 @@ function profileBusy({ userDataDir }: BrowserLaunch, cause: unknown): Error {
     `Browser profile is in use or has no remote debugging port (${userDataDir}). Close the browser and retry, ` +
     'start it with --remote-debugging-port, or set browser.profile to "ostrel" for an isolated profile. ' +
     `(${errorMessage(cause)})`;
-  return Object.assign(new Error(message, { cause }), { code: 'PROFILE_BUSY' });
+  return codedError('PROFILE_BUSY', message, { cause });
 }

@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { asNumber } from '../../../common/json.ts';
+import { timerDelay } from '../../../common/time.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import { peerKey } from './host-state.ts';
@@ -7,7 +8,6 @@ import { createSerialQueues } from './serial-queues.ts';
 import type { Surroundings } from './surroundings.ts';
 
 const DEFAULT_ASK_TIMEOUT_SEC = 120;
-const MAX_TIMER_MS = 2 ** 31 - 1;
 const ALLOW_WORDS = new Set(['允许', '同意', '确认', 'yes', 'y', 'allow', 'ok', '好']);
 
 export interface Chat {
@@ -44,7 +44,7 @@ export function createApprovals({ logger, t, configOf }: Surroundings, isStopped
       settle(false);
       tell(t('plugins.askTimeout'));
     }
-    const timer = setTimeout(timeOut, Math.min(seconds * 1000, MAX_TIMER_MS));
+    const timer = setTimeout(timeOut, timerDelay(seconds * 1000));
     asked.set(key, settle);
     tell(t('plugins.askPrompt', { text: question, seconds }));
     return answered;

@@ -1,8 +1,6 @@
-import { realpathSync } from 'node:fs';
-import { createRequire } from 'node:module';
-import { pathToFileURL } from 'node:url';
 import type { PluginConfig } from '../../../common/config.ts';
 import { asList, asRecord, asText, type JsonObject } from '../../../common/json.ts';
+import { importAfresh } from '../../../platform/foundation/import-afresh.ts';
 import type { ChannelPlugin } from '../contract.ts';
 
 export interface DisplayMeta {
@@ -13,16 +11,6 @@ export interface DisplayMeta {
 }
 
 const UNKNOWN: DisplayMeta = { title: '', titleEn: '', required: [], setupKind: '' };
-
-let loads = 0;
-
-/** Evaluates the file anew, so that an edit takes effect and no state of an earlier instance lives on. */
-async function importAfresh(file: string): Promise<JsonObject> {
-  const real = realpathSync(file);
-  delete createRequire(real).cache[real];
-  const module: unknown = await import(/* @vite-ignore */ `${pathToFileURL(real).href}?load=${++loads}`);
-  return asRecord(asRecord(module).default);
-}
 
 function displayMeta({ title, titleEn, required, setup, setupKind }: JsonObject): DisplayMeta {
   return {
@@ -55,7 +43,7 @@ export function createCatalogue(discover: () => Map<string, string>) {
   const known = new Map<string, DisplayMeta>();
 
   async function load(name: string, file: string): Promise<JsonObject> {
-    const module = await importAfresh(file);
+    const module = asRecord((await importAfresh(file)).default);
     known.set(name, displayMeta(module));
     return module;
   }

@@ -1,5 +1,6 @@
 import { clamp } from '../../../common/clamp.ts';
 import { asNumber, asText } from '../../../common/json.ts';
+import { clip } from '../../../common/shorten.ts';
 import type { DriverNode, Handle } from '../driver/protocol.ts';
 import { INTERACTIVE, INTERESTING, normalizeRole } from './roles.ts';
 
@@ -88,5 +89,5 @@ function nodeLine(node: DriverNode, ref: string, { withValue = true } = {}): str
 }
 
 function quote(text: string, limit: number): string {
-  return JSON.stringify(text.length > limit ? `${text.slice(0, limit)}…` : text);
+  return JSON.stringify(clip(text, limit));
 }

@@ -2,10 +2,10 @@ import type { ToolContext } from '../../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../../agent/tools/result.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { asText, type JsonObject } from '../../../common/json.ts';
+import { timerDelay } from '../../../common/time.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { appendExecBuf, createExecBuffer, renderExecBuf } from '../exec-buffer.ts';
 import { endByForce, KILL_GRACE_MS, sharedJobs, type JobSpec } from '../jobs.ts';
-import { timerDelay } from '../timer-delay.ts';
 import { mustSandbox, noteSandboxOutcome, prepareSandbox, type Command } from './sandbox.ts';
 import { startProcess, type StartedProcess } from './start.ts';
 

@@ -1,4 +1,4 @@
-import { percentDecode } from '../../../platform/net/percent-decode.ts';
+import { percentDecode } from '../../../common/urls.ts';
 import type { FetchFormat } from '../fetch-parameters.ts';
 import { isHtmlContentType, mimeBase } from './content-type.ts';
 

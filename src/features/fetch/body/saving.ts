@@ -3,6 +3,7 @@ import { closeSync, fchmodSync, mkdirSync, renameSync, rmSync, statSync, writeFi
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import type { ToolContext } from '../../../agent/tools/context.ts';
+import { codedError } from '../../../common/errors.ts';
 import { openNoFollow } from '../../../platform/security/no-follow.ts';
 
 export type SaveContext = Pick<ToolContext, 'security' | 't'>;
@@ -27,7 +28,7 @@ export function saveTargetFor({ security }: SaveContext, path: string): FetchSav
 function checkUnchanged({ security, t }: SaveContext, target: FetchSaveTarget): void {
   const { ok, abs, real = abs, reason } = security.checkPath(target.path, { write: true });
   if (ok && real === target.real) return;
-  throw Object.assign(new Error(reason || t('security.approvedTargetChanged')), { code: 'FETCH_PATH' });
+  throw codedError('FETCH_PATH', reason || t('security.approvedTargetChanged'));
 }
 
 /** Opens a draft beside the target. The second check catches a link that appeared while the folders were made. */

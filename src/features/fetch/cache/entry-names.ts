@@ -1,5 +1,5 @@
+import { percentDecode } from '../../../common/urls.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
-import { percentDecode } from '../../../platform/net/percent-decode.ts';
 import { extForCache, hostLabel } from '../body/file-names.ts';
 
 /** In the workspace, so that the model can open a cached page with its file tools. */

@@ -1,5 +1,6 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { asNumber } from '../../../common/json.ts';
+import { compareText } from '../../../common/order.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { FETCH_SENSITIVE_HEADERS, type FetchResponse } from '../../../platform/net/guarded-fetch.ts';
 import { isTextContentType } from '../body/content-type.ts';
@@ -22,7 +23,7 @@ export function hasSensitiveFetchHeaders({ headers, url }: FetchRequestSpec): bo
 export function fetchHeadersFingerprint({ headers, user_agent = '' }: FetchRequestSpec): string {
   const pairs = Object.entries(headers)
     .map(([name, value]) => [name.toLowerCase(), value] as const)
-    .sort(([a], [b]) => (a < b ? -1 : 1));
+    .sort(([a], [b]) => compareText(a, b));
   return pairs.length > 0 || user_agent ? sha256Hex(JSON.stringify([pairs, user_agent])).slice(0, 16) : '';
 }
 

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { errorMessage } from '../../../common/errors.ts';
 import { asNumber, asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import { userMessage } from '../../../common/message/record.ts';
+import { twoDigits } from '../../../common/time.ts';
 import type { Extractor } from '../contracts.ts';
 import { AUDIO_EXTS, IMAGE_EXTS } from './file-types.ts';
 import type { SourceContext } from './source-context.ts';
@@ -44,7 +45,7 @@ export function createImageExtractor(_spec: JsonObject, ctx: SourceContext): Ext
 
 function fmtTs(seconds: unknown): string {
   const whole = Math.max(0, Math.floor(asNumber(seconds)));
-  return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, '0')).join(':');
+  return [Math.floor(whole / 60), whole % 60].map(twoDigits).join(':');
 }
 
 function segmentLine(segment: unknown): string {

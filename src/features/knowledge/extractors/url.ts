@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../common/errors.ts';
 import type { JsonObject } from '../../../common/json.ts';
+import { isWebUrl } from '../../../common/urls.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { type FetchResponse, guardedFetch } from '../../../platform/net/guarded-fetch.ts';
 import { decodePage } from '../../../platform/net/page-charset.ts';
@@ -82,7 +83,7 @@ export function createUrlExtractor(_spec: JsonObject, ctx: SourceContext): Extra
     type: 'url',
     match: ({ modality }) => modality === 'url',
     async extract({ url = '' }) {
-      if (!/^https?:\/\//i.test(url)) throw new Error(ctx.t('knowledge.badUrl', { url }));
+      if (!isWebUrl(url)) throw new Error(ctx.t('knowledge.badUrl', { url }));
       const { page, contentType } = await download(url, ctx);
       const result = (tool: string, body: string, title = '') => ({
         text: `${ctx.t('knowledge.sourceLine', { source: url })}\n\n${body}`,

@@ -2,6 +2,7 @@
 import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
 import { isOcrEligibleBody, QUEUED_BODY_TEXTS } from '../../../common/knowledge/queued-text.ts';
 import type { AssetFile } from '../../../common/knowledge/records.ts';
+import { isWebUrl } from '../../../common/urls.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { extOf } from '../extractors/file-types.ts';
 import type { ExtractJob, ExtractSpec, KbRuntime } from '../kernel-api.ts';
@@ -15,8 +16,6 @@ export const OFFICE_EXTS = ['docx', ...SHEET_RETRY_EXTS];
 
 const EMPTY_BODY_HASH = sha256Hex('');
 const QUEUED_HASHES = QUEUED_BODY_TEXTS.map((text) => sha256Hex(text));
-
-const isWebAddress = (source: string) => /^https?:\/\//i.test(source);
 
 function isSheet({ format = '', attachments }: EntryMeta): boolean {
   return [format, ...attachments.map(extOf)].some((ext) => SHEET_RETRY_EXTS.includes(ext));
@@ -51,7 +50,7 @@ export const isQueuedMeta = ({ contentHash }: EntryMeta) => QUEUED_HASHES.includ
 export function mayNeedExtraction({ store }: KbRuntime, meta: EntryMeta & { bodyEmpty?: boolean }): boolean {
   const queued = isQueuedMeta(meta);
   if (!isIndexable(meta) || !(queued || meta.sourceBlob || OFFICE_EXTS.includes(meta.format ?? ''))) return false;
-  if (queued && meta.attachments.length === 0) return isWebAddress(meta.source);
+  if (queued && meta.attachments.length === 0) return isWebUrl(meta.source);
   const asset = pickPrimaryAsset(meta, store.listAssets(meta.id));
   return !!asset && (queued || isBlankSheetMeta(meta) || maybeStale(meta, asset));
 }
@@ -83,7 +82,7 @@ function sourceToExtract(
   const text = entry.body.trim();
   const queued = QUEUED_BODY_TEXTS.includes(text);
   if (!asset)
-    return queued && isWebAddress(entry.source)
+    return queued && isWebUrl(entry.source)
       ? { kind: 'url', url: entry.source, path: '', replaceBody: true }
       : undefined;
 

@@ -1,15 +1,13 @@
 // A plug-in is `<knowledge>/plugins/<name>/plugin.js` (or `.mjs`, `.cjs`), which exports by default one
 // `KnowledgeProviderPlugin` or a list of them.
-import { existsSync, readdirSync, realpathSync } from 'node:fs';
-import { createRequire } from 'node:module';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Config } from '../../../common/config.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { asRecord, asText, asTexts, isOneOf } from '../../../common/json.ts';
+import { importAfresh } from '../../../platform/foundation/import-afresh.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
-import { genUlid } from '../../../platform/foundation/ulid.ts';
 import { PROVIDER_KINDS, type ProviderKind } from '../contracts.ts';
 import type { ProviderFactory } from './builtin.ts';
 import type { ProviderRegistry } from './registry.ts';
@@ -46,10 +44,8 @@ export function scanKnowledgePlugins(root: string): { name: string; dir: string;
   });
 }
 
-/** Past both module caches, so that a later kernel sees the file as it is then. */
-async function importAfresh(file: string): Promise<unknown[]> {
-  delete createRequire(file).cache[realpathSync(file)];
-  const module = asRecord(await import(/* @vite-ignore */ `${pathToFileURL(file).href}?load=${genUlid()}`));
+async function importDefinitions(file: string): Promise<unknown[]> {
+  const module = await importAfresh(file);
   return [module.default ?? module].flat();
 }
 
@@ -90,7 +86,7 @@ export async function loadKnowledgePlugins({
       continue;
     }
     try {
-      for (const definition of await importAfresh(file)) report.push(register(name, definition));
+      for (const definition of await importDefinitions(file)) report.push(register(name, definition));
     } catch (failure) {
       const error = errorMessage(failure);
       logger?.warn(EVENTS.knowledge.providerError, { plugin: name, error });

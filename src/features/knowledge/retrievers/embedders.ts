@@ -1,5 +1,6 @@
 import type { KnowledgeConfig } from '../../../common/config.ts';
 import { asList, asNumber, asRecord, asText, type DeepPartial, type JsonObject } from '../../../common/json.ts';
+import { isWebUrl } from '../../../common/urls.ts';
 import type { LLMClient } from '../../../platform/llm/client.ts';
 import { embedTexts } from '../../../platform/llm/embeddings.ts';
 import type { Embedder } from '../contracts.ts';
@@ -53,7 +54,7 @@ function fetchWithHeaders(extra: Record<string, string>): typeof fetch {
 /** Embeds through any endpoint that speaks the same protocol, such as a local model server. */
 export function createHttpEmbedder(spec: JsonObject, { fetchImpl }: EmbedderContext = {}): Embedder {
   const [url, model] = [asText(spec.url), asText(spec.model)];
-  if (!/^https?:\/\//i.test(url)) throw new Error('embedder.http: url must be http(s)');
+  if (!isWebUrl(url)) throw new Error('embedder.http: url must be http(s)');
   if (!model) throw new Error('embedder.http: model is required');
   const call = {
     conf: { baseURL: url.replace(/\/embeddings\/?$/, ''), apiKey: asText(spec.apiKey) },

@@ -1,6 +1,6 @@
 // The lines between a host and its knowledge service: one JSON object each, on the service's standard streams.
 import type { Config } from '../../../common/config.ts';
-import { isRecord, type JsonObject, parseJson } from '../../../common/json.ts';
+import { isRecord, jsonLine, type JsonObject, parseJson } from '../../../common/json.ts';
 import type { KnowledgeChange } from '../../../common/knowledge/base.ts';
 import { splitLines } from '../../../platform/foundation/line-splitter.ts';
 import type { Paths } from '../../../platform/foundation/paths.ts';
@@ -74,7 +74,7 @@ export type ServiceLine =
   | { t: 'delta'; id: string; payload: Delta }
   | { t: 'parent'; id: string; op: string; args?: JsonObject };
 
-export const encodeLine = (line: HostLine | ServiceLine) => `${JSON.stringify(line)}\n`;
+export const encodeLine = (line: HostLine | ServiceLine) => jsonLine(line);
 
 /** A listener for a stream's bytes. Both ends are this program, so a JSON object is taken to be what its kind says. */
 export function readLines<Line extends HostLine | ServiceLine>(handle: (line: Line) => void): (chunk: Buffer) => void {

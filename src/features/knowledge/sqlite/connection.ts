@@ -1,4 +1,5 @@
 import type { DatabaseSync, SQLInputValue, StatementSync } from 'node:sqlite';
+import { clamp } from '../../../common/clamp.ts';
 import { errorCode, errorMessage } from '../../../common/errors.ts';
 
 /** Looked up and not imported, so that a runtime without SQLite loses the knowledge bases and nothing else. */
@@ -29,7 +30,7 @@ export function confinedTo(column: string, values: Iterable<string> | null | und
 
 /** A number of rows to ask for: whole and at least 1, with `fallback` for zero and for none. */
 export function rowCount(count: number | undefined, fallback: number): number {
-  return Math.min(Number.MAX_SAFE_INTEGER, Math.max(1, Math.floor(count || fallback)));
+  return clamp(Math.floor(count || fallback), 1, Number.MAX_SAFE_INTEGER);
 }
 
 export function isBusyError(error: unknown): boolean {

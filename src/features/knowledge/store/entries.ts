@@ -8,6 +8,7 @@ import {
   normalizeEntry,
 } from '../../../common/knowledge/entry.ts';
 import { nowIso } from '../../../common/time.ts';
+import { isWebUrl } from '../../../common/urls.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { genUlid } from '../../../platform/foundation/ulid.ts';
 import { normName } from '../text/names.ts';
@@ -50,7 +51,7 @@ function fingerprint({
 }
 
 function isMarkdownNote({ modality, source }: Entry): boolean {
-  if (modality !== 'text' || /^https?:\/\//i.test(source)) return false;
+  if (modality !== 'text' || isWebUrl(source)) return false;
   return ['', '.', '.md', '.markdown'].includes(posix.extname(source.replaceAll('\\', '/')).toLowerCase());
 }
 

@@ -1,5 +1,6 @@
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { EntryPage, EntryRef } from '../../../common/knowledge/records.ts';
+import { compareText } from '../../../common/order.ts';
 import { jsonList, LIST, rowCount } from '../sqlite/connection.ts';
 import type { StoreCore } from './core.ts';
 import type { TreeShape } from './tree-mirror.ts';
@@ -34,8 +35,8 @@ const LITE_COLS = 'id, title, source, modality, pinned, created_at AS createdAt,
 const MAX_PAGE = 500;
 const SQL_ORDER = { order: SIBLING_ORDER, updated: 'updated_at DESC, id', created: 'created_at DESC, id' };
 
-const { compare: compareText } = new Intl.Collator();
-const newestFirst = (a: string, b: string) => Number(a < b) - Number(a > b);
+const { compare: collate } = new Intl.Collator();
+const newestFirst = (a: string, b: string) => compareText(b, a);
 
 function liteMeta(row: LiteRow, shape: TreeShape): LiteMeta {
   let path: string | undefined;
@@ -84,8 +85,8 @@ export function createListing({ database, db, mirror, tagPaths, reader }: StoreC
     const found = collect(options, recursive ? source : `${source} ORDER BY embedded, ${SIBLING_ORDER}`, ...params);
     if (sort === 'updated') found.sort((a, b) => newestFirst(a.updatedAt, b.updatedAt));
     else if (sort === 'created') found.sort((a, b) => newestFirst(a.createdAt, b.createdAt));
-    else if (sort === 'title') found.sort((a, b) => compareText(a.title, b.title));
-    else if (byPath) found.sort((a, b) => compareText(a.path, b.path));
+    else if (sort === 'title') found.sort((a, b) => collate(a.title, b.title));
+    else if (byPath) found.sort((a, b) => collate(a.path, b.path));
     return { ids: found.slice(offset, offset + limit).map(({ id }) => id), total: found.length };
   }
 

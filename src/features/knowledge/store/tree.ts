@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { EntryRef } from '../../../common/knowledge/records.ts';
 import { normalizeFolder, normName, slugify } from '../text/names.ts';
@@ -74,7 +75,7 @@ export function createTree({ database, db, t, mirror, reader }: StoreCore) {
 
   function targetIndex(others: Sibling[], { before, after, position = 0 }: MoveOptions): number {
     const anchor = before || after;
-    if (!anchor) return Math.min(Math.max(position, 0), others.length);
+    if (!anchor) return clamp(position, 0, others.length);
     const index = others.findIndex(({ id }) => id === anchor);
     if (index < 0) throw new Error(t('knowledge.reorderAnchorMissing', { key: anchor }));
     return before ? index : index + 1;

@@ -1,9 +1,9 @@
 import type { FileHandle } from 'node:fs/promises';
+import { isWholeNumber } from '../../../common/numbers.ts';
 import { CENTRAL_HEADER, END_RECORD } from '../../../platform/foundation/zip/format.ts';
 import { readRange } from './chunks.ts';
 import {
   CENTRAL_DIRECTORY_MAX_BYTES,
-  isWholeNumber,
   ZIP64_END_RECORD,
   ZIP64_LOCATOR,
   ZIP_MAX_16,

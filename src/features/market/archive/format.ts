@@ -43,10 +43,6 @@ export function isSha256(text: string): boolean {
   return /^[0-9a-f]{64}$/.test(text);
 }
 
-export function isWholeNumber(value: number, min = 0, max = Number.MAX_SAFE_INTEGER): boolean {
-  return Number.isInteger(value) && value >= min && value <= max;
-}
-
 /** A number from outside, which may have come as text. Anything else is NaN. */
 export function toNumber(value: unknown): number {
   return typeof value === 'number' || (typeof value === 'string' && value.trim() !== '') ? Number(value) : NaN;

@@ -1,8 +1,9 @@
-import { createHmac } from 'node:crypto';
-import { sha256Hex } from '../../../platform/foundation/digest.ts';
+import { isWholeNumber } from '../../../common/numbers.ts';
+import { compareText } from '../../../common/order.ts';
+import { hmacSha256Hex, sha256Hex } from '../../../platform/foundation/digest.ts';
 import { throwIfAborted } from '../abort.ts';
 import { type ArchiveEntry, digestChunks, withSource } from './chunks.ts';
-import { isSha256, isWholeNumber, MARKET_PACKAGE_MAX_BYTES, type Watch, zipError } from './format.ts';
+import { isSha256, MARKET_PACKAGE_MAX_BYTES, type Watch, zipError } from './format.ts';
 import { canonicalPath, uniquePaths } from './paths.ts';
 
 export interface FileDigest {
@@ -23,12 +24,12 @@ export interface ManifestLimits {
 
 /** The text that is signed, hashed and embedded. It must come out the same, to the byte, on every system. */
 export function canonicalManifest({ id, version, files }: MarketManifest): string {
-  const sorted = files.toSorted((a, b) => (a.path < b.path ? -1 : a.path > b.path ? 1 : 0));
+  const sorted = files.toSorted((a, b) => compareText(a.path, b.path));
   return JSON.stringify({ id, version, files: sorted.map(({ path, sha256, size }) => [path, sha256, size]) });
 }
 
 export function signManifest(manifest: MarketManifest, apiKey: string): string {
-  return createHmac('sha256', apiKey).update(canonicalManifest(manifest)).digest('hex');
+  return hmacSha256Hex(apiKey, canonicalManifest(manifest));
 }
 
 /** The manifest of files that are in memory. */

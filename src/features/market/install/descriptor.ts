@@ -1,11 +1,6 @@
 import { asText, isRecord, type JsonObject } from '../../../common/json.ts';
-import {
-  isSha256,
-  isWholeNumber,
-  MARKET_ARCHIVE_MAX_BYTES,
-  MARKET_PACKAGE_MAX_BYTES,
-  toNumber,
-} from '../archive/format.ts';
+import { isWholeNumber } from '../../../common/numbers.ts';
+import { isSha256, MARKET_ARCHIVE_MAX_BYTES, MARKET_PACKAGE_MAX_BYTES, toNumber } from '../archive/format.ts';
 import { unwrapApiData } from '../service/answers.ts';
 
 /** Where an archive can be fetched for a while, and what it must turn out to be. */

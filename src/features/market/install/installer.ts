@@ -1,6 +1,7 @@
 import { mkdtemp, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
+import { MIB } from '../../../common/human-size.ts';
 import { asRecord, asText, isRecord, type JsonObject } from '../../../common/json.ts';
 import type { InstalledApp, MarketProgress } from '../../../common/market.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
@@ -16,7 +17,6 @@ import type { ApiRequest, MarketService } from '../service/api.ts';
 import { type MarketArchiveDescriptor, normalizeArchiveDescriptor } from './descriptor.ts';
 import { downloadArchive } from './download.ts';
 
-const MIB = 1024 ** 2;
 const MARKET_DISK_RESERVE_BYTES = 64 * MIB;
 
 export interface MarketInstallOptions {

@@ -1,6 +1,7 @@
 import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import type { MarketMeta, PublishMode } from '../../../common/market.ts';
-import { ARCHIVE_KIND, isWholeNumber, toNumber } from '../archive/format.ts';
+import { isWholeNumber } from '../../../common/numbers.ts';
+import { ARCHIVE_KIND, toNumber } from '../archive/format.ts';
 import { unwrapApiData } from '../service/answers.ts';
 import type { MarketService } from '../service/api.ts';
 import type { Catalogue } from '../service/catalogue.ts';

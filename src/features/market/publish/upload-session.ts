@@ -1,11 +1,12 @@
 import { renameSync, rmSync } from 'node:fs';
 import type { MarketMeta, MarketProgress } from '../../../common/market.ts';
+import { isWholeNumber } from '../../../common/numbers.ts';
 import { nowIso } from '../../../common/time.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { ensureDir } from '../../../platform/foundation/paths.ts';
 import { throwIfAborted } from '../abort.ts';
 import { type ArchiveEntry, digestChunks, withSource } from '../archive/chunks.ts';
-import { ARCHIVE_KIND, isSha256, isWholeNumber, MARKET_ARCHIVE_MAX_BYTES } from '../archive/format.ts';
+import { ARCHIVE_KIND, isSha256, MARKET_ARCHIVE_MAX_BYTES } from '../archive/format.ts';
 import { canonicalManifest, type FileDigest, type MarketManifest } from '../archive/manifest.ts';
 import { createMarketArchive } from '../archive/writer.ts';
 import { hasStatus } from '../service/answers.ts';

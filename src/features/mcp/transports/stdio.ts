@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { McpServerDef } from '../../../common/config.ts';
-import { parseJson } from '../../../common/json.ts';
+import { jsonLine, parseJson } from '../../../common/json.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { splitLines } from '../../../platform/foundation/line-splitter.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
@@ -103,7 +103,7 @@ export function stdioTransport(
 
     async send(message) {
       if (!server || failure) throw new Error(failure || 'process not running');
-      server.child.stdin.write(`${JSON.stringify(message)}\n`);
+      server.child.stdin.write(jsonLine(message));
     },
 
     abort() {

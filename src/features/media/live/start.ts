@@ -3,6 +3,7 @@ import type { ToolContext } from '../../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../../agent/tools/result.ts';
 import { clamp } from '../../../common/clamp.ts';
 import type { JsonObject } from '../../../common/json.ts';
+import { isWebUrl } from '../../../common/urls.ts';
 import { recordSecurityEvent } from '../../../platform/foundation/log/security-log.ts';
 import type { LiveArgs } from '../live-parameters.ts';
 import type { LiveMeta, LiveStreams, StartResult, StreamOwner } from '../live-streams.ts';
@@ -61,7 +62,7 @@ const STARTERS: Record<NonNullable<LiveArgs['source']>, Starter> = {
 
   fetch(request, ctx, host) {
     const { input: url } = request;
-    if (!/^https?:\/\//i.test(url)) return ctx.t('liveTool.fetchBad');
+    if (!isWebUrl(url)) return ctx.t('liveTool.fetchBad');
     return poll(request, host, `fetch ${url}`, (signal) => urlFrame(url, ctx, signal));
   },
 

@@ -1,3 +1,4 @@
+import { KIB } from '../../../common/human-size.ts';
 import { type DomainFilter, hostMatches } from '../hits/domains.ts';
 import type { SearchKind } from '../search-kinds.ts';
 import type { Engine, PageEngine } from './engine-choice.ts';
@@ -33,8 +34,6 @@ const HOST_FAMILIES: Record<PageEngine, readonly string[]> = {
   google: ['www.google.com', 'www.google.com.hk'],
   brave: ['search.brave.com'],
 };
-
-const KIB = 1024;
 
 /** How much of a page is read: about as far as its results reach. */
 const MAX_BYTES: Record<PageEngine, number> = {

@@ -1,5 +1,5 @@
 import { asRecord, asText, parseJson } from '../../../common/json.ts';
-import { percentDecode } from '../../../platform/net/percent-decode.ts';
+import { isWebUrl, percentDecode } from '../../../common/urls.ts';
 import type { PageEngine } from '../engines/engine-choice.ts';
 import { hostInFamily, hostOf } from '../engines/result-pages.ts';
 import { hostMatches } from '../hits/domains.ts';
@@ -23,8 +23,6 @@ import {
 /** What looks like a result, in page order. It is read only as far as hits are wanted. */
 type Candidates = Iterable<RawSerpHit>;
 
-const WEB_ADDRESS = /^https?:\/\//i;
-
 /** Recommendation lists, placeholder links and trending lists, which are dressed as results. */
 const BAIDU_WIDGET_HOSTS = ['recommend_list.baidu.com', 'nourl.ubs.baidu.com', 'top.baidu.com'];
 
@@ -33,7 +31,7 @@ export function unwrapBingUrl(href: string): string {
   const url = URL.parse(href);
   const packed = url?.pathname === '/ck/a' && hostInFamily('bing', url.hostname) ? url.searchParams.get('u') : null;
   const target = packed?.startsWith('a1') ? Buffer.from(packed.slice(2), 'base64url').toString() : '';
-  return WEB_ADDRESS.test(target) ? target : href;
+  return isWebUrl(target) ? target : href;
 }
 
 function* parseBing(html: string, { academic }: { academic: boolean }): Candidates {
@@ -65,7 +63,7 @@ function unwrapDuckDuckGoUrl(href: string): string {
   const target = URL.parse(href, 'https://html.duckduckgo.com/')?.searchParams.get('uddg');
   if (!target) return href;
   // An address that is whole already keeps its own escapes; only one that was encoded twice is decoded again.
-  return WEB_ADDRESS.test(target) ? target : (percentDecode(target) ?? href);
+  return isWebUrl(target) ? target : (percentDecode(target) ?? href);
 }
 
 function* parseDuckDuckGo(html: string): Candidates {

@@ -1,4 +1,5 @@
-import { withoutCarriageReturn } from '../numbered-lines.ts';
+import { isWholeNumber } from '../../../common/numbers.ts';
+import { withoutCarriageReturn } from '../../../platform/foundation/line-splitter.ts';
 import {
   adaptIndent,
   closestWindow,
@@ -108,7 +109,7 @@ function replaceLoosely(text: string, oldString: string, newString: string, repl
 export function applyLineEdit(text: string, edit: LineEdit): EditResult {
   const { start_line: start, end_line: end } = edit;
   const lines = text.split('\n');
-  if (!isWholeBetween(start, 1, lines.length) || !isWholeBetween(end, start, lines.length)) {
+  if (!isWholeNumber(start, 1, lines.length) || !isWholeNumber(end, start, lines.length)) {
     return { ok: false, code: 'bad_range', start, end, total: lines.length };
   }
   const mismatch = verifyLine(lines, start, edit.verify_first_line) ?? verifyLine(lines, end, edit.verify_last_line);
@@ -134,7 +135,7 @@ function verifyLine(lines: readonly string[], line: number, claimed: string | un
 /** Inserts after a line; line 0 is the top of the text. */
 export function applyInsert(text: string, { insert_after_line: line, new_string: newString }: Insertion): EditResult {
   const lines = text.split('\n');
-  if (!isWholeBetween(line, 0, lines.length)) return { ok: false, code: 'bad_insert_line', line, total: lines.length };
+  if (!isWholeNumber(line, 0, lines.length)) return { ok: false, code: 'bad_insert_line', line, total: lines.length };
   if (!newString) return { ok: false, code: 'empty_insert' };
   const newLines = toFileLines(newString, text);
   return { ok: true, text: spliced(lines, line, line, newLines), count: 1, ...placed(line + 1, newLines.length) };
@@ -200,8 +201,4 @@ function placed(startLine: number, lineCount: number): Pick<EditSuccess, 'startL
 
 function notUnique(lines: number[]): EditFailure {
   return { ok: false, code: 'not_unique', count: lines.length, lines };
-}
-
-function isWholeBetween(value: number, min: number, max: number): boolean {
-  return Number.isInteger(value) && value >= min && value <= max;
 }

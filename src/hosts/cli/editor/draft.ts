@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { type PasteMeta, pasteMeta, shouldCollapsePaste } from './pastes.ts';
 
 const PASTE_MARKER_BASE = 0xe000;
@@ -26,7 +27,7 @@ export class Draft {
   }
 
   moveTo(position: number): void {
-    this.cursor = Math.max(0, Math.min(this.buffer.length, position));
+    this.cursor = clamp(position, 0, this.buffer.length);
   }
 
   insert(text: string): void {
@@ -47,7 +48,7 @@ export class Draft {
 
   /** Removes what lies between the cursor and `position`, on either side. */
   deleteTo(position: number): void {
-    const start = Math.max(0, Math.min(this.cursor, position));
+    const start = clamp(position, 0, this.cursor);
     const removed = this.buffer.splice(start, Math.max(this.cursor, position) - start);
     for (const char of removed) this.pastes.delete(char);
     this.cursor = start;

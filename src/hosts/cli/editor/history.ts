@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { Draft } from './draft.ts';
 
 const LIMIT = 200;
@@ -26,7 +27,7 @@ export class InputHistory {
     const { length } = this.#entries;
     if (length === 0) return current;
     const browsing = (this.#browsing ??= { index: length, draft: current });
-    browsing.index = Math.max(0, Math.min(length, browsing.index + delta));
+    browsing.index = clamp(browsing.index + delta, 0, length);
     if (browsing.index < length) return new Draft(this.#entries[browsing.index]);
     browsing.draft.moveTo(Infinity);
     return browsing.draft;

@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { stripAnsi, terminalSize } from '../text/width.ts';
 import type { InputLine } from './input-line.ts';
 import { OpenLine } from './open-line.ts';
@@ -130,7 +131,7 @@ export class Screen {
 
   #recentOutputLimit(): number {
     const { rows, cols } = terminalSize(this.#output);
-    return Math.max(4000, Math.min(30_000, rows * cols * 4));
+    return clamp(rows * cols * 4, 4000, 30_000);
   }
 
   /** Cuts at the start of a line where it can, so that a replay does not begin inside an escape sequence. */

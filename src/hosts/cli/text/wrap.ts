@@ -1,9 +1,10 @@
+import { clamp } from '../../../common/clamp.ts';
 import { charWidth, displayWidth } from './width.ts';
 
 const MIN_WIDTH = 10;
 
 /** The width at which prose is still pleasant to read on a terminal of `cols` columns. */
-export const layoutWidth = (cols = 80) => Math.min(120, Math.max(24, cols));
+export const layoutWidth = (cols = 80) => clamp(cols, 24, 120);
 
 /** Wraps at words, and inside those that are too long. `width` is in columns and includes the indent. */
 export function wrapText(text: string, width: number, indent = ''): string {

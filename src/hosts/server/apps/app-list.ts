@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
 import { SYSTEM_OS_IDS, type AppListEntry } from '../../../common/app-list.ts';
 import { parseFrontmatter } from '../../../common/frontmatter.ts';
 import { asTexts } from '../../../common/json.ts';
@@ -13,6 +12,7 @@ import {
   parseList,
   parseWindowSize,
 } from '../../../features/app-package/manifest-values.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { isDesktopRuntime } from '../../../platform/foundation/process/runtime-probe.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
 import type { Core } from '../core.ts';

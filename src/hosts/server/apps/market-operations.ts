@@ -1,3 +1,4 @@
+import { codedError } from '../../../common/errors.ts';
 import { asText } from '../../../common/json.ts';
 import type { MarketProgress } from '../../../common/market.ts';
 import type { Connection, RequestId } from '../bus/bus.ts';
@@ -64,7 +65,7 @@ export function createMarketOperations({ bus, lifetime }: Core, kind: Kind): Mar
     cancel(request) {
       const operationId = asText(request.operationId);
       const controller = running.get(operationId);
-      controller?.abort(Object.assign(new Error(kind.cancelled()), { code: kind.cancelCode }));
+      controller?.abort(codedError(kind.cancelCode, kind.cancelled()));
       return { ok: controller !== undefined, operationId };
     },
   };

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
-import { namesIn } from '../files/listing.ts';
+import { namesIn, probe } from '../../../platform/foundation/file-probe.ts';
 
 const PKG_HTTP_FILES = ['SKILL.md', 'app.js', 'logo.svg'];
 const PKG_HTTP_DIRS = ['app', 'shared', 'assets'];

@@ -1,5 +1,6 @@
 import type { Config } from '../../../common/config.ts';
 import { isRecord } from '../../../common/json.ts';
+import { compareText } from '../../../common/order.ts';
 import { kessamAccountCredential } from '../../../platform/llm/gateway/credential.ts';
 
 /** Which of the slow follow-ups a change of the configuration calls for. */
@@ -8,7 +9,7 @@ export type ReloadPlan = Record<'knowledge' | 'plugins' | 'apps' | 'account', bo
 /** JSON whose text does not depend on the order of keys. */
 export function stableStringify(value: unknown): string {
   const sorted = (_key: string, member: unknown) =>
-    isRecord(member) ? Object.fromEntries(Object.entries(member).sort(([a], [b]) => (a < b ? -1 : 1))) : member;
+    isRecord(member) ? Object.fromEntries(Object.entries(member).sort(([a], [b]) => compareText(a, b))) : member;
   return JSON.stringify(value ?? null, sorted);
 }
 

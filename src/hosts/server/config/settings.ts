@@ -1,6 +1,7 @@
-import { probe } from '../../../agent/file-probe.ts';
+import { clamp } from '../../../common/clamp.ts';
 import type { Config } from '../../../common/config.ts';
 import { loadConfig } from '../../../platform/foundation/config/store.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { createI18n, type I18n, type Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { createSecurity } from '../../../platform/security/policy.ts';
 import type { SecurityPolicy } from '../../../platform/security/security-policy.ts';
@@ -64,7 +65,7 @@ export function createSettings({ config: initial, paths, logger, desktopProfile 
     },
     get approvalTimeoutMs() {
       const { fallback, min, max } = CONFIRM_TIMEOUT_S;
-      return Math.min(max, Math.max(min, config.security.confirmTimeoutSec || fallback)) * 1000;
+      return clamp(config.security.confirmTimeoutSec || fallback, min, max) * 1000;
     },
     createSecurity: () => createSecurity({ ...config, i18n: settings.i18n, ostrelHome: paths.root }),
     reloadServerConfig,

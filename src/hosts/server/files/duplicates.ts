@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { join } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
-import { namesIn } from './listing.ts';
+import { namesIn, probe } from '../../../platform/foundation/file-probe.ts';
 
 async function sha256File(abs: string): Promise<string> {
   const digest = createHash('sha256');

@@ -1,7 +1,8 @@
-import { lstatSync, readdirSync, readlinkSync, statSync, type Stats } from 'node:fs';
+import { readdirSync, readlinkSync, type Stats } from 'node:fs';
 import { dirname, resolve, sep } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { FileEntry } from '../../../common/file-api.ts';
+import { namesIn, probe } from '../../../platform/foundation/file-probe.ts';
 import { canonicalizePath, isInside } from '../../../platform/security/canonical-path.ts';
 import { tableDenies, type DenyReadTable } from '../../../platform/security/deny-read.ts';
 import { withSlashes } from './paths.ts';
@@ -37,7 +38,7 @@ function* childrenOf(folder: string, names: string[], denyRoots: DenyReadTable):
   const [base, realBase] = [asPrefix(folder), asPrefix(realFolder)];
   for (const name of names) {
     const abs = base + name;
-    const own = attempt(() => lstatSync(abs));
+    const own = probe(abs, { followLinks: false });
     const denied = own?.isSymbolicLink()
       ? tableDenies(denyRoots, canonicalizePath(abs))
       : tableDenies(nearby, realBase + name);
@@ -60,7 +61,7 @@ export function* walk(root: string, denyRoots: DenyReadTable): Generator<Child> 
 export function entryOf({ name, abs, own, denied }: Child): FileEntry | undefined {
   if (denied || !own) return undefined;
   const link = own.isSymbolicLink();
-  const stat = link ? attempt(() => statSync(abs)) : own;
+  const stat = link ? probe(abs) : own;
   if (!stat) return undefined;
   const dir = stat.isDirectory();
   const entry: FileEntry = { name, dir, size: dir ? 0 : stat.size, mtime: Math.round(stat.mtimeMs), link };
@@ -84,7 +85,7 @@ export function listEntries(folder: string, denyRoots: DenyReadTable): FileEntry
 export function listComputerRoots(denyRoots: DenyReadTable): FileEntry[] {
   if (process.platform !== 'win32') return attempt(() => listEntries('/', denyRoots)) ?? [];
   return 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'.split('').flatMap((letter) => {
-    const stat = attempt(() => statSync(`${letter}:\\`));
+    const stat = probe(`${letter}:\\`);
     return stat ? [{ name: `${letter}:`, dir: stat.isDirectory(), size: 0, mtime: Math.round(stat.mtimeMs) }] : [];
   });
 }
@@ -124,11 +125,6 @@ export function fileInfoKind(name: string, isDir: boolean): string {
   if (isDir) return 'folder';
   const dot = name.lastIndexOf('.');
   return (dot > 0 && name.slice(dot + 1).toLowerCase()) || 'file';
-}
-
-/** None when the folder cannot be read. */
-export function namesIn(folder: string): string[] {
-  return attempt(() => readdirSync(folder)) ?? [];
 }
 
 function asPrefix(folder: string): string {

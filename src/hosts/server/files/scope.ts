@@ -1,7 +1,7 @@
 import { isAbsolute, resolve } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
 import { asTexts } from '../../../common/json.ts';
 import { DENY_READ } from '../../../platform/foundation/config/default-lists.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { denyReadRoots, type DenyReadTable } from '../../../platform/security/deny-read.ts';
 import type { Core } from '../core.ts';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { type CopyOptions, lstatSync, mkdirSync, renameSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import { hasErrorCode } from '../../../common/errors.ts';
+import { codedError, hasErrorCode } from '../../../common/errors.ts';
 import { canonicalizePath, isInside, overlaps } from '../../../platform/security/canonical-path.ts';
 import { pathDenied, type DenyReadTable } from '../../../platform/security/deny-read.ts';
 
@@ -115,5 +115,5 @@ function leadsInto(src: string, dest: string): boolean {
 }
 
 function refusal(code: 'SUBTREE' | 'EXISTS'): Error {
-  return Object.assign(new Error(code.toLowerCase()), { code });
+  return codedError(code, code.toLowerCase());
 }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
 import { NOTICE_IDS, type NoticeId } from '../../../common/notices.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { PACKAGE_ROOT } from '../../../platform/foundation/install-tree.ts';
 import { notFound, type Exchange } from './answers.ts';
 import { HTML_TYPE } from './content-types.ts';

@@ -1,17 +1,15 @@
-import { createHmac } from 'node:crypto';
+import { hmacSha256Hex } from '../../../platform/foundation/digest.ts';
 import { tokenEquals } from './access.ts';
 
 // Previews and app modules are fetched by relative addresses, which carry no token. Their paths hold a signature
 // instead: it opens one folder or one app, tells nothing about the token, and ends when the token changes.
 
-const sign = (key: string, text: string) => createHmac('sha256', key).update(text).digest('hex');
-
 export function rawSign(token: string, scope: string): string {
-  return sign(`ostrel-raw:${token}`, scope).slice(0, 32);
+  return hmacSha256Hex(`ostrel-raw:${token}`, scope).slice(0, 32);
 }
 
 function pkgSign(token: string, name: string, stamp: number): string {
-  return sign(`ostrel-pkg:${token}`, `${name}:${stamp}`).slice(0, 16);
+  return hmacSha256Hex(`ostrel-pkg:${token}`, `${name}:${stamp}`).slice(0, 16);
 }
 
 /** The path segment that names one version of an app's package. */

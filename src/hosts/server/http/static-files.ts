@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { dirname, extname, join, relative, resolve, sep } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { STATIC_ROOT } from '../../../platform/foundation/install-tree.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
 import type { ResourceGuard } from '../../../platform/security/tamper.ts';

@@ -1,5 +1,6 @@
 import { utimesSync } from 'node:fs';
 import { asText, isOneOf } from '../../../common/json.ts';
+import { isWholeNumber } from '../../../common/numbers.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import { DEFAULT_CONFIG } from '../../../platform/foundation/config/defaults.ts';
 import { listConfigHistory } from '../../../platform/foundation/config/history.ts';
@@ -25,7 +26,7 @@ export function configOps(core: Core, slots: Slots, state: GlobalState): OpHandl
   function requireSettable(key: string, value: unknown, remove: boolean): void {
     if (desktopProfile?.llmScope(key) === 'locked') throw new Refusal(t('web.desktopKessamLocked'));
     if (!Object.hasOwn(DEFAULT_CONFIG, key.split('.')[0] ?? '')) throw new Refusal(t('web.configKeyInvalid', { key }));
-    const isTimeout = typeof value === 'number' && Number.isInteger(value) && value >= 1 && value <= 3600;
+    const isTimeout = isWholeNumber(value, 1, 3600);
     if (key === 'security.confirmTimeoutSec' && !remove && !isTimeout) {
       throw new Refusal(t('config.errors.nameListInvalid', { key: `${key} (1-3600)` }));
     }

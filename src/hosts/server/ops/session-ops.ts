@@ -1,6 +1,6 @@
-import { probe } from '../../../agent/file-probe.ts';
 import { isSessionLocked, readSessionLock } from '../../../agent/sessions/lock.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Connection } from '../bus/bus.ts';
 import { type OpHandlers, type OpRequest, Refusal } from '../bus/dispatch.ts';

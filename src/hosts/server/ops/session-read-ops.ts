@@ -1,6 +1,7 @@
 import { getSessionSummary } from '../../../agent/sessions/listing.ts';
 import { readSessionDisk, readSessionMeta } from '../../../agent/sessions/readers.ts';
 import { sessionDisplayTitle } from '../../../agent/sessions/title.ts';
+import { clamp } from '../../../common/clamp.ts';
 import type { BreakdownEntry } from '../../../common/context-breakdown.ts';
 import { HISTORY_PAGE } from '../../../common/history/rows.ts';
 import { asNumber, asText } from '../../../common/json.ts';
@@ -98,7 +99,7 @@ export function sessionReadOps({ paths, bus, settings }: Core, { slots, views }:
         before: asText(msg.before),
         until: asText(msg.until),
         beforeCursor: asText(msg.beforeCursor),
-        limit: Math.min(HISTORY_PAGE, Math.max(1, asNumber(msg.limit) || HISTORY_PAGE)),
+        limit: clamp(asNumber(msg.limit) || HISTORY_PAGE, 1, HISTORY_PAGE),
       });
       bus.reply(conn, msg, { e: 'session_history', sid: msg.sid, ...page });
     },

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
 import { sanitizeSvg } from '../../../features/app-package/svg.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { isInside, realOrSame } from '../../../platform/security/canonical-path.ts';
 import { isPkgRelAllowed } from '../apps/package-files.ts';
 import type { AppRegistry } from '../apps/registry.ts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { probe } from '../../../agent/file-probe.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
 import type { Core } from '../core.ts';
 import type { KnowledgeFiles } from '../files/knowledge-files.ts';

@@ -1,3 +1,4 @@
+import { clamp } from '../../../common/clamp.ts';
 import { asNumber, asText, asTexts } from '../../../common/json.ts';
 import type { SessionListRow, SessionPage, SessionQuery } from '../../../common/protocol/payloads/session.ts';
 import { channelCategory, channelKeyMatches } from '../../../common/session-channel.ts';
@@ -11,7 +12,7 @@ type QueryParams = { [Name in keyof SessionQuery]?: unknown };
 /** One page of `all`, the rows of every stored session. The counts follow the user's folders but no other filter. */
 export function sessionQuery(all: readonly SessionListRow[], params: QueryParams): SessionPage {
   const offset = Math.max(0, Math.floor(asNumber(params.offset)));
-  const limit = Math.min(SESSIONS_LIVE_LIMIT, Math.max(1, Math.floor(asNumber(params.limit) || DEFAULT_LIMIT)));
+  const limit = clamp(Math.floor(asNumber(params.limit) || DEFAULT_LIMIT), 1, SESSIONS_LIVE_LIMIT);
   const excluded = new Set(asTexts(params.excludeIds));
 
   const counted = scope(all, params).filter(({ id }) => !excluded.has(id));

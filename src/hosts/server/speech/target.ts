@@ -1,7 +1,7 @@
 // Which recogniser the configuration asks for. Its key stays on the server; the shell only learns that there is one.
 
 import type { Config, ProviderConfig } from '../../../common/config.ts';
-import { asText } from '../../../common/json.ts';
+import { asText, asTrimmed } from '../../../common/json.ts';
 import type { ServerState } from '../../../common/protocol/payloads/state.ts';
 import { KESSAM_PRESET, normalizeApiBaseURL } from '../../../platform/foundation/gateway-preset.ts';
 import { LLM_APP_HEADERS, resolveApiKey } from '../../../platform/llm/http.ts';
@@ -18,11 +18,9 @@ export interface AsrTarget {
   enableSpeakerInfo: boolean;
 }
 
-const trimmed = (setting: unknown) => asText(setting).trim();
-
 const asrUsesKessam = ({ asr }: Config) => asr.kessam !== false;
 
-const asrUsesBrowser = (config: Config) => !asrUsesKessam(config) && trimmed(config.asr.model) === ASR_BROWSER_MODEL;
+const asrUsesBrowser = (config: Config) => !asrUsesKessam(config) && asTrimmed(config.asr.model) === ASR_BROWSER_MODEL;
 
 export const hostOf = (url: string) => URL.parse(url)?.host ?? '';
 
@@ -36,8 +34,8 @@ export function resolveAsrTarget(config: Config): AsrTarget | null {
     return {
       url: `${base.replace(/^http(s?)/i, (_, secure) => (secure ? 'wss' : 'ws'))}/audio/transcriptions`,
       headers: { ...LLM_APP_HEADERS, Authorization: `Bearer ${key}` },
-      model: asrUsesKessam(config) ? ASR_KESSAM_MODEL : trimmed(config.asr.model),
-      language: trimmed(config.asr.language),
+      model: asrUsesKessam(config) ? ASR_KESSAM_MODEL : asTrimmed(config.asr.model),
+      language: asTrimmed(config.asr.language),
       enableSpeakerInfo: config.asr.enableSpeakerInfo !== false,
     };
   }
@@ -47,7 +45,7 @@ export function resolveAsrTarget(config: Config): AsrTarget | null {
 function candidates(config: Config): (ProviderConfig | undefined)[] {
   const providers = new Map(Object.entries(config.llm.providers ?? {}));
   const gatewayMode = asrUsesKessam(config);
-  const chosen = trimmed(config.asr.provider);
+  const chosen = asTrimmed(config.asr.provider);
   if (!gatewayMode && chosen) return [providers.get(chosen)];
 
   const isGateway = (name: string) =>

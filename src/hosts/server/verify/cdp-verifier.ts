@@ -1,5 +1,5 @@
 import type { BrowserConfig } from '../../../common/config.ts';
-import { errorMessage } from '../../../common/errors.ts';
+import { codedError, errorMessage } from '../../../common/errors.ts';
 import { asRecord, isRecord, type JsonObject } from '../../../common/json.ts';
 import { createBrowserSessions } from '../../../features/browser/sessions.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
@@ -62,7 +62,7 @@ export function createCdpVerifier({ getAddress, getConfig, getWorkspace, getProf
     if (headless === keepOpen) await sessions.closeBrowser();
     headless = !keepOpen;
     const { tabs } = await sessions.ensureBrowser().catch((error: unknown) => {
-      throw Object.assign(new Error(errorMessage(error), { cause: error }), { code: 'VERIFY_NO_BROWSER' });
+      throw codedError('VERIFY_NO_BROWSER', errorMessage(error), { cause: error });
     });
     if (!tabs.has(targetId)) ({ targetId } = await sessions.newTab());
     return { sessions, targetId, origin };

@@ -1,7 +1,8 @@
 import { dirname } from 'node:path';
+import { hmacSha256Hex } from '../digest.ts';
 import { loadCheckpoint, recordedTail, sameTail, type Tail } from './checkpoints.ts';
 import { GENESIS, parseLogLine, readLogLines, readLogLinesOrNone, type StoredLine } from './log-files.ts';
-import { createKey, hasSignedHistory, readKey, sign } from './log-key.ts';
+import { createKey, hasSignedHistory, readKey } from './log-key.ts';
 
 /** The end of a file in which nothing is signed yet. */
 const START: Tail = { seq: 0, hash: GENESIS };
@@ -16,7 +17,7 @@ export type LogVerdict =
   | { ok: false; total: number; badAt: number; reason: LineFault | 'tail' | 'checkpoint' };
 
 export function chainHash(key: Buffer, prev: string, seq: number, { ts, level, event, detail }: StoredLine): string {
-  return sign(key, `${prev}|${seq}|${JSON.stringify({ ts, level, event, detail })}`);
+  return hmacSha256Hex(key, `${prev}|${seq}|${JSON.stringify({ ts, level, event, detail })}`);
 }
 
 function tailOf(lines: string[]): Tail {

@@ -3,7 +3,8 @@ import { basename, join } from 'node:path';
 import { tolerating } from '../../../common/errors.ts';
 import { isPlainObject, parseJson } from '../../../common/json.ts';
 import { publishFile } from '../atomic-file.ts';
-import { CHECKPOINT_DIR, LEGACY_CHECKPOINT, sign } from './log-key.ts';
+import { hmacSha256Hex } from '../digest.ts';
+import { CHECKPOINT_DIR, LEGACY_CHECKPOINT } from './log-key.ts';
 
 // A chain shows that no line was changed, but not that none was cut off its end. The signed checkpoint does.
 
@@ -35,7 +36,7 @@ export function canonicalFiles(files: unknown): Tails {
 }
 
 export function checkpointMac(key: Buffer, files: unknown): string {
-  return sign(key, JSON.stringify(canonicalFiles(files)));
+  return hmacSha256Hex(key, JSON.stringify(canonicalFiles(files)));
 }
 
 function checkpointText(key: Buffer, name: string, tail: Tail): string {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { isPlainObject, type JsonObject, parseJson } from '../../../common/json.ts';
 
 /** A main log; `cli-` is the prefix of older versions. */
@@ -31,15 +31,6 @@ export function readLogLines(file: string): string[] {
 export function readLogLinesOrNone(file: string): string[] {
   try {
     return readLogLines(file);
-  } catch {
-    return [];
-  }
-}
-
-/** The names in a logs directory; none when it cannot be listed. */
-export function listLogDir(dir: string): string[] {
-  try {
-    return readdirSync(dir);
   } catch {
     return [];
   }

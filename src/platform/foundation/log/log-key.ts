@@ -1,4 +1,4 @@
-import { createHmac, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { errorCode } from '../../../common/errors.ts';
@@ -16,11 +16,6 @@ export type KeyResult = { ok: true; key: Buffer } | { ok: false; code: string; m
 
 function unusable(code: string): KeyResult {
   return { ok: false, code, missing: code === 'missing' };
-}
-
-/** HMAC-SHA256 as lowercase hex. */
-export function sign(key: Buffer, text: string): string {
-  return createHmac('sha256', key).update(text).digest('hex');
 }
 
 /** The key that chains the main logs and the security logs of a directory. */

@@ -1,8 +1,9 @@
 import { rmSync, statSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { daysBefore } from '../../../common/time.ts';
+import { namesIn } from '../file-probe.ts';
 import { checkpointFile } from './checkpoints.ts';
-import { compactDay, dayOfLogFile, listLogDir } from './log-files.ts';
+import { compactDay, dayOfLogFile } from './log-files.ts';
 
 const DEFAULT_RETENTION_DAYS = 30;
 
@@ -16,7 +17,7 @@ export function purgeOldLogs(dir = '', retentionDays = DEFAULT_RETENTION_DAYS): 
   const days = Math.max(1, Number(retentionDays) || DEFAULT_RETENTION_DAYS);
   const cutoff = compactDay(daysBefore(days));
   const result: PurgeResult = { deleted: [], freedBytes: 0 };
-  for (const name of listLogDir(dir)) {
+  for (const name of namesIn(dir)) {
     const day = dayOfLogFile(name);
     if (!day || day >= cutoff) continue;
     try {

@@ -1,12 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import { appendFileSync, closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { jsonLine } from '../../../common/json.ts';
 import { nowIso } from '../../../common/time.ts';
 import type { SecurityRow } from '../../../common/security-row.ts';
+import { hmacSha256Hex } from '../digest.ts';
 import { ensureDir } from '../paths.ts';
 import { loadCheckpoint, recordedTail, sameTail, saveTail, type Tail } from './checkpoints.ts';
 import { GENESIS, parseLogLine } from './log-files.ts';
-import { readKey, sign } from './log-key.ts';
+import { readKey } from './log-key.ts';
 import { redactLoggedText, redactResource, RESOURCE_MAX } from './redaction.ts';
 
 /** Part of the file name, so that no two processes ever share a file. */
@@ -33,7 +35,7 @@ export type SecurityEvent = Pick<SecurityRow, 'kind' | 'result'> & Partial<Omit<
 export type WrittenSecurityRow = SecurityRow & { prev?: string; mac?: string };
 
 export function rowMac(key: Buffer, row: { prev: string }): string {
-  return sign(key, `${row.prev}|${JSON.stringify(row)}`);
+  return hmacSha256Hex(key, `${row.prev}|${JSON.stringify(row)}`);
 }
 
 /** The MAC of a file's last row; empty when it has none or cannot be read. */
@@ -88,7 +90,7 @@ function signingKey(dir: string, file: string, tail: Tail): Buffer | null {
 }
 
 function append(file: string, row: WrittenSecurityRow): WrittenSecurityRow {
-  appendFileSync(file, `${JSON.stringify(row)}\n`, { mode: 0o600 });
+  appendFileSync(file, jsonLine(row), { mode: 0o600 });
   return row;
 }
 

@@ -1,17 +1,11 @@
 import { statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { compareText } from '../../../common/order.ts';
 import type { SecurityRow } from '../../../common/security-row.ts';
+import { namesIn } from '../file-probe.ts';
 import type { LineFault } from './chain.ts';
 import { loadCheckpoint, recordedTail, sameTail } from './checkpoints.ts';
-import {
-  GENESIS,
-  listLogDir,
-  parseLogLine,
-  readLogLines,
-  readLogLinesOrNone,
-  SECURITY_LOG,
-  type StoredLine,
-} from './log-files.ts';
+import { GENESIS, parseLogLine, readLogLines, readLogLinesOrNone, SECURITY_LOG, type StoredLine } from './log-files.ts';
 import { rowMac } from './security-log.ts';
 
 export type SecurityLogVerdict =
@@ -77,15 +71,14 @@ function newestRows(file: string, cap: number, wanted: (row: StoredLine) => bool
 }
 
 function newestFirst(a: StoredLine, b: StoredLine): number {
-  const [left, right] = [String(a.ts ?? ''), String(b.ts ?? '')];
-  return left === right ? 0 : left < right ? 1 : -1;
+  return compareText(String(b.ts ?? ''), String(a.ts ?? ''));
 }
 
 /** The rows of all processes, newest first and without their chain members. Rows of old versions may lack fields. */
 export function readSecurityEvents({ logsDir = '', session, result, limit }: SecurityQuery): Partial<SecurityRow>[] {
   const cap = eventLimit(limit);
   const wanted = (row: StoredLine) => (!session || row.sessionId === session) && (!result || row.result === result);
-  return listLogDir(logsDir)
+  return namesIn(logsDir)
     .filter((name) => SECURITY_LOG.test(name))
     .toSorted()
     .toReversed()

@@ -1,6 +1,7 @@
 import type { LoggingConfig } from '../../../common/config.ts';
 import type { ToolCall } from '../../../common/message/record.ts';
 import { asRecord, asText } from '../../../common/json.ts';
+import { positiveOr } from '../../../common/numbers.ts';
 import { redactSecrets } from '../config/redact.ts';
 import { EVENTS } from './events.ts';
 import type { Logger } from './logger.ts';
@@ -52,11 +53,6 @@ interface LoggedResult {
   isError?: boolean;
   file?: object;
   meta?: object;
-}
-
-function positiveOr(value: unknown, fallback: number): number {
-  const number = Number(value);
-  return number > 0 ? number : fallback;
 }
 
 /** Read afresh for every line, so that a reload takes effect at once. */

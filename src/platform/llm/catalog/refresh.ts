@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { errorMessage } from '../../../common/errors.ts';
 import type { ModelCatalogEntry } from '../../../common/model-catalog.ts';
+import { localDayKey } from '../../../common/time.ts';
 import { saveProviderModels } from '../../foundation/config/store.ts';
 import type { ProviderConfig } from '../../../common/config.ts';
 import { resolveApiKey } from '../http.ts';
@@ -100,11 +101,6 @@ async function refreshAndSave(config: LLMConfig, options: DailyRefreshOptions): 
 
 export function resetDailyModelCatalogEnsure(): void {
   latch = { day: '' };
-}
-
-/** "YYYY-MM-DD" of the local calendar. */
-export function localDayKey(date = new Date()): string {
-  return [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((n) => String(n).padStart(2, '0')).join('-');
 }
 
 export function isCatalogFreshToday(updatedAt: string | undefined, now = new Date()): boolean {

@@ -1,7 +1,7 @@
 import type { AccountCredits, AccountPlan, AccountProfile, KessamAccount } from '../../../common/gateway-account.ts';
 import { withDeadline } from '../deadline.ts';
 import { LLM_APP_HEADERS } from '../http.ts';
-import { asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
+import { asRecord, asTrimmed, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
 import { accountURLForApiBase, beansURLForApiBase, creditsURLForApiBase, keyURLForApiBase } from './addresses.ts';
 
 export interface AccountRequest {
@@ -24,21 +24,20 @@ function payload(json: unknown): JsonObject {
   return isRecord(data) ? data : asRecord(json);
 }
 
-const trimmed = (value: unknown) => asText(value).trim();
 const idText = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
 
 function amount(value: unknown): number | null {
-  const number = trimmed(value) ? Number(trimmed(value)) : Number.NaN;
+  const number = asTrimmed(value) ? Number(asTrimmed(value)) : Number.NaN;
   return Number.isFinite(number) ? number : null;
 }
 
 export function parseAccountPayload(json: unknown): AccountProfile {
   const body = payload(json);
   return {
-    nickname: trimmed(body.nickname ?? body.name),
-    avatarUrl: trimmed(body.avatar_url ?? body.avatarUrl),
-    phone: trimmed(body.phone ?? body.phone_masked ?? body.phoneMasked),
-    email: trimmed(body.email),
+    nickname: asTrimmed(body.nickname ?? body.name),
+    avatarUrl: asTrimmed(body.avatar_url ?? body.avatarUrl),
+    phone: asTrimmed(body.phone ?? body.phone_masked ?? body.phoneMasked),
+    email: asTrimmed(body.email),
   };
 }
 
@@ -46,7 +45,7 @@ export function parseCreditsPayload(json: unknown): AccountCredits {
   const body = payload(json);
   return {
     balance: amount(body.available_balance ?? body.total_credits ?? body.balance ?? body.available),
-    balanceUpdatedAt: trimmed(body.updated_at ?? body.updatedAt ?? body.balance_updated_at),
+    balanceUpdatedAt: asTrimmed(body.updated_at ?? body.updatedAt ?? body.balance_updated_at),
   };
 }
 
@@ -57,8 +56,8 @@ export function parseCreditsBalance(json: unknown): number | null {
 export function parseBeansPayload(json: unknown): AccountPlan {
   const body = payload(json);
   return {
-    planName: trimmed(body.plan_name ?? body.planName ?? body.plan ?? body.package_name ?? body.package),
-    planExpiresAt: trimmed(
+    planName: asTrimmed(body.plan_name ?? body.planName ?? body.plan ?? body.package_name ?? body.package),
+    planExpiresAt: asTrimmed(
       body.plan_expires_at ?? body.planExpiresAt ?? body.expires_at ?? body.expire_at ?? body.expired_at,
     ),
     remainingBeans: amount(body.remaining_beans ?? body.remainingBeans ?? body.beans ?? body.bean),

@@ -1,5 +1,6 @@
 // Video, music and 3D models take minutes, so providers make them as jobs: create, poll, download.
 
+import { clamp } from '../../../common/clamp.ts';
 import { sleep } from '../../../common/time.ts';
 import { jsonPost, pathSegment, requestProvider, type MediaBytes, type ProviderCall } from '../http.ts';
 import { asRecord, asText, asTexts, isRecord, type JsonObject } from '../../../common/json.ts';
@@ -104,7 +105,7 @@ export async function awaitJob<Media>(
     if (signal?.aborted) throw new DOMException('aborted', 'AbortError');
     const timeLeft = deadline - Date.now();
     if (timeLeft <= 0) return { status: state.status, jobId };
-    await sleep(Math.max(1, Math.min(pollIntervalMs, timeLeft)));
+    await sleep(clamp(pollIntervalMs, 1, timeLeft));
     state = toJobState(await fetchJob(family, lookup));
   }
   return { status: 'completed', jobId, ...(await downloadJob(family, lookup)), usage: state.usage };

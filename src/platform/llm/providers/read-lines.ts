@@ -1,9 +1,9 @@
+import { withoutCarriageReturn } from '../../foundation/line-splitter.ts';
+
 export interface ReadLinesOptions {
   /** Ends the reading quietly. It is looked up before every read, so it may be set or replaced along the way. */
   signal?: AbortSignal;
 }
-
-const withoutCarriageReturn = (line: string) => (line.endsWith('\r') ? line.slice(0, -1) : line);
 
 /**
  * The text lines of a streamed body. Those that arrive in one read come as one batch, because a turn of the

@@ -4,7 +4,7 @@
 
 import { isDeepStrictEqual } from 'node:util';
 import { tEnglish, type Translate } from '../../foundation/i18n/i18n.ts';
-import { asList, asRecord, asText, isRecord, type JsonObject } from '../../../common/json.ts';
+import { asList, asRecord, asText, isRecord, isStringList, type JsonObject } from '../../../common/json.ts';
 
 type Combination = (typeof COMBINATIONS)[number];
 type Reason = 'limit' | 'invalidDefinition' | 'unsupported' | 'conflict' | 'objectRoot';
@@ -30,10 +30,9 @@ const MAX_DEPTH = 64;
 const MAX_VISITS = 4096;
 
 const isFilledList = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > 0;
-const isTextList = (value: unknown) => Array.isArray(value) && value.every((item) => typeof item === 'string');
 const isUnconstrained = (schema: unknown) => schema === true || (isRecord(schema) && Object.keys(schema).length === 0);
 
-const MEMBER_SHAPES = { required: isTextList, properties: isRecord, enum: isFilledList };
+const MEMBER_SHAPES = { required: isStringList, properties: isRecord, enum: isFilledList };
 
 /** The schema as one object schema; throws, naming the tool and the place, where that cannot be done safely. */
 export function sanitizeFunctionParameters(

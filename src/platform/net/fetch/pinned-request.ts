@@ -3,6 +3,7 @@ import http, { type ClientRequest, type RequestOptions } from 'node:http';
 import https from 'node:https';
 import { isIP, type LookupFunction, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
+import { codedError } from '../../../common/errors.ts';
 import { portOf } from './proxy-choice.ts';
 import { assembleResponse, type FetchResponse } from './response.ts';
 
@@ -129,5 +130,5 @@ function serverNameOf(url: URL): string {
 }
 
 function notFound(host: string): Error {
-  return Object.assign(new Error(`getaddrinfo ENOTFOUND ${host}`), { code: 'ENOTFOUND' });
+  return codedError('ENOTFOUND', `getaddrinfo ENOTFOUND ${host}`);
 }

@@ -1,5 +1,6 @@
 import { dirname, join, resolve, sep } from 'node:path';
 import type { SecurityConfig } from '../../../common/config.ts';
+import { stringsIn } from '../../../common/json.ts';
 import { configHome, expandHome } from '../../foundation/paths.ts';
 import { canonicalizePath, isInside, overlaps } from '../canonical-path.ts';
 import { absoluteRoots, type DenyReadTable, denyReadRoots, tableDenies } from '../deny-read.ts';
@@ -50,8 +51,8 @@ export function createBoundaries({
   const dataRoot = ostrelHome && resolve(ostrelHome);
   const inDataRoot = (...names: string[]) => (dataRoot ? names.map((name) => join(dataRoot, name)) : []);
   const allowOstrelHome = security.allowOstrelHome !== false;
-  const hostReadable = textsOf(security.hostReadable).filter(Boolean).map(userPath);
-  const [hostRoot = ''] = textsOf([security.hostOstrelRoot]).filter(Boolean).map(userPath);
+  const hostReadable = stringsIn(security.hostReadable).filter(Boolean).map(userPath);
+  const [hostRoot = ''] = stringsIn([security.hostOstrelRoot]).filter(Boolean).map(userPath);
 
   const hostZone = createHostZone({ host: hostRoot, home: dataRoot, readable: hostReadable });
   const auditWriteDenies = inBothForms(inDataRoot('logs'));
@@ -121,11 +122,6 @@ export function createBoundaries({
       return tooWide || holdsOurData || readBlocker()(real) || real.split(sep).includes('.git') ? '' : real;
     },
   };
-}
-
-/** The texts in a setting that should be a list of them. */
-export function textsOf(setting: unknown): string[] {
-  return Array.isArray(setting) ? setting.filter((entry) => typeof entry === 'string') : [];
 }
 
 function userPath(path: string): string {

@@ -1,5 +1,5 @@
 import { resolve } from 'node:path';
-import { isStringList } from '../../../common/json.ts';
+import { isStringList, stringsIn } from '../../../common/json.ts';
 import { expandHome } from '../../foundation/paths.ts';
 import { canonicalizePath } from '../canonical-path.ts';
 import { matchesAllowlist } from '../commands/allowlist.ts';
@@ -8,7 +8,7 @@ import type { NormalizedCommand } from '../commands/normalize.ts';
 import { isReadOnlyCommand } from '../commands/read-only.ts';
 import { expandedSegments } from '../commands/segments.ts';
 import type { CommandDecision } from '../security-policy.ts';
-import { type Boundaries, type SecuritySettings, textsOf } from './boundaries.ts';
+import { type Boundaries, type SecuritySettings } from './boundaries.ts';
 
 /** The decisions that no approval mode changes. Where none applies, the mode decides. */
 export function createCommandRules(
@@ -18,7 +18,7 @@ export function createCommandRules(
   // A deny list that cannot be read must not pass for an empty one.
   if (!isStringList(denylist)) return () => ({ decision: 'deny', rule: 'invalidDenylist' });
   const denyRules = [...denylist];
-  const allowPatterns = textsOf(allowlist);
+  const allowPatterns = stringsIn(allowlist);
 
   function namesBlockedPath(segments: NormalizedCommand[], cwd: string): boolean {
     const readBlocked = readBlocker();

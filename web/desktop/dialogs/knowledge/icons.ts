@@ -1,3 +1,4 @@
+import { isWebUrl } from '../../../../src/common/urls.ts';
 import type { KbRow } from '../../../core/records/dialog.ts';
 import { type IconName, isIconName } from '../../../widgets/icons/icons.ts';
 
@@ -33,7 +34,7 @@ export function kbDestIcon({ mark, folder, modality, source, format }: KbRow): I
   if (isIconName(mark)) return mark;
   if (folder) return 'typeFolder';
   if (modality === 'canvas') return 'typeCanvas';
-  if (/^https?:\/\//i.test(source)) return 'typeLink';
+  if (isWebUrl(source)) return 'typeLink';
   const extension = /\.([^./\\]+)$/.exec(source)?.[1]?.toLowerCase() ?? '';
   return (
     KB_EXT_ICON.get(extension) ?? KB_EXT_ICON.get(format.toLowerCase()) ?? MODALITY_ICONS.get(modality) ?? 'typeMd'

@@ -1,16 +1,14 @@
 import type { SelfTestCase } from '../../../../src/common/app-verify.ts';
-import { errorMessage } from '../../../../src/common/errors.ts';
+import { codedError, errorMessage } from '../../../../src/common/errors.ts';
 import { asRecord } from '../../../../src/common/json.ts';
 
 export type SelfTestAssert = ReturnType<typeof createSelfTestAssert>;
-
-export const selfTestError = (code: string, message: string) => Object.assign(new Error(message), { code });
 
 const json = (value: unknown) => JSON.stringify(value);
 
 /** The default text is made only on failure, since not everything that can be compared can be serialised. */
 function check(holds: unknown, message: string | undefined, describe: () => string): void {
-  if (!holds) throw selfTestError('ASSERT', message || describe());
+  if (!holds) throw codedError('ASSERT', message || describe());
 }
 
 function checkMatch(value: unknown, re: RegExp | string, wanted: boolean, message: string | undefined): void {
@@ -42,10 +40,10 @@ export function createSelfTestAssert(cases: SelfTestCase[]) {
         return;
       }
       if (typeof asRecord(result).then !== 'function')
-        throw selfTestError('ASSERT', message || 'expected function to throw');
+        throw codedError('ASSERT', message || 'expected function to throw');
       // Its rejection was expected, and is not to be reported on top of the misuse.
       Promise.resolve(result).catch(() => {});
-      throw selfTestError('ASSERT', 'assert.throws does not support async; use assert.case');
+      throw codedError('ASSERT', 'assert.throws does not support async; use assert.case');
     },
 
     /** A failure is recorded and thrown on, so a self-test stops at its first failing case. */

@@ -1,12 +1,12 @@
 import type { AppVerifyResult, SelfTestCase } from '../../../../src/common/app-verify.ts';
-import { errorCode } from '../../../../src/common/errors.ts';
+import { codedError, errorCode } from '../../../../src/common/errors.ts';
 import { normalizeAppError } from '../../../core/apps/app-error.ts';
 import type { LoadedApp } from '../../../core/apps/loader.ts';
 import { appIsSubmittable } from '../../../core/apps/ownership.ts';
 import { t } from '../../../core/i18n/translate.ts';
 import type { AppError, WindowRecord } from '../../../core/records/window.ts';
 import { findApp } from '../../../core/store.ts';
-import { createSelfTestAssert, type SelfTestAssert, selfTestError } from './assert.ts';
+import { createSelfTestAssert, type SelfTestAssert } from './assert.ts';
 import { createSubstitutes, type SelfTestMock } from './substitutes.ts';
 
 const SELFTEST_TIMEOUT_MS = 5000;
@@ -52,7 +52,7 @@ export async function runAppSelfTest(win: WindowRecord, module: LoadedApp): Prom
   const limit = Promise.withResolvers<never>();
   const timer = setTimeout(() => {
     win.runawayOs = os;
-    limit.reject(selfTestError('SELFTEST_TIMEOUT', t('appSelfTestTimeout')));
+    limit.reject(codedError('SELFTEST_TIMEOUT', t('appSelfTestTimeout')));
   }, SELFTEST_TIMEOUT_MS);
   try {
     await Promise.race([selfTest.call(module, { os, assert: createSelfTestAssert(cases), mock }), limit.promise]);

@@ -1,7 +1,7 @@
 // What the `llm` tool answers during a self-test that has not scripted it.
 
+import { codedError } from '../../../../src/common/errors.ts';
 import { asRecord, asText, type JsonObject } from '../../../../src/common/json.ts';
-import { selfTestError } from './assert.ts';
 
 const MODELS = (
   [
@@ -72,7 +72,7 @@ export function defaultLlmInvoke(given: unknown, options: unknown) {
   const action = asText(args.action) || 'ask';
   const answer = Object.hasOwn(ACTIONS, action) && ACTIONS[action]?.(args);
   if (!answer) {
-    throw selfTestError('UNMOCKED_INVOKE', `selfTest: unsupported llm action "${action}" — use mock.invoke("llm", fn)`);
+    throw codedError('UNMOCKED_INVOKE', `selfTest: unsupported llm action "${action}" — use mock.invoke("llm", fn)`);
   }
   const { onDelta } = asRecord(options);
   if (action === 'ask' && typeof onDelta === 'function') onDelta({ text: REPLY, kind: 'text' });

@@ -1,9 +1,9 @@
 // The stand-ins that keep a self-test from costing a model call, running a tool or touching stored data.
 
+import { codedError } from '../../../../src/common/errors.ts';
 import { asRecord, asText } from '../../../../src/common/json.ts';
 import { t } from '../../../core/i18n/translate.ts';
 import type { AppStorage } from '../../storage.ts';
-import { selfTestError } from './assert.ts';
 import { defaultLlmInvoke } from './llm-mock.ts';
 
 type Mock<Input> = (input: Input, options?: unknown) => unknown;
@@ -33,7 +33,7 @@ export function createSubstitutes() {
     ask: async (prompt: string, options?: unknown) => askMock(prompt, options),
     async invoke(name: string, args: Record<string, unknown> = {}, options?: unknown) {
       const answer = toolMocks.get(asText(name));
-      if (!answer) throw selfTestError('UNMOCKED_INVOKE', t('appSelfTestInvokeUnmocked', { name: asText(name) }));
+      if (!answer) throw codedError('UNMOCKED_INVOKE', t('appSelfTestInvokeUnmocked', { name: asText(name) }));
       return answer(args, options);
     },
   };

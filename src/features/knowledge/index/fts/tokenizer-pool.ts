@@ -1,9 +1,10 @@
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
+import { clamp } from '../../../../common/clamp.ts';
 import { entryFile } from '../../../../platform/foundation/install-tree.ts';
 import type { FtsRow, TokenizerJob } from './rows.ts';
 
-export const POOL_SIZE = Math.max(2, Math.min(8, availableParallelism() - 1));
+export const POOL_SIZE = clamp(availableParallelism() - 1, 2, 8);
 
 type Task = PromiseWithResolvers<FtsRow[]> & { job: TokenizerJob };
 

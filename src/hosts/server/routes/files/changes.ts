@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises';
-import { probe } from '../../../../agent/file-probe.ts';
 import { hasErrorCode } from '../../../../common/errors.ts';
 import type { FileChanged } from '../../../../common/file-api.ts';
 import { asRecord } from '../../../../common/json.ts';
+import { probe } from '../../../../platform/foundation/file-probe.ts';
 import { canonicalizePath, isInside } from '../../../../platform/security/canonical-path.ts';
 import { holdsDenied } from '../../files/listing.ts';
 import type { FileScope } from '../../files/scope.ts';

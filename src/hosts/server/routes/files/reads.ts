@@ -2,7 +2,6 @@ import { once } from 'node:events';
 import { copyFile, lstat, mkdir, mkdtemp } from 'node:fs/promises';
 import { tmpdir, userInfo } from 'node:os';
 import { basename, join } from 'node:path';
-import { probe } from '../../../../agent/file-probe.ts';
 import { errorMessage } from '../../../../common/errors.ts';
 import type {
   FileChanged,
@@ -13,6 +12,8 @@ import type {
   SignedScope,
   UploadCheck,
 } from '../../../../common/file-api.ts';
+import { jsonLine } from '../../../../common/json.ts';
+import { probe } from '../../../../platform/foundation/file-probe.ts';
 import { openLocalPath } from '../../../../platform/foundation/system-open.ts';
 import { contentDisposition, downloadDispositionName } from '../../files/disposition.ts';
 import { fileMatches, findContentMatch } from '../../files/duplicates.ts';
@@ -115,7 +116,7 @@ export async function search({ res, url: { searchParams }, target, scope, settin
   res
     .writeHead(200, { 'Content-Type': 'application/x-ndjson; charset=utf-8', 'Cache-Control': 'no-cache' })
     .flushHeaders();
-  const line = (value: FileSearchLine) => `${JSON.stringify(value)}\n`;
+  const line = (value: FileSearchLine) => jsonLine(value);
   try {
     const { aborted, ...counts } = await runFilesSearch({
       rootAbs: target.abs,

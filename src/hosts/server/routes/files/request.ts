@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { probe } from '../../../../agent/file-probe.ts';
+import { probe } from '../../../../platform/foundation/file-probe.ts';
 import type { Settings } from '../../config/settings.ts';
 import type { KnowledgeFiles } from '../../files/knowledge-files.ts';
 import type { ResolvedPath } from '../../files/paths.ts';

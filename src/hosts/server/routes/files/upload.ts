@@ -2,18 +2,17 @@ import { constants, createWriteStream } from 'node:fs';
 import { access, chmod, mkdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { probe } from '../../../../agent/file-probe.ts';
 import { PKG_MAX_BYTES } from '../../../../common/app-list.ts';
 import { DATA_ROOT, type FileWritten } from '../../../../common/file-api.ts';
+import { MIB } from '../../../../common/human-size.ts';
 import { asNumber } from '../../../../common/json.ts';
 import { DEFAULT_CONFIG } from '../../../../platform/foundation/config/defaults.ts';
+import { probe } from '../../../../platform/foundation/file-probe.ts';
 import { canonicalizePath } from '../../../../platform/security/canonical-path.ts';
 import { fileError } from '../../files/scope.ts';
 import { siblingDraft } from '../../files/transfers.ts';
 import { HttpError } from '../../http/answers.ts';
 import { requireExisting, type FileRequest } from './request.ts';
-
-const MIB = 1024 * 1024;
 
 type Body = AsyncIterable<Buffer>;
 

@@ -1,4 +1,5 @@
 import { asRecord, isOneOf } from '../../../../common/json.ts';
+import { isWholeNumber } from '../../../../common/numbers.ts';
 import type { MessageKey, Translate } from '../../i18n/i18n.ts';
 
 export type Test = (value: unknown) => boolean;
@@ -38,7 +39,7 @@ export function isPositive(value: unknown): value is number {
 }
 
 export function integerFrom(min: number, max = Infinity): Test {
-  return (value) => typeof value === 'number' && Number.isInteger(value) && value >= min && value <= max;
+  return (value) => isWholeNumber(value, min, max);
 }
 
 export function oneOf(...choices: readonly unknown[]): Test {

@@ -1,4 +1,4 @@
-import { errorCode } from '../../../../common/errors.ts';
+import { codedError, errorCode } from '../../../../common/errors.ts';
 import { isOneOf } from '../../../../common/json.ts';
 
 const MXC_ERROR_CODES = [
@@ -18,7 +18,7 @@ const MXC_ERROR_CODES = [
 export type MxcErrorCode = (typeof MXC_ERROR_CODES)[number];
 
 export function mxcError(code: MxcErrorCode, cause?: unknown): Error {
-  return Object.assign(new Error(code, { cause }), { code });
+  return codedError(code, code, { cause });
 }
 
 /** Why the Windows container could not be had, for any error that preparing it threw. */

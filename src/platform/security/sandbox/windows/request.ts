@@ -1,4 +1,5 @@
 import { win32 } from 'node:path';
+import { clamp } from '../../../../common/clamp.ts';
 import type { DenyReadEntry } from '../../deny-read.ts';
 import type { ExtraEnv } from '../../env-names.ts';
 import type { Confinement } from '../launch.ts';
@@ -56,7 +57,7 @@ export function buildMxcRequest(options: MxcRequestOptions) {
       cwd: win32.normalize(cwd),
       env: Object.entries(env).map(([name, value]) => `${name}=${value}`),
       inheritDefaultEnv: false,
-      timeout: Math.min(Math.max(Math.floor(timeoutMs) || 0, 0), 0xffffffff),
+      timeout: clamp(Math.floor(timeoutMs) || 0, 0, 0xffffffff),
     },
     ui: { disable: false, clipboard: 'none', injection: false },
     lifecycle: { destroyOnExit: true, preservePolicy: false },

@@ -1,4 +1,4 @@
-import { lstatSync, type Stats, statSync } from 'node:fs';
+import { lstatSync, readdirSync, type Stats, statSync } from 'node:fs';
 
 /** A path's status, or undefined when it is missing or out of reach: to a scan, the two are the same. */
 export function probe(path: string, { followLinks = true } = {}): Stats | undefined {
@@ -13,4 +13,13 @@ export function probe(path: string, { followLinks = true } = {}): Stats | undefi
 export function fileStamp(path: string): string {
   const stats = probe(path);
   return stats ? `${stats.mtimeMs}/${stats.size}` : '';
+}
+
+/** The names in a directory; none when it is missing or out of reach. */
+export function namesIn(dir: string): string[] {
+  try {
+    return readdirSync(dir);
+  } catch {
+    return [];
+  }
 }
