@@ -59,3 +59,4 @@ type Flat<T> = { [Key in keyof T]: T[Key] };
 
 /** A file-system path. Spread it to add a description. */
 export const PATH_PARAMETER = { type: 'string', maxLength: 4096 } as const;
+export const URL_PARAMETER = { type: 'string', maxLength: 8192 } as const;

@@ -1,3 +1,5 @@
+import { escapeHtml } from '../../common/escape-html.ts';
+
 const UNSAFE = [
   /<\s*script\b[\s\S]*?(?:<\s*\/\s*script\s*>|$)/gi,
   /<\s*foreignObject\b[\s\S]*?(?:<\s*\/\s*foreignObject\s*>|$)/gi,
@@ -22,7 +24,7 @@ export function isSvg(text: string): boolean {
 
 /** The logo under which an app without one is published. */
 export function emojiSvg(emoji: string): string {
-  const text = (emoji.trim() || '📦').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+  const text = escapeHtml(emoji.trim() || '📦');
   return (
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 512 512">' +
     '<rect width="512" height="512" rx="112" fill="#1c2033"/>' +

@@ -11,6 +11,7 @@ import { preview } from '../../common/shorten.ts';
 import { tEnglish, type Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
+import { waitAtMost } from '../../platform/foundation/waiting.ts';
 import { type ActionResult, createActionRunner, type HookActions } from './engine/actions.ts';
 import { sampleHookPayload } from './hook-inputs.ts';
 import type { HookStore } from './hook-store.ts';
@@ -141,7 +142,7 @@ export function createHookEngine(options: HookEngineOptions): HookEngine {
       if (!isOneOf(HOOK_EVENT_NAMES, event)) return [];
       const hooks = matching(event, payload);
       const sequence = runInOrder(hooks, event, payload);
-      if (awaitAll) await (budgetMs > 0 ? atMost(budgetMs, sequence) : sequence);
+      if (awaitAll) await waitAtMost(sequence, budgetMs);
       return hooks.map(({ id }) => id);
     },
 
@@ -158,11 +159,4 @@ export function createHookEngine(options: HookEngineOptions): HookEngine {
       return runningId;
     },
   };
-}
-
-async function atMost(ms: number, work: Promise<void>): Promise<void> {
-  const spent = Promise.withResolvers<void>();
-  const timer = setTimeout(spent.resolve, ms);
-  await Promise.race([work, spent.promise]);
-  clearTimeout(timer);
 }

@@ -10,7 +10,7 @@ import { disableIfFailing, neverRun, noteResult, noteStart, type RunResult } fro
 const HISTORY_LIMIT = 20;
 
 export type HookStore = ReturnType<typeof createHookStore>;
-export type HookResult = RunResult & Partial<Pick<HookRun, 'sid' | 'trigger' | 'ms'>>;
+type HookResult = RunResult & Partial<Pick<HookRun, 'sid' | 'trigger' | 'ms'>>;
 
 export function hookStoreForPaths(paths: Pick<Paths, 'web'>): HookStore {
   return createHookStore(join(paths.web, 'hooks.json'));

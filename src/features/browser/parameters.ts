@@ -1,4 +1,4 @@
-import { PATH_PARAMETER } from '../../agent/tools/parameters.ts';
+import { PATH_PARAMETER, URL_PARAMETER } from '../../agent/tools/parameters.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 
 const ACTIONS = [
@@ -34,8 +34,6 @@ const ACTIONS = [
 ] as const;
 
 export type BrowserAction = (typeof ACTIONS)[number];
-
-const URL_PARAMETER = { type: 'string', maxLength: 8192 } as const;
 
 export const browserParameters = (t: Translate) =>
   ({

@@ -1,4 +1,4 @@
-import { PATH_PARAMETER } from '../../agent/tools/parameters.ts';
+import { PATH_PARAMETER, URL_PARAMETER } from '../../agent/tools/parameters.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 
 export const ACTIONS = [
@@ -31,7 +31,7 @@ export function desktopParameters(t: Translate) {
       window: { type: 'string', description: t('desktopTool.paramWindow') },
       steps: {
         type: 'array',
-        items: { type: 'object', properties: { url: { type: 'string', maxLength: 8192 }, path: PATH_PARAMETER } },
+        items: { type: 'object', properties: { url: URL_PARAMETER, path: PATH_PARAMETER } },
         description: t('desktopTool.paramSteps'),
       },
       ref: { type: 'string', description: t('desktopTool.paramRef') },

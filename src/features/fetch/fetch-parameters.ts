@@ -1,12 +1,10 @@
-import { type ArgsOf, PATH_PARAMETER } from '../../agent/tools/parameters.ts';
+import { type ArgsOf, PATH_PARAMETER, URL_PARAMETER } from '../../agent/tools/parameters.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 
 export const FETCH_FORMATS = ['text', 'html', 'raw'] as const;
 export const REDIRECT_MODES = ['follow', 'manual', 'error'] as const;
 
 export type FetchFormat = (typeof FETCH_FORMATS)[number];
-
-const URL_PARAMETER = { type: 'string', maxLength: 8192 } as const;
 
 export const fetchParameters = (t: Translate) =>
   ({

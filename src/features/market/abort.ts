@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 /** Why the signal was aborted, as an error. Callers recognise their own cancel by it, so it is never wrapped. */
-export function abortReason(signal: AbortSignal): Error {
+function abortReason(signal: AbortSignal): Error {
   const reason: unknown = signal.reason;
   return reason instanceof Error ? reason : Object.assign(new Error('operation aborted'), { name: 'AbortError' });
 }

@@ -10,7 +10,7 @@ import { createMcpClient, type McpCallResult, type McpClient } from './client.ts
 import { describeTool, type GetI18n, type McpToolInfo, schemaProblem, toAgentTool } from './server-tools.ts';
 import type { McpSandbox } from './transports/stdio.ts';
 
-export interface McpServerEntry {
+interface McpServerEntry {
   readonly name: string;
   readonly def: McpServerDef;
   client?: McpClient;

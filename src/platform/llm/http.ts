@@ -85,12 +85,6 @@ export function failureBody(response: Response): Promise<string> {
   return response.text().catch(() => '');
 }
 
-/** Frees the connection of an answer that nobody will read any further. */
-export async function discardBody(response: Response): Promise<void> {
-  // Cancelling fails only for a body that has failed already.
-  await response.body?.cancel().catch(() => {});
-}
-
 /** A content type without its parameters. */
 export function bareMimeType(contentType: string | null | undefined): string {
   return contentType?.split(';', 1)[0]?.trim() ?? '';

@@ -36,7 +36,7 @@ export interface ResolvedTarget {
   viaProxy: string;
 }
 
-export interface RefusedTarget {
+interface RefusedTarget {
   ok: false;
   /** Translated and ready to show. */
   reason: string;
@@ -46,20 +46,25 @@ export interface RefusedTarget {
 
 export type FetchTarget = ResolvedTarget | RefusedTarget;
 
+/** Whether the text is an http or https address at all, and its normal form. */
+export function validateUrl(url: string, { t = tEnglish }: FetchContext): { ok: true; href: string } | RefusedTarget {
+  try {
+    const { href, protocol } = new URL(url);
+    if (protocol === 'http:' || protocol === 'https:') return { ok: true, href };
+    return { ok: false, reason: t('builtin.fetchBadScheme', { url }) };
+  } catch (error) {
+    return { ok: false, reason: t('builtin.fetchInvalidUrl', { url, message: errorMessage(error) }) };
+  }
+}
+
 /** Decides whether an address from a user or the model may be requested, and where exactly. Never throws. */
 export async function resolveFetchTarget(rawUrl: string, ctx: FetchContext = {}): Promise<FetchTarget> {
   const { t = tEnglish } = ctx;
-  let url: URL;
-  try {
-    url = new URL(rawUrl);
-  } catch (error) {
-    return { ok: false, reason: t('builtin.fetchInvalidUrl', { url: rawUrl, message: errorMessage(error) }) };
-  }
-  if (url.protocol !== 'http:' && url.protocol !== 'https:') {
-    return { ok: false, reason: t('builtin.fetchBadScheme', { url: rawUrl }) };
-  }
+  const checked = validateUrl(rawUrl, ctx);
+  if (!checked.ok) return checked;
 
-  const { href } = url;
+  const { href } = checked;
+  const url = new URL(href);
   const host = bareFetchHost(url.hostname);
   const allowed = fetchAllowHostSet(ctx).has(host);
   const block = (address: string): RefusedTarget => {

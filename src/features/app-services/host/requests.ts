@@ -16,7 +16,7 @@ export interface RequestOptions extends Pick<LaunchOptions, 'paths' | 'isDesktop
   notify?: (title: string, body: string, type: string, meta: NoticeMeta) => void;
 }
 
-export interface Requester {
+interface Requester {
   name: string;
   ptyPrefix: string;
   /** To the clients that held a channel when the request came. */

@@ -13,7 +13,7 @@ export interface ActionResult {
   sid?: string;
 }
 
-export interface ExecSpec {
+interface ExecSpec {
   command: string;
   /** Empty when the hook names none. */
   cwd: string;

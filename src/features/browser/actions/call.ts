@@ -22,7 +22,7 @@ export interface Call extends ToolServices {
   page: Page;
 }
 
-export type BrowserArgs = ReturnType<typeof readArgs>;
+type BrowserArgs = ReturnType<typeof readArgs>;
 
 export function createCall(raw: JsonObject, services: ToolServices): Call {
   const args = readArgs(raw);

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { mkdir } from 'node:fs/promises';
 import { Socket } from 'node:net';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
+import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import { type Cancellable, checkAborted, ignore } from '../cdp/protocol.ts';
 import { type DebugPort, readDevToolsPort } from './debug-port.ts';
 import type { BrowserLaunch } from './plan.ts';
@@ -120,10 +121,5 @@ export function hasExited(child: ChildProcess): boolean {
 
 /** Waits, but not for ever, until a browser that was told to end has let go of its profile. */
 export async function waitChildGone(child: ChildProcess): Promise<void> {
-  if (hasExited(child)) return;
-  const { promise: gone, resolve } = Promise.withResolvers<unknown>();
-  const timer = setTimeout(resolve, EXIT_WAIT_MS);
-  child.once('exit', resolve);
-  await gone;
-  clearTimeout(timer);
+  if (!hasExited(child)) await waitAtMost(new Promise((gone) => child.once('exit', gone)), EXIT_WAIT_MS);
 }

@@ -8,7 +8,7 @@ const REQ_RING = 200;
 const DIALOG_RING = 10;
 
 /** Whether a request may be sent, and if so with which further headers. */
-export type RequestVerdict = boolean | { headers: Record<string, string> };
+type RequestVerdict = boolean | { headers: Record<string, string> };
 
 /** Judges each request that a page is about to send. The page waits meanwhile, so it has to be quick. */
 export type RequestGuard = (url: string) => RequestVerdict | Promise<RequestVerdict>;

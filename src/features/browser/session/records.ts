@@ -3,8 +3,6 @@ import { type Browser, findTab, type Frame } from './state.ts';
 const SHOWN_ENTRIES = 10;
 const MAIN_REQUEST_TYPES = new Set(['Document', 'XHR', 'Fetch']);
 
-export type BrowserStatus = ReturnType<typeof statusOf>;
-
 function statusOf(browser: Browser | undefined) {
   if (!browser) return { running: false as const, tabs: [], port: null, owned: false, pid: null };
   const { port, child, executable, userDataDir, profileMode, kind, note, activeTargetId } = browser;

@@ -18,7 +18,7 @@ export interface ConsoleEntry extends Timed {
   text: string;
 }
 
-export interface NetworkError extends Timed {
+interface NetworkError extends Timed {
   url: string;
   error: string;
 }
@@ -36,7 +36,7 @@ export interface RequestRecord extends Timed {
   size?: number;
 }
 
-export interface DialogRecord extends Timed {
+interface DialogRecord extends Timed {
   type: string;
   message: string;
   accept: boolean;

@@ -3,6 +3,7 @@ import { asNumber, asRecord, asText, isRecord, type JsonObject } from '../../../
 import type { PluginSetupView } from '../../../common/plugin.ts';
 import { nowIso } from '../../../common/time.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import type { SetupContext } from '../contract.ts';
 import type { Catalogue } from './catalogue.ts';
 import type { Leases, PluginConnectionLease } from './leases.ts';
@@ -112,11 +113,7 @@ export function createSetupWizard(
       if (rejoined) return rejoined;
 
       const entry = begin(name, module);
-      if (waitQrMs > 0) {
-        const timer = setTimeout(entry.linkReady.resolve, waitQrMs);
-        await entry.linkReady.promise;
-        clearTimeout(timer);
-      }
+      if (waitQrMs > 0) await waitAtMost(entry.linkReady.promise, waitQrMs);
       return entry.view;
     },
 

@@ -64,7 +64,7 @@ interface Methods {
 
 export type Method = keyof Methods;
 
-export interface RpcOptions {
+interface RpcOptions {
   signal?: AbortSignal;
   timeoutMs?: number;
 }

@@ -1,14 +1,13 @@
 import { clamp } from '../../../common/clamp.ts';
 import { asNumber, asText } from '../../../common/json.ts';
 import { clip } from '../../../common/shorten.ts';
+import type { SnapshotMode } from '../../browser/snapshot.ts';
 import type { DriverNode, Handle } from '../driver/protocol.ts';
 import { INTERACTIVE, INTERESTING, normalizeRole } from './roles.ts';
 
 const MAX_NAME = 80;
 const MAX_VALUE = 120;
 const MAX_INDENT = 8;
-
-export type SnapshotMode = 'mini' | 'full';
 
 /** Keeps an element's reference the same from one listing to the next. */
 export interface RefState {
@@ -36,8 +35,9 @@ export function createRefState(): RefState {
 /** A driver's tree as the indented lines that the model reads. */
 export function formatDesktopTree(
   nodes: readonly DriverNode[],
-  { mode = 'mini' as SnapshotMode, maxNodes = 300, refState = createRefState() } = {},
+  options: { mode?: SnapshotMode; maxNodes?: number; refState?: RefState } = {},
 ): Listing {
+  const { mode = 'mini', maxNodes = 300, refState = createRefState() } = options;
   const lines: string[] = [];
   const refs: RefMap = new Map();
   for (const node of nodes) {

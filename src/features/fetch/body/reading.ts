@@ -1,4 +1,5 @@
 import type { FetchResponse } from '../../../platform/net/guarded-fetch.ts';
+import { discardBody } from '../../../platform/net/response-body.ts';
 import { type FetchSaveTarget, type SaveContext, writeFetchBytes } from './saving.ts';
 
 /** The largest body held in memory. */
@@ -22,12 +23,6 @@ async function* chunksOf({ body }: FetchResponse, maxBytes: number, marker: stri
     if (total > maxBytes) throw new Error(marker);
     yield chunk;
   }
-}
-
-/** Frees the connection of a body that will not be read. */
-export async function releaseBody({ body }: FetchResponse): Promise<void> {
-  // Cancelling fails only for a body that has failed already.
-  await body?.cancel().catch(() => {});
 }
 
 export async function readBodyLimited(res: FetchResponse, maxBytes: number, signal: AbortSignal): Promise<Buffer> {
@@ -71,7 +66,7 @@ export async function streamDownload(
   try {
     return await writeFetchBytes(ctx, saveTo, chunksOf(res, maxBytes, TOO_LARGE_SAVE, signal));
   } catch (error) {
-    await releaseBody(res);
+    await discardBody(res);
     throw error;
   }
 }

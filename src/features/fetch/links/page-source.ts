@@ -3,14 +3,16 @@ import { buffer } from 'node:stream/consumers';
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { humanSize } from '../../../common/human-size.ts';
+import { validateUrl } from '../../../platform/net/fetch-target.ts';
+import { discardBody } from '../../../platform/net/response-body.ts';
 import { decodeCharset, isTextContentType, mimeBase } from '../body/content-type.ts';
-import { FETCH_MAX_BYTES, readBodyLimited, releaseBody } from '../body/reading.ts';
+import { FETCH_MAX_BYTES, readBodyLimited } from '../body/reading.ts';
 import { classifyFetchCacheTier } from '../cache/policy.ts';
 import { finalizeFetchCache, tryFetchCacheHit } from '../cache/store.ts';
 import type { FetchLinksArgs } from '../fetch-parameters.ts';
 import { admit, type Failure, sendRequest } from '../request/exchange.ts';
 import { logFetchError, logFetchResponse } from '../request/log.ts';
-import { type FetchRequestSpec, validateUrl } from '../request/spec.ts';
+import { type FetchRequestSpec } from '../request/spec.ts';
 
 const kind = 'fetch_links';
 
@@ -71,7 +73,7 @@ async function fetchHtmlBody(spec: FetchRequestSpec, ctx: ToolContext): Promise<
   if ('failure' in exchange) return exchange;
   const { res, contentType, signal, log, bodyFailure } = exchange;
   if (!isTextContentType(contentType)) {
-    await releaseBody(res);
+    await discardBody(res);
     const error = t('builtin.fetchLinksNotHtml', { mime: mimeBase(contentType) });
     log({ contentLen: 0, error, isError: true });
     return { failure: error };

@@ -1,10 +1,11 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { humanSize } from '../../../common/human-size.ts';
+import { discardBody } from '../../../platform/net/response-body.ts';
 import { mediaDisplayPath } from '../../workspace/display-path.ts';
 import { mimeBase } from '../body/content-type.ts';
 import { claimName, fetchDownloadName, fetchSavePath } from '../body/file-names.ts';
-import { FETCH_MAX_SAVE_BYTES, releaseBody, streamDownload } from '../body/reading.ts';
+import { FETCH_MAX_SAVE_BYTES, streamDownload } from '../body/reading.ts';
 import { saveTargetFor } from '../body/saving.ts';
 import type { Exchange } from './exchange.ts';
 import { failedOutcome, type FetchOutcome } from './section.ts';
@@ -31,7 +32,7 @@ export async function downloadSection(
   const saveTo = saveTargetFor(ctx, downloadPath(exchange, names));
   if (!saveTo) {
     const contentLen = parseContentLength(res.headers);
-    await releaseBody(res);
+    await discardBody(res);
     log({ contentLen, mime });
     const hint = t('builtin.fetchNonTextHint', { mime, size: humanSize(contentLen), url: href });
     return { isError: !res.ok, lines: [...head, '', hint] };

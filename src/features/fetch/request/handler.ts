@@ -1,10 +1,11 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { fail, type ToolResult } from '../../../agent/tools/result.ts';
+import { validateUrl } from '../../../platform/net/fetch-target.ts';
 import type { FetchArgs } from '../fetch-parameters.ts';
 import { fetchAll } from './fetch-one.ts';
 import { logFetchError } from './log.ts';
 import type { FetchOutcome } from './section.ts';
-import { fetchMaxRequests, normalizeRequests, validateUrl } from './spec.ts';
+import { fetchMaxRequests, normalizeRequests } from './spec.ts';
 
 /** Nothing is sent unless every request of the call is well-formed. */
 export async function runFetch(args: FetchArgs, ctx: ToolContext): Promise<ToolResult> {

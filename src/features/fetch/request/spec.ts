@@ -1,5 +1,4 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
-import { errorMessage } from '../../../common/errors.ts';
 import { asNumber, asRecord, asText, isOneOf, type JsonObject } from '../../../common/json.ts';
 import { BROWSER_HEADERS, BROWSER_UA, secFetchHeaders } from '../../../platform/net/browser-identity.ts';
 import { FETCH_FORMATS, type FetchArgs, type FetchFormat, REDIRECT_MODES } from '../fetch-parameters.ts';
@@ -97,16 +96,6 @@ export function normalizeRequests(args: FetchArgs, ctx: Texts): { list: FetchReq
 export function fetchMaxRequests({ getConfig }: Pick<ToolContext, 'getConfig'>): number {
   const limit = asNumber(getConfig?.().fetch.maxRequests);
   return Number.isInteger(limit) && limit > 0 ? limit : FETCH_MAX_REQUESTS;
-}
-
-export function validateUrl(url: string, { t }: Texts): { ok: true; href: string } | { ok: false; reason: string } {
-  try {
-    const { href, protocol } = new URL(url);
-    if (protocol === 'http:' || protocol === 'https:') return { ok: true, href };
-    return { ok: false, reason: t('builtin.fetchBadScheme', { url }) };
-  } catch (error) {
-    return { ok: false, reason: t('builtin.fetchInvalidUrl', { url, message: errorMessage(error) }) };
-  }
 }
 
 /** A browser's headers with the caller's laid over them. */

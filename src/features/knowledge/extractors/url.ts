@@ -2,8 +2,9 @@ import { errorMessage } from '../../../common/errors.ts';
 import type { JsonObject } from '../../../common/json.ts';
 import { isWebUrl } from '../../../common/urls.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
-import { type FetchResponse, guardedFetch } from '../../../platform/net/guarded-fetch.ts';
+import { guardedFetch } from '../../../platform/net/guarded-fetch.ts';
 import { decodePage } from '../../../platform/net/page-charset.ts';
+import { readBodyUpTo } from '../../../platform/net/response-body.ts';
 import type { Extractor } from '../contracts.ts';
 import { commandSandbox, runCommand } from './run-command.ts';
 import type { SourceContext } from './source-context.ts';
@@ -18,18 +19,6 @@ const HEADERS = {
 
 /** Without a declared type the bytes decide. */
 const TEXT_TYPE = /^$|^text\/|[/+-](?:json|ndjson|xml|javascript|yaml|toml)$/;
-
-/** Undefined as soon as the body turns out to be larger than the limit. */
-async function readBody({ body }: FetchResponse, maxBytes: number): Promise<Buffer | undefined> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of body ?? []) {
-    size += chunk.length;
-    if (size > maxBytes) return undefined;
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks);
-}
 
 async function download(url: string, ctx: SourceContext): Promise<{ page: string; contentType: string }> {
   const { config, t, logger, security, fetchImpl } = ctx;
@@ -56,7 +45,7 @@ async function download(url: string, ctx: SourceContext): Promise<{ page: string
     if (!response.ok) throw fetchFailed(`HTTP ${response.status}`);
     if (!TEXT_TYPE.test(contentType)) throw notText();
     const { maxFileBytes } = config.knowledge.ingest;
-    const bytes = await readBody(response, maxFileBytes).catch(networkFailure);
+    const bytes = await readBodyUpTo(response, maxFileBytes).catch(networkFailure);
     if (!bytes) throw tooLarge(t, url, maxFileBytes);
     const page = decodePage(bytes, declared);
     if (page.slice(0, 8192).includes('\0')) throw notText();

@@ -3,7 +3,9 @@ import { readFile, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import type { ToolResult } from '../../../agent/tools/result.ts';
+import { bareMimeType } from '../../../platform/llm/http.ts';
 import { guardedFetch } from '../../../platform/net/guarded-fetch.ts';
+import { discardBody, readBodyUpTo } from '../../../platform/net/response-body.ts';
 import { sniffFileMeta } from '../../workspace/file-meta.ts';
 import { type Command, runOnce } from './launch.ts';
 import { MAX_FRAME_BYTES } from './poll-source.ts';
@@ -36,20 +38,14 @@ export async function fileFrame(path: string, { security }: ToolContext, signal:
 }
 
 export async function urlFrame(url: string, ctx: ToolContext, signal: AbortSignal): Promise<Frame> {
-  const { ok, status, headers, body } = await guardedFetch(url, { signal }, ctx);
-  if (!ok) {
-    await body?.cancel();
-    throw new Error(`HTTP ${status}`);
+  const response = await guardedFetch(url, { signal }, ctx);
+  if (!response.ok) {
+    await discardBody(response);
+    throw new Error(`HTTP ${response.status}`);
   }
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  for await (const chunk of body ?? []) {
-    size += chunk.length;
-    if (size > MAX_FRAME_BYTES) throw new Error('frame too large');
-    chunks.push(chunk);
-  }
-  const data = Buffer.concat(chunks);
-  return { data, mime: headers.get('content-type')?.split(';')[0]?.trim() || sniffMime(data) };
+  const data = await readBodyUpTo(response, MAX_FRAME_BYTES);
+  if (!data) throw new Error('frame too large');
+  return { data, mime: bareMimeType(response.headers.get('content-type')) || sniffMime(data) };
 }
 
 export async function commandFrame(command: Command, signal: AbortSignal): Promise<Frame> {

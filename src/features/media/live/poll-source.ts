@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
 import { errorMessage } from '../../../common/errors.ts';
+import { unlessAborted } from '../../../platform/foundation/waiting.ts';
 import type { Frame, Sink, Source } from './source.ts';
 
 export const MAX_FRAME_BYTES = 16 * 1024 * 1024;
@@ -29,12 +30,7 @@ export function openPollSource({ fps, fetchFrame, onCleanup }: Polling, sink: Si
 
   async function fetchInTime(): Promise<Frame> {
     const signal = AbortSignal.any([stopped.signal, AbortSignal.timeout(FETCH_TIMEOUT_MS)]);
-    const { promise: givenUp, reject } = Promise.withResolvers<never>();
-    const giveUp = () => reject(signal.reason);
-    signal.addEventListener('abort', giveUp);
-    const frame = await Promise.race([fetchFrame(signal), givenUp]).finally(() =>
-      signal.removeEventListener('abort', giveUp),
-    );
+    const frame = await unlessAborted(fetchFrame(signal), signal);
     if (frame.data.length === 0) throw new Error('empty frame');
     if (frame.data.length > MAX_FRAME_BYTES) throw new Error('frame too large');
     return frame;

@@ -1,7 +1,7 @@
 import { errorMessage, isAbortError } from '../../../common/errors.ts';
 import { mergeAbortSignals, timeoutSignal } from '../../../platform/foundation/abort-signals.ts';
-import { discardBody } from '../../../platform/llm/http.ts';
 import { BROWSER_UA, PAGE_HEADERS } from '../../../platform/net/browser-identity.ts';
+import { discardBody } from '../../../platform/net/response-body.ts';
 import type { PageEngine } from '../engines/engine-choice.ts';
 import { hostInFamily, hostOf, maxBytesFor, refererFor } from '../engines/result-pages.ts';
 import type { SearchKind } from '../search-kinds.ts';

@@ -1,6 +1,6 @@
+import { discardBody } from '../../net/response-body.ts';
 import { withDeadline } from '../deadline.ts';
 import {
-  discardBody,
   ensureOk,
   jsonPost,
   readMedia,

@@ -1,5 +1,6 @@
+import { discardBody } from '../../net/response-body.ts';
 import { withDeadline } from '../deadline.ts';
-import { discardBody, jsonPost, pathSegment, readMedia, requestProvider } from '../http.ts';
+import { jsonPost, pathSegment, readMedia, requestProvider } from '../http.ts';
 import type { MediaBytes, TimedProviderCall } from '../http.ts';
 import { asRecord, type JsonObject } from '../../../common/json.ts';
 import { mimeForFormat } from './mime.ts';

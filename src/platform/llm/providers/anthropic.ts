@@ -2,13 +2,13 @@
 
 import type { ContentPart, ToolMessage } from '../../../common/message/record.ts';
 import type { LLMUsage } from '../../../common/llm-usage.ts';
-import { discardBody } from '../http.ts';
 import { asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
+import { discardBody } from '../../net/response-body.ts';
 import type { LLMChunk } from '../types.ts';
 import { sessionHeader, toolImages, type AdapterRequest, type ModelMessage } from './adapter.ts';
 import { anthropicBase, anthropicHeaders } from './anthropic-endpoint.ts';
 import { createExchange } from './exchange.ts';
-import { eventData, readLines } from './read-lines.ts';
+import { eventData } from './read-lines.ts';
 import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
 import { fromProviderUsage } from './usage.ts';
 
@@ -27,7 +27,7 @@ export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<
   let usage: LLMUsage | null = null;
   let finishReason = '';
   try {
-    answer: for await (const lines of readLines(response)) {
+    answer: for await (const lines of exchange.lines(response)) {
       for (const line of lines) {
         const data = eventData(line);
         if (!data) continue;

@@ -5,14 +5,15 @@ import { errorMessage } from '../../../common/errors.ts';
 import type { AssistantMessage, ContentPart, ToolCall } from '../../../common/message/record.ts';
 import { normalizeApiBaseURL } from '../../foundation/gateway-preset.ts';
 import type { Translate } from '../../foundation/i18n/i18n.ts';
+import { discardBody } from '../../net/response-body.ts';
 import { LLMError } from '../errors/llm-error.ts';
-import { discardBody, providerBase } from '../http.ts';
+import { providerBase } from '../http.ts';
 import { asList, asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
 import { dataUrl } from '../media/mime.ts';
 import type { LLMChunk } from '../types.ts';
 import { effortToSend, mapWithToolImages, type AdapterRequest, type ModelMessage } from './adapter.ts';
 import { createExchange } from './exchange.ts';
-import { eventData, readLines } from './read-lines.ts';
+import { eventData } from './read-lines.ts';
 import { sanitizeFunctionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
 
@@ -40,7 +41,7 @@ export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGene
     response = await exchange.send({ Authorization: `Bearer ${request.apiKey ?? ''}` }, body);
     const said = { text: '', thinking: '' };
     let completed: unknown;
-    answer: for await (const lines of readLines(response)) {
+    answer: for await (const lines of exchange.lines(response)) {
       for (const line of lines) {
         const data = eventData(line);
         if (!data || data === '[DONE]') continue;

@@ -3,14 +3,15 @@
 import type { ContentPart, ToolCall } from '../../../common/message/record.ts';
 import type { LLMUsage } from '../../../common/llm-usage.ts';
 import { KESSAM_PRESET } from '../../foundation/gateway-preset.ts';
+import { discardBody } from '../../net/response-body.ts';
 import { isKessamHost } from '../gateway/addresses.ts';
-import { discardBody, providerBase } from '../http.ts';
+import { providerBase } from '../http.ts';
 import { asList, asNumber, asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
 import { dataUrl } from '../media/mime.ts';
 import type { LLMChunk } from '../types.ts';
 import { effortToSend, mapWithToolImages, sessionHeader, type AdapterRequest, type ModelMessage } from './adapter.ts';
 import { createExchange } from './exchange.ts';
-import { eventData, readLines, type ReadLinesOptions } from './read-lines.ts';
+import { eventData, type ReadLinesOptions } from './read-lines.ts';
 import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
 import { sanitizeFunctionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
@@ -30,7 +31,7 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
   let finishReason = '';
   let grace: NodeJS.Timeout | undefined;
   try {
-    answer: for await (const lines of readLines(response, reading)) {
+    answer: for await (const lines of exchange.lines(response, reading)) {
       for (const line of lines) {
         const data = eventData(line);
         if (!data) continue;
