@@ -47,8 +47,19 @@ test.each([
   ['needs both day and weekday', '0 9 1,2 * 1', '2027-03-01', '2027-03-09', ['03-01T08:00']],
   ['keeps to local time', '0 9 * * *', '2027-03-27', '2027-03-29', ['03-27T08:00', '03-28T07:00']],
   ['misses the hour that spring skips', '30 2 * * *', '2027-03-28', '2027-03-29', []],
-  ['sees the hour that autumn repeats', '30 2 * * *', '2027-10-31', '2027-11-01', ['10-31T00:30', '10-31T01:30']],
+  [
+    'runs once in the hour that autumn repeats',
+    '0,30 2 * * *',
+    '2027-10-31',
+    '2027-11-01',
+    ['10-31T00:00', '10-31T00:30'],
+  ],
+  ['goes on after that hour', '30 2,3 * * *', '2027-10-31', '2027-11-01', ['10-31T00:30', '10-31T02:30']],
   ['counts intervals in real time', 'every 1d', '2027-03-27', '2027-03-29', ['03-27T00:00', '03-28T00:00']],
 ])('a schedule %s', (_, schedule, from, to, expected) => {
   expect(starts(schedule, `${from}T00:00Z`, `${to}T00:00Z`)).toEqual(expected);
+});
+
+test.each(['30 * * * *', '30 */1 * * *'])('the hourly %j also runs in the hour that autumn repeats', (schedule) => {
+  expect(starts(schedule, '2027-10-31T00:00Z', '2027-10-31T02:00Z')).toEqual(['10-31T00:30', '10-31T01:30']);
 });

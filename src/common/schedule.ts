@@ -61,7 +61,16 @@ export function isDue(schedule: string, lastRun: number, now = Date.now()): bool
   const elapsed = lastRun ? now - lastRun : Infinity;
   // The floor also keeps the two ticks of one cron minute from starting the task twice.
   if (!parsed.ok || elapsed < MIN_RUN_INTERVAL_MS) return false;
-  return parsed.type === 'every' ? elapsed >= parsed.ms : cronMatches(parsed.fields, new Date(now));
+  if (parsed.type === 'every') return elapsed >= parsed.ms;
+  // When the clocks go back, a time of day comes twice and is meant once. What runs every hour goes on running.
+  const everyHour = (parsed.fields.hour?.size ?? 24) === 24;
+  if (!everyHour && clockMinute(now) <= clockMinute(lastRun)) return false;
+  return cronMatches(parsed.fields, new Date(now));
+}
+
+/** The minute that the local clock shows, counted from the epoch. */
+function clockMinute(time: number): number {
+  return Math.floor(time / MINUTE_MS) - new Date(time).getTimezoneOffset();
 }
 
 /** The values of one piece of a field; none when the piece is invalid. */
