@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { describe, expect, test, vi } from 'vitest';
 import { installChatPlugin } from '../../../test/support/channel-plugin.ts';
 import { tempDir, writeTree } from '../../../test/support/home.ts';
@@ -178,6 +179,24 @@ describe('inbound messages', () => {
       await (answer ? chat.say('ann', answer) : host.stop());
     }
     expect([await reply, chat.pushed.length]).toEqual(['true,false,false,false', 3]);
+  });
+
+  test('a yes that comes just after the time-out approves nothing, and the next question is still asked', async () => {
+    const { chat } = await running({}, async ({ content, confirm }) =>
+      content === 'Go' ? (await Promise.all(['#1', '#2'].map(confirm))).join() : `re: ${content}`,
+    );
+    fakeClock();
+    const reply = chat.say('ann', 'Go');
+    await vi.waitUntil(() => chat.pushed.length === 1);
+    await vi.advanceTimersByTimeAsync(121_000);
+    await nextTurn();
+    const late = chat.say('ann', 'yes');
+    expect(chat.pushed.at(-1)?.text).toBe(t('plugins.askTimeout'));
+
+    await vi.advanceTimersByTimeAsync(15_000);
+    await vi.waitUntil(() => chat.pushed.at(-1)?.text?.includes('#2'));
+    await chat.say('ann', 'no');
+    expect([await reply, await late]).toEqual(['false,false', 're: yes']);
   });
 
   test.each<[PluginConfig, string, number]>([

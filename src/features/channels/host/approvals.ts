@@ -8,6 +8,8 @@ import { createSerialQueues } from './serial-queues.ts';
 import type { Surroundings } from './surroundings.ts';
 
 const DEFAULT_ASK_TIMEOUT_SEC = 120;
+/** How long a chat is asked nothing after a time-out, so that an answer that was on its way meets no other question. */
+const LATE_ANSWER_MS = 15_000;
 const ALLOW_WORDS = new Set(['允许', '同意', '确认', 'yes', 'y', 'allow', 'ok', '好']);
 
 export interface Chat {
@@ -23,12 +25,26 @@ export type Approvals = ReturnType<typeof createApprovals>;
 export function createApprovals({ logger, t, configOf }: Surroundings, isStopped: () => boolean) {
   const asked = new Map<string, (allow: boolean) => void>();
   const questions = createSerialQueues();
+  /** The chats whose last question has just timed out. */
+  const pauses = new Map<string, { over: Promise<void>; end: () => void }>();
+
+  function pause(key: string): void {
+    const { promise: over, resolve } = Promise.withResolvers<void>();
+    const timer = setTimeout(end, LATE_ANSWER_MS);
+    function end(): void {
+      clearTimeout(timer);
+      pauses.delete(key);
+      resolve();
+    }
+    pauses.set(key, { over, end });
+  }
 
   async function ask({ plugin, peer, say }: Required<Chat>, question: string): Promise<boolean> {
+    const key = peerKey(plugin, peer);
+    await pauses.get(key)?.over;
     // The reply to the answer before this question goes out first.
     await nextTurn();
     if (isStopped()) return false;
-    const key = peerKey(plugin, peer);
     const configured = asNumber(configOf(plugin).askTimeoutSec);
     const seconds = configured > 0 ? configured : DEFAULT_ASK_TIMEOUT_SEC;
     const { promise: answered, resolve } = Promise.withResolvers<boolean>();
@@ -42,6 +58,7 @@ export function createApprovals({ logger, t, configOf }: Surroundings, isStopped
     }
     function timeOut(): void {
       settle(false);
+      pause(key);
       tell(t('plugins.askTimeout'));
     }
     const timer = setTimeout(timeOut, timerDelay(seconds * 1000));
@@ -77,6 +94,7 @@ export function createApprovals({ logger, t, configOf }: Surroundings, isStopped
 
     denyAll(): void {
       for (const settle of asked.values()) settle(false);
+      for (const { end } of pauses.values()) end();
     },
   };
 }
