@@ -78,6 +78,15 @@ describe('answers', () => {
     ]);
   });
 
+  test.each([
+    ['a page that names its character set only in its markup', '<meta charset=gbk>\xd6\xd0\xce\xc4', {}, '\n中文\n'],
+    ['an empty body that is labelled gzip', '', { 'content-encoding': 'gzip', 'content-length': '0' }, 'Size: 0B'],
+  ])('%s is read', async (_, body, headers, shown) => {
+    const routes = { '/': page(Buffer.from(body, 'latin1'), { 'content-type': 'text/html', ...headers }) };
+    const { run, url } = await fetchBench(routes);
+    expect(await run('fetch', { url })).toMatchObject({ isError: false, content: expect.stringContaining(shown) });
+  });
+
   test('the trace logs headers with credentials masked', async () => {
     const { run, url, logged } = await fetchBench({}, { config: { logging: { fetchTrace: true } } });
     await run('fetch', { url, headers: { Authorization: 'Bearer 0123456789abcdef' } });
@@ -106,6 +115,14 @@ describe('answers', () => {
     expect((await run('fetch', { url })).content).toContain('second');
     expect((await run('fetch', { url, refresh: true })).content).toContain('The request failed: ');
     expect(logged().slice(-2)).toMatchObject([1, 2].map((attempt) => ['fetch.response', { attempt, isError: true }]));
+  });
+
+  test('a POST is sent once more only when it cannot have arrived', async () => {
+    const { run, url, requests, logged } = await fetchBench({ '/': (req) => req.socket.destroy() });
+    expect(await run('fetch', { url, method: 'POST', body: 'pay' })).toMatchObject({ isError: true });
+    expect(requests).toHaveLength(1);
+    await run('fetch', { url: 'http://127.0.0.1:1/', method: 'POST' });
+    expect(logged().at(-1)).toMatchObject(['fetch.response', { attempt: 2 }]);
   });
 
   test('a certificate for another name brings its hint', async (context) => {
@@ -186,6 +203,14 @@ describe('downloads', () => {
     const { run, url, workspace } = await fetchBench({ '/': broken }, { files: { 'img/a.png': 'precious' } });
     expect(await run('fetch', { url, save_to: 'img/a.png' })).toMatchObject({ isError: true });
     expect(readdirSync(join(workspace, 'img'))).toEqual(['a.png']);
+    expect(readFileSync(join(workspace, 'img/a.png'), 'utf8')).toBe('precious');
+  });
+
+  test('an error page goes beside the file that was there', async () => {
+    const routes = { '/': page('sorry', PNG, 404) };
+    const { run, url, workspace } = await fetchBench(routes, { files: { 'img/a.png': 'precious' } });
+    const result = await run('fetch', { url, save_to: 'img/a.png' });
+    expect(result).toMatchObject({ isError: true, file: { path: 'img/a-2.png' } });
     expect(readFileSync(join(workspace, 'img/a.png'), 'utf8')).toBe('precious');
   });
 

@@ -19,17 +19,3 @@ export function isTextContentType(contentType: string): boolean {
   if (mime.startsWith('application/vnd.')) return /\+(?:xml|json)$/.test(mime);
   return mime.startsWith('application/') && TEXT_SUBTYPE.test(mime);
 }
-
-function parseCharset(contentType: string): string {
-  return /charset=([^;\s]+)/i.exec(contentType)?.[1]?.replaceAll('"', '') ?? 'utf-8';
-}
-
-/** The bytes as text, in the character set that their type names. */
-export function decodeCharset(bytes: Uint8Array, contentType: string): string {
-  try {
-    return new TextDecoder(parseCharset(contentType)).decode(bytes);
-  } catch {
-    // No decoder goes by that name.
-    return new TextDecoder().decode(bytes);
-  }
-}

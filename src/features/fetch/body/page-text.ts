@@ -1,6 +1,7 @@
 import { decodeDecimalReferences, decodeHexReferences, flattenMarkup } from '../../../platform/net/markup-scan.ts';
+import { decodePage } from '../../../platform/net/page-charset.ts';
 import type { FetchFormat } from '../fetch-parameters.ts';
-import { decodeCharset, isHtmlContentType } from './content-type.ts';
+import { isHtmlContentType } from './content-type.ts';
 
 /** Decodes numeric references and the five named ones that markup cannot do without; other names stay. */
 export function decodeHtmlEntities(text: string): string {
@@ -25,7 +26,7 @@ export function htmlToText(html: string): string {
 }
 
 /** A body as the model asked to see it. */
-export function decodeBody(bytes: Uint8Array, contentType: string, format: FetchFormat): string {
-  const text = decodeCharset(bytes, contentType);
+export function decodeBody(bytes: Buffer, contentType: string, format: FetchFormat): string {
+  const text = decodePage(bytes, contentType);
   return format === 'text' && isHtmlContentType(contentType) ? htmlToText(text) : text;
 }

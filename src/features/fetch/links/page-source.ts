@@ -4,8 +4,9 @@ import type { ToolContext } from '../../../agent/tools/context.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { humanSize } from '../../../common/human-size.ts';
 import { validateUrl } from '../../../platform/net/fetch-target.ts';
+import { decodePage } from '../../../platform/net/page-charset.ts';
 import { discardBody } from '../../../platform/net/response-body.ts';
-import { decodeCharset, isTextContentType, mimeBase } from '../body/content-type.ts';
+import { isTextContentType, mimeBase } from '../body/content-type.ts';
 import { FETCH_MAX_BYTES, readBodyLimited } from '../body/reading.ts';
 import { classifyFetchCacheTier } from '../cache/policy.ts';
 import { finalizeFetchCache, tryFetchCacheHit } from '../cache/store.ts';
@@ -66,7 +67,7 @@ async function fetchHtmlBody(spec: FetchRequestSpec, ctx: ToolContext): Promise<
     const { buf, meta } = hit;
     const served = { status: meta.status, ms: 0, contentLen: buf.length, isError: false, fromCache: true } as const;
     logFetchResponse(ctx, { ...request, ...served });
-    return { html: decodeCharset(buf, meta.contentType), baseUrl: URL.parse(meta.finalUrl)?.href ?? href };
+    return { html: decodePage(buf, meta.contentType), baseUrl: URL.parse(meta.finalUrl)?.href ?? href };
   }
 
   const exchange = await sendRequest(target, spec, ctx, { kind });
@@ -88,5 +89,5 @@ async function fetchHtmlBody(spec: FetchRequestSpec, ctx: ToolContext): Promise<
   const tier = classifyFetchCacheTier(spec, res, contentType, href);
   await finalizeFetchCache(ctx, { tier, href, res, contentType, spec, body: { buf } });
   log({ contentLen: buf.length });
-  return { html: decodeCharset(buf, contentType), baseUrl: res.url };
+  return { html: decodePage(buf, contentType), baseUrl: res.url };
 }

@@ -1,6 +1,7 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { humanSize } from '../../../common/human-size.ts';
+import { freePath } from '../../../platform/foundation/free-path.ts';
 import { discardBody } from '../../../platform/net/response-body.ts';
 import { mediaDisplayPath } from '../../workspace/display-path.ts';
 import { mimeBase } from '../body/content-type.ts';
@@ -29,7 +30,9 @@ export async function downloadSection(
   const { t } = ctx;
   const { spec, res, href, signal, log } = exchange;
   const mime = mimeBase(exchange.contentType);
-  const saveTo = saveTargetFor(ctx, downloadPath(exchange, names));
+  const wanted = saveTargetFor(ctx, downloadPath(exchange, names));
+  // An error page is not the file that was asked for, and must not replace a good copy of it.
+  const saveTo = wanted && !res.ok ? saveTargetFor(ctx, freePath(wanted.abs)) : wanted;
   if (!saveTo) {
     const contentLen = parseContentLength(res.headers);
     await discardBody(res);

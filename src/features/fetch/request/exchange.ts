@@ -15,7 +15,7 @@ import {
   type RequestLine,
   type ResponseLine,
 } from './log.ts';
-import { fetchNetworkHintKey } from './network-errors.ts';
+import { fetchNetworkHintKey, mayRepeat } from './network-errors.ts';
 import { buildFetchHeaders, type FetchRequestSpec } from './spec.ts';
 
 const FETCH_RETRY_DELAY_MS = 300;
@@ -49,7 +49,7 @@ export async function admit(request: RequestLine, ctx: ToolContext): Promise<Res
   return { failure: target.reason };
 }
 
-/** Sends a request and logs it. With `retry`, one that gets no HTTP answer at all is sent a second time. */
+/** Sends a request and logs it. With `retry`, one that gets no HTTP answer is sent again where that is safe. */
 export async function sendRequest(
   target: ResolvedTarget,
   spec: FetchRequestSpec,
@@ -105,7 +105,7 @@ export async function sendRequest(
       const message = aborted(error) ? abortMessage() : expandFetchErrorMessage(error);
       logFailure(message, retry ? { attempt } : {});
       if (aborted(error)) return { failure: message };
-      if (!retry || attempt > 1) {
+      if (!retry || attempt > 1 || !mayRepeat(method, error)) {
         const hint = fetchNetworkHintKey(error);
         return { failure: t('builtin.fetchFailed', { message }), hint: hint && t(hint) };
       }

@@ -35,7 +35,9 @@ export function assembleResponse(
   for (const [name, values = []] of Object.entries(message.headers)) {
     for (const value of [values].flat()) headers.append(name, value);
   }
-  const decoders = fetchBodyDecoders(headers.get('content-encoding') ?? '');
+  // Some servers name their coding on an empty body too, which no decoder accepts.
+  const codings = headers.get('content-length') === '0' ? null : headers.get('content-encoding');
+  const decoders = fetchBodyDecoders(codings ?? '');
   if (decoders.length > 0) {
     headers.delete('content-encoding');
     headers.delete('content-length');
