@@ -6,6 +6,7 @@ import { whenDone } from '../../../test/support/lifetime.ts';
 import { tempLogger } from '../../../test/support/logs.ts';
 import { everythingServer, smallServer } from '../../../test/support/mcp.ts';
 import { needs } from '../../../test/support/needs.ts';
+import { toolBench } from '../../../test/support/tool-context.ts';
 import type { McpServerDef } from '../../common/config.ts';
 import { withDefaults } from '../../platform/foundation/config/defaults.ts';
 import { createMcpManager } from './manager.ts';
@@ -26,6 +27,25 @@ test.each([
   ['my server', 'read.file', 'mcp__my_server__read_file'],
   ['工具', '__git-hub__', 'mcp__x__git-hub'],
 ])('%s and %s make %s', (server, tool, name) => expect(mcpToolName(server, tool)).toBe(name));
+
+test('names too long for a provider are shortened, and stay apart', () => {
+  const names = ['a', 'b'].map((end) => mcpToolName('server', 'x'.repeat(60) + end));
+  for (const name of names) expect(name).toMatch(/^mcp__server__x{42}_[\da-f]{8}$/);
+  expect(names[0]).not.toBe(names[1]);
+});
+
+test('stopping the turn does not wait for a slow tool', async () => {
+  const { manager } = await started({ all: { ...everythingServer, sandbox: false } });
+  const stop = new AbortController();
+  const { ctx } = toolBench([], { signal: stop.signal });
+  const tool = manager.agentTools().find(({ name }) => name === 'mcp__all__trigger-long-running-operation');
+  const call = tool?.handler({ duration: 600, steps: 1 }, ctx);
+  stop.abort();
+  expect(await call).toMatchObject({
+    isError: true,
+    content: expect.stringContaining(ctx.t('builtin.commandAborted')),
+  });
+});
 
 test('a failing or disabled server, or a tool that no model can be told of, costs only itself', async () => {
   const tools = [{ name: 'a' }, { name: 'b' }, { name: 'odd', inputSchema: { $ref: '#/x' } }];

@@ -4,11 +4,15 @@ import type { Tool } from '../../agent/tools/tool.ts';
 import type { McpServerDef } from '../../common/config.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { asText, type JsonObject } from '../../common/json.ts';
+import { sha256Hex } from '../../platform/foundation/digest.ts';
 import { type I18n, tEnglish } from '../../platform/foundation/i18n/i18n.ts';
+import { unlessAborted } from '../../platform/foundation/waiting.ts';
 import { sanitizeFunctionParameters } from '../../platform/llm/providers/tool-schema.ts';
 import type { McpCallResult, McpToolDefinition } from './client.ts';
 
 export const MCP_TOOL_PREFIX = 'mcp__';
+/** Providers refuse every request that holds a longer name. */
+const NAME_MAX = 64;
 
 export interface McpToolInfo {
   server: string;
@@ -27,7 +31,10 @@ export function sanitizeMcpName(name: string): string {
 }
 
 export function mcpToolName(server: string, tool: string): string {
-  return `${MCP_TOOL_PREFIX}${sanitizeMcpName(server)}__${sanitizeMcpName(tool)}`;
+  const name = `${MCP_TOOL_PREFIX}${sanitizeMcpName(server)}__${sanitizeMcpName(tool)}`;
+  if (name.length <= NAME_MAX) return name;
+  const mark = `_${sha256Hex(name).slice(0, 8)}`;
+  return name.slice(0, NAME_MAX - mark.length) + mark;
 }
 
 export function describeTool(server: string, { name, description, inputSchema }: McpToolDefinition): McpToolInfo {
@@ -63,9 +70,14 @@ export function toAgentTool(tool: McpToolInfo, def: McpServerDef, callTool: Call
     description: translator()('mcp.toolPrefix', { server, description: description || name }),
     parameters: parametersOf(tool),
     danger: toolAutoApproved(def, name) ? 'safe' : 'confirm',
-    handler: (args) =>
-      callTool(server, name, args).catch((error: unknown) =>
-        fail(translator()('mcp.callFailed', { server, tool: name, message: errorMessage(error) })),
-      ),
+    async handler(args, { signal }) {
+      try {
+        return await unlessAborted(callTool(server, name, args), signal);
+      } catch (error) {
+        const t = translator();
+        const message = signal?.aborted ? t('builtin.commandAborted') : errorMessage(error);
+        return fail(t('mcp.callFailed', { server, tool: name, message }));
+      }
+    },
   };
 }
