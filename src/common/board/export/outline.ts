@@ -39,16 +39,23 @@ function writeTree(doc: Canvas, ids: readonly string[], tag: string, attribute: 
   const canvas = normalizeCanvas(doc);
   const cards = wantedCards(canvas, ids);
   const { kids, roots } = childrenByEdge(cards, canvas.edges);
-  const [first, ...others] = cards;
-  if (first && roots.length === 0) kids.get(first)?.push(...others);
+  const [first] = cards;
+  if (first && roots.length === 0) kids.set(first, [...(kids.get(first) ?? []), ...cards]);
 
   const written = new Set<CanvasNode>();
-  function write(card: CanvasNode): string {
-    if (written.has(card)) return '';
-    written.add(card);
-    const text = escapeXml(firstLine(labelOf(card)) || ' ');
-    return `<${tag} ${attribute}="${text}">${(kids.get(card) ?? []).map(write).join('')}</${tag}>`;
+  // A stack in place of recursion, because a chain may be as long as the board. Cards in a ring that no root leads to
+  // follow as further roots.
+  const pending: (CanvasNode | 'close')[] = [...roots, ...cards].reverse();
+  let xml = '';
+  for (let next = pending.pop(); next; next = pending.pop()) {
+    if (next === 'close') {
+      xml += `</${tag}>`;
+    } else if (!written.has(next)) {
+      written.add(next);
+      xml += `<${tag} ${attribute}="${escapeXml(firstLine(labelOf(next)) || ' ')}">`;
+      pending.push('close');
+      for (const child of kids.get(next)?.toReversed() ?? []) pending.push(child);
+    }
   }
-  // Cards in a ring that no root leads to follow as further roots.
-  return [...roots, ...cards].map(write).join('');
+  return xml;
 }

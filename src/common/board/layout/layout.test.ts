@@ -2,7 +2,7 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { canvasOf, drawingOf, memo, places } from '../../../../test/support/board.ts';
 import { applyMoves } from '../editing/cards.ts';
-import { overlaps } from '../geometry/boxes.ts';
+import { neighbours, overlaps } from '../geometry/boxes.ts';
 import { alignLayout, distributeLayout, matchSize } from './alignment.ts';
 import { arrangeNodes } from './arrange.ts';
 import { bentoPackCols } from './bento-packing.ts';
@@ -99,6 +99,14 @@ test.each([
   ],
 ])('a mind map of the links %j places %j', (links, result) => {
   expect(places(mindmapPatch(canvasOf(doc.nodes, links)).moves).sort()).toEqual(result);
+});
+
+test('a chain of 20,000 cards is laid out and written as an outline', () => {
+  const cards = Array.from({ length: 20_000 }, (_, n) => memo(`n${n}`));
+  const links = neighbours(cards).map(([from, to]) => `${from.id}>${to.id}`);
+  const { moves, mm } = mindmapPatch(canvasOf(cards, links));
+  expect(moves.find(({ id }) => id === 'n19999')).toMatchObject({ x: 19_999 * 280, y: 0 });
+  expect(mm?.endsWith(`${'</node>'.repeat(20_000)}</map>`)).toBe(true);
 });
 
 test('a stamped mind map has its topic in the middle, linked to each branch', () => {

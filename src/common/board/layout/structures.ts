@@ -91,20 +91,35 @@ export function mindmapPatch(doc: Canvas, ids: readonly string[] = []): LayoutPa
   const reached = new Set<CanvasNode>();
   const placed: CanvasNode[] = [];
 
-  /** Gives the bottom of the block that the card and its descendants take up. */
-  function place(card: CanvasNode, depth: number, top: number): number {
-    if (reached.has(card)) return top;
+  function begin(card: CanvasNode, top: number) {
     reached.add(card);
     const children = kids.get(card)?.filter((child) => !reached.has(child)) ?? [];
-    let bottom = top - SIBLING_GAP;
-    for (const child of children) bottom = place(child, depth + 1, bottom + SIBLING_GAP);
-    const y = children.length > 0 ? (top + bottom - card.height) / 2 : top;
-    placed.push({ ...card, x: whole(corner.x + depth * COLUMN_WIDTH), y: whole(y) });
-    return Math.max(bottom, y + card.height);
+    return { card, top, isLeaf: children.length === 0, waiting: children.reverse() };
+  }
+
+  /** Gives the bottom of the block that the root and its descendants take up. A chain may be too long to recurse. */
+  function place(root: CanvasNode, rootTop: number): number {
+    const path = [begin(root, rootTop)];
+    let bottom = rootTop - SIBLING_GAP;
+    for (let block = path.at(-1); block; block = path.at(-1)) {
+      const { card, top, isLeaf, waiting } = block;
+      const child = waiting.pop();
+      if (!child) {
+        path.pop();
+        const y = isLeaf ? top : (top + bottom - card.height) / 2;
+        placed.push({ ...card, x: whole(corner.x + path.length * COLUMN_WIDTH), y: whole(y) });
+        bottom = Math.max(bottom, y + card.height);
+      } else if (reached.has(child)) {
+        bottom += SIBLING_GAP;
+      } else {
+        path.push(begin(child, bottom + SIBLING_GAP));
+      }
+    }
+    return bottom;
   }
 
   let top = corner.y;
-  for (const root of [...roots, ...cards]) if (!reached.has(root)) top = place(root, 0, top) + ROOT_GAP;
+  for (const root of [...roots, ...cards]) if (!reached.has(root)) top = place(root, top) + ROOT_GAP;
   return {
     ...movePatch(placed),
     mm: exportFreemind(
