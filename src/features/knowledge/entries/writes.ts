@@ -1,10 +1,13 @@
 import { posix } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { extractDrawingFiles, type PictureAttachment } from '../../../common/board/body/attachments.ts';
+import { indexBody } from '../../../common/board/marker.ts';
 import { asList, asNumber, asRecord, asText, asTexts, isOneOf } from '../../../common/json.ts';
-import type { Entry, EntryInput, EntryMeta } from '../../../common/knowledge/entry.ts';
+import type { Entry, EntryInput } from '../../../common/knowledge/entry.ts';
 import type { RelatedEdge } from '../../../common/knowledge/records.ts';
 import { nowIso } from '../../../common/time.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { headText } from '../index/entry-text.ts';
 import type { Indexing } from '../jobs/indexing.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
 import { isQueuedMeta } from '../jobs/stale-text.ts';
@@ -83,12 +86,20 @@ export function createEntryWrites(
   { logger, t }: KernelSetup,
   { runtimes, queue, indexing, discovery }: EntryParts,
 ): EntryWrites {
-  async function afterEdit(rt: KbRuntime, entry: Entry, before?: EntryMeta): Promise<void> {
+  /** The index job looks for similar entries only when the text has changed, so any other edit must not drop them. */
+  async function rediscover(rt: KbRuntime, entry: Entry, before?: Entry): Promise<void> {
+    const sameText =
+      !!before && headText(before) === headText(entry) && indexBody(before.body) === indexBody(entry.body);
+    if (sameText && isDeepStrictEqual(before.links, entry.links)) return;
+    const unrelated = !before || (isQueuedMeta(before) && !isQueuedMeta(entry));
+    await discovery.discoverEntry(rt, entry, { similar: sameText, unrelated });
+  }
+
+  async function afterEdit(rt: KbRuntime, entry: Entry, before?: Entry): Promise<void> {
     rt.stats?.record('edit', entry.id);
     if (entry.modality === 'folder') return before && indexing.unindexEntries(rt, [entry.id]);
-    const unrelated = !before || (isQueuedMeta(before) && !isQueuedMeta(entry));
-    // Links and tags show at once. If that fails, the index job discovers them with the rest.
-    await bestEffort(() => discovery.discoverEntry(rt, entry, { similar: false, unrelated }));
+    // Links and tags show at once. If that fails, the next index job of a changed text discovers them with the rest.
+    await bestEffort(() => rediscover(rt, entry, before));
     indexing.enqueueIndex(rt, entry);
   }
 
@@ -116,9 +127,9 @@ export function createEntryWrites(
       const rt = await runtimes.writable(kb);
       const { store } = rt;
       function current() {
-        const meta = store.getMeta(id);
-        if (!meta) throw new Error(t('knowledge.entryNotFound', { id }));
-        return meta;
+        const entry = store.getEntry(id);
+        if (!entry) throw new Error(t('knowledge.entryNotFound', { id }));
+        return entry;
       }
       current();
       await reviseDismissals(rt, id, { dismissLinks, undismissLinks });

@@ -65,7 +65,7 @@ function ocrTrouble({ stored, hint, failedPages }: ExtractOutcome): string {
 /** Runs one queued extraction. Gives nothing when the entry has gone. */
 export async function finishExtract(
   { kernel, registry, logger, t }: ExtensionSetup,
-  { kb, id, extract: spec }: ExtractJob,
+  { kb, id, title: queuedTitle, extract: spec }: ExtractJob,
 ): Promise<ExtractOutcome | undefined> {
   const opened = await kernel.requireRuntime(kb);
   if (!opened.store.hasEntry(id)) return undefined;
@@ -88,16 +88,22 @@ export async function finishExtract(
   const current = rt.store.getEntry(id);
   if (!current) return undefined;
   const outcome = outcomeOf(result, extractor);
-  for (const file of attachmentsOf(spec, result)) storeAttachment(rt, id, file, logger);
+  const renamed = !!queuedTitle && queuedTitle !== current.title;
+  // Storing the source again would bring back its name from before a rename, or its content from before a later save.
+  const sourceIsStored = renamed || !!spec.sourceSha;
+  for (const file of attachmentsOf(spec, result)) {
+    if (!sourceIsStored || file.path !== path) storeAttachment(rt, id, file, logger);
+  }
+  const { title, source } = renamed ? current : spec;
   await kernel.updateEntry(kb, id, {
     ...(spec.sourceSha && { sourceBlob: spec.sourceSha }),
     modality: result.modality || modality,
     extractor: outcome.extractor,
     ...(!editedMeanwhile(spec, current) && {
-      ...titleAndBody(spec, result, current, t('knowledge.untitled')),
+      ...titleAndBody({ ...spec, title }, result, current, t('knowledge.untitled')),
       // Tags that were added while the entry waited stay.
       tags: [...current.tags, ...spec.tags],
-      source: result.source || spec.source || path || url,
+      source: result.source || source || path || url,
     }),
   });
 

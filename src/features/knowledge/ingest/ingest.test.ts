@@ -61,6 +61,20 @@ test('what the user writes while the text is being extracted stays', async () =>
   expect(store.getEntry(id)).toMatchObject({ body: 'my own words', extractor: 'pandoc' });
 });
 
+test('an entry that is renamed while its text is being extracted keeps its new name and its one file', async () => {
+  const converting = Promise.withResolvers<void>();
+  const runCommand = vi.fn(() => converting.promise.then(() => ({ ok: true, stdout: 'extracted', error: '' })));
+  const files = { 'a.docx': 'x', 'b.md': '# Heading\n\ntext' };
+  const { kernel, kb, store, bodies } = await importingKernel(files, { deps: { runCommand } });
+  for (const path of Object.keys(files)) await kernel.ingest({ kb, path });
+  await expect.poll(() => runCommand.mock.calls.length).toBe(1);
+  for (const { id, title } of store.allEntries()) await kernel.updateEntry(kb, id, { title: `new-${title}` });
+  converting.resolve();
+  await kernel.flushIndex(kb);
+  expect(bodies()).toEqual({ 'new-a': 'extracted', 'new-b': files['b.md'] });
+  expect(store.allEntries().flatMap(({ attachments }) => attachments)).toEqual(['new-a.docx', 'new-b.md']);
+});
+
 test("an index file leaves the user's document of the folder's name alone; uploads reuse their folders", async () => {
   const { add, run, bodies, store } = await importingKernel({ 'in/a/readme.md': 'theirs', '1.txt': '1', '2.txt': '2' });
   await add('a', 'mine');

@@ -10,7 +10,7 @@ import type { Runtimes } from '../kernel/runtimes.ts';
 import type { KernelSetup } from '../kernel/setup.ts';
 import type { Indexing } from './indexing.ts';
 import { INDEX_BATCH_MAX, type IndexJob, type IndexQueue } from './queue.ts';
-import { type ExtractOptions, OFFICE_EXTS, prepareExtract } from './stale-text.ts';
+import { type ExtractOptions, prepareExtract, takesTextFrom } from './stale-text.ts';
 
 interface ExtractionParts {
   runtimes: Runtimes;
@@ -84,7 +84,7 @@ export function createExtraction(
     const [rt] = written ? await runtimes.openAvailable([written.kb]) : [];
     if (!written || !rt || rt.meta.visibility === 'readonly') return null;
     const { id } = written;
-    const entry = rt.store.getMeta(id);
+    const entry = rt.store.getEntry(id);
     if (!entry) return null;
 
     const assets = rt.store.listAssets(id);
@@ -100,7 +100,7 @@ export function createExtraction(
       rmSync(path, { force: true });
       removeEmptyFolders(dirname(path));
     }
-    return OFFICE_EXTS.includes(extOf(name)) ? queueExtractEntry(rt, id, { name }) : null;
+    return takesTextFrom(entry, name) ? queueExtractEntry(rt, id, { name }) : null;
   }
 
   return { enqueueExtract, queueExtractEntry, runExtract, extractEntryNow, attempt, noteAssetWritten };

@@ -7,6 +7,7 @@ import { bareKernel, testKernel } from '../../../../test/support/knowledge.ts';
 import { QUEUED_BODY_EN } from '../../../common/knowledge/queued-text.ts';
 import { NullLogger } from '../../../platform/foundation/log/logger.ts';
 import { createLLM } from '../../../platform/llm/client.ts';
+import type { CommandResult } from '../extractors/run-command.ts';
 
 function slides(text: string): Promise<Uint8Array> {
   const slide = `<p:sld><p:cSld><p:spTree><p:sp><p:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>`;
@@ -29,6 +30,32 @@ test('a file that is saved to an attachment’s address is stored, extracted onc
   expect(existsSync(join(root, kb, 'assets'))).toBe(false);
   expect(await save(`${kb}/assets/${id}/Plan_ 2027.pptx`)).toBeNull();
   expect(await save(`${kb}/assets/${id}/deeper/Deck.pptx`)).toBeNull();
+});
+
+test('an Office file that is attached to a note leaves the note’s text alone', async () => {
+  const { kernel, kb, add, root } = await testKernel();
+  const { id } = await add('Minutes', 'In my own words.');
+  const path = `${kb}/assets/${id}/Deck.pptx`;
+  writeTree(root, { [path]: await slides('Breakwater budget') });
+  await kernel.noteAssetWritten(join(root, path));
+  await kernel.flushIndex(kb);
+  expect(await kernel.getEntry(kb, { id })).toMatchObject({ body: 'In my own words.', attachments: ['Deck.pptx'] });
+});
+
+test('a file that is saved again during its extraction is not put back to the earlier content', async () => {
+  const conversions: PromiseWithResolvers<CommandResult>[] = [];
+  const runCommand = () => (conversions[conversions.length] = Promise.withResolvers()).promise;
+  const { kernel, kb, add, root } = await testKernel({ deps: { runCommand } });
+  const { id } = await add('Memo', '', { blank: 'docx' });
+  const path = `${kb}/assets/${id}/Memo.docx`;
+  for (const content of ['first', 'second']) {
+    await kernel.noteAssetWritten(join(writeTree(root, { [path]: content }), path));
+    await expect.poll(() => conversions.length).toBe(1);
+  }
+  conversions[0]?.resolve({ ok: true, stdout: 'first', error: '' });
+  await expect.poll(() => conversions.length).toBe(2);
+  expect(readFileSync((await kernel.getEntry(kb, { id }))?.assets[0]?.path ?? '', 'utf8')).toBe('second');
+  conversions[1]?.resolve({ ok: true, stdout: 'second', error: '' });
 });
 
 test('opening a base takes in left-over files; waiting text is left to a kernel with a model', async () => {

@@ -1,4 +1,5 @@
 // Whether an entry's text still is that of its file. The entry's `sourceBlob` is the only memory of what was extracted.
+import { isOneOf } from '../../../common/json.ts';
 import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
 import { isOcrEligibleBody, QUEUED_BODY_TEXTS } from '../../../common/knowledge/queued-text.ts';
 import type { AssetFile } from '../../../common/knowledge/records.ts';
@@ -12,7 +13,7 @@ import { isIndexable } from './indexing.ts';
 
 /** The formats whose empty text is always worth another try. */
 const SHEET_RETRY_EXTS = ['xlsx', 'xlsm', 'pptx', 'pptm'];
-export const OFFICE_EXTS = ['docx', ...SHEET_RETRY_EXTS];
+const OFFICE_EXTS = ['docx', ...SHEET_RETRY_EXTS];
 
 const EMPTY_BODY_HASH = sha256Hex('');
 const QUEUED_HASHES = QUEUED_BODY_TEXTS.map((text) => sha256Hex(text));
@@ -33,6 +34,12 @@ function pickPrimaryAsset({ format, sourceBlob }: EntryMeta, assets: AssetFile[]
     assets.find(({ blob }) => blob === sourceBlob) ??
     assets.find(({ name }) => OFFICE_EXTS.includes(extOf(name)))
   );
+}
+
+/** An Office file that is saved to an entry gives it its text, unless it is only attached to a note or a board. */
+export function takesTextFrom({ modality, format, body }: Entry, name: string): boolean {
+  const isWritten = isOneOf(['text', 'gongwen', 'canvas'], modality) && !isOcrEligibleBody(body);
+  return OFFICE_EXTS.includes(extOf(name)) && (extOf(name) === format || !isWritten);
 }
 
 const looksExtracted = (meta: EntryMeta, asset: AssetFile, size: number) =>

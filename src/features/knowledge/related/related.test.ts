@@ -26,6 +26,18 @@ test('edges come from wiki links, shared tags, mentions and similar text, the st
   expect(graph.edges.find(({ via }) => via === 'tag')).toMatchObject({ score: 0.5, note: 'a, b' });
 });
 
+test('an edit that leaves the text alone leaves the edges to similar entries too', async () => {
+  const { kernel, kb, add } = await testKernel();
+  const [other] = [await add('Other'), await add('Twin', 'zebra quartz')];
+  await kernel.flushIndex(kb);
+  const { id } = await add('S', 'zebra quartz');
+  for (const change of [{}, { pinned: true }, { links: [other.id] }]) {
+    await kernel.updateEntry(kb, id, change);
+    await kernel.flushIndex(kb);
+    expect(drawn(await kernel.related(kb, id, { walk: 'out' }))).toContain('S>Twin bm25');
+  }
+});
+
 test('dismissals and suggestions outlive a rebuild, and a removed entry takes its edges along', async () => {
   const { kernel, kb, add } = await testKernel({ config: { knowledge: { related: { via: ['tag'] } } } });
   const [a, b, c] = [
