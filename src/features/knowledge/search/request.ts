@@ -44,6 +44,14 @@ export function createSearch(
     return all.filter(({ meta }) => meta.visibility !== 'private' || boundIds.includes(meta.id));
   }
 
+  async function awaitFreshEntries({ meta, retrievers }: KbRuntime): Promise<void> {
+    if (queue.idle(meta.id, ENTRY_PHASES)) return;
+    // On a busy machine the indexes' threads can take longer to start than the whole wait, so it counts from their
+    // first answer. The search needs them anyway, and a failure will show there.
+    await Promise.all(retrievers.map((retriever) => bestEffort(() => retriever.hasEntry?.(''))));
+    await queue.flush(meta.id, { phases: ENTRY_PHASES, timeoutMs: SEARCH_WAIT_MS });
+  }
+
   function record(
     query: string,
     bases: KbRuntime[],
@@ -64,9 +72,7 @@ export function createSearch(
     await ready;
     const { query, kbs } = await admit(request);
     const bases = await searchableBases(kbs, request);
-    await Promise.all(
-      bases.map(({ meta }) => queue.flush(meta.id, { phases: ENTRY_PHASES, timeoutMs: SEARCH_WAIT_MS })),
-    );
+    await Promise.all(bases.map(awaitFreshEntries));
 
     const result = await runSearch({
       kbs: bases.map(({ meta, store, retrievers }) => ({ id: meta.id, store, retrievers })),

@@ -1,6 +1,7 @@
 import { json } from 'node:stream/consumers';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { bareKernel, testKernel } from '../../../../test/support/knowledge.ts';
+import { whenDone } from '../../../../test/support/lifetime.ts';
 import { sendJson, serve } from '../../../../test/support/loopback.ts';
 import { asRecord, asTexts } from '../../../common/json.ts';
 import type { Retriever } from '../contracts.ts';
@@ -31,6 +32,26 @@ test('a hit cites the passage that holds the words, by offsets and by lines', as
   expect(kernel.takeCitations('s')).toMatchObject([{ title: 'Port', chunkIdx: 1, lineStart: 5, lineEnd: 7 }]);
   expect(kernel.takeCitations('s')).toEqual([]);
   expect(await kernel.hotQueries(kb, 1)).toEqual([{ query: 'harbour', count: 1 }]);
+});
+
+test('a new entry is found and cited, also when the index takes longer to start than a search waits', async () => {
+  const { kernel: earlier, dataRoot, kb, add } = await testKernel();
+  await add('Earlier');
+  await earlier.close();
+
+  const { kernel } = bareKernel({ dataRoot });
+  const { call } = kernel.db;
+  const started = Promise.withResolvers<void>();
+  vi.spyOn(kernel.db, 'call').mockImplementation((...request) => started.promise.then(() => call(...request)));
+  await kernel.addEntry(kb, { title: 'Tides', body: 'High water at Brest.' });
+
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  whenDone(() => vi.useRealTimers());
+  const searching = kernel.search({ query: 'Brest', sessionId: 's' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  started.resolve();
+  await searching;
+  expect(kernel.takeCitations('s')).toMatchObject([{ title: 'Tides' }]);
 });
 
 test('Chinese is found by its words, by pinyin and by initials, and a name outranks a mention', async () => {
