@@ -76,7 +76,7 @@ describe('failures', () => {
       return eventsReply([text('Half')], 'stay open')(res, request);
     };
     const { llm, models, logger } = await connect((res) => res.destroy(), breaking, answer);
-    await expect(llm.gather({ messages }, () => cut())).rejects.toThrow('terminated');
+    await expect(llm.gather({ messages }, () => cut())).rejects.toThrow(/^📡 The connection .* broke[^]*terminated/);
     expect(models()).toEqual(['main', 'main']);
     expect(logger.details('llm.error')).toMatchObject([
       { retriable: true, produced: false, error: expect.stringMatching(/^📡/) },
@@ -89,6 +89,16 @@ describe('failures', () => {
     'openai-responses': { type: 'response.output_text.delta', delta: 'a' },
     anthropic: { type: 'content_block_delta', delta: { type: 'text_delta', text: 'a' } },
   };
+
+  test.each(API_TYPES)('%s: a connection that breaks in mid-answer is explained', async (type) => {
+    let cut = () => {};
+    const { llm, config } = await connect((res, request) => {
+      cut = () => res.destroy();
+      return eventsReply([firstWords[type]], 'stay open')(res, request);
+    });
+    config.llm.modelApis = { 'p/main': type };
+    await expect(llm.gather({ messages }, () => cut())).rejects.toMatchObject({ scene: 'network', api: type });
+  });
 
   test.each(API_TYPES)('%s: an abort, or a consumer that leaves, closes the socket and is no failure', async (type) => {
     const endless = eventsReply([firstWords[type]], 'stay open');

@@ -61,23 +61,29 @@ export function llmStreamError({ body, t = tEnglish, ...call }: FailedCall & { b
   return providerError({ ...call, t }, t('llm.streamFailedTitle'), parsed, status);
 }
 
-export function llmNetworkError({
-  provider,
-  api,
-  model,
-  url,
-  cause,
-  t = tEnglish,
-}: FailedCall & { cause: unknown }): LLMError {
+export function llmNetworkError(call: FailedCall & { cause: unknown }): LLMError {
+  return connectionError(call, 'llm.networkFailed', true);
+}
+
+/** For a connection that breaks after the headers. It is not tried again: the provider has taken the request on. */
+export function llmConnectionLost(call: FailedCall & { cause: unknown }): LLMError {
+  return connectionError(call, 'llm.connectionLost', false);
+}
+
+function connectionError(
+  { provider, api, model, url, cause, t = tEnglish }: FailedCall & { cause: unknown },
+  summary: 'llm.networkFailed' | 'llm.connectionLost',
+  retriable: boolean,
+): LLMError {
   const reason = cause ? errorMessage(cause) : '';
   const lines = [
-    t('llm.networkFailed'),
+    t(summary),
     t('llm.detailProvider', { provider, api }),
     t('llm.detailModel', { model }),
     url && t('llm.detailUrl', { url }),
     reason && `- ${reason}`,
   ];
-  return new LLMError(lines, { provider, api, model, scene: 'network', retriable: true }, { cause });
+  return new LLMError(lines, { provider, api, model, scene: 'network', retriable }, { cause });
 }
 
 function providerError(

@@ -1,14 +1,23 @@
 import { errorMessage, isAbortError } from '../../../common/errors.ts';
-import { llmHttpError, llmNetworkError, llmStreamError, type LLMError } from '../errors/llm-error.ts';
+import {
+  llmConnectionLost,
+  llmHttpError,
+  llmNetworkError,
+  llmStreamError,
+  type LLMError,
+} from '../errors/llm-error.ts';
 import { failureBody, LLM_APP_HEADERS } from '../http.ts';
 import type { JsonObject } from '../../../common/json.ts';
 import { responseHeadersToObject, type HeaderMap, type TracedResponse } from '../tracer.ts';
 import type { ApiType } from '../../../common/config.ts';
 import type { AdapterRequest } from './adapter.ts';
+import { readLines, type ReadLinesOptions } from './read-lines.ts';
 
 export interface Exchange {
   /** Posts the request, or throws an `LLMError`. `onFailure` first hears of it in the provider's own words. */
   send(headers: HeaderMap, body: JsonObject, onFailure?: (outcome: { error: string }) => void): Promise<Response>;
+  /** The answer's lines, as `readLines` gives them. A connection that breaks is an `LLMError`. */
+  lines(response: Response, options?: ReadLinesOptions): AsyncGenerator<string[]>;
   /** Tells the tracer how the call ended. */
   report(this: void, outcome: TracedResponse): void;
   /** The error, already reported, for an error event inside the stream. */
@@ -43,6 +52,13 @@ export function createExchange(request: AdapterRequest, api: ApiType, url: strin
       const text = await failureBody(response);
       onFailure?.({ error: text.slice(0, 2000) });
       throw llmHttpError({ ...call, status: response.status, body: text });
+    },
+    async *lines(answer, options) {
+      try {
+        yield* readLines(answer, options);
+      } catch (cause) {
+        throw isAbortError(cause) || signal?.aborted ? cause : llmConnectionLost({ ...call, cause });
+      }
     },
     streamFailure(event) {
       const body = JSON.stringify(event);

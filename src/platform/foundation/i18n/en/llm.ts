@@ -5,6 +5,7 @@ export default {
   'llm.streamFailedTitle': 'The provider broke off the answer',
   'llm.emptyBody': 'The provider gave no reason.',
   'llm.networkFailed': '📡 Unable to reach the model. Check your network, your proxy and the provider’s base URL.',
+  'llm.connectionLost': '📡 The connection to the model broke before the answer was complete. Please try again.',
   'llm.networkFailedIm': '📡 I can’t reach the model right now. Please try again in a moment.',
   'llm.detailProvider': '- Provider: {provider} ({api})',
   'llm.detailModel': '- Model: {model}',

@@ -6,6 +6,7 @@ export default {
   'llm.streamFailedTitle': '服务商中断了回答',
   'llm.emptyBody': '服务商未说明原因。',
   'llm.networkFailed': '📡 暂时无法连接模型服务，请检查网络、代理和服务商的接口地址。',
+  'llm.connectionLost': '📡 回答尚未完成，与模型服务的连接就中断了，请重试。',
   'llm.networkFailedIm': '📡 暂时无法连接模型服务，请稍后再试。',
   'llm.detailProvider': '- 服务商：{provider}（{api}）',
   'llm.detailModel': '- 模型：{model}',
