@@ -21,7 +21,7 @@ export interface Provider {
   apiKey: string;
 }
 
-export type FetchModels = (provider: Provider) => Promise<string[]>;
+export type FetchModels = (provider: Provider, options: { signal: AbortSignal }) => Promise<string[]>;
 
 interface Trial {
   name: string;
@@ -36,13 +36,14 @@ const withKeyResolved = (provider: Provider): Provider => ({ ...provider, apiKey
 /** The provider's models; none when it cannot be asked, which does not stop the wizard. */
 export async function listModels(
   provider: Provider,
-  { t, say }: Dialogue,
+  { t, say, signal }: Dialogue,
   fetchModels: FetchModels,
 ): Promise<string[]> {
   say(c.gray(t('index.onboarding.fetchingModels')));
   try {
-    return await fetchModels(withKeyResolved(provider));
+    return await fetchModels(withKeyResolved(provider), { signal });
   } catch (error) {
+    signal.throwIfAborted();
     say(c.yellow(t('index.onboarding.fetchModelsFailed', { message: plainText(errorMessage(error)) })));
     return [];
   }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { tempHome } from '../../../../test/support/home.ts';
+import { loopbackProvider } from '../../../../test/support/provider.ts';
 import { KESSAM_PRESET } from '../../../platform/foundation/gateway-preset.ts';
 import { createI18n } from '../../../platform/foundation/i18n/i18n.ts';
 import { answerOrAbort } from '../line-queue.ts';
@@ -52,6 +53,27 @@ test('the chosen provider is replaced whole, with the last key, and the others s
   );
   const openai = { type: 'openai', baseURL: 'http://127.0.0.1/new', apiKey: 'env:UNSET_B' };
   expect(llm).toEqual({ defaultModel: 'openai/mine', providers: { other, openai } });
+});
+
+test('Ctrl+C ends the wait for a model listing, and is not reported as its failure', async () => {
+  const interrupted = new AbortController();
+  const { url, requests } = await loopbackProvider(() => interrupted.abort());
+  const { configFile, dir } = tempHome({});
+  const answers = ['2', '3', url, 'a-key'];
+  let printed = '';
+  const result = await runOnboarding({
+    paths: { config: configFile, cache: dir },
+    i18n: createI18n('en'),
+    questions: {
+      ask: async () => answerOrAbort(answers.shift() ?? null),
+      write: (text) => (printed += text),
+      signal: interrupted.signal,
+      close() {},
+    },
+  });
+  await requests[0]?.closed;
+  expect([result, requests.length]).toEqual([{ saved: false, cancelled: true }, 1]);
+  expect(printed).not.toMatch(/aborted/i);
 });
 
 test.each([

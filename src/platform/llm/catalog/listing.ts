@@ -11,6 +11,7 @@ export interface ListedProvider extends ProviderEndpoint {
 
 export interface ListingOptions {
   timeoutMs?: number;
+  signal?: AbortSignal;
   fetchImpl?: typeof fetch;
 }
 
@@ -27,10 +28,10 @@ function modelsRequest(provider: ListedProvider, subpath: string): { url: string
 async function fetchListing(
   provider: ListedProvider,
   subpath: string,
-  { timeoutMs = 8000, fetchImpl = fetch }: ListingOptions = {},
+  { timeoutMs = 8000, signal: callerSignal, fetchImpl = fetch }: ListingOptions = {},
 ): Promise<unknown> {
   const { url, headers } = modelsRequest(provider, subpath);
-  return withDeadline(timeoutMs, undefined, async (signal) => {
+  return withDeadline(timeoutMs, callerSignal, async (signal) => {
     const response = await fetchImpl(url, { headers: { ...LLM_APP_HEADERS, ...headers }, signal });
     return (await ensureOk(response, 200)).json();
   });

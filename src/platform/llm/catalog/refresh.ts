@@ -19,7 +19,7 @@ export interface CatalogRefreshResult {
   errors: Record<string, string>;
 }
 
-export interface RefreshOptions extends ListingOptions {
+export interface RefreshOptions extends Omit<ListingOptions, 'signal'> {
   /** Only these providers, when not empty. */
   providers?: readonly string[];
   /** Without it, no file is read or written. */
