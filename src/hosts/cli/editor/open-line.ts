@@ -4,6 +4,7 @@ import { cursorAdvance } from '../text/width.ts';
 const SEQUENCE_OR_CHAR = /\x1b\[[0-?]*[ -/]*[@-~]|./gsu;
 /** Joins the character before it. */
 const JOINER = /[\p{M}\p{Cf}\p{Emoji_Modifier}]/u;
+const NONSPACING_MARK = /\p{Mn}/u;
 const PICTURE = /[\p{Extended_Pictographic}\p{Regional_Indicator}]/u;
 /** The columns kept free for joiners, so that they stay with their character. */
 const JOINER_ROOM = 3;
@@ -65,6 +66,11 @@ export class OpenLine {
     const known = !joins && !PICTURE.test(char);
     const exact = this.#exact && known;
     const { rows, col } = cursorAdvance(char, exact || joins ? this.cols : this.cols - JOINER_ROOM, this.#col);
+    // On a row of its own, an accent would have nothing to sit on, and terminals drop it.
+    if (rows > 0 && NONSPACING_MARK.test(char)) {
+      this.#exact = false;
+      return '';
+    }
     this.#col = col;
     this.#exact = rows > 0 ? known : exact;
     if (rows > 0) this.#row = styles;

@@ -84,6 +84,7 @@ test('nothing is overwritten or torn apart where the terminal measures emoji and
       for (const text of pieces) editor.write(text);
       expect((await screen()).join('')).toBe(`${stripAnsi(pieces.join(''))}›status`);
     }),
+    { examples: [[['a'.repeat(COLS - 2), 'ที่', 'b']], [[`${'a'.repeat(COLS - 1)}ที่b`]]] },
   );
 });
 
