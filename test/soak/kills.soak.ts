@@ -1,12 +1,13 @@
-// SIGKILL at random moments of work: every start succeeds, nothing acknowledged is lost and no child lives on.
+// SIGKILL at random moments of work: every start succeeds, nothing acknowledged is lost and no child lives on
+// but the browser, which the next start takes over.
 import assert from 'node:assert/strict';
 import { randomInt } from 'node:crypto';
 import { sleep } from '../../src/common/time.ts';
-import { cleanUp } from '../support/lifetime.ts';
+import { cleanUp, whenDone } from '../support/lifetime.ts';
 import { startProgram } from '../support/program.ts';
 import { createLedger } from './ledger.ts';
-import { processesIn, survivors } from './processes.ts';
-import { ALL_JOBS, nextMark, startWork, taskOf, type User, workingHome } from './workload.ts';
+import { browsersIn, dependantsIn, processesIn, survivors } from './processes.ts';
+import { ALL_JOBS, nextMark, SERVICE_APP, startWork, taskOf, type User, workingHome } from './workload.ts';
 
 const KILLS = Number(process.argv[2] ?? 50);
 const MOST_FRAMES = 300;
@@ -35,10 +36,15 @@ async function changeSettings(user: User): Promise<never> {
 
 try {
   const home = await workingHome();
+  whenDone(async () => {
+    for (const pid of browsersIn(home.dir)) process.kill(pid);
+    await survivors(home.dir, [...processesIn(home.dir).keys()]);
+  });
   const ledger = createLedger(home);
   let sids: string[] = [];
   let orphans: number[] = [];
   let children = 0;
+  const browsers = new Set<number>();
 
   for (let kills = 0; ; kills++) {
     // Some starts are cut short too, the very first among them.
@@ -46,7 +52,7 @@ try {
       const starting = startProgram(home, ['web', '--port', '0']);
       await sleep(randomInt(100, 1200));
       await starting.stop('SIGKILL');
-      orphans = [...processesIn(home.dir).keys()];
+      orphans = dependantsIn(home.dir);
     }
 
     const { server, user } = await startWork(home);
@@ -57,19 +63,23 @@ try {
     // One conversation goes on across the crash, and one is new.
     const resumed = sids.findLast((sid) => user.all('session').some((opened) => opened.sid === sid));
     sids = [await user.newSession(), resumed ?? (await user.newSession())];
+    user.send('service_open', { name: SERVICE_APP });
     await Promise.race([randomMoment(user), changeSettings(user), ...sids.map((sid) => chatOn(user, sid))]);
     // A kill between a log line and its checkpoint looks like a cut log, and the next start says so.
     assert.equal(server.output.stderr.replace('ostrel logkey tail\n', ''), '');
     await server.stop('SIGKILL');
-    orphans = [...processesIn(home.dir).keys()];
+    orphans = dependantsIn(home.dir);
     children += orphans.length;
+    for (const pid of browsersIn(home.dir)) browsers.add(pid);
 
     await user.closed;
     ledger.record(user.frames);
-    const failed = user.all('tool_result').filter(({ ok }) => !ok);
-    assert.deepEqual(failed, [], 'Tools failed');
+    const failed = [...user.all('tool_result').filter(({ ok }) => !ok), ...user.all('service_error')];
+    assert.deepEqual(failed, [], 'Tools or the service failed');
   }
+  assert.ok(browsersIn(home.dir).length <= 1, 'A second browser was started beside the one left over');
   console.log(`${KILLS} kills: ${ledger.summary()} kept; all ${children} children ended by themselves`);
+  console.log(`Browsers started in all: ${browsers.size}`);
 } finally {
   await cleanUp();
 }

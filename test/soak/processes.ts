@@ -8,13 +8,25 @@ export function processesIn(dir: string): Map<number, string> {
     const read = (name: string) => readFileSync(`/proc/${pid}/${name}`, 'utf8').split('\0');
     try {
       const belongs = readlinkSync(`/proc/${pid}/cwd`).startsWith(dir) || read('environ').includes(`HOME=${dir}`);
-      if (belongs) found.set(Number(pid), read('cmdline').join(' ').slice(0, 160));
+      if (belongs) found.set(Number(pid), read('cmdline').join(' '));
     } catch {
       // It has ended meanwhile, or is somebody else's.
     }
   }
   return found;
 }
+
+const isOfBrowser = (command: string) => /^\S*chrom/.test(command);
+
+/** The processes of `dir` that have to end with the server. A browser may stay, for the next start to attach to. */
+export const dependantsIn = (dir: string): number[] =>
+  [...processesIn(dir)].flatMap(([pid, command]) => (isOfBrowser(command) ? [] : pid));
+
+/** The main process of each browser of `dir`. */
+export const browsersIn = (dir: string): number[] =>
+  [...processesIn(dir)].flatMap(([pid, command]) =>
+    isOfBrowser(command) && command.includes('--remote-debugging-port') && !command.includes('--type=') ? pid : [],
+  );
 
 /** Waits for these processes of `dir` to end. Those that will not are killed, and their command lines given. */
 export async function survivors(dir: string, pids: number[]): Promise<string[]> {

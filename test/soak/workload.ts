@@ -1,5 +1,6 @@
 import { join } from 'node:path';
-import { tempHome, type TempHome } from '../support/home.ts';
+import { confinedChromium } from '../support/chromium.ts';
+import { tempHome, type TempHome, writeTree } from '../support/home.ts';
 import { smallServer } from '../support/mcp.ts';
 import { type Answer, call, type ChatRequest, scriptedModel } from '../support/model.ts';
 import { startWebProgram } from '../support/program.ts';
@@ -9,6 +10,19 @@ export const KB = 'main';
 export const contentOf = (mark: string) => `The content of ${mark}. `.repeat(300);
 export const taskOf = (name: string) => ({ name, schedule: '0 9 1 1 *', prompt: 'Sum up the year' });
 export const workspaceOf = (home: TempHome) => join(home.dir, 'Ostrel', 'workspace');
+
+const appFiles = (name: string) => ({
+  [`.ostrel/data/apps/${name}/SKILL.md`]: `---\nname: ${name}\ndescription: Does nothing\ntype: ostrel-app\n---\n`,
+  [`.ostrel/data/apps/${name}/app.js`]: 'export default { mount() {} }',
+});
+
+/** An app whose service would like to live for ever. */
+export const SERVICE_APP = 'stubborn';
+const SERVICE = `export default ({ createService }) => {
+  createService();
+  process.on('SIGTERM', () => {});
+  setInterval(() => {}, 1000);
+}`;
 
 /** The tools that the model calls for each kind of request. `mark` is unique to the request. */
 const JOBS = {
@@ -20,6 +34,9 @@ const JOBS = {
   entry: (title) => [call('knowledge', { action: 'create', kb: KB, title, content: contentOf(title) })],
   search: () => [call('knowledge', { action: 'search', kb: KB, query: 'content' })],
   task: (mark) => [call('tasks', { action: 'add', ...taskOf(mark) })],
+  app: (mark) =>
+    Object.entries(appFiles(mark)).map(([path, content]) => call('write_file', { path: `~/${path}`, content })),
+  browse: () => [call('browser', { action: 'snapshot' })],
   delegate: () => [call('subagent', { action: 'run', tasks: [{ name: 'scout', task: 'Look around' }] })],
 } satisfies Record<string, (mark: string) => Answer[]>;
 
@@ -37,7 +54,7 @@ function answerTo({ messages }: ChatRequest): Answer {
   return JOBS[job as Job](mark)[done] ?? { text: ['Finished ', mark, '.'] };
 }
 
-/** A home with a model that does jobs, an MCP server and a knowledge base. */
+/** A home with a model that does jobs, an MCP server, a knowledge base, a browser and an app with a service. */
 export async function workingHome(): Promise<TempHome> {
   const model = await scriptedModel([step]);
   function step(request: ChatRequest): Answer {
@@ -45,13 +62,16 @@ export async function workingHome(): Promise<TempHome> {
     model.requests.length = 0;
     return answerTo(request);
   }
-  return tempHome({
+  const home = tempHome({
     ...model.config,
     ui: { language: 'en' },
     security: { approval: 'ask', knowledgeSearchPerMinute: 10_000 },
     knowledge: { defaultKb: KB },
     mcp: { servers: { small: smallServer() } },
+    browser: { executablePath: confinedChromium(), headless: true },
   });
+  writeTree(home.dir, { ...appFiles(SERVICE_APP), [`.ostrel/data/apps/${SERVICE_APP}/service.js`]: SERVICE });
+  return home;
 }
 
 let marks = 0;
