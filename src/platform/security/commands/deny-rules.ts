@@ -38,7 +38,7 @@ const PROGRAM_RULES = new Map<string, Matcher>([
   ['nc', anyArg(/^-[^-]*e/)],
   ['ncat', anyArg(/^(?:-[^-]*[ec]|--(?:sh-|lua-)?exec$)/)],
   ['socat', anyArg(/^(?:exec|system):/)],
-  ['chmod', (command) => isRecursive(command) && command.args.includes('777')],
+  ['chmod', (command) => isRecursive(command) && command.raw.includes('777')],
   ['iptables', anyArg(/^(?:-[fxp]|--flush)$/)],
   ['csrutil', firstArg(/^disable$/)],
   ['spctl', anyArg(/^--(?:master|global)-disable$/)],
@@ -51,37 +51,48 @@ const PROGRAM_RULES = new Map<string, Matcher>([
 const isRecursive = anyArg(/^(?:-[^-]*r|--recursive$)/);
 const isForced = anyArg(/^(?:-[^-]*f|--force$)/);
 
-/** Whether a deny rule matches a command line, given with its expanded segments. */
-export function matchesDenyRule(rule: string, segments: readonly NormalizedCommand[], command: string): boolean {
-  return WHOLE_RULES.get(rule)?.(command) ?? segments.some(segmentMatcher(rule));
+const matchers = new Map<string, Matcher>();
+
+/** Whether a rule about the line as a whole matches it. */
+export function matchesWholeRule(rule: string, command: string): boolean {
+  return WHOLE_RULES.get(rule)?.(command) ?? false;
+}
+
+/** Whether a rule about single commands matches one segment of a line. */
+export function matchesDenyRule(rule: string, segment: NormalizedCommand): boolean {
+  let matches = matchers.get(rule);
+  if (!matches) matchers.set(rule, (matches = segmentMatcher(rule)));
+  return matches(segment);
 }
 
 function segmentMatcher(rule: string): Matcher {
+  if (WHOLE_RULES.has(rule)) return () => false;
   if (rule === 'sql') return writesSql;
   const forProgram = PROGRAM_RULES.get(rule);
   if (forProgram) return (segment) => segment.bin === rule && forProgram(segment);
   const glob = globToRegExp(rule.toLowerCase());
   return (segment) => {
-    const { bin, args, written, text } = segment;
-    if (rule === 'rm -rf *' && bin === 'rm') return isRecursive(segment) && (isForced(segment) || args.includes('/'));
+    const { bin, raw, written, text } = segment;
+    if (rule === 'rm -rf *' && bin === 'rm') return isRecursive(segment) && (isForced(segment) || raw.includes('/'));
     if (rule === 'mkfs *' && /^mkfs(?:\.|$)/.test(bin)) return true;
     return glob.test(written) || glob.test(text);
   };
 }
 
 function anyArg(pattern: RegExp): Matcher {
-  return ({ args }) => args.some((arg) => pattern.test(arg));
+  return ({ raw }) => raw.some((arg) => pattern.test(arg.toLowerCase()));
 }
 
 function firstArg(pattern: RegExp): Matcher {
-  return ({ args: [first = ''] }) => pattern.test(first);
+  return ({ raw: [first = ''] }) => pattern.test(first.toLowerCase());
 }
 
-function writesSql({ bin, args, text }: NormalizedCommand): boolean {
-  return SQL_STATEMENT.test(text) || (SQL_CLIENTS.has(bin) && SQL_WRITE.test(args.join(' ')));
+function writesSql({ bin, text }: NormalizedCommand): boolean {
+  return SQL_STATEMENT.test(text) || (SQL_CLIENTS.has(bin) && SQL_WRITE.test(text.slice(bin.length)));
 }
 
-function uploadsLocalFile({ raw, args }: NormalizedCommand): boolean {
+function uploadsLocalFile({ raw }: NormalizedCommand): boolean {
+  const args = raw.map((arg) => arg.toLowerCase());
   return (
     raw.some((arg) => CURL_UPLOAD.test(arg)) ||
     args.some(

@@ -5,9 +5,7 @@ export interface NormalizedCommand {
   bin: string;
   /** The arguments without their quotes. */
   raw: string[];
-  /** The same in lower case. */
-  args: string[];
-  /** `bin` and `args`, joined by blanks. */
+  /** `bin` and the arguments in lower case, joined by blanks. */
   text: string;
 }
 
@@ -18,20 +16,19 @@ const WRAPPERS = new Set(['env', 'command', 'exec', 'nohup', 'time', 'xargs', 'n
 
 /** The program that a segment really runs, and its arguments, with assignments and wrappers such as `env` peeled. */
 export function normalizedCommand(segment: string): NormalizedCommand {
-  const words = (segment.match(WORD) ?? []).map(stripQuotes);
-  let at = 0;
-  const current = () => words[at] ?? '';
-  while (ASSIGNMENT.test(current())) at++;
-  while (at + 1 < words.length && WRAPPERS.has(programName(current()))) {
-    const wrapper = programName(current());
-    at++;
-    while (current().startsWith('-') || ASSIGNMENT.test(current())) at++;
-    if (wrapper === 'timeout' && /^\d/.test(current())) at++;
+  const words = segment.matchAll(WORD).map(([word]) => stripQuotes(word));
+  const take = () => words.next().value;
+  let word = take();
+  while (word && ASSIGNMENT.test(word)) word = take();
+  let bin = programName(word ?? '');
+  while (WRAPPERS.has(bin) && (word = take()) !== undefined) {
+    while (word && (word.startsWith('-') || ASSIGNMENT.test(word))) word = take();
+    if (bin === 'timeout' && /^\d/.test(word ?? '')) word = take();
+    bin = programName(word ?? '');
   }
-  const bin = programName(current());
-  const raw = words.slice(at + 1);
-  const args = raw.map((word) => word.toLowerCase());
-  return { written: segment.toLowerCase(), bin, raw, args, text: args.length > 0 ? `${bin} ${args.join(' ')}` : bin };
+  const raw = [...words];
+  const text = raw.length > 0 ? `${bin} ${raw.join(' ').toLowerCase()}` : bin;
+  return { written: segment.toLowerCase(), bin, raw, text };
 }
 
 function stripQuotes(word: string): string {

@@ -1,7 +1,7 @@
 import { UNSAFE_ENV } from '../env-names.ts';
 import { ASSIGNMENT } from './normalize.ts';
 import { READ_ONLY_BINS, READ_ONLY_SUBCOMMANDS, SIDE_EFFECTS, type SideEffects } from './read-only-programs.ts';
-import { type ShellWord, shellWords } from './shell-words.ts';
+import { type ShellWord, shellWords, UNKNOWN_WORDS } from './shell-words.ts';
 
 /** A redirection, a substitution, or the escape character or a variable of the Windows shell; quoted or not. */
 const NEVER_READ_ONLY = /[<>`^]|\$\(|%[^%\s]+%/;
@@ -13,6 +13,11 @@ const SYSTEM_BIN = /^(?:(?:\/usr(?:\/local)?|\/opt\/homebrew)?\/s?bin\/)?([^/]+)
  */
 const STEERING_ENV = /^(?:(?:GCONV_)?PATH|HOME|(?:XDG_|GIT_|SSH_|OPENSSL_|PERL|PYTHON|LESS|RIPGREP_).*|.*PAGER)$/i;
 const HARMLESS_ENV_OPTION = /^(?:-[i0v]*|--|--ignore-environment|--null|--unset=\w+|-u\w+)$/;
+
+interface Invocation {
+  program: string;
+  rest: Iterable<ShellWord>;
+}
 
 /**
  * Whether a command line does nothing but read, so that it may run without asking. Whatever cannot be told by
@@ -26,36 +31,38 @@ export function isReadOnlyCommand(command: string): boolean {
     .replace(/(?<=[^\s\\])\\$/, '')
     .split(SEPARATOR);
   return pieces.every((piece) => {
-    const words = shellWords(piece);
-    const invocation = words && peelWrappers(words);
+    const invocation = peelWrappers(shellWords(piece));
     return invocation !== undefined && onlyReads(invocation);
   });
 }
 
-/** The words from the real program on; nothing if an assignment or a wrapper could change what that program does. */
-function peelWrappers(words: ShellWord[]): ShellWord[] | undefined {
-  let start = 0;
-  while (ASSIGNMENT.test(words[start]?.source ?? '')) start++;
-  if (words.slice(0, start).some(steersProgram)) return undefined;
+/** The real program and its arguments; nothing if an assignment or a wrapper could change what that program does. */
+function peelWrappers(words: Generator<ShellWord, undefined>): Invocation | undefined {
+  const take = () => words.next().value;
+  let word = take();
+  for (; word && ASSIGNMENT.test(word.source); word = take()) if (steersProgram(word)) return undefined;
   for (;;) {
-    const wrapper = programOf(words[start]);
-    const onlyLooksUp = wrapper === 'command' && /^-[vV]$/.test(words[start + 1]?.text ?? '');
-    if (onlyLooksUp || (wrapper !== 'env' && wrapper !== 'command')) return words.slice(start);
-    let next = start + 1;
-    for (let word = words[next]; word; word = words[++next]) {
+    const program = programOf(word);
+    if (program !== 'env' && program !== 'command') return { program, rest: words };
+    word = take();
+    const onlyLooksUp = program === 'command' && /^-[vV]$/.test(word?.text ?? '');
+    if (onlyLooksUp) return { program, rest: words };
+    const options: ShellWord[] = [];
+    for (; word; word = take()) {
       if (word.expands) return undefined;
-      if (wrapper === 'command') {
+      if (program === 'command') {
         if (!word.text.startsWith('-')) break;
       } else if (ASSIGNMENT.test(word.text)) {
         if (steersProgram(word)) return undefined;
-      } else if (word.text === '-u' && !words[next + 1]?.expands) {
-        next++;
+      } else if (word.text === '-u') {
+        word = take() ?? word;
+        if (word.expands) return undefined;
       } else if (!HARMLESS_ENV_OPTION.test(word.text)) {
         break;
       }
+      options.push(word);
     }
-    if (next >= words.length) return words.slice(start);
-    start = next;
+    if (!word) return { program, rest: options };
   }
 }
 
@@ -70,10 +77,11 @@ function programOf(word: ShellWord | undefined): string {
   return SYSTEM_BIN.exec(word.text)?.[1] ?? '';
 }
 
-function onlyReads([first, ...args]: ShellWord[]): boolean {
-  const program = programOf(first);
-  if (args.some(({ text }) => text.startsWith('--output'))) return false;
+function onlyReads({ program, rest }: Invocation): boolean {
   const subcommands = READ_ONLY_SUBCOMMANDS.get(program);
+  if (!subcommands && !READ_ONLY_BINS.has(program)) return false;
+  const args = [...rest];
+  if (args.some((arg) => arg === UNKNOWN_WORDS || arg.text.startsWith('--output'))) return false;
   if (subcommands) {
     const subcommand = args[0]?.text ?? '';
     return (
@@ -81,7 +89,7 @@ function onlyReads([first, ...args]: ShellWord[]): boolean {
     );
   }
   const effects = SIDE_EFFECTS.get(program);
-  return READ_ONLY_BINS.has(program) && !(effects && hasSideEffects(args, effects));
+  return !(effects && hasSideEffects(args, effects));
 }
 
 function hasSideEffects(args: ShellWord[], effects: SideEffects): boolean {

@@ -8,28 +8,29 @@ const MAX_DEPTH = 3;
 const QUOTE_OR_SEPARATOR = /"[^"]*"?|'[^']*'?|([;&|\r\n])/g;
 
 /** The parts of a line between its unquoted separators. */
-export function commandSegments(command: string): string[] {
-  const segments: string[] = [];
+export function* commandSegments(command: string): Generator<string> {
   let start = 0;
   for (const { 1: separator, index } of command.matchAll(QUOTE_OR_SEPARATOR)) {
     if (!separator) continue;
-    segments.push(command.slice(start, index));
+    const segment = command.slice(start, index).trim();
+    if (segment) yield segment;
     start = index + 1;
   }
-  segments.push(command.slice(start));
-  return segments.map((segment) => segment.trim()).filter(Boolean);
+  const last = command.slice(start).trim();
+  if (last) yield last;
 }
 
 /**
  * The segments of a line and of the commands embedded in them, in their commonest written forms. This is no shell
  * parser: for joined strings, variables and encoded commands the sandbox is the backstop.
  */
-export function expandedSegments(command: string, depth = 0): NormalizedCommand[] {
-  return commandSegments(command).flatMap((segment) => {
+export function* expandedSegments(command: string, depth = 0): Generator<NormalizedCommand> {
+  for (const segment of commandSegments(command)) {
     const normalized = normalizedCommand(segment);
-    const embedded = depth < MAX_DEPTH ? [...substitutions(segment), ...scripts(normalized)] : [];
-    return [normalized, ...embedded.flatMap((inner) => expandedSegments(inner, depth + 1))];
-  });
+    yield normalized;
+    if (depth === MAX_DEPTH) continue;
+    for (const inner of [...substitutions(segment), ...scripts(normalized)]) yield* expandedSegments(inner, depth + 1);
+  }
 }
 
 function substitutions(segment: string): string[] {

@@ -3,8 +3,7 @@ import { isStringList, stringsIn } from '../../../common/json.ts';
 import { expandHome } from '../../foundation/paths.ts';
 import { canonicalizePath } from '../canonical-path.ts';
 import { matchesAllowlist } from '../commands/allowlist.ts';
-import { matchesDenyRule } from '../commands/deny-rules.ts';
-import type { NormalizedCommand } from '../commands/normalize.ts';
+import { matchesDenyRule, matchesWholeRule } from '../commands/deny-rules.ts';
 import { isReadOnlyCommand } from '../commands/read-only.ts';
 import { expandedSegments } from '../commands/segments.ts';
 import type { CommandDecision } from '../security-policy.ts';
@@ -20,18 +19,22 @@ export function createCommandRules(
   const denyRules = [...denylist];
   const allowPatterns = stringsIn(allowlist);
 
-  function namesBlockedPath(segments: NormalizedCommand[], cwd: string): boolean {
+  function namesBlockedPath(operands: Set<string>, cwd: string): boolean {
     const readBlocked = readBlocker();
-    const operands = new Set<string>();
-    for (const { raw } of segments) for (const arg of raw) if (!arg.startsWith('-')) operands.add(arg);
     return [...operands].some((operand) => readBlocked(canonicalizePath(resolve(cwd, expandHome(operand)))));
   }
 
   return (command, cwd) => {
-    const segments = expandedSegments(command);
-    const rule = denyRules.find((candidate) => matchesDenyRule(candidate, segments, command));
+    // One pass that keeps no segment: a hostile line has tens of thousands, and holding them costs more than reading.
+    const matched = new Set<string>();
+    const operands = new Set<string>();
+    for (const segment of expandedSegments(command)) {
+      for (const rule of denyRules) if (matchesDenyRule(rule, segment)) matched.add(rule);
+      for (const arg of segment.raw) if (!arg.startsWith('-')) operands.add(arg);
+    }
+    const rule = denyRules.find((candidate) => matched.has(candidate) || matchesWholeRule(candidate, command));
     if (rule !== undefined) return { decision: 'deny', rule };
-    if (namesBlockedPath(segments, cwd)) return { decision: 'deny', rule: 'denyRead' };
+    if (namesBlockedPath(operands, cwd)) return { decision: 'deny', rule: 'denyRead' };
     if (matchesAllowlist(allowPatterns, command)) return { decision: 'allow', rule: 'allowlist' };
     if (autoAllowReadOnly !== false && isReadOnlyCommand(command)) return { decision: 'allow', rule: 'readOnly' };
     return undefined;
