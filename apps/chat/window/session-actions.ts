@@ -6,6 +6,9 @@ import { buildExportHtml } from './export-html.ts';
 import type { Session } from './session.ts';
 import type { Shell } from './shell.ts';
 
+/** A model reads the whole context and writes its summary, and the server reports no progress meanwhile. */
+const COMPACT_RPC_MS = 10 * 60_000;
+
 export type SessionActions = ReturnType<typeof createSessionActions>;
 
 /** What the menus do with a chat as a whole. */
@@ -49,7 +52,8 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
     os.notify(t('compactRunning'), '', { type: 'info' });
     await attempt(async () => {
       // The new history needs no handling here: it reaches the window as an event of the session.
-      const { outcome } = await request({ op: WS_OPS.sessionCompact, sid: state.sid }, 'session_compacted');
+      const frame = { op: WS_OPS.sessionCompact, sid: state.sid };
+      const { outcome } = await request(frame, 'session_compacted', { timeoutMs: COMPACT_RPC_MS });
       if (outcome?.status === 'failed') throw new Error(t('compactFailed', { error: outcome.error }));
       if (outcome?.status === 'nothing') os.notify(t('compactNothing'), '', { type: 'info' });
       else shell.notifySuccess(t('compactDone'));

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { getPaths } from '../../../src/platform/foundation/paths.ts';
-import { chatIn, storedSession } from '../../support/browser/chat-app.ts';
+import { chatIn, heldAnswer, storedSession } from '../../support/browser/chat-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { writeTree } from '../../support/home.ts';
 
@@ -85,4 +85,21 @@ test('a compaction is announced as done only when it has shortened the context',
     await page.locator('.toast', { hasText: notice }).waitFor();
     await page.evaluate(() => shell.store.toasts.splice(0));
   }
+});
+
+test('a compaction may take longer than an ordinary request', async () => {
+  const summary = heldAnswer('They talked.');
+  const { page, home, model, openApp } = await openShell({
+    steps: [summary],
+    config: { memory: { keepRecentRatio: 0.0001 } },
+  });
+  const chat = chatIn(await openApp('chat', { sid: storedSession(home, 40) }));
+  await chat.answered('Answer 39');
+  await page.clock.install();
+  await chat.titleMenu(/^Compact/);
+  await expect.poll(() => model.requests.length).toBeGreaterThan(0);
+
+  await page.clock.fastForward(20_000);
+  summary.release();
+  await page.locator('.toast', { hasText: 'The context was compacted' }).waitFor();
 });

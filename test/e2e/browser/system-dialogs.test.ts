@@ -111,3 +111,18 @@ test('the file picker keeps to its filter, makes folders, and asks before replac
   );
   expect(saved).toEqual({ path: 'out/late.txt' });
 });
+
+test('a title that is longer than its column is shown whole', async () => {
+  const { dialog, ask, press } = await openAsker();
+  await ask(
+    (os) => os.pickDir({ title: 'Choose the folder that the quarterly reports are exported to' }),
+    async () => {
+      const hidden = (title: Element) => [
+        title.scrollWidth - title.clientWidth,
+        title.scrollHeight - title.clientHeight,
+      ];
+      expect(await dialog.locator('h2').evaluate(hidden)).toEqual([0, 0]);
+      await press('Escape');
+    },
+  );
+});

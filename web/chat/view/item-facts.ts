@@ -1,8 +1,9 @@
 // Small decisions about how one item is shown.
 
+import { isRecord, parseJson } from '../../../src/common/json.ts';
 import type { PlanView } from '../../../src/common/plan.ts';
 import type { BubbleServices } from '../bubbles/services.ts';
-import type { AssistantItem, ChatItem, FileItem, UserItem } from '../turn/items.ts';
+import type { AssistantItem, ChatItem, FileItem, ToolItem, UserItem } from '../turn/items.ts';
 import { isComposeImage } from '../wire/compose-file.ts';
 
 const META_GAP_MS = 5 * 60_000;
@@ -37,7 +38,22 @@ export function toolIcon(name: string): string {
   return TOOL_ICONS.get(name) ?? (name.startsWith('mcp__') ? 'plug' : 'gear');
 }
 
-export function isMessage(item: ChatItem | undefined): item is UserItem | AssistantItem {
+/**
+ * What a call works on, as far as its title has not said so. A call without a path or an action is previewed by its
+ * arguments as JSON, of which this keeps the plain values.
+ */
+export function toolSubject({ title = '', preview = '' }: Partial<Pick<ToolItem, 'title' | 'preview'>>): string {
+  const args = preview.startsWith('{') && parseJson(preview);
+  if (!isRecord(args)) return title.includes(preview) ? '' : preview;
+
+  const untold = Object.entries(args)
+    .map(([name, value]) => ({ name, values: [value].flat().filter((one) => typeof one !== 'object') }))
+    .filter(({ values }) => values.some((one) => typeof one !== 'string' || !title.includes(one)));
+  const named = Object.keys(args).length > 1 || typeof untold[0]?.values[0] !== 'string';
+  return untold.map(({ name, values }) => (named ? `${name}: ` : '') + values.join(', ')).join(' · ');
+}
+
+function isMessage(item: ChatItem | undefined): item is UserItem | AssistantItem {
   return item?.kind === 'user' || item?.kind === 'assistant';
 }
 

@@ -4,7 +4,7 @@ import { createApp, h, nextTick, reactive } from 'vue';
 import { type AssistantItem, type ChatItem, makeToolItem, type ToolItem } from '../turn/items.ts';
 import ChatView from './ChatView.vue';
 import type { ChatViewProps } from './contract.ts';
-import { showItemMeta } from './item-facts.ts';
+import { showItemMeta, toolSubject } from './item-facts.ts';
 import { buildRows, runGroupActive, type RunRow } from './runs.ts';
 
 const tool = (id: string, extra?: Partial<ToolItem>) =>
@@ -64,6 +64,19 @@ test.each([
   ['2026-03-01T10:00', '', false],
 ])('after a message at %s, one at %s shows its time: %s', (before, time, shown) => {
   expect(showItemMeta([reply('a', { time: before }), tool('x'), reply('b', { time })], 2)).toBe(shown);
+});
+
+test.each([
+  ['Use knowledge', 'search', 'search'],
+  ['Read a.txt', 'a.txt', ''],
+  ['', '{ ls; }', '{ ls; }'],
+  ['Use web_search', '{"query":"oat milk"}', 'oat milk'],
+  ['Search for TODO', '{"pattern":"TODO","glob":["*.ts","*.vue"],"limit":5}', 'glob: *.ts, *.vue · limit: 5'],
+  ['Call mcp__shop__list', '{"page":2}', 'page: 2'],
+  ['Ask 1 question', '{"questions":[{"prompt":"Which?"}]}', ''],
+  ['Use tasks', '{}', ''],
+])('beside the title %j, the preview %s reads %j', (title, preview, subject) => {
+  expect(toolSubject({ title, preview })).toBe(subject);
 });
 
 test('in an expanded run the live step opens by itself, until a click pins it', async () => {

@@ -1,3 +1,4 @@
+import { localTimeText } from '../../../src/common/message-time.ts';
 import { openAppFromUi } from '../../core/apps/app-list.ts';
 import { remoteAppEntry, systemRemoteApps, userRemoteApps } from '../../core/apps/catalogue.ts';
 import { type MessageKey, t } from '../../core/i18n/translate.ts';
@@ -50,7 +51,7 @@ function sessionCandidates(): Candidate[] {
     return {
       kind: 'session',
       title: text.slice(0, MAX_TITLE),
-      sub: lastTime.slice(0, 16).replace('T', ' '),
+      sub: localTimeText(lastTime).slice(0, -':SS'.length),
       look: { svgIcon: 'history' },
       run: () => openWindow('chat', { sid: id }),
       text,
