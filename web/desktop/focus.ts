@@ -2,13 +2,14 @@
 
 import { onMounted, onScopeDispose, type Ref } from 'vue';
 import { deepActiveElement } from '../core/active-element.ts';
-import { useListener } from './listeners.ts';
+import { isComposing } from '../widgets/composing.ts';
+import { focusNext } from '../widgets/focus-next.ts';
+import { useListener } from '../widgets/use-listener.ts';
 
 type Root = Readonly<Ref<HTMLElement | null>>;
 
 const TAB_STOPS = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"], [hidden])';
 const MENU_ROWS = '[role^="menuitem"]:not(:disabled)';
-const COMPOSING_KEY_CODE = 229;
 
 /** The modal surfaces on screen. The one that opened last has the keyboard. */
 const modals: Root[] = [];
@@ -24,11 +25,6 @@ function useFocusReturn(): void {
   );
 }
 
-function focusNext(stops: readonly HTMLElement[], step: 1 | -1): void {
-  const at = stops.findIndex((stop) => stop === document.activeElement);
-  stops.at(at < 0 ? Math.min(0, step) : (at + step) % stops.length)?.focus();
-}
-
 /** Keeps Tab inside `root` for as long as the calling component lives. */
 export function useModal(root: Root, { takeFocus = true } = {}): void {
   useFocusReturn();
@@ -39,7 +35,8 @@ export function useModal(root: Root, { takeFocus = true } = {}): void {
   const onKeydown = (event: KeyboardEvent) => {
     if (event.key !== 'Tab' || modals.at(-1) !== root || !root.value) return;
     event.preventDefault();
-    focusNext([...root.value.querySelectorAll<HTMLElement>(TAB_STOPS)], event.shiftKey ? -1 : 1);
+    const stops = [...root.value.querySelectorAll<HTMLElement>(TAB_STOPS)];
+    focusNext(stops, document.activeElement, event.shiftKey ? -1 : 1);
   };
   useListener(window, 'keydown', onKeydown, { capture: true });
 }
@@ -54,7 +51,8 @@ export function useMenuKeys(root: Root): void {
     if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
     event.preventDefault();
     event.stopPropagation();
-    focusNext([...(root.value?.querySelectorAll<HTMLElement>(MENU_ROWS) ?? [])], event.key === 'ArrowUp' ? -1 : 1);
+    const rows = [...(root.value?.querySelectorAll<HTMLElement>(MENU_ROWS) ?? [])];
+    focusNext(rows, document.activeElement, event.key === 'ArrowUp' ? -1 : 1);
   };
   useListener(window, 'keydown', onKeydown, { capture: true });
 }
@@ -71,6 +69,5 @@ export function useComposition() {
       setTimeout(() => (composing = false));
     },
   };
-  const isComposing = (event: KeyboardEvent) => composing || event.isComposing || event.keyCode === COMPOSING_KEY_CODE;
-  return { listeners, isComposing };
+  return { listeners, isComposing: (event: KeyboardEvent) => composing || isComposing(event) };
 }

@@ -11,7 +11,7 @@ import { focusedWindow } from '../core/windows/focus.ts';
 import { isEditableElement } from '../services/voice/editable.ts';
 import { dropDictation } from '../services/voice/live.ts';
 import { openFolder } from './folders/folders.ts';
-import { anyMenuOpen, closeBarMenu, dockMoreOpen, openMenu, panelOpen } from './menubar/open-menus.ts';
+import { anyMenuOpen, closeBarMenu, dockMoreOpen, mbOpen, panelOpen } from './menubar/open-menus.ts';
 
 const TEXT_EDITING = new Set(['mod+c', 'mod+x', 'mod+v', 'mod+a', 'mod+z']);
 
@@ -21,13 +21,13 @@ const TRANSIENTS: [isOpen: () => unknown, close: () => unknown][] = [
   [() => store.indicatorMenu, () => (store.indicatorMenu = null)],
   [() => store.spotlightOpen, () => (store.spotlightOpen = false)],
   [() => store.appProps, () => (store.appProps = null)],
-  [() => openMenu.value !== null, closeBarMenu],
+  [() => mbOpen.value !== null, closeBarMenu],
   [() => dockMoreOpen.value, () => (dockMoreOpen.value = false)],
   [() => panelOpen.value, closeMenubarPanels],
 ];
 
 /** Listens in the capture phase, so that it sees the keys pressed inside apps before they do. */
-export function onGlobalKeydown(event: KeyboardEvent): void {
+export function onShellKeydown(event: KeyboardEvent): void {
   // A field that the browser fills in by itself gets a key event without a key.
   const key = event.key?.toLowerCase();
   if (key === 'k' && (event.metaKey || event.ctrlKey)) {

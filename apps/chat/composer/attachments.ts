@@ -18,13 +18,11 @@ export function appChipTip(app: AppRef): string {
 
 const appPin = (app: AppRef): Pin => ({ ...appToRef(app), title: appChipTip(app) });
 
-function pickPin({ kind = 'element', id = '', appId = '', path, text, label }: PendingPick): Pin {
-  return {
-    kind,
-    id: kind === 'quote' ? id : [appId, path, text].join('\t'),
-    label: label || text,
-    title: text || label,
-  };
+const elementPinId = ({ appId = '', path, text }: PendingPick) => [appId, path, text].join('\t');
+
+function pickPin(pick: PendingPick): Pin {
+  const { kind = 'element', id = '', text, label } = pick;
+  return { kind, id: kind === 'quote' ? id : elementPinId(pick), label: label || text, title: text || label };
 }
 
 export type Attachments = ReturnType<typeof createAttachments>;
@@ -33,6 +31,8 @@ export type Attachments = ReturnType<typeof createAttachments>;
 export function createAttachments(shell: Shell, session: Session, { content, focusInputEnd }: ComposerFields) {
   const { os, t } = shell;
   const uploader = createUploader(shell, session, (file) => addPendingFiles([file]));
+
+  const revealPick = (pick: PendingPick | null = null) => os.pick.reveal(pick);
 
   function addPendingFiles(files: readonly ComposeFile[]): void {
     // A file that is uploaded twice is stored once, under one path.
@@ -65,7 +65,7 @@ export function createAttachments(shell: Shell, session: Session, { content, foc
     get: (): Pin[] => [...content.pendingApps.map(appPin), ...content.pendingPicks.map(pickPin)],
     set(pins: Pin[]) {
       const stays = ({ kind, id }: Pin) => pins.some((pin) => pin.kind === kind && pin.id === id);
-      os.pick.reveal(null);
+      revealPick();
       content.pendingApps = content.pendingApps.filter((app) => stays(appPin(app)));
       content.pendingPicks = content.pendingPicks.filter((pick) => stays(pickPin(pick)));
     },
@@ -81,8 +81,7 @@ export function createAttachments(shell: Shell, session: Session, { content, foc
       await uploader.uploadFiles([...files]);
       focusInputEnd();
     },
-    onPinEnter: ({ id }: Pick<Pin, 'id'>) =>
-      os.pick.reveal(content.pendingPicks.find((pick) => pickPin(pick).id === id)),
-    onPinLeave: () => os.pick.reveal(null),
+    onPinEnter: ({ id }: Pick<Pin, 'id'>) => revealPick(content.pendingPicks.find((pick) => pickPin(pick).id === id)),
+    onPinLeave: () => revealPick(),
   };
 }

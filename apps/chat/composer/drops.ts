@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue';
-import { asRecord, asText, isRecord, parseJson } from '../../../src/common/json.ts';
+import { asList, asRecord, asText, isRecord, parseJson } from '../../../src/common/json.ts';
 import type { MentionItem } from '../../../src/common/mention.ts';
 import { OSTREL_APP_MIME, parseAppDragData } from '../../../web/chat/entry/drag-payloads.ts';
-import { listenOnPage } from '../window/lifetime.ts';
+import { useListener } from '../../../web/widgets/use-listener.ts';
 import type { ChatWindowState } from '../window/session.ts';
 import type { Shell } from '../window/shell.ts';
 import type { Attachments } from './attachments.ts';
@@ -22,12 +22,14 @@ export function chatDropKind(types: readonly string[] = []): 'queue' | keyof typ
 /** The entries among what was dragged out of the knowledge app's tree. */
 export function chatKnowledgeMentions(payload: string): MentionItem[] {
   const { items } = asRecord(parseJson(payload));
-  return (Array.isArray(items) ? items.filter(isRecord) : []).flatMap((item) => {
-    const id = asText(item.id).trim();
-    if (item.kind !== 'entry' || !id) return [];
-    const label = asText(item.title) || asText(item.label) || id;
-    return { kind: 'entry', id, label, path: asText(item.path), kb: asText(item.kb), hint: '' };
-  });
+  return asList(items)
+    .filter(isRecord)
+    .flatMap((item) => {
+      const id = asText(item.id).trim();
+      if (item.kind !== 'entry' || !id) return [];
+      const label = asText(item.title) || asText(item.label) || id;
+      return { kind: 'entry', id, label, path: asText(item.path), kb: asText(item.kb), hint: '' };
+    });
 }
 
 /** Makes the whole chat area a place to drop files, folders, apps and knowledge entries. */
@@ -37,6 +39,7 @@ export function createDrops({ t }: Shell, state: ChatWindowState, fields: Compos
   const dragKind = ref<keyof typeof DROP_HINTS>('file');
   const clearMask = () => void (dragOver.value = 0);
   const kindOf = (event: DragEvent) => chatDropKind(event.dataTransfer?.types);
+  const isQueueDrag = (event: DragEvent) => kindOf(event) === 'queue';
 
   function onDragOver(event: DragEvent): void {
     const kind = kindOf(event);
@@ -47,20 +50,20 @@ export function createDrops({ t }: Shell, state: ChatWindowState, fields: Compos
   }
 
   function onDragEnter(event: DragEvent): void {
-    if (kindOf(event) !== 'queue') dragOver.value++;
+    if (!isQueueDrag(event)) dragOver.value++;
     onDragOver(event);
   }
 
   function onDragLeave(event: DragEvent): void {
-    if (kindOf(event) !== 'queue') dragOver.value = Math.max(0, dragOver.value - 1);
+    if (!isQueueDrag(event)) dragOver.value = Math.max(0, dragOver.value - 1);
   }
 
   function mention(entries: readonly MentionItem[]): void {
     for (const entry of entries) {
-      const known = fields.editor.value
+      const known = fields.composerEl.value
         ?.getDocument()
         .mentions.some(({ kind, id }) => kind === entry.kind && id === entry.id);
-      if (!known) fields.editor.value?.insertMention(entry);
+      if (!known) fields.composerEl.value?.insertMention(entry);
     }
     fields.focusInputEnd();
   }
@@ -70,7 +73,7 @@ export function createDrops({ t }: Shell, state: ChatWindowState, fields: Compos
     // The desktop underneath would take the same files again.
     event.stopPropagation();
     const transfer = event.dataTransfer;
-    if (!transfer || kindOf(event) === 'queue' || state.readonly) return;
+    if (!transfer || isQueueDrag(event) || state.readonly) return;
 
     const app = parseAppDragData(transfer);
     if (app) return attachments.addPendingApp(app);
@@ -80,12 +83,13 @@ export function createDrops({ t }: Shell, state: ChatWindowState, fields: Compos
     }
     // Read now: the browser empties the transfer once the event has been handled.
     const files = [...transfer.files];
-    if (!(await fields.editor.value?.ingestDrop(transfer)) && files.length > 0) await attachments.uploadFiles(files);
+    if (!(await fields.composerEl.value?.ingestDrop(transfer)) && files.length > 0)
+      await attachments.uploadFiles(files);
   }
 
   // A drag that ends outside the page, or by Escape, never leaves the elements that it entered.
-  listenOnPage('keydown', ({ key }) => key === 'Escape' && clearMask());
-  listenOnPage('dragleave', ({ relatedTarget, clientX: x, clientY: y }) => {
+  useListener(window, 'keydown', ({ key }) => key === 'Escape' && clearMask());
+  useListener(window, 'dragleave', ({ relatedTarget, clientX: x, clientY: y }) => {
     if (!relatedTarget && (x <= 0 || y <= 0 || x >= innerWidth || y >= innerHeight)) clearMask();
   });
 

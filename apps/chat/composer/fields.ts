@@ -9,7 +9,7 @@ export type ComposerFields = ReturnType<typeof createComposerFields>;
 
 /** What the user is about to send. */
 export function createComposerFields({ os }: Pick<Shell, 'os'>) {
-  const editor = shallowRef<ComposerHandle | null>(null);
+  const composerEl = shallowRef<ComposerHandle | null>(null);
   const content = reactive({
     input: '',
     mentions: [] as MentionItem[],
@@ -42,18 +42,18 @@ export function createComposerFields({ os }: Pick<Shell, 'os'>) {
     const lists = { pendingFiles: [...files], pendingPicks: [...picks], pendingApps: [...apps] };
     Object.assign(content, { input: text, mentions: [...mentions], composeHint, multiLead }, lists);
     // The component takes a new text by itself, but only a whole document keeps what the mentions know.
-    if (mentions.length > 0) void nextTick(() => editor.value?.setDocument({ text, mentions }));
+    if (mentions.length > 0) void nextTick(() => composerEl.value?.setDocument({ text, mentions }));
   }
 
   function clearComposer(): void {
     os.pick.reveal(null);
-    editor.value?.closeMenu();
+    composerEl.value?.closeMenu();
     applyComposer(textMessage());
   }
 
   function focusInputEnd(): void {
-    void nextTick(() => editor.value?.focus());
+    void nextTick(() => composerEl.value?.focus());
   }
 
-  return { editor, content, hasContent, snapshotComposer, applyComposer, clearComposer, focusInputEnd };
+  return { composerEl, content, hasContent, snapshotComposer, applyComposer, clearComposer, focusInputEnd };
 }

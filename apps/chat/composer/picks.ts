@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue';
 import { clip } from '../../../src/common/shorten.ts';
-import { PICK_MAX, pickKey } from '../../../web/chat/picks.ts';
+import { addPick } from '../../../web/chat/picks.ts';
 import type { ElementPick, Quote } from '../../../web/core/records/window.ts';
 import type { ChatWindowState } from '../window/session.ts';
 import type { Shell } from '../window/shell.ts';
@@ -28,9 +28,7 @@ export function createPicks({ os, win }: Shell, state: ChatWindowState, { conten
   }
 
   function onPick(pick: ElementPick | null): void {
-    const pending = content.pendingPicks;
-    if (!pick || pending.length >= PICK_MAX || pending.some((other) => pickKey(other) === pickKey(pick))) return;
-    content.pendingPicks = [...pending, { ...pick, label: pick.label || pick.text || pick.path }];
+    content.pendingPicks = addPick(content.pendingPicks, pick);
   }
 
   function onStop(): void {

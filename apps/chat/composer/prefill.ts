@@ -2,7 +2,7 @@
 
 import { onScopeDispose } from 'vue';
 import type { ComposeFile } from '../../../src/common/compose-refs.ts';
-import { asText, isRecord } from '../../../src/common/json.ts';
+import { asList, asText, isRecord } from '../../../src/common/json.ts';
 import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import type { Shell } from '../window/shell.ts';
@@ -54,23 +54,23 @@ export function prefillComposer(
 
 /** Any app may open a chat window, so what it hands over is checked here. */
 export function toComposeFiles(list: unknown): ComposeFile[] {
-  return recordsOf(list).flatMap(({ path, name, size, kind, isImage, dir, mount }) => {
-    if (!asText(path)) return [];
-    const image = typeof isImage === 'boolean' ? isImage : undefined;
-    const file = makeComposeFile(asText(path), asText(name), Number(size), kind === 'ask' ? kind : 'upload', image);
-    return dir ? { ...file, dir: true, mount: asText(mount) || asText(name) } : file;
-  });
+  return asList(list)
+    .filter(isRecord)
+    .flatMap(({ path, name, size, kind, isImage, dir, mount }) => {
+      if (!asText(path)) return [];
+      const image = typeof isImage === 'boolean' ? isImage : undefined;
+      const file = makeComposeFile(asText(path), asText(name), Number(size), kind === 'ask' ? kind : 'upload', image);
+      return dir ? { ...file, dir: true, mount: asText(mount) || asText(name) } : file;
+    });
 }
 
 function toPicks(list: unknown): PendingPick[] {
-  return recordsOf(list).map((pick) => ({
-    ...pick,
-    text: asText(pick.text),
-    label: asText(pick.label),
-    path: asText(pick.path),
-  }));
-}
-
-function recordsOf(list: unknown): Record<string, unknown>[] {
-  return Array.isArray(list) ? list.filter(isRecord) : [];
+  return asList(list)
+    .filter(isRecord)
+    .map((pick) => ({
+      ...pick,
+      text: asText(pick.text),
+      label: asText(pick.label),
+      path: asText(pick.path),
+    }));
 }

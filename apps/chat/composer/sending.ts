@@ -3,7 +3,7 @@ import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import { plainRefText } from '../../../src/common/ref-markers.ts';
 import { nowIso } from '../../../src/common/time.ts';
-import type { UserItem } from '../../../web/chat/turn/items.ts';
+import { lastQuestion, type UserItem } from '../../../web/chat/turn/items.ts';
 import type { Scrolling } from '../log/scrolling.ts';
 import type { Binding } from '../window/binding.ts';
 import type { Session } from '../window/session.ts';
@@ -59,7 +59,7 @@ export function createSending(
     if (binding.phase.value !== 'shown') return false;
     if (!os.ws.send({ op: WS_OPS.chat, sid: state.sid, content, ...(prompt !== content && { prompt }) })) return false;
     state.busy = state.pendingDispatch = reducer.localEcho = true;
-    const follows = items.findLast((item): item is UserItem => item.kind === 'user' && !item.source)?.id;
+    const follows = lastQuestion(items)?.id;
     lastDispatched = { message, follows, echo: reducer.pushUser(content, nowIso(), 'web') };
     scrolling.scroll(true);
 
@@ -152,8 +152,8 @@ export function createSending(
 
   /** A fresh snapshot tells whether a message that was on its way when the connection broke has arrived. */
   function settleDispatch({ history, busy }: SessionSnapshot): void {
-    const lastQuestion = history.findLast((row) => row.role === 'user' && !row.source);
-    if (lastDispatched && !busy && lastQuestion?.id === lastDispatched.follows) queue.putFirst(lastDispatched.message);
+    const lastStored = history.findLast((row) => row.role === 'user' && !row.source);
+    if (lastDispatched && !busy && lastStored?.id === lastDispatched.follows) queue.putFirst(lastDispatched.message);
     noteTurnStarted();
     reducer.localEcho = false;
     if (!busy) requeueSendNow();

@@ -1,5 +1,7 @@
 import { onScopeDispose, watch } from 'vue';
-import { createTimer, listenOnPage } from '../window/lifetime.ts';
+import { draftTextAfterVoice } from '../../../web/chat/drafts.ts';
+import { useListener } from '../../../web/widgets/use-listener.ts';
+import { createTimer } from '../window/lifetime.ts';
 import type { ChatWindowState } from '../window/session.ts';
 import type { Shell } from '../window/shell.ts';
 import type { ComposerFields } from './fields.ts';
@@ -25,9 +27,9 @@ export type StoredDraft = ReturnType<typeof createStoredDraft>;
 export function createStoredDraft(
   { os }: Pick<Shell, 'os'>,
   state: Pick<ChatWindowState, 'sid' | 'readonly'>,
-  { content, editor }: Pick<ComposerFields, 'content' | 'editor'>,
+  { content, composerEl }: Pick<ComposerFields, 'content' | 'composerEl'>,
 ) {
-  const { read, write } = os.composerDraft;
+  const { read, write: writeChatDraft } = os.composerDraft;
   const timer = createTimer(WRITE_DELAY_MS);
   const draftId = () => chatDraftId(state.sid);
   let dictation: Dictation | undefined;
@@ -35,8 +37,12 @@ export function createStoredDraft(
 
   function writeNow(): void {
     timer.cancel();
-    if (dictation) write(dictation.draftId, dictation.base + dictation.heard);
-    if (dictation?.draftId !== draftId() && !state.readonly) write(draftId(), content.input);
+    if (dictation) writeChatDraft(dictation.draftId, dictation.base + dictation.heard);
+    if (dictation?.draftId !== draftId() && !state.readonly) writeChatDraft(draftId(), content.input);
+  }
+
+  function scheduleChatDraft(): void {
+    timer.restart(writeNow);
   }
 
   function flushChatDraft(): void {
@@ -48,7 +54,7 @@ export function createStoredDraft(
     () => content.input,
     (input) => {
       if (muted || dictation?.draftId === draftId()) return;
-      if (input) timer.restart(writeNow);
+      if (input) scheduleChatDraft();
       else writeNow();
     },
     { flush: 'sync' },
@@ -58,7 +64,7 @@ export function createStoredDraft(
     (id, before) => {
       if (muted) return;
       if (dictation?.draftId === before) dictation.draftId = id;
-      write(before, '');
+      writeChatDraft(before, '');
       writeNow();
     },
     { flush: 'sync' },
@@ -68,8 +74,8 @@ export function createStoredDraft(
     if (heard === null) return endDictation();
     if (!dictation && !state.readonly) dictation = { draftId: draftId(), base: content.input, heard: '' };
     if (!dictation) return;
-    if (os.voice.targets(editor.value?.el())) dictation.heard = heard;
-    if (heard) timer.restart(writeNow);
+    if (os.voice.targets(composerEl.value?.el())) dictation.heard = heard;
+    if (heard) scheduleChatDraft();
     else writeNow();
   }
 
@@ -81,11 +87,11 @@ export function createStoredDraft(
     if (id !== draftId()) flushChatDraft();
     timer.cancel();
     const spoken = id === draftId() ? content.input : base + heard;
-    write(id, os.state.voiceClose === 'commit' ? spoken : base);
+    writeChatDraft(id, draftTextAfterVoice(base, spoken, os.state.voiceClose));
   }
 
   watch(() => os.state.voice && os.state.voice.text + os.state.voice.partial, followDictation);
-  listenOnPage('pagehide', flushChatDraft);
+  useListener(window, 'pagehide', flushChatDraft);
   // The timer is cancelled by a disposal that was registered earlier, so it no longer tells what is unsaved.
   onScopeDispose(() => (dictation || content.input) && writeNow());
 

@@ -1,32 +1,30 @@
 import { computed, shallowRef } from 'vue';
 import { asRecord, isOneOf } from '../../../src/common/json.ts';
+import { FLYOUT_EVENT } from '../../../web/widgets/flyout.ts';
+import { useListener } from '../../../web/widgets/use-listener.ts';
 import type { ComposerFields } from '../composer/fields.ts';
-import { listenOnPage } from '../window/lifetime.ts';
 
 const SOURCES = ['model', 'ws', 'perm', 'ctx'] as const;
 
 type FlyoutSource = (typeof SOURCES)[number];
 
-declare global {
-  interface WindowEventMap {
-    'ostrel-flyout': CustomEvent<unknown>;
-  }
-}
-
 /** The pickers around the composer, of which one at most is open. */
-export function createFlyouts({ editor }: Pick<ComposerFields, 'editor'>) {
+export function createFlyouts({ composerEl }: Pick<ComposerFields, 'composerEl'>) {
   const current = shallowRef<FlyoutSource | null>(null);
   const closeAll = () => void (current.value = null);
 
   function announceFlyout(source: FlyoutSource): void {
     current.value = source;
-    window.dispatchEvent(new CustomEvent('ostrel-flyout', { detail: { source } }));
+    window.dispatchEvent(new CustomEvent(FLYOUT_EVENT, { detail: { source } }));
     // The composer listens on the document, where this announcement does not come by.
-    editor.value?.closeMenu();
+    composerEl.value?.closeMenu();
   }
 
-  // A picker of another chat window is no reason to close one here.
-  listenOnPage('ostrel-flyout', ({ detail }) => isOneOf(SOURCES, asRecord(detail).source) || closeAll());
+  /** A picker of another chat window is no reason to close one here. */
+  function onOstrelFlyout({ detail }: CustomEvent<unknown>): void {
+    if (!isOneOf(SOURCES, asRecord(detail).source)) closeAll();
+  }
+  useListener(window, FLYOUT_EVENT, onOstrelFlyout);
 
   const openness = (source: FlyoutSource) =>
     computed({

@@ -25,21 +25,25 @@ export type History = ReturnType<typeof createHistory>;
 export function createHistory({ request }: Pick<Shell, 'request'>, session: Session, scrolling: Scrolling) {
   const { state, items, reducer } = session;
   let position = NOTHING_OLDER;
-  const loading = shallowRef<Promise<void> | null>(null);
+  const historyLoadPromise = shallowRef<Promise<void> | null>(null);
 
   function startOver(at: Position): void {
     position = at;
-    loading.value = null;
+    historyLoadPromise.value = null;
   }
   session.onLeave(() => startOver(NOTHING_OLDER));
 
-  function applyHistory({ history, historyHasMore, historyBeforeCursor }: HistoryWindow): void {
+  function noteHistoryPage({ history, historyHasMore, historyBeforeCursor }: HistoryWindow): void {
     startOver({
       hasMore: !!historyHasMore,
       historyHeadId: history[0]?.id ?? '',
       beforeCursor: historyBeforeCursor ?? null,
     });
-    reducer.applyHistory(history);
+  }
+
+  function applyHistory(snapshot: HistoryWindow): void {
+    noteHistoryPage(snapshot);
+    reducer.applyHistory(snapshot.history);
     scrolling.scroll(true);
   }
 
@@ -61,24 +65,24 @@ export function createHistory({ request }: Pick<Shell, 'request'>, session: Sess
 
   function load(range: Parameters<typeof prepend>[0]): Promise<void> {
     const started = prepend(range).finally(() => {
-      if (loading.value === started) loading.value = null;
+      if (historyLoadPromise.value === started) historyLoadPromise.value = null;
     });
-    return (loading.value = started);
+    return (historyLoadPromise.value = started);
   }
 
   async function loadOlderHistory(): Promise<void> {
     const anchored = position.beforeCursor !== null || position.historyHeadId;
-    if (position.hasMore && anchored) await (loading.value ?? load({ limit: PAGE_ROWS }));
+    if (position.hasMore && anchored) await (historyLoadPromise.value ?? load({ limit: PAGE_ROWS }));
   }
 
   /** Loads, in one request, everything from that question on. */
   async function ensureUserInLog(id: string): Promise<void> {
-    while (loading.value) await loading.value;
+    while (historyLoadPromise.value) await historyLoadPromise.value;
     if (state.sid && !items.some((item) => item.kind === 'user' && item.id === id)) await load({ until: id });
   }
 
   function trimHead(): void {
-    const cut = loading.value || !scrolling.atBottom() ? 0 : headTrimCount(items);
+    const cut = historyLoadPromise.value || !scrolling.atBottom() ? 0 : headTrimCount(items);
     if (cut === 0) return;
     items.splice(0, cut);
     const [head] = items;
@@ -87,5 +91,11 @@ export function createHistory({ request }: Pick<Shell, 'request'>, session: Sess
     scrolling.scroll(true);
   }
 
-  return { loading, applyHistory, loadOlderHistory, ensureUserInLog, trimHead };
+  return {
+    loading: () => historyLoadPromise.value !== null,
+    applyHistory,
+    loadOlderHistory,
+    ensureUserInLog,
+    trimHead,
+  };
 }

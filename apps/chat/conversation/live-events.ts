@@ -5,7 +5,7 @@ import type { Interaction } from '../../../src/common/interaction.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
 import { nowIso } from '../../../src/common/time.ts';
-import { takeContextFigures, type ToolItem } from '../../../web/chat/turn/items.ts';
+import { lastToolItem, takeContextFigures, type ToolItem } from '../../../web/chat/turn/items.ts';
 import type { Sending } from '../composer/sending.ts';
 import type { Workspace } from '../controls/workspace.ts';
 import type { FileList } from '../log/file-list.ts';
@@ -73,7 +73,7 @@ export function createLiveEvents(session: Session, parts: Parts) {
     },
     tool_result(event) {
       applyEvent(event);
-      const tool = items.findLast((item): item is ToolItem => item.kind === 'tool' && item.callId === event.callId);
+      const tool = lastToolItem(items, event.callId);
       if (tool && !event.ok) parts.onToolFailed(tool);
       if (event.file) parts.fileList.noteDelivered(event.file);
     },

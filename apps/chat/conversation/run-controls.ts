@@ -19,10 +19,19 @@ export function createRunControls({ os, t }: Shell, state: ChatWindowState, bind
     if (state.readonly) binding.scheduleRepeek();
   }
 
-  function onSubagentAction({ subId, name }: SubagentItem, action: string): void {
+  function interruptSubagent(sid: string): void {
+    send({ op: WS_OPS.interrupt, sid });
+  }
+
+  /** In a window of its own, so that this one stays with the parent. */
+  function viewSubagent(sid: string, name: string): void {
+    os.open('chat', { sid, title: name || t('subagentLabel'), forceNew: true });
+  }
+
+  function onSubagentAction({ subId, name }: SubagentItem, action: 'stop' | 'view'): void {
     if (!subId) return;
-    if (action === 'stop') send({ op: WS_OPS.interrupt, sid: subId });
-    else os.open('chat', { sid: subId, title: name || t('subagentLabel'), forceNew: true });
+    if (action === 'stop') interruptSubagent(subId);
+    else viewSubagent(subId, name);
   }
 
   return { interrupt, onSubagentAction, ...createCardAnswers({ sid: () => state.sid, send, t }) };

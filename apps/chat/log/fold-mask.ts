@@ -9,7 +9,7 @@ import type { FoldBarSpec } from '../../../web/chat/view/contract.ts';
 import { hasVisibleReply, isThinkOnly, roleOf, subagentRunning } from '../../../web/chat/view/runs.ts';
 import { CHAT_GUIDE_IMG_RE } from '../../../web/chat/wire/compose-file.ts';
 
-export interface FoldBar extends FoldBarSpec {
+interface FoldBar extends FoldBarSpec {
   /** The question's first item, and the item up to which the bar's duration runs. */
   start: number;
   tail: number;
@@ -84,6 +84,11 @@ function foldRowIndex(question: readonly Entry[], entry: Entry): number {
   return row.index;
 }
 
+/** Made of a message id where there is one, so that it follows its question when paging shifts the list. */
+function turnFoldKey(questionId: string, start: number): string {
+  return questionId ? `u:${questionId}` : `i:${start}`;
+}
+
 export function stepFoldMask(items: readonly ChatItem[], rules: FoldRules): FoldMask {
   const mask: FoldMask = { skip: {}, think: {}, bar: {}, step: {}, host: {} };
   let question: Entry[] = [];
@@ -91,8 +96,7 @@ export function stepFoldMask(items: readonly ChatItem[], rules: FoldRules): Fold
 
   function foldGathered(): void {
     const [first] = question;
-    // Keys are made of message ids, so that they follow a question when paging shifts the list.
-    if (first) foldQuestion(mask, question, lastId ? `u:${lastId}` : `i:${first.index}`, rules);
+    if (first) foldQuestion(mask, question, turnFoldKey(lastId, first.index), rules);
     question = [];
   }
 

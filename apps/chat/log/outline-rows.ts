@@ -15,19 +15,24 @@ export function navKey({ id, index }: { id: string; index: number | string }): s
   return id || `i:${index}`;
 }
 
-/** The server's outline of the whole session, followed by the loaded questions that are newer than it. */
-export function mergeUserNav(
-  stored: readonly UserNavEntry[],
-  items: readonly ChatItem[],
-  labelOf: (question: UserItem) => string,
-): OutlineRow[] {
+/** The loaded questions by their keys. */
+function userNavItems(items: readonly ChatItem[], labelOf: (question: UserItem) => string) {
   const loaded = new Map<string, Omit<OutlineRow, 'n'>>();
   items.forEach((item, index) => {
     if (item.kind !== 'user') return;
     const row = { id: item.id, index, label: labelOf(item), time: item.time };
     if (!loaded.has(navKey(row))) loaded.set(navKey(row), row);
   });
+  return loaded;
+}
 
+/** The server's outline of the whole session, followed by the loaded questions that are newer than it. */
+export function mergeUserNav(
+  stored: readonly UserNavEntry[],
+  items: readonly ChatItem[],
+  labelOf: (question: UserItem) => string,
+): OutlineRow[] {
+  const loaded = userNavItems(items, labelOf);
   const rows = new Map<string, Omit<OutlineRow, 'n'>>();
   stored.forEach(({ id, label, time }, position) => {
     const twin = loaded.get(id);

@@ -26,9 +26,13 @@ export function createFileActions({ os, win }: Shell, state: Pick<ChatWindowStat
     os.open('preview', { path: abs, name: name || fileNameOf(path), dedupe: abs, fromChatWinId: win.id });
   }
 
+  async function revealFile(path: string): Promise<void> {
+    os.open('files', { reveal: await resolveAbs(path) });
+  }
+
   async function onChatFile({ action, path, name }: { action: FileAction; path: string; name: string }): Promise<void> {
     if (action === 'download') os.download(path, name, { sid: state.sid });
-    else if (action === 'reveal') os.open('files', { reveal: await resolveAbs(path) });
+    else if (action === 'reveal') await revealFile(path);
     else await openPreview(path, name);
   }
 

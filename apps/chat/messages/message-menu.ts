@@ -122,6 +122,7 @@ export function createMessageActions(shell: Shell, session: Session, files: File
     const file = img && 'path' in img ? img : item.kind === 'file' ? item.file : null;
     const piece = file ? { path: file.path, name: file.name } : { text: sel || md || text };
     const { clientX, clientY } = event;
+    const branchId = 'id' in item && canBranchItem(item) ? item.id : '';
     const row = (icon: string, label: Parameters<typeof t>[0], run: MenuRow['run']) => ({ icon, label: t(label), run });
 
     const copying = sel
@@ -130,7 +131,7 @@ export function createMessageActions(shell: Shell, session: Session, files: File
     const extras = [
       img && row('eye', 'msgCtxPreviewImg', () => menuPreviewImg(img)),
       img && row('image', 'msgCtxCopyImg', () => menuCopyImg(img)),
-      'id' in item && canBranchItem(item) && row('gitBranch', 'msgCtxBranch', () => branchFrom(item.id)),
+      branchId && row('gitBranch', 'msgCtxBranch', () => branchFrom(branchId)),
     ].filter((extra) => !!extra);
     const saving = row('book', 'msgCtxSaveToKb', () => os.saveToKnowledge(piece, { x: clientX, y: clientY }));
 

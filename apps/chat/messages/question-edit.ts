@@ -2,9 +2,10 @@ import { computed, ref, shallowRef } from 'vue';
 import { collectComposeRefs, type ComposeFile, composeDisplayText } from '../../../src/common/compose-refs.ts';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { ComposeDoc } from '../../../web/chat/composer/contract.ts';
-import type { ChatItem, UserItem } from '../../../web/chat/turn/items.ts';
+import { type ChatItem, lastQuestion, type UserItem } from '../../../web/chat/turn/items.ts';
 import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import type { UserMessage } from '../../../web/chat/wire/parse.ts';
+import type { MessageTexts } from '../composer/message.ts';
 import { createUploader } from '../composer/uploads.ts';
 import type { Session } from '../window/session.ts';
 import type { Shell } from '../window/shell.ts';
@@ -13,13 +14,18 @@ import { userMsgView } from './user-view.ts';
 /** The server may wait a minute for a running turn to stop. */
 const EDIT_RPC_MS = 70_000;
 
-/** Empty while the last question is an echo without an id. What the system wrote in the user's place is no question. */
+/** Empty while the last question is an echo without an id. */
 export function lastUserMessageId(items: readonly ChatItem[]): string {
-  return items.findLast((item): item is UserItem => item.kind === 'user' && !item.source)?.id ?? '';
+  return lastQuestion(items)?.id ?? '';
 }
 
 export function userAskEditable({ text, apps, files }: UserMessage): boolean {
   return apps.length === 0 && !files.some((file) => file.kind === 'ask') && !!text.trim();
+}
+
+/** An older message gains markers merely by passing through the edit box, which is no change. */
+function userEditUnchanged(next: string, stored: string, restored: string): boolean {
+  return next === stored.trim() || next === restored.trim();
 }
 
 export type QuestionEdit = ReturnType<typeof createQuestionEdit>;
@@ -65,19 +71,24 @@ export function createQuestionEdit(shell: Shell, session: Session) {
   }
   session.onLeave(cancelUserEdit);
 
+  const restoredEditDisplay = (item: UserItem) => composeDisplayText(restored(item));
+
+  function editPayload({ text, mentions }: ComposeDoc): MessageTexts {
+    const message = { text, mentions, files: editFiles.value };
+    const wire = os.composeWireText({ ...message, multiLead: message.files.length > 1 }).trim();
+    const prompt = os.prependDirDraft(wire, collectComposeRefs(message).files).trim();
+    return { content: composeDisplayText(message).trim(), prompt };
+  }
+
   /** After a failure the box stays open, so that its text is not lost. */
-  async function commitUserEdit(item: UserItem, { text, mentions }: ComposeDoc): Promise<void> {
+  async function commitUserEdit(item: UserItem, doc: ComposeDoc): Promise<void> {
     if (item.id !== editId.value || committing.value) return;
     if (state.readonly) return cancelUserEdit();
     if (!canEditItem(item)) return shell.notifyFailure(t('msgEditStale'));
 
-    const message = { text, mentions, files: editFiles.value };
-    const content = composeDisplayText(message).trim();
+    const { content, prompt } = editPayload(doc);
     if (!content) return;
-    if ([item.content, composeDisplayText(restored(item))].some((was) => was.trim() === content))
-      return cancelUserEdit();
-    const wire = os.composeWireText({ ...message, multiLead: message.files.length > 1 }).trim();
-    const prompt = os.prependDirDraft(wire, collectComposeRefs(message).files).trim();
+    if (userEditUnchanged(content, item.content, restoredEditDisplay(item))) return cancelUserEdit();
 
     committing.value = true;
     await shell.attempt(async () => {

@@ -1,7 +1,8 @@
 import { ref } from 'vue';
 import { clamp } from '../../../src/common/clamp.ts';
 import { asRecord, isRecord } from '../../../src/common/json.ts';
-import { createTimer, listenOnPage } from '../window/lifetime.ts';
+import { useListener } from '../../../web/widgets/use-listener.ts';
+import { createTimer } from '../window/lifetime.ts';
 import type { Shell } from '../window/shell.ts';
 import { SIDE_DEFAULT, type SideState } from './state.ts';
 
@@ -56,13 +57,13 @@ export function createGrip(side: SideState, saveSidePrefs: () => void) {
     held.value = null;
   }
 
-  listenOnPage('pointermove', ({ clientX }) => {
+  useListener(window, 'pointermove', ({ clientX }) => {
     if (!held.value) return;
     const { x, width, zoom } = held.value;
     side.width = clamp(Math.round(width + (clientX - x) / zoom), SIDE_MIN, SIDE_MAX);
   });
-  listenOnPage('pointerup', release);
-  listenOnPage('pointercancel', release);
+  useListener(window, 'pointerup', release);
+  useListener(window, 'pointercancel', release);
 
   return {
     dragging: () => held.value !== null,

@@ -70,9 +70,13 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
       await enterReadonlyPeek();
     } catch (error) {
       if (began !== era) return;
-      if (retry && state.sid) attachRetryTimer.start(() => void attach({ force, retry: false }));
+      if (retry && state.sid) scheduleAttachRetry(force);
       notifyAttachFailed(error);
     }
+  }
+
+  function scheduleAttachRetry(force: boolean): void {
+    attachRetryTimer.start(() => void attach({ force, retry: false }));
   }
 
   async function bind(snapshot: SessionSnapshot): Promise<void> {
@@ -93,10 +97,12 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
   async function enterReadonlyPeek(): Promise<void> {
     session.point(state.sid, true);
     // First, because a sub-agent that has only just begun has nothing on disk: its first progress reads it again.
-    follow((event) => {
-      if (event.e === WS_EVENTS.subagent.subagentProgress) scheduleRepeek();
-    });
+    follow(onReadonlyEvent);
     await peek().catch(notifyAttachFailed);
+  }
+
+  function onReadonlyEvent({ e }: EventFrame): void {
+    if (e === WS_EVENTS.subagent.subagentProgress) scheduleRepeek();
   }
 
   function scheduleRepeek(): void {

@@ -2,6 +2,7 @@ import { onScopeDispose, ref, shallowRef } from 'vue';
 import { asText } from '../../../src/common/json.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import { nowIso } from '../../../src/common/time.ts';
+import { isCard } from '../../../web/chat/turn/cards.ts';
 import { createComposer } from '../composer/composer.ts';
 import { createWorkspace } from '../controls/workspace.ts';
 import { createHistory } from '../conversation/history.ts';
@@ -48,10 +49,7 @@ export function createChatWindow(shell: Shell) {
   const sidebar = createSidebar(shell, {
     session: state,
     hasConversation: () => session.hasConversation.value,
-    openCard() {
-      const cards = session.items.filter((item) => item.kind === 'confirm' || item.kind === 'clarify');
-      return cards.find((card) => !card.resolved)?.kind ?? '';
-    },
+    openCard: () => session.items.filter(isCard).find((card) => !card.resolved)?.kind ?? '',
     narrow: () => narrow.value,
     switchSession,
     focusInputEnd: () => composer.fields.focusInputEnd(),

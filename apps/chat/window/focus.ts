@@ -1,5 +1,6 @@
 import { onBeforeUnmount, onMounted, type Ref } from 'vue';
 import { deepActiveElement } from '../../../web/core/active-element.ts';
+import { focusNext } from '../../../web/widgets/focus-next.ts';
 
 const ENABLED = 'button:not(:disabled), input:not(:disabled), [tabindex="0"]';
 
@@ -20,9 +21,7 @@ export function borrowFocus(panel: Readonly<Ref<HTMLElement | null>>, first?: st
 export function stepFocus(event: KeyboardEvent, step: 1 | -1, among = ENABLED): void {
   if (!(event.currentTarget instanceof Element)) return;
   event.preventDefault();
-  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(among)];
-  const at = controls.findIndex((control) => control === event.target);
-  controls.at(at < 0 ? Math.min(0, step) : (at + step) % controls.length)?.focus();
+  focusNext([...event.currentTarget.querySelectorAll<HTMLElement>(among)], event.target, step);
 }
 
 export function onArrowKey(event: KeyboardEvent): void {

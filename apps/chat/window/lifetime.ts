@@ -1,19 +1,12 @@
 // Timers and listeners that end with the window, or with the component that made them.
 
 import { onScopeDispose, type Ref } from 'vue';
-
-export function listenOnPage<Name extends keyof WindowEventMap>(
-  name: Name,
-  listener: (event: WindowEventMap[Name]) => void,
-): void {
-  window.addEventListener(name, listener);
-  onScopeDispose(() => window.removeEventListener(name, listener));
-}
+import { useListener } from '../../../web/widgets/use-listener.ts';
 
 /** Calls `action` when a press lands outside the element. */
 export function onPressOutside(element: Readonly<Ref<Element | null>>, action: () => void): void {
   // Outside a shadow tree an event's target is the tree's host, so only the composed path tells where it began.
-  listenOnPage('pointerdown', (event) => {
+  useListener(window, 'pointerdown', (event) => {
     if (!element.value || !event.composedPath().includes(element.value)) action();
   });
 }

@@ -24,16 +24,15 @@ interface Parts {
 }
 
 export function driveTitleBar(shell: Shell, session: Session, parts: Parts): void {
-  const { os, t } = shell;
-  const { dirMount, mountAlive } = parts.composer.dirMount;
+  const { os } = shell;
   const scrollToPlan = createPlanFinder(session, parts.scrolling);
 
   os.setSubSelect(null);
-  watchEffect(() => os.setSub(dirMount && !mountAlive() ? `${dirMount} (${t('dirGone')})` : dirMount));
-  watchEffect(() => os.setSubPlan(planBadge(shell, session, scrollToPlan)));
-  watchEffect(() => os.setTitleActions(titleActions(shell, parts)));
-  watchEffect(() => os.setTitleMenu(titleMenu(shell, session, parts)));
-  watchEffect(() => os.setMenu(appMenus(shell, session, parts)));
+  watchEffect(() => syncTitleSub(shell, parts.composer.dirMount));
+  watchEffect(() => syncPlanBadge(shell, session, scrollToPlan));
+  watchEffect(() => syncTitleActions(shell, parts));
+  watchEffect(() => updateTitleMenu(shell, session, parts));
+  watchEffect(() => updateMenu(shell, session, parts));
 
   onScopeDispose(() => {
     os.setSub('');
@@ -44,11 +43,15 @@ export function driveTitleBar(shell: Shell, session: Session, parts: Parts): voi
   });
 }
 
-function planBadge({ t }: Shell, { state: { plan } }: Session, onClick: () => void) {
-  if (!plan?.total) return null;
+function syncTitleSub({ os, t }: Shell, { dirMount, mountAlive }: Composer['dirMount']): void {
+  os.setSub(dirMount && !mountAlive() ? `${dirMount} (${t('dirGone')})` : dirMount);
+}
+
+function syncPlanBadge({ os, t }: Shell, { state: { plan } }: Session, onClick: () => void): void {
+  if (!plan?.total) return os.setSubPlan(null);
   const { passed, total, done } = plan;
   const title = done ? t('planAllDone') : t('planProgress', { passed, total });
-  return { icon: 'listCheck', text: `${passed}/${total}`, title, done, onClick };
+  os.setSubPlan({ icon: 'listCheck', text: `${passed}/${total}`, title, done, onClick });
 }
 
 /** Gives the function that brings the latest plan into view and lights it up. */
@@ -63,12 +66,12 @@ function createPlanFinder({ items }: Session, scrolling: Scrolling): () => void 
   };
 }
 
-function titleActions({ t }: Shell, { drop, sidebar, outline }: Parts) {
+function syncTitleActions({ os, t }: Shell, { drop, sidebar, outline }: Parts): void {
   const toggling = (list: 'outline' | 'files') => ({
     open: drop.value === list,
     onClick: () => (drop.value = drop.value === list ? null : list),
   });
-  return [
+  const actions = [
     {
       icon: sidebar.isOpen() ? 'panelLeftClose' : 'panelLeft',
       title: t('sidebarToggle'),
@@ -76,13 +79,14 @@ function titleActions({ t }: Shell, { drop, sidebar, outline }: Parts) {
     },
     { icon: 'file', title: t('fileNavTitle'), ...toggling('files') },
     outline.userNav.value.length > 0 && { icon: 'clipboardList', title: t('userNavTitle'), ...toggling('outline') },
-  ].filter((action) => !!action);
+  ];
+  os.setTitleActions(actions.filter((action) => !!action));
 }
 
-function titleMenu({ t }: Shell, { state }: Session, { composer, actions, sidebar }: Parts) {
+function updateTitleMenu({ os, t }: Shell, { state }: Session, { composer, actions, sidebar }: Parts): void {
   const bound = !!state.sid;
   const idle = bound && !state.busy && !state.readonly;
-  return [
+  os.setTitleMenu([
     {
       label: t('pickInspectMenu'),
       icon: 'mousePointer2',
@@ -102,11 +106,11 @@ function titleMenu({ t }: Shell, { state }: Session, { composer, actions, sideba
       enabled: idle,
       onClick: () => sidebar.deleteSessionById(state.sid),
     },
-  ];
+  ]);
 }
 
-function appMenus({ os, t }: Shell, { state }: Session, { composer, actions, sidebar, interrupt }: Parts) {
-  const { editor } = composer.fields;
+function updateMenu({ os, t }: Shell, { state }: Session, { composer, actions, sidebar, interrupt }: Parts): void {
+  const { composerEl } = composer.fields;
   const { dirMount, dirPanel } = composer.dirMount;
   const writable = !state.readonly;
   const chat = [
@@ -117,8 +121,8 @@ function appMenus({ os, t }: Shell, { state }: Session, { composer, actions, sid
     { label: t('mnExportHtml'), accel: 'mod+shift+e', onClick: actions.exportHtml },
   ];
   const file = [
-    { label: t('mnUpload'), accel: 'mod+u', enabled: writable, onClick: () => editor.value?.pickFile() },
-    { label: t('attachPickFolder'), enabled: writable, onClick: () => editor.value?.pickFolder() },
+    { label: t('mnUpload'), accel: 'mod+u', enabled: writable, onClick: () => composerEl.value?.pickFile() },
+    { label: t('attachPickFolder'), enabled: writable, onClick: () => composerEl.value?.pickFolder() },
     {
       label: t('mnDirPanel'),
       accel: 'mod+d',
@@ -130,9 +134,9 @@ function appMenus({ os, t }: Shell, { state }: Session, { composer, actions, sid
   const view = [
     { label: t('sidebarToggle'), accel: 'mod+b', checked: sidebar.isOpen(), onClick: () => sidebar.toggleSide() },
   ];
-  return [
+  os.setMenu([
     { label: t('mnChat'), items: chat },
     { label: t('mnFile'), items: file },
     { label: t('mnView'), items: view },
-  ];
+  ]);
 }

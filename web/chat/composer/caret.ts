@@ -4,8 +4,6 @@ import { extractAtQuery } from '../mentions/ranking.ts';
 import { isChip } from './chips.ts';
 import { endOffsetOf } from './document.ts';
 
-export type Caret = ReturnType<typeof createCaret>;
-
 export function createCaret(editor: HTMLElement) {
   /** Set once the user has put the caret somewhere; it outlives the editor's focus. */
   let savedRange: Range | null = null;
@@ -70,10 +68,14 @@ export function createCaret(editor: HTMLElement) {
     const typed = before
       ? [...textBefore(before).cloneContents().childNodes].filter((node) => node instanceof Text)
       : [];
-    let offset = typed.reduce((sum, node) => sum + node.length, 0);
+    const offset = typed.reduce((sum, node) => sum + node.length, 0);
     savedRange = null;
     replace();
-    if (!before) return;
+    if (before) placeCaretAtPlainOffset(offset);
+  }
+
+  /** Chips count for nothing. An offset beyond the text places no caret. */
+  function placeCaretAtPlainOffset(offset: number): void {
     if (offset === 0) return place(rangeAt(editor, 0));
     for (const node of editor.childNodes) {
       if (!(node instanceof Text)) continue;

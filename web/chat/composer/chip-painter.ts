@@ -13,8 +13,6 @@ import type { ComposerEvents, ComposerProps } from './contract.ts';
 const TIP_DELAY_MS = 200;
 const TIP_GAP = 8;
 
-export type ChipPainter = ReturnType<typeof createChipPainter>;
-
 export function createChipPainter(
   props: Pick<ComposerProps, 'files' | 'chips' | 'onPreview'>,
   emit: EmitFn<ComposerEvents>,
@@ -97,8 +95,7 @@ export function createChipPainter(
     setGlyph(chip, pinShownIcon(chip.dataset.icon, own.kind));
   }
 
-  function makeChip(ref: ChipRef): HTMLElement {
-    const chip = createChipEl(ref);
+  function decorateChip(chip: HTMLElement, ref: ChipRef): HTMLElement {
     const name = part('span', 'composer-fname');
     name.textContent = refChipText(ref).replace(/^@@/, '@');
     chip.replaceChildren(part('span', 'composer-fico'), name, removeButton(chip));
@@ -108,7 +105,7 @@ export function createChipPainter(
     return chip;
   }
 
-  return { chipTip, hideTip, makeChip, paintPinChip };
+  return { chipTip, hideTip, paintPinChip, makeChip: (ref: ChipRef) => decorateChip(createChipEl(ref), ref) };
 }
 
 function part(tag: string, className: string): HTMLElement {

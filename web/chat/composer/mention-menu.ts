@@ -1,4 +1,6 @@
-import { computed, onBeforeUnmount, onMounted, reactive, shallowRef } from 'vue';
+import { computed, onBeforeUnmount, reactive, shallowRef } from 'vue';
+import { FLYOUT_EVENT } from '../../widgets/flyout.ts';
+import { useListener } from '../../widgets/use-listener.ts';
 import {
   groupMentionItems,
   MENTION_GROUP_LIMIT,
@@ -9,9 +11,6 @@ import {
   visibleMentionItems,
 } from '../mentions/ranking.ts';
 import type { ComposerProps } from './contract.ts';
-
-/** A pop-up that opens says so on the document, and the others close. */
-export const FLYOUT_EVENT = 'ostrel-flyout';
 
 export type MentionMenuState = ReturnType<typeof useMentionMenu>;
 
@@ -94,17 +93,10 @@ export function useMentionMenu(props: ComposerProps, root: () => HTMLElement | n
     if (!own) close();
   }
 
-  const listening = new AbortController();
-  onMounted(() => {
-    const { signal } = listening;
-    document.addEventListener('pointerdown', closeUnlessOwn, { capture: true, signal });
-    document.addEventListener(FLYOUT_EVENT, closeUnlessOwn, { signal });
-    window.addEventListener('blur', close, { signal });
-  });
-  onBeforeUnmount(() => {
-    listening.abort();
-    close();
-  });
+  useListener(document, 'pointerdown', closeUnlessOwn, { capture: true });
+  useListener(document, FLYOUT_EVENT, closeUnlessOwn);
+  useListener(window, 'blur', close);
+  onBeforeUnmount(close);
 
   return reactive({ open, sections, rows, active, expanded, refreshMenu, close, dismissMenu, move, toggleGroup });
 }

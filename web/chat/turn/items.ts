@@ -34,7 +34,7 @@ export interface AssistantItem {
   model?: string;
 }
 
-export interface ToolAttachment {
+interface ToolAttachment {
   path: string;
   name: string;
   imgErr: boolean;
@@ -74,7 +74,7 @@ export interface PlanItem {
   flash?: boolean;
 }
 
-export interface PlanStepItem {
+interface PlanStepItem {
   kind: 'plan_step';
   step: number;
   passed: boolean;
@@ -174,6 +174,15 @@ export function takeContextFigures(state: ContextFigures, frame: Partial<Record<
     const value = frame[figure];
     if (typeof value === 'number') state[figure] = value;
   }
+}
+
+/** What the user asked last. What the system wrote in their place is no question. */
+export function lastQuestion(items: readonly ChatItem[]): UserItem | undefined {
+  return items.findLast((item): item is UserItem => item.kind === 'user' && !item.source);
+}
+
+export function lastToolItem(items: readonly ChatItem[], callId: string): ToolItem | null {
+  return items.findLast((item): item is ToolItem => item.kind === 'tool' && item.callId === callId) ?? null;
 }
 
 /** These tools show as the plan card, never as steps. */

@@ -11,6 +11,7 @@ import {
   type ChatItem,
   type ClarifyItem,
   initialChatState,
+  lastQuestion,
   type NoticeItem,
   takeContextFigures,
   type ToolItem,
@@ -84,7 +85,7 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
   function takeUserMessage({ id, content, time, channel, source }: EventFrame<'user'>['message']): boolean {
     // A message that the system wrote is never the one whose echo is shown.
     if (!reducer.localEcho || source) return !!pushUser(content, time, channel, id, source);
-    const echo = items.findLast((item): item is UserItem => item.kind === 'user' && !item.source);
+    const echo = lastQuestion(items);
     if (echo) Object.assign(echo, { id: echo.id || id || '', time: time || echo.time });
     reducer.localEcho = false;
     return false;

@@ -27,13 +27,13 @@ export interface ChatSessionOptions extends Pick<TurnReducerOptions, 'onUsage' |
   onTurnEnd?(event: EventFrame<'turn_end'>): void;
 }
 
-export interface SessionAskOptions extends Pick<AskOptions, 'timeoutMs' | 'app' | 'model'> {
+interface SessionAskOptions extends Pick<AskOptions, 'timeoutMs' | 'app' | 'model'> {
   /** The text of the user's bubble, when it is not the prompt. False leaves the bubble to the server's event. */
   echo?: string | boolean;
 }
 
 /** The end of a turn that outlasted the ask's patience. */
-export type ResumedResult = Pick<AskResult, 'sid' | 'text' | 'aborted' | 'error'> & { resumed: true };
+type ResumedResult = Pick<AskResult, 'sid' | 'text' | 'aborted' | 'error'> & { resumed: true };
 
 export interface ChatSession
   extends

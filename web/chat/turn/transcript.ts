@@ -10,6 +10,7 @@ import {
   type ChatItem,
   type ChatState,
   isPlanTool,
+  lastToolItem,
   makeToolItem,
   type PlanItem,
   type SubagentItem,
@@ -31,12 +32,16 @@ export function createTranscript(
 
   const accounting = ({ usage, model }: Reply) => keepUsage && { ...(usage && { usage }), ...(model && { model }) };
 
-  function appendDelta(field: 'content' | 'thinking', text: string): void {
+  function ensureStream(): AssistantItem {
     if (!streamBubble) {
       streamBubble = reactive({ ...replyItem({ id: '', content: '', time: nowIso() }), streaming: true });
       items.push(streamBubble);
     }
-    streamBubble[field] += text;
+    return streamBubble;
+  }
+
+  function appendDelta(field: 'content' | 'thinking', text: string): void {
+    ensureStream()[field] += text;
     state.streaming = true;
   }
 
@@ -135,8 +140,4 @@ export function createTranscript(
 
 function replyItem({ id, content, thinking = '', time }: Reply): AssistantItem {
   return { kind: 'assistant', id, content: content ?? '', thinking, thinkingOpen: false, time };
-}
-
-function lastToolItem(items: readonly ChatItem[], callId: string): ToolItem | null {
-  return items.findLast((item): item is ToolItem => item.kind === 'tool' && item.callId === callId) ?? null;
 }

@@ -28,7 +28,7 @@ export interface FoldBarSpec {
 }
 
 /** Folds whole rounds of work into lines. Every map is keyed by item index; a run goes by its first entry. */
-export interface StepMask {
+interface StepMask {
   /** The row is not drawn. */
   skip?: Record<number, boolean>;
   /** The reply's thinking is not drawn. */

@@ -11,7 +11,7 @@ export interface Entry<Item = Step> {
   index: number;
 }
 
-export type ItemRow = Entry<ChatItem> & { kind: 'item' };
+type ItemRow = Entry<ChatItem> & { kind: 'item' };
 
 export interface RunRow {
   kind: 'tools';

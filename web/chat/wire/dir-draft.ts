@@ -20,8 +20,16 @@ export function dirDraftForMounted(files: Attachments): string {
     .join('\n');
 }
 
-/** Puts the listing of the mounted folders among `files` in front of the text, unless it is there already. */
-export function prependDirDraft(text: string, files: Attachments): string {
-  const listing = dirDraftForMounted(files);
+/** Puts the listing that `draftOf` makes of `files` in front of the text, unless it is there already. */
+export function prependMountedDirDraft(
+  text: string,
+  files: Attachments,
+  draftOf: (files: Attachments) => string,
+): string {
+  const listing = draftOf(files);
   return text.includes(listing.slice(0, RECOGNISED_LENGTH)) ? text : listing + text;
+}
+
+export function prependDirDraft(text: string, files: Attachments): string {
+  return prependMountedDirDraft(text, files, dirDraftForMounted);
 }

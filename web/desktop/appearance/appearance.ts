@@ -5,7 +5,7 @@ import { store } from '../../core/store.ts';
 import { applyWindowStyleAttributes, resolveGlass, resolveOsStyle } from '../../core/window-style.ts';
 import { refreshEchartsTheme } from '../../services/managed/chart-theme.ts';
 import { refreshDiagramTheme } from '../../services/typeset/diagrams.ts';
-import { useListener } from '../listeners.ts';
+import { useListener } from '../../widgets/use-listener.ts';
 import { customWallpaperCss } from './colours.ts';
 import { applyAccentTokens, applyWallpaperTokens } from './tokens.ts';
 import { mountDefaultWallpaper, refreshContrast } from './wallpaper.ts';

@@ -5,8 +5,8 @@ import { setAppDragData } from '../../chat/entry/app-drag.ts';
 import { store } from '../../core/store.ts';
 import { dragKey, takeDrag } from '../icons/drag-state.ts';
 import { isAppKey } from '../icons/items.ts';
-import { isWithin } from '../listeners.ts';
 import { pinDockAt } from '../prefs/dock-prefs.ts';
+import { isWithin } from '../within.ts';
 import { type DockItem, pinnedItems } from './items.ts';
 
 export const dockDragUid = ref('');

@@ -1,7 +1,7 @@
 import { onMounted, onScopeDispose, watch } from 'vue';
 import { store } from '../../core/store.ts';
+import { useListener } from '../../widgets/use-listener.ts';
 import { refreshContrast } from '../appearance/wallpaper.ts';
-import { useListener } from '../listeners.ts';
 import { endIconDrag } from './gestures.ts';
 import { cellId, DESKTOP_PAGING_MQ } from './grid.ts';
 import {

@@ -6,9 +6,9 @@ import type { IconPositionMap } from '../../core/records/desktop.ts';
 import { store } from '../../core/store.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
 import { mergeIntoFolder, openFolder, putIntoFolder, reorderFolderItem, takeOutOfFolders } from '../folders/folders.ts';
-import { isWithin } from '../listeners.ts';
 import { saveIconPos } from '../prefs/save.ts';
 import { addToDesktop } from '../shortcuts/shortcuts.ts';
+import { isWithin } from '../within.ts';
 import {
   clearDrop,
   dragGrab,

@@ -3,8 +3,8 @@
 import { closeCtxMenu } from '../../core/context-menu/context-menu.ts';
 import { store } from '../../core/store.ts';
 import { folderApps } from '../folders/folders.ts';
-import { isWithin } from '../listeners.ts';
 import { folderItemMenu, iconMenu } from '../menus/icon-menus.ts';
+import { isWithin } from '../within.ts';
 import {
   clearDrop,
   dragGrab,
@@ -67,10 +67,13 @@ function followPointer(press: PointerEvent, { move, end }: PointerHandlers): Abo
   return signal;
 }
 
-/** A tap on the empty desktop ends the arranging. */
 export function desktopPointerDown(press: PointerEvent): void {
+  if (!isWithin(press.target, '.dicon, .window, .folder-pop-mask, .desktop-dots')) startDesktopEmptyTap(press);
+}
+
+/** A tap on the empty desktop ends the arranging. */
+function startDesktopEmptyTap(press: PointerEvent): void {
   if (!startsGesture(press) || iconClicksSuppressed()) return;
-  if (isWithin(press.target, '.dicon, .window, .folder-pop-mask, .desktop-dots')) return;
   const strayed = (event: PointerEvent) => distanceBetween(press, event) > TAP.distance;
   followPointer(press, {
     move: (event) => strayed(event) && endIconDrag(),

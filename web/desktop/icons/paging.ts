@@ -2,7 +2,7 @@
 
 import { ref, shallowRef } from 'vue';
 import { clamp } from '../../../src/common/clamp.ts';
-import { isWithin } from '../listeners.ts';
+import { isWithin } from '../within.ts';
 import { clearDrop, dragKey, type DragPoint } from './drag-state.ts';
 import { desktopNarrow, desktopPages } from './layout.ts';
 

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue';
 import { fullscreenElement, setDocFullscreen } from '../../core/fullscreen.ts';
-import { useListener } from '../listeners.ts';
+import { useListener } from '../../widgets/use-listener.ts';
 
 /** The element that fills the screen. Dialogs have to be inside it to be seen. */
 export const fsHost = shallowRef<Element | null>(null);

@@ -1,22 +1,25 @@
 // Which menu of the bars is open. They share one variable, because only one of them ever is.
 
 import { computed, ref, watch } from 'vue';
+import { runMenuEntry } from '../../core/keys/app-menus.ts';
 import { closeMenubarPanels } from '../../core/popups.ts';
+import type { AppMenu } from '../../core/records/menu.ts';
 import { store } from '../../core/store.ts';
 import { focusedWindow } from '../../core/windows/focus.ts';
-import { isWithin, useListener } from '../listeners.ts';
+import { useListener } from '../../widgets/use-listener.ts';
+import { isWithin } from '../within.ts';
 
 /** A number is the index of one of the focused window's menus. */
 type BarMenu = 'brand' | 'account' | number;
 
-export const openMenu = ref<BarMenu | null>(null);
+export const mbOpen = ref<BarMenu | null>(null);
 export const dockMoreOpen = ref(false);
 export const mbWin = computed(focusedWindow);
 
 export const panelOpen = computed(() => store.notifOpen || store.connPanelOpen || store.clockPanelOpen);
 export const anyMenuOpen = computed(
   () =>
-    openMenu.value !== null ||
+    mbOpen.value !== null ||
     dockMoreOpen.value ||
     panelOpen.value ||
     store.ctxMenu !== null ||
@@ -24,17 +27,21 @@ export const anyMenuOpen = computed(
 );
 
 export function closeBarMenu(): void {
-  openMenu.value = null;
+  mbOpen.value = null;
 }
 
-export function toggleBarMenu(menu: BarMenu): void {
-  openMenu.value = openMenu.value === menu ? null : menu;
+export function mbToggle(menu: BarMenu): void {
+  mbOpen.value = mbOpen.value === menu ? null : menu;
   closeMenubarPanels();
 }
 
 /** Once an app's menu is open, moving along the titles opens the others. */
 export function mbHover(index: number): void {
-  openMenu.value = typeof openMenu.value === 'number' ? index : null;
+  mbOpen.value = typeof mbOpen.value === 'number' ? index : null;
+}
+
+export function mbRun(item: AppMenu['items'][number]): void {
+  runMenuEntry(item, closeBarMenu);
 }
 
 export function runFromBarMenu(action: () => unknown): void {
@@ -44,7 +51,7 @@ export function runFromBarMenu(action: () => unknown): void {
 
 /** Closes whatever the press is outside of, and everything when the page loses the focus. */
 function mbAway({ target }: Event): void {
-  const own = typeof openMenu.value === 'number' ? '.mb-app-menu' : `.mb-${openMenu.value}`;
+  const own = typeof mbOpen.value === 'number' ? '.mb-app-menu' : `.mb-${mbOpen.value}`;
   if (!isWithin(target, own)) closeBarMenu();
   if (!isWithin(target, '.dock-overflow')) dockMoreOpen.value = false;
   if (!isWithin(target, '.mb-indicator, .indicator-menu')) store.indicatorMenu = null;

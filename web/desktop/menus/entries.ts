@@ -5,6 +5,7 @@ import { openAppFromUi, setAppEnabled } from '../../core/apps/app-list.ts';
 import { isSystemOsApp } from '../../core/apps/catalogue.ts';
 import { appIsSubmittable, appIsUninstallable, appIsUserOwned } from '../../core/apps/ownership.ts';
 import type { AppTileRef } from '../../core/apps/properties.ts';
+import { openCtxMenu } from '../../core/context-menu/context-menu.ts';
 import { type MessageKey, t } from '../../core/i18n/translate.ts';
 import type { FileShortcut } from '../../core/records/desktop.ts';
 import type { MenuItem, MenuRow } from '../../core/records/menu.ts';
@@ -55,14 +56,20 @@ export function appMenuItems(item: AppTileRef, win: WindowRecord | null = null):
   ];
 }
 
+const dockAutoHideMenuItem = () => choice(store.dockAutoHide, 'menuDockAutoHide', toggleDockAutoHide);
+
 export function dockPrefsMenuItems(): MenuItem[] {
-  const autoHide = choice(store.dockAutoHide, 'menuDockAutoHide', toggleDockAutoHide);
-  if (store.osStyle === 'windows') return [autoHide];
+  if (store.osStyle === 'windows') return [dockAutoHideMenuItem()];
   return [
     choice(store.dockPos === 'top', 'menuDockPosTop', () => setDockPos('top')),
     choice(store.dockPos === 'bottom', 'menuDockPosBottom', () => setDockPos('bottom')),
-    store.dockPos === 'bottom' && autoHide,
+    store.dockPos === 'bottom' && dockAutoHideMenuItem(),
   ];
+}
+
+/** For a right click on the dock or its bar, between the icons. */
+export function dockMenu(event: MouseEvent): void {
+  openCtxMenu(event, dockPrefsMenuItems());
 }
 
 export function fileShortcutMenu(shortcut: FileShortcut): MenuItem[] {

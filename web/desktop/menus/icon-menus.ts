@@ -12,7 +12,7 @@ import { CLEAN_UP_FIELDS, type CleanUpField } from '../icons/clean-up.ts';
 import { iconClicksSuppressed } from '../icons/drag-state.ts';
 import type { DesktopItem } from '../icons/items.ts';
 import { arrangeDesktopBy, desktopNarrow } from '../icons/layout.ts';
-import { isWithin } from '../listeners.ts';
+import { isWithin } from '../within.ts';
 import { appMenuItems, dangerous, enablingEntry, entry, fileShortcutMenu } from './entries.ts';
 
 const CLEAN_UP_ICONS: Record<CleanUpField, IconName> = {

@@ -95,10 +95,14 @@ export function useQuickSetup() {
     else await whileBusy(() => submitKey(test));
   }
 
+  function setSetupError(detail: string): void {
+    setupError.value = setupErrorText(detail);
+  }
+
   async function whileBusy(request: () => Promise<void>): Promise<void> {
     setupBusy.value = true;
     setupError.value = '';
-    await request().catch((error: unknown) => (setupError.value = setupErrorText(errorMessage(error))));
+    await request().catch((error: unknown) => setSetupError(errorMessage(error)));
     setupBusy.value = false;
   }
 
@@ -151,7 +155,7 @@ export function useQuickSetup() {
     if (nonce && setupBrowser.value.nonce && nonce !== setupBrowser.value.nonce) return;
     endWait();
     if (ok) finish(asText(warning));
-    else setupError.value = setupErrorText(asText(error));
+    else setSetupError(asText(error));
   }
 
   return {

@@ -1,6 +1,6 @@
 import { type Ref, watch } from 'vue';
 import { asRecord } from '../../../src/common/json.ts';
-import { FLYOUT_EVENT } from '../../chat/composer/mention-menu.ts';
+import { FLYOUT_EVENT } from '../../widgets/flyout.ts';
 
 /**
  * While `open`, a press outside `area`, the page's losing the focus or another popup's opening closes the drop-down.

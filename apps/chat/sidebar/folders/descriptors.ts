@@ -48,20 +48,26 @@ function pluginFolder({ channelCounts, folderData }: SideState, plugin: ChannelP
   // All plugins without a category of their own share "plugin", so that count says nothing about this one.
   const counted = channelCounts[channel] || (category !== 'plugin' && channelCounts[category]);
   if (!plugin.enabled || !counted) return [];
+
   const list = folderData.get(channel);
-  const name = (lang === 'en' ? plugin.titleEn || plugin.title : plugin.title || plugin.titleEn) || plugin.name;
   const count = list?.loadedOnce ? list.total : counted;
-  return [{ kind: 'plugin', id: channel, channel, name, icon: sideChanIcon(channel), count }];
+  return [
+    { kind: 'plugin', id: channel, channel, name: pluginFolderLabel(plugin, lang), icon: sideChanIcon(channel), count },
+  ];
+}
+
+function pluginFolderLabel({ name, title, titleEn }: ChannelPlugin, lang: string): string {
+  return (lang === 'en' ? titleEn || title : title || titleEn) || name;
 }
 
 function mivoFolder({ appCounts }: SideState, { os, t }: Shell): SideFolder[] {
-  const apps = orderedMivoApps(appCounts).map(({ id, title, count }): SideFolder => {
+  const sideMivoApps = orderedMivoApps(appCounts).map(({ id, title, count }): SideFolder => {
     const visual = mivoAppFolderVisual(os.resolveAppChip({ key: id, title }));
     return { kind: 'mivoApp', id: mivoAppFolderId(id), appId: id, name: title, count, ...visual };
   });
-  if (apps.length === 0) return [];
-  const count = apps.reduce((sum, app) => sum + app.count, 0);
-  return [{ kind: 'mivos', id: MIVOS_FOLDER_ID, name: t('sidebarFromMivos'), icon: 'mivo', count, apps }];
+  if (sideMivoApps.length === 0) return [];
+  const count = sideMivoApps.reduce((sum, app) => sum + app.count, 0);
+  return [{ kind: 'mivos', id: MIVOS_FOLDER_ID, name: t('sidebarFromMivos'), icon: 'mivo', count, apps: sideMivoApps }];
 }
 
 function orderedMivoApps(appCounts: SessionPage['appCounts']) {

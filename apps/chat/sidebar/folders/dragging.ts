@@ -23,7 +23,7 @@ export function createDragging(side: SideState, filing: Filing) {
   const armTimer = createTimer(0);
   const dragCanExit = computed(() => !!side.membership[drag.sid]);
 
-  function begin({ dataTransfer }: DragEvent, what: 'sid' | 'folderId', id: string): void {
+  function armDragState({ dataTransfer }: DragEvent, what: 'sid' | 'folderId', id: string): void {
     if (!dataTransfer) return;
     dataTransfer.effectAllowed = 'move';
     dataTransfer.setData('text/plain', id);
@@ -56,17 +56,17 @@ export function createDragging(side: SideState, filing: Filing) {
     return true;
   }
 
-  function onDragOver(event: DragEvent): void {
+  function onDropTargetOver(event: DragEvent): void {
     if (aim(event) && event.dataTransfer) event.dataTransfer.dropEffect = 'move';
   }
 
-  function onDragLeave({ currentTarget, relatedTarget }: DragEvent): void {
+  function onDropTargetLeave({ currentTarget, relatedTarget }: DragEvent): void {
     const inside =
       currentTarget instanceof Node && relatedTarget instanceof Node && currentTarget.contains(relatedTarget);
     if (!inside) drag.over = '';
   }
 
-  function onDrop(event: DragEvent): void {
+  function onDropTarget(event: DragEvent): void {
     if (!aim(event)) return;
     const { sid, folderId, over, place } = drag;
     onDragEnd();
@@ -78,11 +78,11 @@ export function createDragging(side: SideState, filing: Filing) {
   return {
     drag,
     dragCanExit,
-    onRowDragStart: (event: DragEvent, sid: string) => begin(event, 'sid', sid),
-    onFolderDragStart: (event: DragEvent, id: string) => customFolder(side, id) && begin(event, 'folderId', id),
+    onRowDragStart: (event: DragEvent, sid: string) => armDragState(event, 'sid', sid),
+    onFolderDragStart: (event: DragEvent, id: string) => customFolder(side, id) && armDragState(event, 'folderId', id),
     onDragEnd,
-    onDragOver,
-    onDragLeave,
-    onDrop,
+    onDropTargetOver,
+    onDropTargetLeave,
+    onDropTarget,
   };
 }

@@ -27,6 +27,8 @@ export function createFolderLists(shell: Shell, side: SideState, parts: Parts) {
   const withSessions = () => sideFolders.value.flatMap((folder) => (folder.kind === 'mivos' ? folder.apps : folder));
   const folderById = (id: string) => withSessions().find((folder) => folder.id === id);
 
+  const customFolderSids = (id: string) => Object.keys(side.membership).filter((sid) => side.membership[sid] === id);
+
   function membersOf(folder: SideFolder): SessionQuery | undefined {
     const filed = Object.keys(side.membership);
     switch (folder.kind) {
@@ -36,7 +38,7 @@ export function createFolderLists(shell: Shell, side: SideState, parts: Parts) {
         return { roots: true, appIds: [folder.appId], excludeIds: filed, limit: MIVO_APP_PAGE };
       case 'custom':
         // With `roots` the server would leave out a filed sub-agent, which would then pass for deleted.
-        return { roots: false, ids: filed.filter((sid) => side.membership[sid] === folder.id), limit: SIDE_PAGE };
+        return { roots: false, ids: customFolderSids(folder.id), limit: SIDE_PAGE };
       case 'mivos':
         return undefined;
     }
@@ -69,8 +71,8 @@ export function createFolderLists(shell: Shell, side: SideState, parts: Parts) {
 
   /** Unfiles the sessions that the server was asked for and does not have, save those that it may not list yet. */
   function pruneMembership(asked: readonly string[], found: readonly { id: string }[]): void {
-    const alive = new Set([...found.map(({ id }) => id), ...side.stubs.keys(), parts.currentSid()]);
-    parts.store.unfile(asked.filter((sid) => !alive.has(sid)));
+    const aliveIds = new Set([...found.map(({ id }) => id), ...side.stubs.keys(), parts.currentSid()]);
+    parts.store.unfile(asked.filter((sid) => !aliveIds.has(sid)));
   }
 
   /** Corrects the counts of closed folders too. With more than a page of members, each does so when it is loaded. */
@@ -101,6 +103,7 @@ export function createFolderLists(shell: Shell, side: SideState, parts: Parts) {
     sideFolders,
     folderById,
     loadFolderSessions,
+    loadFolderMore: (folder: SideFolder) => loadFolderSessions(folder, false),
     reconcileMembership,
     scheduleOpenFolders: () => timer.restart(reloadOpenFolders),
     openFolder,

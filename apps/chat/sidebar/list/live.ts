@@ -1,9 +1,8 @@
 import { onScopeDispose } from 'vue';
+import { subagentRunning } from '../../../../web/chat/view/runs.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import { copiesOf, type SideState } from '../state.ts';
 import { mergeLiveSessions } from './merge.ts';
-
-const ENDED_PHASES = new Set(['done', 'error', 'killed', 'aborted']);
 
 interface TitleEvent {
   sid?: string;
@@ -43,7 +42,7 @@ export function followSessions({ bus, state }: Os, side: SideState, reactions: R
     }),
     // A sub-agent has no state events of its own; only its parent's turn tells whether it runs.
     bus.on('ev:subagent_progress', ({ sid, phase }) => {
-      for (const item of copiesOf(side, sid)) item.busy = !ENDED_PHASES.has(phase);
+      for (const item of copiesOf(side, sid)) item.busy = subagentRunning(phase);
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));

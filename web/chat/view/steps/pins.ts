@@ -24,19 +24,17 @@ export function stepShown(step: Step, steps: readonly Step[], pinned?: boolean):
   return pinned ?? (stepKey(step) !== '' && stepKey(step) === liveStepKey(steps) && stepHasBody(step));
 }
 
-export type Pins = ReturnType<typeof createPins>;
-
 export function createPins() {
   const steps = reactive(new Map<string, boolean>());
   const runs = reactive(new Map<string, boolean>());
-  const pinOf = (step: Step) => steps.get(stepKey(step));
-  const isOpen = (step: Step, among: readonly Step[] = [step]) => stepShown(step, among, pinOf(step));
+  const readPin = (step: Step) => steps.get(stepKey(step));
+  const isOpen = (step: Step, among: readonly Step[] = [step]) => stepShown(step, among, readPin(step));
 
   return {
-    pinOf,
+    readPin,
     isOpen,
     /** Open, but only for as long as it is the live step. */
-    isLive: (step: Step, among?: readonly Step[]) => pinOf(step) === undefined && isOpen(step, among),
+    isLive: (step: Step, among?: readonly Step[]) => readPin(step) === undefined && isOpen(step, among),
     toggleStep(step: Step, among?: readonly Step[]): void {
       if (stepKey(step)) steps.set(stepKey(step), !isOpen(step, among));
     },

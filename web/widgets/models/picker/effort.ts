@@ -11,7 +11,7 @@ import {
 } from '../efforts.ts';
 import type { PickerShell } from './picker-shell.ts';
 
-export function hasEffortControl({ state }: PickerShell, model: string): boolean {
+export function hasModelEffortControl({ state }: PickerShell, model: string): boolean {
   const reasoning = state.modelReasoning[model];
   return reasoning?.toggleOnly === true || hasEffortOptions(reasoning);
 }
@@ -24,54 +24,54 @@ export function pickEffortLabel({ t, state }: PickerShell, model: string): strin
   return reasoning?.toggleOnly ? t('thinkingOn') : effortLabel(effort);
 }
 
-/** One model's reasoning effort, which the server keeps. `draft` shows a choice until the server has it too. */
+/** One model's reasoning effort, which the server keeps. `effortDraft` shows a choice until the server has it too. */
 export function useEffort({ t, state, request, notify }: PickerShell, model: string) {
   const reasoning = computed(() => state.modelReasoning[model]);
-  const toggleOnly = computed(() => reasoning.value?.toggleOnly === true);
-  const options = computed(() => effortOptions(reasoning.value));
-  const draft = ref('');
-  let latest = 0;
-  let pending = 0;
+  const modelEffortToggle = computed(() => reasoning.value?.toggleOnly === true);
+  const modelEffortOpts = computed(() => effortOptions(reasoning.value));
+  const effortDraft = ref('');
+  let effortPickSeq = 0;
+  let effortPending = 0;
 
   // The server's broadcast may come after its answer, or bring another client's choice.
   watch(
     () => state.thinkingEffort[model],
     (saved) => {
-      if (saved === draft.value || pending === 0) draft.value = '';
+      if (saved === effortDraft.value || effortPending === 0) effortDraft.value = '';
     },
   );
 
-  const effort = computed(() => {
-    if (options.value.includes(draft.value)) return draft.value;
+  const modelEffortValue = computed(() => {
+    if (modelEffortOpts.value.includes(effortDraft.value)) return effortDraft.value;
     const saved = displayedEffort(reasoning.value, state.thinkingEffort[model]);
-    return saved || (toggleOnly.value ? 'auto' : (options.value[0] ?? ''));
+    return saved || (modelEffortToggle.value ? 'auto' : (modelEffortOpts.value[0] ?? ''));
   });
 
-  const caption = computed(() => {
-    if (toggleOnly.value) return t(effort.value === 'none' ? 'thinkingOff' : 'thinkingOn');
-    const key = effortZhKey(effort.value);
-    return effortCaption(effort.value, t(key) === key ? '' : t(key));
+  const modelEffortLabel = computed(() => {
+    if (modelEffortToggle.value) return t(modelEffortValue.value === 'none' ? 'thinkingOff' : 'thinkingOn');
+    const key = effortZhKey(modelEffortValue.value);
+    return effortCaption(modelEffortValue.value, t(key) === key ? '' : t(key));
   });
 
-  async function send(chosen: string): Promise<void> {
-    const number = ++latest;
+  async function pickModelEffort(chosen: string): Promise<void> {
+    const number = ++effortPickSeq;
     const isSaved = () => state.thinkingEffort[model] === chosen;
-    draft.value = isSaved() && pending === 0 ? '' : chosen;
-    if (!draft.value) return;
+    effortDraft.value = isSaved() && effortPending === 0 ? '' : chosen;
+    if (!effortDraft.value) return;
 
-    pending++;
+    effortPending++;
     try {
       const reply = await request({ op: WS_OPS.setModelEffort, model, effort: chosen });
       if (reply.e === TURN_EVENTS.error) throw new Error(reply.message);
-      if (number === latest && isSaved()) draft.value = '';
+      if (number === effortPickSeq && isSaved()) effortDraft.value = '';
     } catch (error) {
-      if (number !== latest) return;
-      draft.value = '';
+      if (number !== effortPickSeq) return;
+      effortDraft.value = '';
       notify(t('error'), errorMessage(error), { type: 'error' });
     } finally {
-      pending--;
+      effortPending--;
     }
   }
 
-  return { toggleOnly, options, draft, effort, caption, send };
+  return { modelEffortToggle, modelEffortOpts, effortDraft, modelEffortValue, modelEffortLabel, pickModelEffort };
 }

@@ -27,42 +27,45 @@ test('a long provider starts collapsed, the current model is never folded away, 
   const numbered = (provider: string, length: number) => Array.from({ length }, (_, n) => `${provider}/m${n + 1}`);
   const options = [...numbered('big', 12), ...numbered('small', 5)];
   const list = useModelList(fakeShell().shell, { options, value: 'small/m1' });
-  const shown = () => list.groups.value.map(({ vendors }) => vendors.flatMap(({ rows }) => rows).length);
+  const shown = () => list.groupedModels.value.map(({ vendors }) => vendors.flatMap(({ rows }) => rows).length);
 
   expect(shown()).toEqual([0, 4]);
   list.toggleSubProv('big');
   expect([shown(), list.activeRow.value?.id]).toEqual([[3, 4], 'small/m1']);
-  list.query.value = ' BIG ';
+  list.modelQuery.value = ' BIG ';
   expect([shown(), list.activeRow.value?.id]).toEqual([[12], 'big/m12']);
 });
 
 test('only the latest change of effort counts, and its failure goes back to the saved effort', async () => {
   const { shell, replies } = fakeShell();
-  const { effort, send } = useEffort(shell, 'm');
-  await send('medium');
+  const { modelEffortValue, pickModelEffort } = useEffort(shell, 'm');
+  await pickModelEffort('medium');
   expect(replies).toHaveLength(0);
 
-  const [outdated, latest] = [send('low'), send('high')];
+  const [outdated, latest] = [pickModelEffort('low'), pickModelEffort('high')];
   replies[0]?.({ e: 'error', message: 'first' });
   await outdated;
-  expect(effort.value).toBe('high');
+  expect(modelEffortValue.value).toBe('high');
 
   replies[1]?.({ e: 'error', message: 'second' });
   await latest;
-  expect([effort.value, shell.notify.mock.calls]).toEqual(['medium', [['error', 'second', { type: 'error' }]]]);
+  expect([modelEffortValue.value, shell.notify.mock.calls]).toEqual([
+    'medium',
+    [['error', 'second', { type: 'error' }]],
+  ]);
 });
 
 test('a chosen effort shows until the saved one has caught up, and then follows that', async () => {
   const { shell, replies } = fakeShell();
-  const { effort, send } = useEffort(shell, 'm');
-  const sent = send('high');
+  const { modelEffortValue, pickModelEffort } = useEffort(shell, 'm');
+  const sent = pickModelEffort('high');
   replies[0]?.({ e: 'model_effort_set' });
   await sent;
-  expect(effort.value).toBe('high');
+  expect(modelEffortValue.value).toBe('high');
 
   for (const saved of ['high', 'low']) {
     shell.state.thinkingEffort.m = saved;
     await nextTick();
-    expect(effort.value).toBe(saved);
+    expect(modelEffortValue.value).toBe(saved);
   }
 });

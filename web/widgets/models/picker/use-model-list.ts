@@ -14,44 +14,47 @@ export function useModelList(
   const grouped = (ids: readonly string[]) =>
     pickerGroups(ids, t('modelGroupOther'), state.modelWindows, state.modelDetails);
 
-  const query = ref('');
+  const modelQuery = ref('');
   const expandedVendors = ref(new Set<string>());
   const long = grouped(select.options).filter(
     ({ count, vendors }) => count >= COLLAPSE_FROM && !vendors.some(({ rows }) => rows.some(isCurrent)),
   );
-  const collapsedProviders = ref(new Set(long.map(({ provider }) => provider)));
+  const collapsedProv = ref(new Set(long.map(({ provider }) => provider)));
 
-  const groups = computed(() => {
-    const needle = query.value.trim().toLowerCase();
-    const matching = grouped(select.options.filter((id) => id.toLowerCase().includes(needle)));
+  const groupedModels = computed(() => {
+    const needle = modelQuery.value.trim().toLowerCase();
+    const filteredModels = grouped(select.options.filter((id) => id.toLowerCase().includes(needle)));
     const fold = { expanded: [...expandedVendors.value], keepId: select.value, searching: needle !== '' };
-    return previewVendorRows(matching, fold).map((group) => {
-      const collapsed = group.showHeader && !needle && collapsedProviders.value.has(group.provider);
+    return previewVendorRows(filteredModels, fold).map((group) => {
+      const collapsed = group.showHeader && !needle && collapsedProv.value.has(group.provider);
       return { ...group, collapsed, vendors: collapsed ? [] : group.vendors };
     });
   });
-  const rows = computed(() => groups.value.flatMap(({ vendors }) => vendors.flatMap((vendor) => vendor.rows)));
+  const visibleModelRows = computed(() =>
+    groupedModels.value.flatMap(({ vendors }) => vendors.flatMap((vendor) => vendor.rows)),
+  );
 
-  const active = ref(Math.max(0, rows.value.findIndex(isCurrent)));
-  watch(query, () => (active.value = 0), { flush: 'sync' });
+  const modelActive = ref(Math.max(0, visibleModelRows.value.findIndex(isCurrent)));
+  watch(modelQuery, () => (modelActive.value = 0), { flush: 'sync' });
 
   function isCurrent({ id }: { id: string }): boolean {
     return id === select.value;
   }
 
   function flip(set: Set<string>, key: string): void {
-    const before = rows.value;
+    const before = visibleModelRows.value;
     if (!set.delete(key)) set.add(key);
-    active.value = collapseActiveIndex(before, active.value, rows.value);
+    modelActive.value = collapseActiveIndex(before, modelActive.value, visibleModelRows.value);
   }
 
   return {
-    query,
-    groups,
-    activeRow: computed(() => rows.value[active.value]),
-    highlight: (id: string) => void (active.value = rows.value.findIndex((row) => row.id === id)),
-    step: (by: number) => void (active.value = clamp(active.value + by, 0, rows.value.length - 1)),
-    toggleSubProv: (provider: string) => flip(collapsedProviders.value, provider),
+    modelQuery,
+    groupedModels,
+    activeRow: computed(() => visibleModelRows.value[modelActive.value]),
+    highlight: (id: string) => void (modelActive.value = visibleModelRows.value.findIndex((row) => row.id === id)),
+    step: (by: number) =>
+      void (modelActive.value = clamp(modelActive.value + by, 0, visibleModelRows.value.length - 1)),
+    toggleSubProv: (provider: string) => flip(collapsedProv.value, provider),
     toggleSubVendorMore: (key: string) => flip(expandedVendors.value, key),
   };
 }

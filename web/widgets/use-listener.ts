@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue';
 
 type EventMaps = WindowEventMap & DocumentEventMap & { webkitfullscreenchange: Event };
 
-/** Listens for as long as the calling component lives. */
+/** Listens for as long as the calling component, or the current effect scope, lives. */
 export function useListener<Name extends keyof EventMaps>(
   target: EventTarget,
   name: Name,
@@ -11,9 +11,4 @@ export function useListener<Name extends keyof EventMaps>(
 ): void {
   target.addEventListener(name, listener as EventListener, options);
   onScopeDispose(() => target.removeEventListener(name, listener as EventListener, options));
-}
-
-/** Whether an event's target lies in an element that matches `selector`. */
-export function isWithin(target: EventTarget | null | undefined, selector: string): boolean {
-  return target instanceof Element && target.closest(selector) !== null;
 }
