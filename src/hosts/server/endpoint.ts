@@ -28,10 +28,12 @@ export interface ServerAddress {
   generatedToken: boolean;
 }
 
-export function createEndpoint({ config: { web }, host, port, token, desktopProfile }: WebServerOptions): Endpoint {
+export function createEndpoint(options: WebServerOptions): Endpoint {
+  const { host, port, token, inheritedToken, desktopProfile } = options;
+  const { web } = options.config;
   const bindHost = host || web.host || '127.0.0.1';
   const chosenToken = token ?? asText(web.token);
-  const accessToken = chosenToken || randomBytes(24).toString('base64url');
+  const accessToken = chosenToken || inheritedToken || randomBytes(24).toString('base64url');
   const generatedToken = !chosenToken;
 
   const endpoint: Endpoint = {

@@ -20,11 +20,13 @@ export interface WebServerOptions {
   host?: string;
   port?: number;
   token?: string;
+  /** The token that the server before a restart had generated. It is used in place of generating another. */
+  inheritedToken?: string;
   /** Its presence is what "desktop mode" means. */
   desktopProfile?: DesktopProfile;
   desktopSupport?: DesktopSupport;
-  /** The desktop host's permission dialog. */
-  desktopConfirm?: (request: PermRequest, withdrawn: AbortSignal) => Promise<unknown>;
+  /** The desktop host's permission dialog. `signal` fires when the server stops waiting for the answer. */
+  desktopConfirm?: (request: PermRequest & { signal: AbortSignal }) => Promise<unknown>;
   /** Without it the server cannot restart itself. */
   performRestart?: PerformRestart;
 }

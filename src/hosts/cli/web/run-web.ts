@@ -8,7 +8,7 @@ import { LAUNCHER_FILE } from '../../../platform/foundation/install-tree.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../../platform/foundation/paths.ts';
-import { clearWebManifest, writeWebManifest } from '../../../platform/foundation/restart/run-files.ts';
+import { clearWebManifest, runFile, writeWebManifest } from '../../../platform/foundation/restart/run-files.ts';
 import { scheduleSuccessor } from '../../../platform/foundation/restart/successor.ts';
 import { openExternalUrl } from '../../../platform/foundation/system-open.ts';
 import { pkgVersion } from '../../../platform/foundation/version.ts';
@@ -19,6 +19,8 @@ import { listenOptions, parseWebArgs } from './web-args.ts';
 
 /** A close that never ends must not keep the successor waiting. */
 const RESTART_DEADLINE_MS = 10_000;
+/** A successor prints nowhere, so with a new token it would lock out every open page and the user with them. */
+const INHERITED_TOKEN = 'OSTREL_INHERITED_TOKEN';
 
 /** `ostrel web`: serves in the foreground until a signal or a restart ends the process. */
 export async function runWeb(config: Config, paths: Paths, logger: Logger, argv: string[], { t }: I18n): Promise<void> {
@@ -32,7 +34,9 @@ export async function runWeb(config: Config, paths: Paths, logger: Logger, argv:
 
   const { pid } = process;
   const args = parseWebArgs(argv);
-  const server = createWebServer({ config, paths, logger, ...listenOptions(args), performRestart });
+  const inheritedToken = process.env[INHERITED_TOKEN];
+  delete process.env[INHERITED_TOKEN];
+  const server = createWebServer({ config, paths, logger, ...listenOptions(args), inheritedToken, performRestart });
   let leaving = false;
 
   async function leave(reason: 'shutdown' | 'restart'): Promise<never> {
@@ -48,10 +52,11 @@ export async function runWeb(config: Config, paths: Paths, logger: Logger, argv:
 
   async function performRestart({ reason }: { reason: string }): Promise<void> {
     if (leaving) return;
+    const env = address.generatedToken ? { [INHERITED_TOKEN]: address.token } : {};
     // First, because it can fail, and the server then has to go on serving.
-    scheduleSuccessor({ paths, argv: [LAUNCHER_FILE, 'web', ...argv], reason });
+    scheduleSuccessor({ paths, argv: [LAUNCHER_FILE, 'web', ...argv], reason, env });
     logger.info(EVENTS.process.exit, { reason: reason || 'restart', pid });
-    print('', t('web.restartingLog'));
+    print('', t('web.restartingLog', { file: runFile(paths, 'web') }));
     setTimeout(() => process.exit(0), RESTART_DEADLINE_MS).unref();
     await leave('restart');
   }

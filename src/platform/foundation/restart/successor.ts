@@ -16,6 +16,8 @@ export interface SuccessorOptions {
   argv: string[];
   cwd?: string;
   reason?: string;
+  /** Added to the environment that the successor inherits. */
+  env?: NodeJS.ProcessEnv;
 }
 
 /**
@@ -28,6 +30,7 @@ export function scheduleSuccessor({
   argv,
   cwd = process.cwd(),
   reason = '',
+  env,
 }: SuccessorOptions): { watcher: ChildProcess; manifest: SuccessorManifest } {
   if (argv.length === 0) throw new Error('successor argv required');
   const file = runFile(paths, 'successor');
@@ -35,6 +38,7 @@ export function scheduleSuccessor({
   if (!writeSuccessorManifest(paths, manifest)) throw new Error(`cannot write ${file}`);
 
   const watcher = spawn(execPath, [entryFile('restart-watcher'), file], {
+    env: { ...process.env, ...env },
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
     windowsHide: true,

@@ -1,14 +1,16 @@
 export default {
   'web.securityBlocked': 'The web server was not started, because these security settings are invalid:',
   'web.setupInBrowser': 'No model is set up yet. Finish the set-up in the browser.',
-  'web.listenFailed': 'Could not start the web server: {error}\nIf the port is in use, choose another with --port.',
+  'web.listenFailed':
+    'Could not start the web server: {error}\nIf the port is in use, VovazoRE may be running already; otherwise choose another with --port.',
   'web.started': 'VovazoRE {version} is running',
   'web.url': '  Open:  {url}',
   'web.tokenGenerated': '  Token: {token} (made for this run; set web.token to keep one)',
   'web.tokenRequired': '  Token: {token}',
   'web.stopHint': 'Press Ctrl+C to stop.',
   'web.shuttingDown': 'Received {signal}. Saving sessions and shutting down…',
-  'web.restartingLog': 'Restarting. The server will go on in the background; this command ends here.',
+  'web.restartingLog':
+    'Restarting. The server goes on in the background, and this command ends here.\nTo stop it later, end the process whose pid is in {file}',
 
   'index.restart.notRunning': 'No web server is running.',
   'index.restart.coldStart': 'Starting one in the background: {command}',

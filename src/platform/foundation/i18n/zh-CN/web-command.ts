@@ -4,14 +4,16 @@ import type en from '../en/web-command.ts';
 export default {
   'web.securityBlocked': '以下安全设置无效，Web 服务未启动：',
   'web.setupInBrowser': '尚未配置模型，请在浏览器中完成设置。',
-  'web.listenFailed': '无法启动 Web 服务：{error}\n如果端口已被占用，请用 --port 换一个。',
+  'web.listenFailed':
+    '无法启动 Web 服务：{error}\n如果端口已被占用，可能是 VovazoRE 已在运行；否则请用 --port 换一个端口。',
   'web.started': 'VovazoRE {version} 已启动',
   'web.url': '  地址：{url}',
   'web.tokenGenerated': '  令牌：{token}（本次运行临时生成；如需固定，请设置 web.token）',
   'web.tokenRequired': '  令牌：{token}',
   'web.stopHint': '按 Ctrl+C 停止。',
   'web.shuttingDown': '收到 {signal}，正在保存会话并退出…',
-  'web.restartingLog': '正在重启。服务将转到后台继续运行，本命令到此结束。',
+  'web.restartingLog':
+    '正在重启。服务将转到后台继续运行，本命令到此结束。\n之后如需停止，请结束对应的进程，其 pid 记录在 {file}',
 
   'index.restart.notRunning': '没有正在运行的 Web 服务。',
   'index.restart.coldStart': '正在后台启动：{command}',
