@@ -1,6 +1,8 @@
 import { isOneOf } from '../../common/json.ts';
 import { MEMORY_TARGETS } from '../../common/memory.ts';
+import { preview } from '../../common/shorten.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { withDetails } from '../tools/describe.ts';
 import type { ToolResult } from '../tools/result.ts';
 import { defineTool, type Tool } from '../tools/tool.ts';
 import type { MemoryArgs } from './actions.ts';
@@ -27,6 +29,14 @@ export function createMemoryTool(apply: (args: MemoryArgs) => ToolResult, t: Tra
       },
       required: ['action'],
     },
+    describe: ({ action, target, file, index, old_text, content }) =>
+      withDetails(t('tools.describeMemory', { action }), {
+        target,
+        file,
+        index,
+        old_text: preview(old_text),
+        content: preview(content),
+      }),
     handler: (args, ctx) => apply({ ...args, format: args.format ?? (ctx.structuredOutput ? 'json' : 'text') }),
   });
 }

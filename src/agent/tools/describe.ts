@@ -42,6 +42,12 @@ export function describe(call: ToolCall, t: Translate, registry?: ToolRegistry):
   return DESCRIPTIONS.get(name)?.(args, t) ?? t('tools.describeGeneric', { name });
 }
 
+/** A title with those of `details` that have a value, so that whoever approves a call can see what it will do. */
+export function withDetails(title: string, details: JsonObject): string {
+  const shown = Object.entries(details).filter(([, value]) => value != null && value !== '');
+  return [title, ...shown.map(([key, value]) => `${key}: ${String(value)}`)].join(' · ');
+}
+
 export function describeWebSearch({ query, query_keyword_groups: groups, topic }: JsonObject, t: Translate): string {
   const count = Array.isArray(groups) ? groups.length : 0;
   return t('tools.describeWebSearch', {

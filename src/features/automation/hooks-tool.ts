@@ -5,7 +5,7 @@ import { type I18n, tEnglish } from '../../platform/foundation/i18n/i18n.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import { hookStoreForPaths } from './hook-store.ts';
 import type { HookRunner } from './runners.ts';
-import { CHANGING_ACTIONS, dangerOfAction } from './tools/management.ts';
+import { CHANGING_ACTIONS, dangerOfAction, describeChange } from './tools/management.ts';
 
 interface HooksToolOptions {
   getI18n?: () => I18n | null | undefined;
@@ -49,6 +49,7 @@ export function createHooksTool(paths: Pick<Paths, 'web'>, { getI18n, getRunner 
       required: ['action'],
     },
     danger: dangerOfAction,
+    describe: (args, translate) => describeChange('hooks', hookStoreForPaths(paths), args, translate),
     async handler(args, { logger, sessionId, structuredOutput: structured }) {
       const { handleHooksAction } = await import('./hook-actions.ts');
       const options = { t: translator(), runner: getRunner?.(), logger, source: 'tool', sessionId, structured };

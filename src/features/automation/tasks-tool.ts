@@ -3,7 +3,7 @@ import { type I18n, tEnglish } from '../../platform/foundation/i18n/i18n.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import type { TaskRunner } from './runners.ts';
 import { taskStoreForPaths } from './task-store.ts';
-import { CHANGING_ACTIONS, dangerOfAction } from './tools/management.ts';
+import { CHANGING_ACTIONS, dangerOfAction, describeChange } from './tools/management.ts';
 
 interface TasksToolOptions {
   getI18n?: () => I18n | null | undefined;
@@ -33,6 +33,7 @@ export function createTasksTool(paths: Pick<Paths, 'web'>, { getI18n, getRunner 
       required: ['action'],
     },
     danger: dangerOfAction,
+    describe: (args, translate) => describeChange('tasks', taskStoreForPaths(paths), args, translate),
     async handler(args, { logger }) {
       const { handleTasksAction } = await import('./task-actions.ts');
       const options = { t: translator(), runner: getRunner?.(), logger, source: 'tool' };

@@ -35,6 +35,16 @@ test('reading is free, a change is asked for, and a failed write is an error', a
   expect(questions).toHaveLength(2);
 });
 
+test('the question says which task or hook it is about, and what that will do', async () => {
+  const { run, questions, tasks } = setUp({ answer: false });
+  await run('tasks', { action: 'remove', id: tasks.upsert({ ...TASK, name: 'News' }).id });
+  await run('hooks', { action: 'add', event: 'os.start', type: 'exec', command: 'make backup' });
+  expect(questions.map(({ text }) => text)).toEqual([
+    'Remove a scheduled task · name: News',
+    'Add a hook · event: os.start · command: make backup',
+  ]);
+});
+
 describe('tasks', () => {
   test('an update changes only what it names', async () => {
     const { run, tasks } = setUp();

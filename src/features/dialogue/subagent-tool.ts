@@ -1,6 +1,8 @@
 import type { Supervisor } from '../../agent/subagents/supervisor.ts';
+import { withDetails } from '../../agent/tools/describe.ts';
 import { PATH_PARAMETER } from '../../agent/tools/parameters.ts';
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
+import { preview } from '../../common/shorten.ts';
 import type { I18n } from '../../platform/foundation/i18n/i18n.ts';
 
 /** Puts the supervisor's controls into the model's hands. */
@@ -38,6 +40,11 @@ export function createSubagentTool({ getI18n, getSupervisor }: { getI18n(): I18n
       required: ['action'],
     },
     danger: ({ action }) => (action === 'fork' || action === 'run' ? 'confirm' : 'safe'),
+    describe({ action, task, tasks = [] }, translate) {
+      if (action !== 'fork' && action !== 'run') return undefined;
+      const all = [task, ...tasks.map((entry) => entry.task)].map((text) => preview(text, 120)).filter(Boolean);
+      return withDetails(translate('tools.describeSubagent'), { task: all.join(' | ') });
+    },
     async handler(args, { signal }) {
       const { SUBAGENT_ACTIONS } = await import('./subagent/actions.ts');
       return SUBAGENT_ACTIONS[args.action](args, { supervisor: getSupervisor(), signal, t: getI18n().t });

@@ -1,7 +1,8 @@
+import { withDetails } from '../../agent/tools/describe.ts';
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
 import { errorMessage } from '../../common/errors.ts';
-import { isOneOf, type JsonObject } from '../../common/json.ts';
+import { asList, asRecord, asText, isOneOf, type JsonObject } from '../../common/json.ts';
 import { validateMcpServer } from '../../platform/foundation/config/checks/extensions.ts';
 import { removeMcpServer, saveMcpServer, setMcpServerEnabled } from '../../platform/foundation/config/store.ts';
 import { createI18n, type Translate } from '../../platform/foundation/i18n/i18n.ts';
@@ -20,6 +21,18 @@ export interface McpToolOptions {
 }
 
 type Action = (name: string, server: JsonObject | undefined) => ToolResult | Promise<ToolResult>;
+
+/** What a server will run or reach, and with what freedom. Its environment may hold secrets, so only the names show. */
+function serverDetails({ command, args, url, cwd, env, sandbox, autoApprove }: JsonObject): JsonObject {
+  return {
+    command: [command, ...asList(args)].map(asText).join(' '),
+    url,
+    cwd,
+    env: Object.keys(asRecord(env)).join(', '),
+    sandbox,
+    autoApprove,
+  };
+}
 
 /** Lets the model look after the MCP servers. */
 export function createMcpTool({ getManager, getI18n, configPath, reloadConfig }: McpToolOptions): Tool {
@@ -87,6 +100,8 @@ export function createMcpTool({ getManager, getI18n, configPath, reloadConfig }:
       required: ['action'],
     },
     danger: ({ action }) => (isOneOf(READING, action) ? 'safe' : 'confirm'),
+    describe: ({ action, name = '', server }) =>
+      action === 'add' ? withDetails(t('tools.describeMcpAdd', { name }), serverDetails(asRecord(server))) : undefined,
     handler({ action, name = '', server }) {
       if (!Object.hasOwn(actions, action)) return fail(t('mcp.unknownAction', { action }));
       if (!name.trim() && isOneOf(CHANGING, action)) return fail(t('mcp.needsName'));

@@ -64,3 +64,11 @@ test('the prompt names the channel plugins that are installed', async () => {
   writeTree(join(paths.plugins, 'pigeon-post'), { 'plugin.js': '' });
   expect(harness.buildEnvironmentContext()).toContain('pigeon-post');
 });
+
+test('whoever approves a new server is shown its command, but none of its secrets', async () => {
+  const notes = { command: 'notes-server', args: ['--stdio'], env: { KEY: 'hidden' }, sandbox: false };
+  const { harness } = await testHarness([call('mcp', { action: 'add', name: 'notes', server: notes }), 'Refused']);
+  const questions: string[] = [];
+  await harness.runTurn('Add it', { confirm: async (question) => !questions.push(question) });
+  expect(questions).toEqual(['Add the MCP server notes · command: notes-server --stdio · env: KEY · sandbox: false']);
+});

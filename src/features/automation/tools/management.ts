@@ -1,4 +1,5 @@
 import type { DangerLevel } from '../../../agent/tools/audit.ts';
+import { withDetails } from '../../../agent/tools/describe.ts';
 import { fail, type ToolResult } from '../../../agent/tools/result.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { asTrimmed, type JsonObject } from '../../../common/json.ts';
@@ -15,6 +16,26 @@ export const actionName = (action: unknown) => asTrimmed(action).toLowerCase();
 
 export function dangerOfAction({ action }: { action?: unknown }): DangerLevel {
   return CHANGING_ACTIONS.some((name) => name === actionName(action)) ? 'confirm' : 'safe';
+}
+
+const TITLE_KEYS = { tasks: 'tools.describeTasks', hooks: 'tools.describeHooks' } as const;
+const DESCRIBED_FIELDS = ['schedule', 'event', 'command', 'cwd', 'network', 'prompt', 'title', 'body'];
+
+/** The approval question for a change: which task or hook it is, and what that will then do unattended. */
+export function describeChange(
+  area: Area,
+  store: { get(id: string): { name: string } | null | undefined },
+  args: JsonObject,
+  t: Translate,
+): string | undefined {
+  const action = CHANGING_ACTIONS.find((name) => name === actionName(args.action));
+  if (!action) return undefined;
+  const id = asTrimmed(args.id);
+  const name = id ? (store.get(id)?.name ?? id) : args.name;
+  return withDetails(t(TITLE_KEYS[area], { verb: t(`tools.verb.${action}`) }), {
+    name,
+    ...given(args, DESCRIBED_FIELDS),
+  });
 }
 
 /** The record that a call's `id` names. Throws the text to answer with when there is none. */

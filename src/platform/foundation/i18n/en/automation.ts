@@ -1,6 +1,6 @@
 export default {
   'web.taskRunPreamble':
-    'This is a run of the scheduled task "{name}" (schedule: {schedule}; {trigger}). It is unattended: nobody can answer a question, and anything that needs approval will be refused. Do the work now rather than scheduling it again, and make sensible assumptions where details are missing. Your last message is what the user will see: lead with the result, keep it short, and say plainly what you could not do. The task:',
+    'Task "{name}" (schedule: {schedule}; {trigger}). This run of the scheduled task is unattended: nobody can answer a question, and anything that needs approval will be refused. Do the work now rather than scheduling it again, and make sensible assumptions where details are missing. Your last message is what the user will see: lead with the result, keep it short, and say plainly what you could not do. The task:',
   'web.taskTriggerCron': 'started on schedule',
   'web.taskTriggerManual': 'started by hand',
   'web.hookRunPreamble':

@@ -3,7 +3,7 @@ import type en from '../en/automation.ts';
 
 export default {
   'web.taskRunPreamble':
-    '这是定时任务“{name}”的一次运行（计划：{schedule}；{trigger}）。本次运行无人值守：没有人能回答提问，需要审批的操作会被拒绝。请现在就执行，不要再次创建定时任务；细节不明之处请作合理假设。用户只会看到你的最后一条消息：先说结果，力求简短，没能完成的部分要如实说明。任务内容：',
+    '定时任务“{name}”（计划：{schedule}；{trigger}）。本次运行无人值守：没有人能回答提问，需要审批的操作会被拒绝。请现在就执行，不要再次创建定时任务；细节不明之处请作合理假设。用户只会看到你的最后一条消息：先说结果，力求简短，没能完成的部分要如实说明。任务内容：',
   'web.taskTriggerCron': '按计划触发',
   'web.taskTriggerManual': '手动触发',
   'web.hookRunPreamble':
