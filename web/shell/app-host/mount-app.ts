@@ -2,9 +2,10 @@ import * as Vue from 'vue';
 import { clearAppError, normalizeAppError, setAppError } from '../../core/apps/app-error.ts';
 import { loadRemoteApp } from '../../core/apps/loader.ts';
 import { appMountEls } from '../../core/apps/mount-els.ts';
+import { t } from '../../core/i18n/translate.ts';
 import { clearHotkeysForWin } from '../../core/keys/hotkeys.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
-import { findApp } from '../../core/store.ts';
+import { findApp, store } from '../../core/store.ts';
 import { clearIndicatorForWin } from '../../core/windows/indicators.ts';
 import { disposeWinResources } from '../../core/windows/resources.ts';
 import { appTierSheets, chromeAndBaseSheets, normalizeCss } from '../../services/styles/app-sheets.ts';
@@ -23,7 +24,7 @@ export async function mountApp(win: WindowRecord, body: HTMLElement): Promise<vo
   let stopErrorWatch: (() => void) | undefined;
 
   try {
-    appCleanup = await runApp(win, tree);
+    appCleanup = await (isAbsent(win.appId) ? showAbsence(tree) : runApp(win, tree));
     stopErrorWatch = startAppErrorObserver(win, tree.root);
   } catch (error) {
     console.error('[app mount]', error);
@@ -75,6 +76,19 @@ function ownSheets(styles: unknown): CSSStyleSheet[] {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(String(styles));
   return [sheet];
+}
+
+/** A system app's window opens even before the app list has come, so only a list that lacks it says it is not there. */
+function isAbsent(appId: string): boolean {
+  return store.apps.length > 0 && !findApp(appId);
+}
+
+async function showAbsence(tree: AppTree): Promise<void> {
+  tree.adopt(await chromeAndBaseSheets());
+  const note = Object.assign(document.createElement('div'), { className: 'empty-state' });
+  note.style.margin = 'auto';
+  note.append(Object.assign(document.createElement('strong'), { textContent: t('appAbsent') }), t('appAbsentHint'));
+  tree.root.replaceChildren(note);
 }
 
 async function showMountError(tree: AppTree, error: unknown): Promise<void> {

@@ -24,7 +24,7 @@ export default {
   workspacePickTitle: 'Choose the Folder to Work In',
   chatGuideImageHandoff: 'What should I do with this image? Describe it, extract its text, edit it…',
   chatGuideVoice:
-    '## What shall we work on?\n\nAsk a question, hand me a task, or drop in a file or folder. Type **@** to bring in a skill or a file.\n\nRather talk? Hold **{key}** and speak.',
+    'Ask a question, hand me a task, or drop in a file or folder. Type **@** to bring in a skill or a file.\n\nRather talk? Hold **{key}** and speak.',
   chatGuideVoiceNoHotkey:
-    '## What shall we work on?\n\nAsk a question, hand me a task, or drop in a file or folder. Type **@** to bring in a skill or a file.\n\nRather talk? Click the microphone and speak.',
+    'Ask a question, hand me a task, or drop in a file or folder. Type **@** to bring in a skill or a file.\n\nRather talk? Click the microphone and speak.',
 } as const;

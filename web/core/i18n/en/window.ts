@@ -26,6 +26,8 @@ export default {
   pickInspectHint: 'Click an element · Esc to cancel',
   pickNoTarget: 'Open one of your apps or a knowledge document to pick from',
   appCreatedHint: 'A new app is on your desktop',
+  appAbsent: 'This app isn’t installed',
+  appAbsentHint: 'This copy of VovazoRE comes without it. You can ask for the same thing in a chat.',
   appErrorMarker: 'This app ran into an error. Ask the agent to fix it',
   appErrorPromptIntro:
     'The app “{title}” (id: {appId}) has an error. Please find the cause in its code and fix it, changing nothing else, then verify that the app runs.',
