@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { getPaths } from '../../src/platform/foundation/paths.ts';
 import { pidAlive } from '../../src/platform/foundation/process/liveness.ts';
 import { readWebManifest, writeWebManifest } from '../../src/platform/foundation/restart/run-files.ts';
+import { endBackgroundServer, freePort } from '../support/background-server.ts';
 import { tempHome } from '../support/home.ts';
 import { whenDone } from '../support/lifetime.ts';
 import { serve } from '../support/loopback.ts';
@@ -11,23 +12,6 @@ import { runProgram, startWebProgram } from '../support/program.ts';
 import { connectSocket } from '../support/socket.ts';
 
 const ENGLISH = { ui: { language: 'en' } };
-
-async function freePort(): Promise<number> {
-  const { port, server } = await serve(() => {});
-  await new Promise((closed) => server.close(closed));
-  return port;
-}
-
-/** The server that the program has started in the background; it is ended with the test. */
-function backgroundServer() {
-  const manifest = readWebManifest(getPaths());
-  if (!manifest) throw new Error('No server is running.');
-  whenDone(async () => {
-    process.kill(manifest.pid);
-    await vi.waitFor(() => expect(readWebManifest(getPaths())).toBeNull(), 20_000);
-  });
-  return manifest;
-}
 
 test('the server announces itself, and a signal ends it cleanly', async () => {
   const web = await startWebProgram(tempHome(ENGLISH));
@@ -57,6 +41,7 @@ test('a port in use and an invalid security setting both end the command with a 
 test('a restart waits for the turn, then hands over on the same port and token', { timeout: 90_000 }, async () => {
   const held = heldAnswer('Finished');
   const home = tempHome({ ...(await scriptedModel([held.step])).config, ...ENGLISH });
+  endBackgroundServer();
   const web = await startWebProgram(home, { port: await freePort() });
   const connect = () => connectSocket(`ws://127.0.0.1:${web.port}/ws?token=${web.token}`);
   const socket = await connect();
@@ -71,7 +56,7 @@ test('a restart waits for the turn, then hands over on the same port and token',
   expect([(await web.ended).status, await socket.closed]).toEqual([0, 1001]);
 
   const { status, stdout } = await restart;
-  const { pid } = backgroundServer();
+  const pid = readWebManifest(getPaths())?.pid;
   expect([status, stdout]).toEqual([0, expect.stringContaining(`is up (pid ${pid})`)]);
   const { history } = await (await connect()).ask('session_open', { sid }, 'session');
   expect(history).toMatchObject([{ content: 'Work' }, { content: 'Finished' }]);
@@ -82,6 +67,7 @@ test(
   { timeout: 90_000 },
   async () => {
     const home = tempHome(ENGLISH);
+    endBackgroundServer();
     const stranger = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
     whenDone(() => stranger.kill());
     const argv = ['web', '--port', '0'];
@@ -95,7 +81,7 @@ test(
     stranger.kill();
     await vi.waitFor(() => expect(pidAlive(stranger.pid)).toBe(false), 10_000);
     const cold = await runProgram(home, ['restart']);
-    expect(backgroundServer().argv).toEqual(argv);
+    expect(readWebManifest(getPaths())?.argv).toEqual(argv);
     expect(cold).toMatchObject({ status: 0, stdout: expect.stringContaining('ostrel web --port 0') });
   },
 );
