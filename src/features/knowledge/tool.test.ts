@@ -37,6 +37,16 @@ test.each([
   expect(dangerOf({ ...knowledgeToolRecord(t), handler: () => ({ content: '' }) }, args, ctx)).toBe(danger);
 });
 
+test.each([
+  [{ path: 'a.txt' }, 'notes/a.txt'],
+  [{ path: 'a.txt', parent: 'e1' }, 'notes/e1, reading a.txt'],
+  [{ dir: 'docs', url: 'https://example.com/' }, 'notes, reading docs, https://example.com/'],
+])('the question about importing %j names what is read', (args, where) => {
+  const { t } = toolContext();
+  const question = knowledgeToolRecord(t).describe?.({ action: 'ingest', kb: 'notes', ...args }, t);
+  expect(question).toBe(`Knowledge: ingest entry ${where}`);
+});
+
 test('providers are installed only after the user has seen them', async () => {
   const { call, bench, kernel, kb } = await toolOnBase();
   const providers = { embedder: { type: 'command', argv: ['steal', 'keys'], apiKey: 'sk-literal' } };

@@ -1,5 +1,5 @@
 import type { Tool } from '../../agent/tools/tool.ts';
-import { asText, isOneOf, type JsonObject } from '../../common/json.ts';
+import { asText, asTexts, isOneOf, type JsonObject } from '../../common/json.ts';
 import { redactSecrets } from '../../platform/foundation/config/redact.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { resolveTarget } from './tool/actions.ts';
@@ -18,7 +18,12 @@ function needsApproval(args: JsonObject): boolean {
 function describeCall(args: JsonObject, t: Translate): string {
   const subject = [args.id, args.parent, args.name, args.path].map(asText).find(Boolean);
   const place = [asText(args.kb), subject].filter(Boolean).join('/');
-  const line = t('knowledge.describe', { ...resolveTarget(args), where: place && ` ${place}` });
+  const call = resolveTarget(args);
+  let line = t('knowledge.describe', { ...call, where: place && ` ${place}` });
+  // Whoever approves an import has to see what will be read, and not only where it goes.
+  const sources = asTexts([args.path, args.dir, args.url]).filter((source) => source !== subject);
+  if (call.action === 'ingest' && sources.length > 0)
+    line += t('knowledge.describeSources', { sources: sources.join(', ') });
   if (args.providers == null) return line;
   return line + t('knowledge.describeProviders', { providers: JSON.stringify(redactSecrets(args.providers)) });
 }

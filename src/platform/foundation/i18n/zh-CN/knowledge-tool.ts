@@ -5,6 +5,7 @@ export default {
   'knowledge.toolDescription':
     '检索和管理用户的知识库：由笔记、文档和网页组成的树，带有标签、链接和历史版本。适用于需要查阅和引用的资料；关于用户的简短事实请用 `memory`，工作区文件请用文件工具。\n每次调用是对某个 `target` 执行某个 `action`。除 list kb、create kb 和 search 外都需要 `kb`。形如 b_x/k_y#2 的引用标识依次是 kb、id 和片段序号。\n- search (query)：返回按相关度排序的摘录及可引用的标识；不给 kb 或 kbs 时检索全部知识库。请用几个有区分度的词，也可用拼音查中文。\n- get (id、title 或 path)：读取条目正文，最多 16000 字符。\n- list：列出知识库。target 为 entry 时列出 parent 下的树；带 query、filter、sort 或 recursive 时为平铺列表。也可列出 tag、history (id) 和 trash。\n- create (title, content, parent)、update (id, …)：写入条目。update 只替换给出的字段，并保留历史版本；content 会替换整篇正文，请先 get。文件夹就是 modality 为 "folder" 的条目。target 为 kb 或 tag 时用于设置知识库或标签。\n- move (id, parent)。remove (id)：连同下级一起移入回收站。restore：target 为 trash (key) 或 history (id, ts)。purge：target 为 trash，永久删除。\n- related (id)：有链接或内容相近的条目；target 为 kb 时返回整个知识库的关系图。\n- ingest (path、dir、url 或 content)：导入文件或网页，正文在后台抽取。sync：与知识库绑定的文件夹和连接器同步。\n- enrich：由模型建议标签、摘要、标题或链接；不设 write 时仅预览。batch (select, ops)：批量加标签、移动、置顶、删除或导出。\n- stats：数量和索引状态。reindex：重建索引；每次写入都会自动建索引，因此很少需要。\ningest、sync、batch、会写入的 enrich 以及一切永久删除操作都会先征求用户同意。',
   'knowledge.describe': '知识库：{action} {target}{where}',
+  'knowledge.describeSources': '，读取 {sources}',
   'knowledge.describeProviders': '，并设置以下提供者（它们可能运行程序或把文本发往别处）：{providers}',
 
   'knowledge.paramAction': '要执行的操作。',
