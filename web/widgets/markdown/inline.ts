@@ -1,10 +1,8 @@
 import { escapeHtml, unescapeHtml } from '../../../src/common/escape-html.ts';
+import { findLinks } from './links.ts';
 import { type ImageResolver, safeHref, safeImgSrc } from './safe-urls.ts';
 
-// All of these run on escaped text.
-const TARGET = String.raw`\(([^)\s]+)(?:\s+&quot;(?:(?!&quot;).)*&quot;)?\)`;
-const IMAGE = new RegExp(String.raw`!\[([^\]]*)\]${TARGET}`, 'gs');
-const LINK = new RegExp(String.raw`\[([^\]]+)\]${TARGET}`, 'gs');
+// These run on escaped text.
 const BARE_ADDRESS = /(?<=^|[\s(（])https?:\/\/(?:(?!&[lg]t;)[^\s<>)）])+/g;
 const EMPHASIS: readonly (readonly [RegExp, string])[] = [
   [/\*\*\*([^*]+)\*\*\*/g, '<strong><em>$1</em></strong>'],
@@ -36,18 +34,26 @@ export function inline(source: string, resolveImageUrl?: ImageResolver): string 
   const anchor = (href: string, label: string) =>
     hold(`<a href="${escapeHtml(href)}" target="_blank" rel="noopener">`) + label + hold('</a>');
 
-  const linked = escapeHtml(source)
-    .replace(/`([^`]+)`/g, (_, code: string) => hold(`<code>${code}</code>`, code))
-    .replace(IMAGE, (_, description: string, address: string) => {
-      const src = safeImgSrc(written(address), resolveImageUrl);
-      if (!src) return description || address;
-      return hold(`<img alt="${asPlain(description)}" src="${escapeHtml(src)}" loading="lazy">`);
-    })
-    .replace(LINK, (_, label: string, address: string) => {
-      const href = safeHref(written(address));
-      return href ? anchor(href, label) : label;
-    })
-    .replace(BARE_ADDRESS, (address) => anchor(written(address), address));
+  const coded = escapeHtml(source).replace(/`([^`]+)`/g, (_, code: string) => hold(`<code>${code}</code>`, code));
+  const pictured = replaceLinks(coded, '![', (description, address) => {
+    const src = safeImgSrc(written(address), resolveImageUrl);
+    if (!src) return description || address;
+    return hold(`<img alt="${asPlain(description)}" src="${escapeHtml(src)}" loading="lazy">`);
+  });
+  const linked = replaceLinks(pictured, '[', (label, address) => {
+    const href = safeHref(written(address));
+    return href ? anchor(href, label) : label;
+  }).replace(BARE_ADDRESS, (address) => anchor(written(address), address));
 
   return asHtml(EMPHASIS.reduce((text, [pattern, markup]) => text.replace(pattern, markup), linked));
+}
+
+function replaceLinks(escaped: string, opener: '[' | '![', render: (label: string, address: string) => string): string {
+  let result = '';
+  let done = 0;
+  for (const { start, end, label, address } of findLinks(escaped, opener, 'escaped')) {
+    result += escaped.slice(done, start) + render(label, address);
+    done = end;
+  }
+  return result + escaped.slice(done);
 }

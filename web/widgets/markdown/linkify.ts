@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../../src/common/escape-html.ts';
+import { findLinks } from './links.ts';
 import { safeHref } from './safe-urls.ts';
 
-const MARKDOWN_LINK = /\[([^\]]+)\]\(([^)\s]+)(?:\s+"[^"]*")?\)/g;
 const BARE_ADDRESS = /(https?:\/\/[^\s<>"']+)/;
 const TRAILING_PUNCTUATION = new Set('.,;:!?)。，；：！？、）');
 
@@ -16,10 +16,10 @@ export function linkifyPlainText(source?: string | null): string {
   const text = source ?? '';
   let html = '';
   let plain = '';
-  let end = 0;
-  for (const { 0: whole, 1: label = '', 2: address = '', index } of text.matchAll(MARKDOWN_LINK)) {
-    plain += text.slice(end, index);
-    end = index + whole.length;
+  let done = 0;
+  for (const { start, end, label, address } of findLinks(text, '[', 'plain')) {
+    plain += text.slice(done, start);
+    done = end;
     if (safeHref(address)) {
       html += linkBareAddresses(plain) + externalLinkHtml(address, escapeHtml(label));
       plain = '';
@@ -27,7 +27,7 @@ export function linkifyPlainText(source?: string | null): string {
       plain += `[${label}](${address})`;
     }
   }
-  return html + linkBareAddresses(plain + text.slice(end));
+  return html + linkBareAddresses(plain + text.slice(done));
 }
 
 function linkBareAddresses(text: string): string {

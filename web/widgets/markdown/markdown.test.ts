@@ -1,5 +1,7 @@
+import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { linkifyPlainText } from './linkify.ts';
+import { findLinks } from './links.ts';
 import { renderMarkdown } from './render-markdown.ts';
 
 const link = (href: string, label = href, rel = 'noopener') =>
@@ -45,4 +47,23 @@ test('plain text gets links and nothing else', () => {
   expect(linkifyPlainText(`<*a* 见http://b/?c&d). [e](ftp://f "t") [g's](mailto:h)`)).toBe(
     `&lt;*a* 见${link('http://b/?c&amp;d', undefined, rel)}). [e](ftp://f) ${link('mailto:h', 'g&#39;s', rel)}`,
   );
+});
+
+test.each([
+  ['[', /\[([^\]]+)\]\(([^)\s]+)(?:\s+"[^"]*")?\)/g],
+  ['![', /!\[([^\]]*)\]\(([^)\s]+)(?:\s+"[^"]*")?\)/g],
+] as const)('after %j, the search finds what the plain pattern finds', async (opener, pattern) => {
+  const piece = fc.constantFrom('[', '![', ']', '](', '[a](', '![](', ')', ' ', ' "', '")', 'b');
+  const agrees = (text: string) => {
+    expect([...findLinks(text, opener, 'plain')].map(({ start, label, address }) => [start, label, address])).toEqual(
+      [...text.matchAll(pattern)].map(({ index, 1: label, 2: address }) => [index, label, address]),
+    );
+  };
+  await fc.assert(fc.property(fc.string({ unit: piece, maxLength: 24, size: 'max' }), agrees), { numRuns: 3000 });
+});
+
+// A search that starts afresh at every bracket needs minutes for each of these.
+test.each(['[', '![', '[a](', '![a](b', '[a](b "'])('200,000 times %j is only text', (piece) => {
+  const text = piece.repeat(200_000);
+  expect(linkifyPlainText(text) + renderMarkdown(text)).not.toMatch(/<a |<img /);
 });
