@@ -127,6 +127,39 @@ test('a tab that is held drags its window, and from down there the list of model
   expect(list.y + list.height).toBeLessThanOrEqual(page.viewportSize()?.height ?? 0);
 });
 
+test.each([
+  ['macos', -150, ['More', 'model']],
+  ['windows', 700, ['Window menu']],
+])('in the %s style, the menus of a window in a bottom corner stay on screen', async (windowStyle, x, buttons) => {
+  const { page, window } = await openNotes({ config: { web: { appearance: { windowStyle } } } });
+  const { width = 0, height = 0 } = page.viewportSize() ?? {};
+  await page.evaluate((place) => Object.assign(shell.store.windows[0] ?? {}, place), { x, y: height - 130 });
+  for (const name of buttons) {
+    const button = window.getByRole('button', { name }).first();
+    await button.click();
+    if (name === 'Window menu') await window.getByRole('menuitem', { name: 'File' }).hover();
+    await window.locator('.t-drop').first().waitFor();
+    for (const drop of await window.locator('.t-drop').all()) {
+      const box = await boxOf(drop);
+      expect(Math.min(box.x, box.y, width - box.x - box.width)).toBeGreaterThanOrEqual(8);
+      expect(box.y + box.height).toBeLessThanOrEqual((await boxOf(button)).y);
+    }
+    await page.keyboard.press('Escape');
+  }
+});
+
+test('a dialog in the dialog layer takes clicks, and the app around it still does', async () => {
+  const { window } = await openNotes();
+  await withOs(window, (os) => {
+    os.modalTarget.innerHTML = `<div style="position: absolute; inset: 0">
+      <div role="dialog" style="position: absolute; right: 20px; bottom: 20px"><input type="checkbox"></div>
+    </div>`;
+  });
+  await window.getByRole('dialog').getByRole('checkbox').check();
+  await window.getByText('Clicked 0').click();
+  await window.getByText('Clicked 1').waitFor();
+});
+
 test("in the Windows style, the icon holds the app's menus", async () => {
   const { page, window, log } = await openNotes({ config: { web: { appearance: { windowStyle: 'windows' } } } });
   await window.getByRole('button', { name: 'Window menu' }).click();

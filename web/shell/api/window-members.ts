@@ -10,7 +10,10 @@ import { createWindowSidePane } from './side-pane.ts';
 export function windowMembers(win: WindowRecord, elements: AppElements) {
   const { root, mainRow, modalTarget, sideTarget } = elements;
   return {
-    /** Where dialogs go: above the body and the side column, inside the window, with the app's styles. */
+    /**
+     * Where dialogs go: above the body and the side column, inside the window, with the app's styles. It lets the
+     * pointer through. A `dialog`, or an element of that role, takes it; anything else needs `pointer-events: auto`.
+     */
     modalTarget,
     /** Null unless the app's module sets `columns`. */
     sideTarget,

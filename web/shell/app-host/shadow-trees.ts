@@ -1,7 +1,7 @@
 import { fullscreenElement, onFullscreenChange } from '../../core/fullscreen.ts';
 import { appShadowRoots } from '../../services/styles/lib-sheets.ts';
 
-/** Covers its container and lets the pointer through. A dialog in it has to set `pointer-events: auto`. */
+/** Covers its container and lets the pointer through. */
 const COVER = 'position: absolute; inset: 0; pointer-events: none';
 
 export type AppTree = ReturnType<typeof createAppTree>;
