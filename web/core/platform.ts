@@ -1,7 +1,7 @@
+import type { Language } from '../../src/common/language.ts';
 import { desktopLanguage } from './boot-params.ts';
 
 export type OsStyle = 'macos' | 'windows';
-export type UiLanguage = 'en' | 'zh-CN';
 
 /** The window style native to this machine. Everything that is not Windows gets the macOS style. */
 export function detectPlatformStyle(): OsStyle {
@@ -9,7 +9,7 @@ export function detectPlatformStyle(): OsStyle {
   return /^win/i.test(userAgentData?.platform || platform) ? 'windows' : 'macos';
 }
 
-export function browserLanguage(): UiLanguage {
+export function browserLanguage(): Language {
   return /^zh/i.test(desktopLanguage || navigator.language) ? 'zh-CN' : 'en';
 }
 

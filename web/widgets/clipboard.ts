@@ -1,3 +1,4 @@
+import { hasErrorCode } from '../../src/common/errors.ts';
 import { clickDownloadLink } from './download-link.ts';
 
 /** What the functions use of the page; an insecure origin or an older web view lacks some of it. */
@@ -75,8 +76,7 @@ export async function copyImage(
 
 /** The shell dictionary's key that explains a failed copy. */
 export function clipboardFailKey(error: unknown): 'clipboardImageUnavailable' | 'clipboardUnavailable' {
-  const noImage = error instanceof Object && 'code' in error && error.code === 'image';
-  return noImage ? 'clipboardImageUnavailable' : 'clipboardUnavailable';
+  return hasErrorCode(error, 'image') ? 'clipboardImageUnavailable' : 'clipboardUnavailable';
 }
 
 function copyBySelection(value: string, page: Document): boolean {

@@ -1,3 +1,5 @@
+import { isComposing } from '../../widgets/composing.ts';
+
 export type ComposerCommand = 'dismiss' | 'next' | 'previous' | 'insert' | 'submit';
 
 const MENU_KEYS = new Map<string, ComposerCommand>([
@@ -7,11 +9,6 @@ const MENU_KEYS = new Map<string, ComposerCommand>([
   ['Enter', 'insert'],
   ['Tab', 'insert'],
 ]);
-
-/** The key belongs to an input method. Safari reports the Enter that ends a composition only by its key code. */
-export function isComposing(event: KeyboardEvent): boolean {
-  return event.isComposing || event.keyCode === 229;
-}
 
 /** What a key asks of the composer; undefined leaves it to the editor. */
 export function commandOf(event: KeyboardEvent, menuOpen: boolean): ComposerCommand | undefined {

@@ -1,7 +1,9 @@
 import { hasErrorCode } from '../../../src/common/errors.ts';
 import { asRecord } from '../../../src/common/json.ts';
+import { t } from '../i18n/translate.ts';
 import type { AppError, WindowRecord } from '../records/window.ts';
 import { WS_DISCONNECTED } from '../socket/client.ts';
+import { findApp } from '../store.ts';
 
 export function normalizeAppError(thrown: unknown): Pick<AppError, 'message' | 'stack'> {
   const { message, error, reason, stack } = asRecord(thrown);
@@ -19,4 +21,10 @@ export function setAppError(
 
 export function clearAppError(win: WindowRecord): void {
   win.appError = null;
+}
+
+/** The last line of a request to repair an app, which tells the agent where its code is. */
+export function appDirHint(appId: string): string {
+  const dir = findApp(appId)?.dir;
+  return dir ? t('appErrorPromptDirActual', { dir }) : t('appErrorPromptDirBuiltin', { appId });
 }

@@ -1,4 +1,5 @@
-import { browserLanguage, type UiLanguage } from '../platform.ts';
+import type { Language } from '../../../src/common/language.ts';
+import { browserLanguage } from '../platform.ts';
 import { store } from '../store.ts';
 import { en } from './en.ts';
 import { zhCN } from './zh-CN.ts';
@@ -6,14 +7,10 @@ import { zhCN } from './zh-CN.ts';
 export type MessageKey = keyof typeof en;
 export type MessageVars = Readonly<Record<string, unknown>>;
 
-export const MESSAGES: Record<UiLanguage, Readonly<Record<string, string>>> = { en, 'zh-CN': zhCN };
-
-export function isUiLanguage(language: string): language is UiLanguage {
-  return Object.hasOwn(MESSAGES, language);
-}
+export const MESSAGES: Record<Language, Readonly<Record<string, string>>> = { en, 'zh-CN': zhCN };
 
 /** The language in effect. */
-export function resolveUiLanguage(): UiLanguage {
+export function resolveUiLanguage(): Language {
   // Read in either case, so that a view showing a text redraws when the browser changes its language.
   const { language } = store;
   return store.languageConfigured === 'auto' ? browserLanguage() : language;
@@ -32,7 +29,7 @@ export function translate(key: string, vars?: MessageVars): string {
 /** The text of `key` in the user's language, with the first occurrence of each `{name}` filled from `vars`. */
 export const t: (key: MessageKey, vars?: MessageVars) => string = translate;
 
-function entry(language: UiLanguage, key: string): string | undefined {
+function entry(language: Language, key: string): string | undefined {
   const messages = MESSAGES[language];
   return Object.hasOwn(messages, key) ? messages[key] : undefined;
 }

@@ -6,7 +6,7 @@ import { accelLabel, normalizeAccel } from './accelerators.ts';
 
 type MenuEntry = AppMenu['items'][number];
 
-export interface MenuItemSpec {
+interface MenuItemSpec {
   label: string;
   icon?: string;
   accel?: string;

@@ -3,13 +3,13 @@ interface DialogText {
   message?: string;
 }
 
-export interface DialogButton {
+interface DialogButton {
   id: string;
   label: string;
   primary: boolean;
 }
 
-export interface DialogCheck {
+interface DialogCheck {
   id: string;
   label: string;
   on: boolean;
@@ -47,7 +47,7 @@ export interface RecentKbDestination {
   label: string;
 }
 
-export interface KbDestination {
+interface KbDestination {
   kb: KnowledgeBaseRef;
   /** Null for the top of the base. */
   parent: KbLevel | null;

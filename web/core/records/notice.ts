@@ -5,7 +5,7 @@ export const NOTICE_CHANNELS = ['toast', 'inbox', 'both'] as const;
 export type NoticeType = 'success' | 'warn' | 'error' | 'info';
 export type NoticeCategory = (typeof NOTICE_CATEGORIES)[number];
 export type NoticePriority = (typeof NOTICE_PRIORITIES)[number];
-export type NoticeChannel = (typeof NOTICE_CHANNELS)[number];
+type NoticeChannel = (typeof NOTICE_CHANNELS)[number];
 
 /** One of `Known` where the compiler can see it; apps and the server may send any word, which counts as none. */
 type Loosely<Known extends string> = Known | (string & {});

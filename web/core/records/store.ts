@@ -1,9 +1,10 @@
 import type { AppListEntry } from '../../../src/common/app-list.ts';
+import type { Language } from '../../../src/common/language.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import type { SessionListRow } from '../../../src/common/protocol/payloads/session.ts';
 import type { AccountState, ServerState, SetupState } from '../../../src/common/protocol/payloads/state.ts';
 import type { ClockFormat } from '../clock-formats.ts';
-import type { OsStyle, UiLanguage } from '../platform.ts';
+import type { OsStyle } from '../platform.ts';
 import type {
   AppProperties,
   DesktopFolder,
@@ -28,7 +29,7 @@ interface ConnectionState {
   connRetryAt: number;
 }
 
-export type SessionStatus = Pick<EventFrame<'session_state'>, 'busy' | 'model' | 'usage' | 'contextPct'>;
+type SessionStatus = Pick<EventFrame<'session_state'>, 'busy' | 'model' | 'usage' | 'contextPct'>;
 
 /** What the server last reported. */
 interface ServerMirror {
@@ -36,7 +37,7 @@ interface ServerMirror {
   setup: SetupState | null;
   /** The outcome of a browser login, until the set-up overlay has taken it. */
   setupBrowserResult: EventFrame<'llm_setup_browser_result'> | null;
-  language: UiLanguage;
+  language: Language;
   languageConfigured: string;
   version: string;
   approval: string;

@@ -1,7 +1,8 @@
+import { isOneOf } from '../../../src/common/json.ts';
+import { SUPPORTED_LANGUAGES } from '../../../src/common/language.ts';
 import type { ServerState } from '../../../src/common/protocol/payloads/state.ts';
 import { applyAppsUpdate } from '../apps/app-list.ts';
 import { BOOT_VERIFY } from '../boot-params.ts';
-import { isUiLanguage } from '../i18n/translate.ts';
 import { browserLanguage } from '../platform.ts';
 import { ports } from '../ports.ts';
 import { store } from '../store.ts';
@@ -65,7 +66,7 @@ function applyLanguage({ languageConfigured, language }: Partial<ServerState>): 
   if (languageConfigured) store.languageConfigured = languageConfigured;
   // The server's idea of "auto" is its own machine's language, which need not be this user's.
   const next = store.languageConfigured === 'auto' ? browserLanguage() : language;
-  if (!next || !isUiLanguage(next) || next === store.language) return false;
+  if (!isOneOf(SUPPORTED_LANGUAGES, next) || next === store.language) return false;
   store.language = next;
   return true;
 }

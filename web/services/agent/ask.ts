@@ -34,7 +34,7 @@ export interface AskResult {
 }
 
 /** The turn failed or fell silent. After a time-out it may still be running, and `watchSession(sid)` follows it. */
-export class AskError extends Error {
+class AskError extends Error {
   readonly sid: string;
   readonly reqId: string;
 
@@ -151,7 +151,7 @@ function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent }: AskOptions
   }
 }
 
-type Ask = typeof askAgent;
+export type Ask = typeof askAgent;
 
 /**
  * The ask of an app's chat session. It goes through the app's own `os.ask`, where a self-test can intercept it,

@@ -4,9 +4,9 @@ import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
 import { runGuarded } from '../../core/guarded.ts';
 import { wsRequest, wsSend } from '../../core/socket/client.ts';
+import { toBase64 } from '../../widgets/base64.ts';
 
 const OPEN_TIMEOUT_MS = 30_000;
-const BYTES_PER_CALL = 0x8000;
 
 type Outgoing = string | ArrayBuffer | ArrayLike<number> | null | undefined;
 
@@ -106,9 +106,5 @@ function decodeServiceData({ data, encoding }: EventFrame<'service_data'>): stri
 
 function encodeServiceSend(data: Outgoing): { data: string; encoding: 'b64' } {
   const bytes = typeof data === 'string' ? new TextEncoder().encode(data) : new Uint8Array(data ?? []);
-  let binary = '';
-  for (let start = 0; start < bytes.length; start += BYTES_PER_CALL) {
-    binary += String.fromCharCode(...bytes.subarray(start, start + BYTES_PER_CALL));
-  }
-  return { data: btoa(binary), encoding: 'b64' };
+  return { data: toBase64(bytes), encoding: 'b64' };
 }

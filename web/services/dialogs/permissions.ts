@@ -8,7 +8,7 @@ import { osConfirm } from './dialogs.ts';
 import { pushDialog } from './queue.ts';
 
 /** A request of the desktop host, translated already. `always` is empty when it cannot be allowed for good. */
-export interface HostPermission {
+interface HostPermission {
   title: string;
   description: string;
   fields?: { text: string }[];

@@ -1,5 +1,5 @@
 import { t } from '../../core/i18n/translate.ts';
-import { fileUrl } from '../files/file-urls.ts';
+import { fileOpUrl } from '../files/file-urls.ts';
 import { osAlert, osConfirm } from './dialogs.ts';
 import { PICK_HOME, pickBasename, pickIsAbsolute, pickNormPath } from './pick-paths.ts';
 import { pushDialog } from './queue.ts';
@@ -80,7 +80,7 @@ export function pickFetchHomePath(): Promise<string> {
 }
 
 async function probeHomePath(): Promise<string> {
-  const response = await fetch(`${fileUrl(PICK_HOME)}&op=stat`);
+  const response = await fetch(fileOpUrl(PICK_HOME, 'stat'));
   const stat: { path?: string } = response.ok ? await response.json() : {};
   const path = pickNormPath(stat.path);
   return pickIsAbsolute(path) ? path : '';

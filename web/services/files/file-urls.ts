@@ -1,4 +1,5 @@
 import { apiUrl } from '../../core/api-url.ts';
+import { toBase64 } from '../../widgets/base64.ts';
 import { jsonRecord, responseError } from '../../widgets/failed-response.ts';
 import { loadOnce } from '../../widgets/load-once.ts';
 
@@ -30,6 +31,11 @@ export function fileUrl(relPath: string, { dl = false, sid = '', name = '' }: Fi
   return apiUrl(`/api/files?${query.filter(Boolean).join('&')}`);
 }
 
+/** The address at which the server does something with a path, instead of sending its content. */
+export function fileOpUrl(path: string, op: 'stat' | 'mkdir' | 'sign' | 'open' | 'reveal'): string {
+  return `${fileUrl(path)}&op=${op}`;
+}
+
 /**
  * A read-only address without the token, shaped like a path so that a page finds its neighbours by
  * relative links. It opens the directory `scope`, by default the file's own, and nothing else.
@@ -42,7 +48,7 @@ export async function rawUrl(relPath: string, { scope }: { scope?: string } = {}
 }
 
 async function requestSignature(directory: string): Promise<SignedScope> {
-  const response = await fetch(apiUrl(`/api/files?path=${encodeURIComponent(directory)}&op=sign`));
+  const response = await fetch(fileOpUrl(directory, 'sign'));
   const { scope, sign } = await jsonRecord(response.clone());
   if (!response.ok || typeof sign !== 'string' || !sign) {
     throw await responseError(response, response.statusText || 'sign failed');
@@ -51,7 +57,7 @@ async function requestSignature(directory: string): Promise<SignedScope> {
 }
 
 function b64url(text: string): string {
-  const base64 = btoa(String.fromCharCode(...new TextEncoder().encode(text)));
+  const base64 = toBase64(new TextEncoder().encode(text));
   return base64.replaceAll('+', '-').replaceAll('/', '_').replaceAll('=', '');
 }
 

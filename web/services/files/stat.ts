@@ -1,6 +1,6 @@
 import { asNumber } from '../../../src/common/json.ts';
 import { jsonRecord, responseError } from '../../widgets/failed-response.ts';
-import { fileUrl } from './file-urls.ts';
+import { fileOpUrl } from './file-urls.ts';
 
 export interface FileStat {
   dir: boolean;
@@ -11,7 +11,7 @@ export interface FileStat {
 
 /** What the server knows of a path. That there is nothing is an answer; any other refusal rejects. */
 export async function statBrowserPath(path: string): Promise<{ missing?: true; data?: FileStat }> {
-  const response = await fetch(`${fileUrl(path)}&op=stat`);
+  const response = await fetch(fileOpUrl(path, 'stat'));
   if (response.status === 404) return { missing: true };
   if (!response.ok) throw await responseError(response, response.statusText);
   const { dir, size, mtime, birthtime } = await jsonRecord(response);

@@ -1,6 +1,6 @@
-import { apiUrl } from '../../core/api-url.ts';
 import { serverIsLocal } from '../../core/server-is-local.ts';
 import { jsonRecord } from '../../widgets/failed-response.ts';
+import { fileOpUrl } from './file-urls.ts';
 
 /** Opens a workspace file with the system's default application. Tells whether that was done. */
 export function openWithSystem(path: string): Promise<boolean> {
@@ -16,7 +16,7 @@ async function askSystem(op: 'open' | 'reveal', given: string | null | undefined
   const path = given?.trim();
   if (!path || !serverIsLocal()) return false;
   try {
-    const response = await fetch(apiUrl(`/api/files?path=${encodeURIComponent(path)}&op=${op}`), { method: 'POST' });
+    const response = await fetch(fileOpUrl(path, op), { method: 'POST' });
     return response.ok && (await jsonRecord(response)).ok === true;
   } catch {
     // The caller has one thing to say, whatever the reason was.

@@ -2,7 +2,7 @@ import { type LibrarySpec, loadLibrary, unknownLibrary } from '../../widgets/lib
 import { loadOnce } from '../../widgets/load-once.ts';
 import { loadLibCss, shareLibCss } from '../styles/lib-sheets.ts';
 import type { Libraries } from './library-types.ts';
-import { officePack } from './office-pack.ts';
+import { getOfficePack } from './office-pack.ts';
 
 const OFFICE_LIBS: readonly string[] = ['echarts', 'echartsExtras', 'katex', 'hljs', 'mermaid', 'mermaidElk', 'vditor'];
 
@@ -30,7 +30,7 @@ const libPromises = new Map<string, Promise<unknown>>();
 export function loadLib<Name extends keyof Libraries>(name: Name): Promise<Libraries[Name]>;
 export function loadLib(name: string): Promise<unknown>;
 export function loadLib(name: string): Promise<unknown> {
-  if (OFFICE_LIBS.includes(name)) return officePack().then((pack) => pack.lib(name));
+  if (OFFICE_LIBS.includes(name)) return getOfficePack().then((pack) => pack.lib(name));
   const entry = LIB_REGISTRY.get(name);
   if (!entry) return unknownLibrary(name);
   return loadOnce(libPromises, name, async () => {

@@ -11,7 +11,7 @@ export type OfficePack = ReturnType<typeof Office.createOfficeComponents>;
 const packs = new Map<string, Promise<OfficePack>>();
 
 /** The page's office pack, fetched and made on first use. */
-export function officePack(): Promise<OfficePack> {
+export function getOfficePack(): Promise<OfficePack> {
   return loadOnce(packs, BASE, async () => {
     const { createOfficeComponents } = await importFromPage<typeof Office>(`${BASE}index.js`);
     return createOfficeComponents({ base: BASE, host: { icon, loadCss: loadLibCss } });

@@ -9,7 +9,7 @@ export interface QrOptions {
 }
 
 /** The SVG text of a QR code, which scales to its container. Rejects when the text is too long for any code. */
-export async function qrSvg(text?: string | null, { ecLevel, cellSize, margin }: QrOptions = {}): Promise<string> {
+export async function makeQrSvg(text?: string | null, { ecLevel, cellSize, margin }: QrOptions = {}): Promise<string> {
   const code = (await loadLib('qrcode'))(SMALLEST_VERSION, ecLevel || 'M');
   code.addData(String(text ?? ''), 'Byte');
   code.make();

@@ -25,7 +25,7 @@ export interface SceneOptions {
 type Engine = Libraries['three'];
 
 /** A lit 3D scene that fills its canvas and draws on every frame. */
-export async function createManagedScene(
+export async function createManagedThree(
   win: WindowRecord | null,
   canvas: HTMLCanvasElement | null | undefined,
   options: SceneOptions = {},

@@ -19,7 +19,7 @@ interface BareFormula {
 }
 
 /** The formulas written out in a text. An opener without a closer is looked for only once, so this is linear. */
-export function* bareFormulas(text: string): Generator<BareFormula, void> {
+function* bareFormulas(text: string): Generator<BareFormula, void> {
   const openers = /\$\$|\\[[(]/g;
   const closers = new Map(CLOSERS);
   for (let match; (match = openers.exec(text));) {

@@ -1,6 +1,6 @@
 import { isWebUrl } from '../../../src/common/urls.ts';
 import { loadLib } from '../libs/load-lib.ts';
-import { qrSvg } from '../managed/qr.ts';
+import { makeQrSvg } from '../managed/qr.ts';
 import { DIAGRAM_BLOCKS, typesetDiagramsIn } from './diagrams.ts';
 import { holdsMath, typesetMathIn } from './math.ts';
 
@@ -48,7 +48,7 @@ async function typesetQrIn(root: Element): Promise<void> {
 
 async function qrBox(text: string): Promise<HTMLElement> {
   // The lowest level of correction needs the fewest modules, which keeps a long link easy to scan.
-  const innerHTML = await qrSvg(text, { ecLevel: 'L', cellSize: 5 });
+  const innerHTML = await makeQrSvg(text, { ecLevel: 'L', cellSize: 5 });
   const box = Object.assign(document.createElement('div'), { className: 'qr-box', innerHTML });
   if (isWebUrl(text)) {
     const link = { className: 'qr-link', href: text, textContent: text, target: '_blank', rel: 'noopener noreferrer' };

@@ -1,6 +1,7 @@
 // From the microphone's floats, at whatever rate it has, to the chunks that the recogniser takes.
 
 import { clamp } from '../../../src/common/clamp.ts';
+import { toBase64 } from '../../widgets/base64.ts';
 
 const ASR_SAMPLE_RATE = 16_000;
 /** 128 ms. */
@@ -48,7 +49,7 @@ export function createChunker(deviceRate: number, onChunk: (base64: string) => v
   let filled = 0;
 
   function flushTail(): void {
-    if (filled > 0) onChunk(btoa(String.fromCharCode(...new Uint8Array(chunk.buffer, 0, filled * 2))));
+    if (filled > 0) onChunk(toBase64(new Uint8Array(chunk.buffer, 0, filled * 2)));
     filled = 0;
   }
 

@@ -2,7 +2,7 @@ import type { ChatSessionOptions } from '../../chat/turn/session.ts';
 import { resolveUiLanguage } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { store } from '../../core/store.ts';
-import { sessionAsk } from '../../services/agent/ask.ts';
+import { type Ask, sessionAsk } from '../../services/agent/ask.ts';
 import { watchSession } from '../../services/agent/watch-session.ts';
 import type { ChatPiece } from '../../services/knowledge/save-payload.ts';
 import { saveToKnowledge } from '../../services/knowledge/save-to-knowledge.ts';
@@ -11,7 +11,7 @@ import { makePickApi } from '../picking/pick-api.ts';
 import { createWindowChatSession } from './chat-session.ts';
 import { createOsMentionSearch } from './mention-search.ts';
 import { type ModelFilter, pickLlmModel } from './pick-model.ts';
-import { type Ask, currentAsk, currentInvoke, directAsk, guardedAsk, guardedInvoke } from './window-calls.ts';
+import { currentAsk, currentInvoke, directAsk, guardedAsk, guardedInvoke } from './window-calls.ts';
 
 export function agentMembers(win: WindowRecord) {
   const askOfSession: Ask = (prompt, options = {}) => sessionAsk(prompt, options, currentAsk(win), directAsk(win));

@@ -9,8 +9,8 @@ import { t, translate } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { wsRequest, wsSend } from '../../core/socket/client.ts';
 import { addWinDisposable, removeWinDisposable } from '../../core/windows/resources.ts';
+import type { Ask } from '../../services/agent/ask.ts';
 import { watchSession } from '../../services/agent/watch-session.ts';
-import type { Ask } from './window-calls.ts';
 
 /** A chat session that asks through `ask`, and ends with its window at the latest. */
 export function createWindowChatSession(win: WindowRecord, ask: Ask, options?: ChatSessionOptions): ChatSession {

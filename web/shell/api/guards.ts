@@ -5,7 +5,7 @@ import { guardErr } from '../../services/agent/guard-error.ts';
 
 const ACTIONS_WITH_MODEL = ['ask', 'image', 'video', 'speech', 'voices', 'model3d', 'music', 'transcribe'];
 
-export function guardAsk(prompt: unknown, options: unknown): void {
+export function guardAskArgs(prompt: unknown, options: unknown): void {
   if (typeof prompt !== 'string' || !prompt.trim()) {
     throw guardErr(
       'os.ask 第一参须为非空字符串 prompt，正确写法：os.ask("问题", { onEvent })',
@@ -26,7 +26,7 @@ export function guardAsk(prompt: unknown, options: unknown): void {
   }
 }
 
-export function guardInvoke(name: unknown, args: unknown): void {
+export function guardInvokeArgs(name: unknown, args: unknown): void {
   if (typeof name !== 'string' || !name.trim()) {
     throw guardErr(
       'os.invoke 第一参是工具名字符串：os.invoke("list_dir", { path: "." })',

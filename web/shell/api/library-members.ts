@@ -4,9 +4,9 @@ import { loadLib } from '../../services/libs/load-lib.ts';
 import { getEcharts } from '../../services/managed/chart-theme.ts';
 import { createManagedChart } from '../../services/managed/chart.ts';
 import { createManagedCodeEditor } from '../../services/managed/code-editor.ts';
-import { qrSvg } from '../../services/managed/qr.ts';
+import { makeQrSvg } from '../../services/managed/qr.ts';
 import { createManagedRichEditor } from '../../services/managed/rich-editor.ts';
-import { createManagedScene } from '../../services/managed/scene.ts';
+import { createManagedThree } from '../../services/managed/scene.ts';
 import { createManagedSortable } from '../../services/managed/sortable.ts';
 import { createManagedTerminal } from '../../services/managed/terminal.ts';
 
@@ -17,13 +17,13 @@ export function libraryMembers(win: WindowRecord) {
   return {
     lib: themedLib,
     echarts: getEcharts,
-    qr: qrSvg,
+    qr: makeQrSvg,
     service: { open: serviceOpen },
 
     // What these create is disposed with the window, unless the app does so first.
     chart: createManagedChart.bind(null, win),
     sortable: createManagedSortable.bind(null, win),
-    three: createManagedScene.bind(null, win),
+    three: createManagedThree.bind(null, win),
     codeEditor: createManagedCodeEditor.bind(null, win),
     richEditor: createManagedRichEditor.bind(null, win),
     terminal: createManagedTerminal.bind(null, win),

@@ -5,19 +5,17 @@ import { setAppError } from '../../core/apps/app-error.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { appIdentity } from '../../services/agent/app-identity.ts';
-import { askAgent, type AskOptions, type AskResult } from '../../services/agent/ask.ts';
+import { type Ask, askAgent } from '../../services/agent/ask.ts';
 import { type InvokeEnvelope, type InvokeOptions, invokeTool } from '../../services/agent/invoke.ts';
-import { guardAsk, guardInvoke } from './guards.ts';
+import { guardAskArgs, guardInvokeArgs } from './guards.ts';
 
 const RANGE_ARGUMENTS = ['line', 'start_line', 'end_line', 'offset', 'limit'];
 const TRUNCATION_MARKER = /超长截断|truncated|\[\s*(?:显示第|showing lines)\s*\d/i;
 
-export interface AppInvokeOptions extends InvokeOptions {
+interface AppInvokeOptions extends InvokeOptions {
   /** False is for failures that the app handles itself: they do not mark the window. */
   reportError?: boolean;
 }
-
-export type Ask = (prompt: string, options?: AskOptions) => Promise<AskResult>;
 
 /** `Data` is what the tool is known to return. */
 export type Invoke = <Data = unknown>(
@@ -40,7 +38,7 @@ function directInvoke(win: WindowRecord): Invoke {
 export function guardedAsk(win: WindowRecord): Ask {
   return async (prompt, options) => {
     try {
-      guardAsk(prompt, options);
+      guardAskArgs(prompt, options);
       return await directAsk(win)(prompt, options);
     } catch (error) {
       setAppError(win, error);
@@ -53,7 +51,7 @@ export function guardedAsk(win: WindowRecord): Ask {
 export function guardedInvoke(win: WindowRecord): Invoke {
   return async <Data>(...[name, args, options]: Parameters<Invoke>) => {
     try {
-      guardInvoke(name, args);
+      guardInvokeArgs(name, args);
       const result = await directInvoke(win)<Data>(name, args, options);
       if (name === 'read_file' && RANGE_ARGUMENTS.every((key) => args?.[key] == null) && isCutShort(result)) {
         setAppError(win, new Error(t('appReadFileTruncated', { path: args?.path || '?' })));

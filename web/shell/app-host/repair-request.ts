@@ -1,7 +1,7 @@
+import { appDirHint } from '../../core/apps/app-error.ts';
 import { bus } from '../../core/bus.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
-import { findApp } from '../../core/store.ts';
 import { findRecentChatWindow } from '../../core/windows/lookup.ts';
 import { restoreWindow } from '../../core/windows/minimize.ts';
 import { openWindow } from '../../core/windows/open.ts';
@@ -12,12 +12,11 @@ const PHASE_HINTS = { mount: 'appErrorPromptMount', runtime: 'appErrorPromptRunt
 export function buildAppErrorPrompt({ appId, title, appError }: WindowRecord): string {
   const message = appError?.message || 'unknown error';
   const stack = appError?.stack.trim();
-  const dir = findApp(appId)?.dir;
   const paragraphs = [
     [t('appErrorPromptIntro', { appId, title: title || appId }), ...(appError ? [t(PHASE_HINTS[appError.phase])] : [])],
     [t('appErrorPromptSection'), message],
     ...(stack && stack !== message ? [[t('appErrorPromptStack'), '```', stack, '```']] : []),
-    [dir ? t('appErrorPromptDirActual', { dir }) : t('appErrorPromptDirBuiltin', { appId })],
+    [appDirHint(appId)],
   ];
   return paragraphs.map((lines) => lines.join('\n')).join('\n\n');
 }

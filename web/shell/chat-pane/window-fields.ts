@@ -30,7 +30,7 @@ export interface ComposeRecord {
 }
 
 /** An app's own action on an answer, such as taking it into the open document. */
-export interface AnswerImport {
+interface AnswerImport {
   label?: string;
   can?(item: AssistantItem): unknown;
   run?(item: AssistantItem, context: { items: ChatItem[]; citeText(cite: Cite, items?: ChatItem[]): string }): unknown;

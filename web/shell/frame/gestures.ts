@@ -80,7 +80,7 @@ export function resizeWindow(win: WindowRecord, press: PointerEvent, dir: Resize
 }
 
 /** The opposite edges stay where they are, and the top edge stops at the menu bar. */
-export function resizedRect(start: Rect, dir: ResizeDir, dx: number, dy: number): Rect {
+function resizedRect(start: Rect, dir: ResizeDir, dx: number, dy: number): Rect {
   const rect = { ...start };
   if (dir.includes('e')) rect.w = Math.max(MIN_WINDOW.width, start.w + dx);
   if (dir.includes('s')) rect.h = Math.max(MIN_WINDOW.height, start.h + dy);

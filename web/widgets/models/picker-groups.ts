@@ -12,7 +12,7 @@ export interface PickerRow extends Required<Modalities> {
   ctx: string;
 }
 
-export interface VendorGroup {
+interface VendorGroup {
   vendor: string;
   label: string;
   brand: Brand;

@@ -33,7 +33,7 @@ const en = {
   viewSavedText: 'View saved text',
 };
 
-export type PreviewMessage = keyof typeof en;
+type PreviewMessage = keyof typeof en;
 
 const zhCN: Record<PreviewMessage, string> = {
   nothing: '没有可预览的内容',

@@ -60,8 +60,6 @@ interface Declaration {
   stopObserving?: () => void;
 }
 
-export type SidePane = ReturnType<typeof createSidePane>;
-
 /** The controller of one window's left pane: its width, its collapsing, and their memory. */
 export function createSidePane(host: SidePaneHost) {
   const { media, storage, timeout = 800, reactive = (record) => record } = host;

@@ -18,7 +18,7 @@ interface PromptParts {
   lang: WritingLanguage;
 }
 
-export interface WritingInput {
+interface WritingInput {
   /** An action's name, with or without the editors' prefix "ai-". */
   action?: string;
   text?: string;

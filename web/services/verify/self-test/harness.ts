@@ -1,6 +1,6 @@
 import type { AppVerifyResult, SelfTestCase } from '../../../../src/common/app-verify.ts';
 import { codedError, errorCode } from '../../../../src/common/errors.ts';
-import { normalizeAppError } from '../../../core/apps/app-error.ts';
+import { appDirHint, normalizeAppError } from '../../../core/apps/app-error.ts';
 import type { LoadedApp } from '../../../core/apps/loader.ts';
 import { appIsSubmittable } from '../../../core/apps/ownership.ts';
 import { t } from '../../../core/i18n/translate.ts';
@@ -82,13 +82,12 @@ function buildSelfTestFailPrompt(
 ): string {
   const trace = stack.trim();
   const failures = cases.filter(({ ok }) => !ok).map((failed) => `- ${failed.name}: ${failed.message || 'failed'}`);
-  const dir = findApp(appId)?.dir;
   const paragraphs = [
     [t('appSelfTestFailIntro', { appId, title: title || appId })],
     [t('appSelfTestFailSection'), message],
     trace && trace !== message ? ['```', trace, '```'] : [],
     failures.length > 0 ? ['cases:', ...failures] : [],
-    [dir ? t('appErrorPromptDirActual', { dir }) : t('appErrorPromptDirBuiltin', { appId })],
+    [appDirHint(appId)],
   ];
   return paragraphs.flatMap((lines) => (lines.length > 0 ? lines.join('\n') : [])).join('\n\n');
 }
