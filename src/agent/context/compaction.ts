@@ -27,6 +27,7 @@ export interface CompactDeps {
   contextWindow: number;
   i18n: I18n;
   logger?: Logger;
+  signal?: AbortSignal;
 }
 
 export function shouldCompact(session: Session, config: Config, { contextWindow }: { contextWindow: number }): boolean {
@@ -36,7 +37,7 @@ export function shouldCompact(session: Session, config: Config, { contextWindow 
 
 /** Folds the older messages into the session's running summary. Unless it is done, the session stays as it was. */
 export async function compact(session: Session, deps: CompactDeps): Promise<CompactOutcome> {
-  const { llm, model, config, logger } = deps;
+  const { llm, model, config, logger, signal } = deps;
   const { t } = deps.i18n;
   const budget = effectiveWindow(deps.contextWindow, config) * (config.memory.keepRecentRatio ?? DEFAULT_KEEP_RATIO);
   const split = session.messages.length > MIN_KEEP + 2 ? splitIndex(session.messages, Math.max(0, budget)) : 0;
@@ -46,7 +47,7 @@ export async function compact(session: Session, deps: CompactDeps): Promise<Comp
   const request = summaryRequest(session.summary, session.messages.slice(0, split), t);
   let summary: string;
   try {
-    summary = (await llm.gather({ model, messages: request })).text.trim();
+    summary = (await llm.gather({ model, messages: request, signal })).text.trim();
   } catch (error) {
     logger?.warn(EVENTS.memory.compress, { error: errorMessage(error), skipped: true });
     return { status: 'failed', error: errorMessage(error) };

@@ -112,7 +112,7 @@ class Turn {
     const deps = this.#deps;
     const contextWindow = deps.getContextWindow();
     if (shouldCompact(this.#session, deps.config, { contextWindow })) {
-      await compact(this.#session, { ...deps, model, contextWindow });
+      await compact(this.#session, { ...deps, model, contextWindow, signal: this.#signal });
       this.#systemText = '';
     }
     const { system, env } = deps.promptParts();

@@ -55,7 +55,7 @@ export interface AgentHarness {
   setModel(model: string): string;
   setDefaultModel(model: string): { model: string; defaultModel: string };
   setLanguage(setting: string): I18n;
-  compactNow(): Promise<CompactOutcome>;
+  compactNow(signal?: AbortSignal): Promise<CompactOutcome>;
   /** Lets go of the session: saves it, releases its lock and closes what the harness opened. */
   saveState(): Promise<void>;
   /** Drops the harness without waiting. The session stays locked. */

@@ -138,9 +138,15 @@ export function openConversation(options: HarnessOptions, services: () => Servic
       return ids;
     },
 
-    async compactNow() {
+    async compactNow(signal?: AbortSignal) {
       const compacted = session;
-      const outcome = await compact(compacted, { ...services(), model, logger, contextWindow: resolveContextWindow() });
+      const outcome = await compact(compacted, {
+        ...services(),
+        model,
+        logger,
+        signal,
+        contextWindow: resolveContextWindow(),
+      });
       await compacted.flush();
       return outcome;
     },

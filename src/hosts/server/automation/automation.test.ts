@@ -140,6 +140,17 @@ describe('a hook', () => {
     expect(await socket.next('notify')).toMatchObject({ body: 'Checked' });
   });
 
+  test('whose turn runs another prompt hook is refused, instead of waiting for its own end', async () => {
+    const host = await startServer({ config: { security: { approval: 'auto' } } });
+    const outer = addHook(host, 'task.end', { type: 'prompt', prompt: 'Run the other' });
+    const { id } = addHook(host, 'task.end', { type: 'prompt', prompt: 'File it' });
+    host.model.say(call('hooks', { action: 'run', id }), 'Gave up', 'Filed');
+
+    expect(await getHookRunner()?.runNow?.(outer.id)).toMatchObject({ ok: true, summary: 'Gave up' });
+    expect(JSON.stringify(host.model.requests.at(-1)?.messages)).toContain(`Hook ${id} was not run`);
+    expect(await getHookRunner()?.runNow?.(id)).toMatchObject({ ok: true, summary: 'Filed' });
+  });
+
   test('runs its command in the sandbox, with the event on standard input', async (context) => {
     needs(context, 'bwrap');
     vi.stubEnv('OSTREL_SANDBOX', 'bwrap');

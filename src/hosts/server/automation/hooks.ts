@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { HookEventName, HookPayload, HookRecord } from '../../../common/hook.ts';
 import { asText } from '../../../common/json.ts';
 import {
@@ -12,6 +13,7 @@ import { setHookRunner } from '../../../features/automation/runners.ts';
 import { notifyBody } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
 import type { Sessions } from '../sessions/sessions.ts';
+import type { SessionSlot } from '../sessions/slot.ts';
 import type { GetChannels } from '../turns/im-channels.ts';
 import type { Turns } from '../turns/turns.ts';
 import { createExecAction } from './exec-action.ts';
@@ -27,6 +29,8 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
   const { paths, bus, settings, logger, lifetime } = core;
   const { t } = settings;
   const store = hookStoreForPaths(paths);
+  /** Known to all that a hook's turn sets off: its tools, its sub-agents and the tasks it runs. */
+  const enclosingHookSlot = new AsyncLocalStorage<SessionSlot>();
 
   function announce(title: string, body: string, { ok, sid }: Omit<ActionResult, 'summary'>): void {
     const meta = { sid, category: 'task', source: 'hook', priority: ok ? 'normal' : 'high' };
@@ -41,9 +45,10 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
   async function runHookTurn(hook: HookRecord, event: HookEventName, payload: HookPayload): Promise<ActionResult> {
     const slot = slots.openSlot('', { channel: `hook:${hook.id}` });
     try {
-      const { ok, summary } = await turns.runHeadlessTurn(slot, hookRunPrompt(t, hook, event, payload), {
-        source: 'hook',
-      });
+      const prompt = hookRunPrompt(t, hook, event, payload);
+      const { ok, summary } = await enclosingHookSlot.run(slot, () =>
+        turns.runHeadlessTurn(slot, prompt, { source: 'hook' }),
+      );
       const result = { ok, summary, sid: slot.sid };
       announceResult(hook, result);
       return result;
@@ -90,7 +95,15 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
     },
   });
 
-  setHookRunner({ isBusy: () => engine.busy, runningId: () => engine.runningId, runNow: engine.runNow, notifyChanged });
+  /** Prompts in new sessions run one at a time, so one that another waits for would never start. */
+  const runNow: HookEngine['runNow'] = async (id, options) => {
+    const action = store.get(id)?.action;
+    const inNewSession = action?.type === 'prompt' && !(action.inSession && asText(options?.payload?.sid));
+    if (inNewSession && enclosingHookSlot.getStore()?.busy) throw new Error(t('hooks.err.nestedPrompt', { id }));
+    return engine.runNow(id, options);
+  };
+
+  setHookRunner({ isBusy: () => engine.busy, runningId: () => engine.runningId, runNow, notifyChanged });
   lifetime.onClose(() => setHookRunner(null));
   return engine;
 }

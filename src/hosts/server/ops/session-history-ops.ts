@@ -47,14 +47,19 @@ export function sessionHistoryOps(
 
     // A turn that began now would have its messages replaced by the summary of those before it.
     slot.busy = true;
+    slot.abort = new AbortController();
+    const { signal } = slot.abort;
     try {
       views.broadcastSessionState(slot);
-      const outcome = await slot.harness.compactNow();
+      const result = await slot.harness.compactNow(signal);
+      const stopped = result.status === 'failed' && signal.aborted;
+      const outcome = stopped ? { ...result, error: t('web.compactStopped') } : result;
       const compacted = views.compactedEvent(slot);
       bus.reply(conn, msg, { ...compacted, outcome });
       bus.broadcastSlot(slot, compacted);
     } finally {
       slot.busy = false;
+      slot.abort = undefined;
       slot.lastActive = Date.now();
       views.broadcastSessionState(slot);
       listing.scheduleSessionsBroadcast();

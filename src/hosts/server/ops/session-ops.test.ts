@@ -322,3 +322,25 @@ test('paging back from a compacted session gives every row once, old approvals i
     { content: 'Kept' },
   ]);
 });
+
+test('an interrupt ends a compaction whose model does not answer, asked for or within a turn', async () => {
+  const silence = new Promise<string>(() => {});
+  const config = { memory: { keepRecentRatio: 0.0001, compactThreshold: 0.0001 } };
+  const host = await startServer({ aside: () => silence, config });
+  const sid = storedSession(host, 30);
+  const socket = await host.connect();
+  await socket.ask('session_open', { sid }, 'session');
+
+  async function interrupted<T>(work: Promise<T>, summaries: number): Promise<T> {
+    await expect.poll(() => host.model.asides.length, { timeout: 20_000 }).toBe(summaries);
+    socket.send('interrupt', { sid });
+    return work;
+  }
+  expect(await interrupted(socket.ask('session_compact', { sid }, 'session_compacted'), 1)).toMatchObject({
+    outcome: { status: 'failed', error: t('web.compactStopped') },
+    history: { length: 60 },
+  });
+  expect(await interrupted(socket.ask('chat', { sid, content: 'More' }, 'chat_done'), 2)).toMatchObject({
+    aborted: true,
+  });
+});

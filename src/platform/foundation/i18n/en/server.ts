@@ -9,6 +9,7 @@ export default {
   'web.sessionBusy': 'This session is busy. Wait for the current reply, or stop it.',
   'web.sessionLocked': 'This session is in use by another process.',
   'web.sessionTitleEmpty': 'The title cannot be empty.',
+  'web.compactStopped': 'Stopped before the summary was written.',
   'web.sessionAutoTitleFailed': 'The model did not suggest a title. Try again, or type one.',
   'web.branchMessageMissing': 'That message is no longer in the context, so no branch can start from it.',
   'web.editContentEmpty': 'The edited message cannot be empty.',
@@ -42,6 +43,8 @@ export default {
   'hooks.execTimeout': 'The command was stopped after {seconds} s.',
   'hooks.err.actionUnavailable': 'This kind of action cannot run here.',
   'hooks.err.queueFull': 'Too many runs are waiting, so this one was dropped.',
+  'hooks.err.nestedPrompt':
+    'Hook {id} was not run: prompt hooks run one at a time, and this turn belongs to one. Read its prompt with "get" and do that work here instead.',
   'hooks.err.sessionGone': 'The session {sid} is no longer open, so it cannot be continued.',
   'hooks.err.commandDenied': 'The command is on the deny list (rule: {rule}) and was not run.',
   'hooks.err.sandboxUnavailable': 'The command was not run, because the sandbox is not available.',

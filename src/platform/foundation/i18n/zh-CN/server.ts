@@ -12,6 +12,7 @@ export default {
   'web.sessionBusy': '会话正忙，请等待当前回复结束，或先将其停止。',
   'web.sessionLocked': '会话正被另一个进程使用。',
   'web.sessionTitleEmpty': '标题不能为空。',
+  'web.compactStopped': '摘要尚未写完，已停止。',
   'web.sessionAutoTitleFailed': '模型没有给出标题，请重试或手动输入。',
   'web.branchMessageMissing': '这条消息已不在上下文中，无法从这里创建分支。',
   'web.editContentEmpty': '修改后的消息不能为空。',
@@ -42,6 +43,8 @@ export default {
   'hooks.execTimeout': '命令运行超过 {seconds} 秒，已被终止。',
   'hooks.err.actionUnavailable': '当前环境无法执行这类动作。',
   'hooks.err.queueFull': '排队的运行过多，本次已被丢弃。',
+  'hooks.err.nestedPrompt':
+    '未运行钩子 {id}：提示词钩子一次只能运行一个，而本轮正是由这类钩子发起的。请用 get 查看它的提示词，直接在本轮完成。',
   'hooks.err.sessionGone': '会话 {sid} 已关闭，无法续接。',
   'hooks.err.commandDenied': '命令命中禁止规则（{rule}），未执行。',
   'hooks.err.sandboxUnavailable': '沙箱不可用，命令未执行。',
