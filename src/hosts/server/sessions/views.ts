@@ -4,7 +4,6 @@ import { HISTORY_PAGE } from '../../../common/history/rows.ts';
 import type { EventFrame } from '../../../common/protocol/frames.ts';
 import type { HistoryWindow, SessionSnapshot } from '../../../common/protocol/payloads/session.ts';
 import type { SessionState } from '../../../common/protocol/payloads/turn.ts';
-import type { SessionSummary } from '../../../common/session-summary.ts';
 import { historyView } from '../../../platform/foundation/turn/history-view.ts';
 import { timestampOf } from '../../../platform/foundation/turn/message-view.ts';
 import type { Core } from '../core.ts';
@@ -24,14 +23,11 @@ export interface SessionViews {
 }
 
 export function createSessionViews({ paths, settings, bus }: Core): SessionViews {
-  function displayTitle(
-    { sid, harness }: SessionSlot,
-    summary: SessionSummary | null = getSessionSummary(paths, sid),
-  ): string {
-    return harness.session.displayTitle(summary?.lastUserMessage, settings.t('session.defaultTitle'));
-  }
+  // Not from the index: reading that first writes its pending rows, which is too slow for every change of state.
+  const displayTitle = ({ harness }: SessionSlot) =>
+    harness.session.displayTitle('', settings.t('session.defaultTitle'));
 
-  function status(slot: SessionSlot, summary?: SessionSummary | null): Omit<SessionState, 'awaiting'> {
+  function status(slot: SessionSlot): Omit<SessionState, 'awaiting'> {
     const { sid, busy, harness } = slot;
     const { usage, title } = harness.session;
     return {
@@ -41,7 +37,7 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
       usage,
       ...sessionContextUsage(slot),
       title,
-      displayTitle: displayTitle(slot, summary),
+      displayTitle: displayTitle(slot),
     };
   }
 
@@ -64,7 +60,7 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
     const summary = getSessionSummary(paths, slot.sid);
     const pendingInteractions = bridge?.listPendingInteractions() ?? [];
     return {
-      ...status(slot, summary),
+      ...status(slot),
       channel: slotChannel(slot),
       restored: harness.sessionRestored,
       workspace: harness.workspaceRoot,

@@ -77,6 +77,21 @@ test('an approval waits for a watcher, survives a reconnect, and counts only an 
   expect(after).not.toHaveProperty('pendingChatReqId');
 });
 
+test('an approval that has expired is no longer shown as awaited while the turn goes on', async () => {
+  const held = heldAnswer('Done');
+  const { openSession } = await startServer({
+    steps: [call('exec', { command: 'touch made' }), held.step],
+    config: { security: { approval: 'ask', confirmTimeoutSec: 1 } },
+  });
+  const { socket, chat } = await openSession();
+  const done = chat('Go');
+  await held.asked;
+  await socket.sync();
+  expect(socket.all('session_state').map(({ awaiting }) => awaiting)).toEqual(['', 'confirm', '']);
+  held.release();
+  await done;
+});
+
 test('sixteen chats wait their turn in order, and the seventeenth is refused', async () => {
   const first = heldAnswer('Answer 0');
   const queued = Array.from({ length: 16 }, (_, at) => at + 1);

@@ -12,6 +12,7 @@ import type { Connection } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import { sessionContextUsage, type SessionSlot, slotChannel } from '../sessions/slot.ts';
+import { createStagger } from './stagger.ts';
 
 export type RequestAppPerm = (conn: Connection, request: PermRequest) => Promise<PermDecision>;
 
@@ -26,7 +27,7 @@ export interface TurnPlan extends Omit<TurnOptions, 'onUserMessage'> {
   onEnd?: (end: TurnEndPayload) => void;
 }
 
-export interface TurnOutcome extends TurnEndPayload {
+interface TurnOutcome extends TurnEndPayload {
   /** An interrupted turn and one that ran out of iterations are ok too. */
   ok: boolean;
   /** The last thing the model said in this turn, else the error. */
@@ -62,6 +63,7 @@ export function createTurnRunner(
   requestAppPerm: RequestAppPerm,
 ): TurnRunner {
   const { bus, settings, logger, lifetime, desktopProfile } = core;
+  const stagger = createStagger();
 
   function emitSlotTurnEvent(slot: SessionSlot, event: TurnEvent): void {
     bus.broadcastSlot(slot, event.e === 'usage' ? { ...event, ...sessionContextUsage(slot) } : event);
@@ -101,6 +103,7 @@ export function createTurnRunner(
       getI18n: () => settings.i18n,
       getSession: () => slot.harness.session,
       confirmTimeoutMs: settings.approvalTimeoutMs,
+      onConfirmTimeout: () => lifetime.background(() => views.broadcastSessionState(slot)),
       logger,
     });
     if (desktopProfile) bridge.handlers.confirm = (text) => confirmOnDesktop(slot, text, abort.signal);
@@ -129,6 +132,8 @@ export function createTurnRunner(
   ) {
     const { harness } = slot;
     const { relay, signal } = occupy(slot);
+    const crowd = stagger();
+    if (crowd) await crowd;
     bus.broadcastSlot(slot, { e: 'turn_start' });
     views.broadcastSessionState(slot);
     if (unattended) slots.revokeFullAccess(slot, 'wake');

@@ -26,6 +26,8 @@ export interface InteractionOptions {
   /** Without a session, nothing is persisted. */
   getSession?: () => InteractionStore | null | undefined;
   confirmTimeoutMs?: number;
+  /** An approval has expired unanswered, and is no longer pending. */
+  onConfirmTimeout?: () => void;
   logger?: Logger;
 }
 
@@ -59,7 +61,7 @@ export interface Interactions {
 /** The questions that one turn puts to the user. Of an answer, the time-out and `dispose`, the first one wins. */
 export function createInteractions(
   emit: (event: TurnEvent) => void,
-  { getSession, confirmTimeoutMs = 60_000, logger }: InteractionOptions,
+  { getSession, confirmTimeoutMs = 60_000, onConfirmTimeout, logger }: InteractionOptions,
 ): Interactions {
   const pendingConfirms = new Map<string, PendingConfirm>();
   const pendingClarifies = new Map<string, PendingClarify>();
@@ -82,7 +84,10 @@ export function createInteractions(
     const interaction: ConfirmInteraction = { kind: 'confirm', id, status: 'pending', ...question };
     const logResult = logApprovalRequest(logger, { id, sessionId: withSession((session) => session.id) ?? '', text });
     return new Promise((answer) => {
-      const timer = setTimeout(() => settleConfirm(id, false, 'timeout'), confirmTimeoutMs).unref();
+      const timer = setTimeout(() => {
+        settleConfirm(id, false, 'timeout');
+        onConfirmTimeout?.();
+      }, confirmTimeoutMs).unref();
       pendingConfirms.set(id, { interaction, timer, logResult, answer });
       withSession((session) => session.appendInteraction(interaction));
       emit({ e: TURN_EVENTS.confirm, id, ...question });
