@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startServer } from '../../../../test/support/server.ts';
 import { saveModelCatalog } from '../../../platform/llm/catalog/store.ts';
@@ -30,6 +31,15 @@ test('what is not a setting is refused, and nothing is written', async () => {
     expect([fields, (await socket.request('config_set', fields)).e]).toEqual([fields, 'error']);
   expect(readFileSync(paths.config, 'utf8')).toBe(before);
   await socket.ask('config_set', { key: 'security.confirmTimeoutSec', value: 0, remove: true }, 'config_saved');
+});
+
+test('a new default workspace is created, and one that cannot be is still saved', async () => {
+  const { connect, fetch, home, paths } = await startServer();
+  const socket = await connect();
+  const choose = (value: string) => socket.ask('config_set', { key: 'security.workspaceRoot', value }, 'config_saved');
+  await choose(join(home.dir, 'new', 'place'));
+  expect(await (await fetch('/api/files?path=.')).json()).toMatchObject({ dir: true, entries: [] });
+  await choose(join(paths.config, 'below-a-file'));
 });
 
 test('a backup can be restored', async () => {
