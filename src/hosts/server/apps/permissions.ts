@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { PermDecision, PermRequest } from '../../../common/protocol/payloads/invoke.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import type { Connection } from '../bus/bus.ts';
+import { createQuestions } from '../bus/questions.ts';
 import type { Core } from '../core.ts';
 
 /** The one prompt behind every approval that the server itself needs. */
@@ -14,37 +15,29 @@ export interface AppPermissions {
 
 export function createAppPermissions(core: Core): AppPermissions {
   const { bus, settings, lifetime, logger, desktopProfile, desktopConfirm } = core;
-  const prompts = new Map<string, { conn: Connection; settle: (answer: unknown) => void }>();
+  const prompts = createQuestions<unknown>(core, 'deny');
 
-  bus.onDisconnect((closed) => {
-    for (const { conn, settle } of prompts.values()) if (conn === closed) settle('deny');
-  });
-  lifetime.onClose(() => {
-    for (const { settle } of prompts.values()) settle('deny');
-  });
+  /** Apps run in the shell's page and could answer in its name; the desktop host's dialog is beyond their reach. */
+  async function askDesktop(request: PermRequest, signal: AbortSignal): Promise<unknown> {
+    try {
+      return await desktopConfirm?.({ ...request, signal });
+    } catch {
+      // A dialog that failed has approved nothing.
+      return 'deny';
+    }
+  }
 
   async function ask(conn: Connection, request: PermRequest): Promise<PermDecision> {
     if (lifetime.closing || conn.closed) return 'deny';
     const id = `perm_${randomBytes(16).toString('hex')}`;
-    const { promise: answered, resolve: settle } = Promise.withResolvers<unknown>();
-    const cancelTimer = lifetime.after(settings.approvalTimeoutMs, () => settle('timeout'));
+    const answered = prompts.awaitAnswer(id, { asked: conn, timeoutMs: settings.approvalTimeoutMs });
     const dialog = new AbortController();
-    prompts.set(id, { conn, settle });
-    try {
-      if (!desktopProfile) bus.send(conn, { e: 'app_perm', id, ...request });
-      // Apps run in the shell's page and could answer in its name; the desktop host's dialog is beyond their reach.
-      const answer = await (desktopProfile
-        ? Promise.race([answered, desktopConfirm?.(request, dialog.signal)])
-        : answered);
-      return answer === 'once' || (answer === 'always' && request.kind === 'allowlist') ? answer : 'deny';
-    } catch {
-      // A dialog that failed has approved nothing.
-      return 'deny';
-    } finally {
-      prompts.delete(id);
-      cancelTimer();
-      dialog.abort();
-    }
+    if (desktopProfile) void askDesktop(request, dialog.signal).then((decision) => prompts.answer(id, decision));
+    else bus.send(conn, { e: 'app_perm', id, ...request });
+
+    const answer = await answered;
+    dialog.abort();
+    return answer === 'once' || (answer === 'always' && request.kind === 'allowlist') ? answer : 'deny';
   }
 
   return {
@@ -54,8 +47,7 @@ export function createAppPermissions(core: Core): AppPermissions {
       return auditedConfirm(logger, audit, () => ask(conn, request));
     },
     answer(conn, id, decision) {
-      const prompt = prompts.get(id);
-      if (prompt?.conn === conn && !desktopProfile) prompt.settle(decision);
+      if (prompts.askedOf(id) === conn && !desktopProfile) prompts.answer(id, decision);
     },
   };
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { genId } from '../../../common/ids.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
-import type { Connection } from '../bus/bus.ts';
+import { createQuestions } from '../bus/questions.ts';
 import type { Core } from '../core.ts';
 import type { SessionSlot } from '../sessions/slot.ts';
 
@@ -22,15 +22,9 @@ export function sessionMountRoot({ harness }: SessionSlot): string {
   return join(harness.workspaceRoot, 'mounts');
 }
 
-export function createMountFetcher({ bus, lifetime }: Core): MountFetcher {
-  const waiting = new Map<string, { conn: Connection; settle: (ok: boolean) => void }>();
-
-  bus.onDisconnect((closed) => {
-    for (const { conn, settle } of waiting.values()) if (conn === closed) settle(false);
-  });
-  lifetime.onClose(() => {
-    for (const { settle } of waiting.values()) settle(false);
-  });
+export function createMountFetcher(core: Core): MountFetcher {
+  const { bus, lifetime } = core;
+  const fetches = createQuestions(core, false);
 
   return {
     async resolveMountPath(slot, abs) {
@@ -41,15 +35,10 @@ export function createMountFetcher({ bus, lifetime }: Core): MountFetcher {
         return false;
 
       const reqId = genId('mf');
-      const { promise: answered, resolve: settle } = Promise.withResolvers<boolean>();
-      const cancelTimer = lifetime.after(MOUNT_FETCH_TIMEOUT_MS, () => settle(false));
-      waiting.set(reqId, { conn, settle });
+      const answered = fetches.awaitAnswer(reqId, { asked: conn, timeoutMs: MOUNT_FETCH_TIMEOUT_MS });
       bus.send(conn, { e: 'mount_fetch', sid: slot.sid, reqId, mount, path: below.join('/') });
-      const ok = await answered;
-      cancelTimer();
-      waiting.delete(reqId);
-      return ok && existsSync(abs);
+      return (await answered) && existsSync(abs);
     },
-    fetched: (reqId, ok) => waiting.get(reqId)?.settle(ok),
+    fetched: fetches.answer,
   };
 }

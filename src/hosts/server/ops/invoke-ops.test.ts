@@ -90,7 +90,7 @@ test('silence, a closed connection and a closing server all deny', async () => {
 
 test("on the desktop host, the host's dialog decides and is closed afterwards", async () => {
   const { options } = await serverSetting();
-  const desktopConfirm = vi.fn((_request: unknown, _signal: AbortSignal) => Promise.resolve('once'));
+  const desktopConfirm = vi.fn((_request: { signal: AbortSignal }) => Promise.resolve('once'));
   const desktopProfile = createDesktopProfile(options.paths, options.config);
   const ask = (confirm?: typeof desktopConfirm) =>
     createAppPermissions(createCore({ ...options, desktopProfile, desktopConfirm: confirm })).requestAppPerm(
@@ -98,7 +98,7 @@ test("on the desktop host, the host's dialog decides and is closed afterwards", 
       { kind: 'confirm' },
     );
   expect([await ask(desktopConfirm), await ask()]).toEqual(['once', 'deny']);
-  expect(desktopConfirm.mock.calls[0]?.[1].aborted).toBe(true);
+  expect(desktopConfirm.mock.calls[0]?.[0].signal.aborted).toBe(true);
 });
 
 test('a discarded runtime is released when its last call has ended', async () => {

@@ -2,6 +2,7 @@ import { genId } from '../../../common/ids.ts';
 import { asList, asNumber, asText, isRecord, type JsonObject } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { OpHandlers } from '../bus/dispatch.ts';
+import { createQuestions } from '../bus/questions.ts';
 import type { Core } from '../core.ts';
 import type { SessionSlot } from '../sessions/slot.ts';
 import type { VerifyRequest } from './cdp-verifier.ts';
@@ -12,29 +13,22 @@ const APP_VERIFY_SHOT_TIMEOUT_MS = 45_000;
 const MAX_LISTED = 20;
 
 /** Verifies apps in the user's own shell: every page that watches the session is asked, and the first answer counts. */
-export function createDesktopChannel({ bus, lifetime }: Core) {
-  const appVerifyWaiters = new Map<string, (result: JsonObject | null) => void>();
-  lifetime.onClose(() => appVerifyWaiters.forEach((settle) => settle(null)));
+export function createDesktopChannel(core: Core) {
+  const { bus, lifetime } = core;
+  const appVerifyWaiters = createQuestions<JsonObject | null>(core, null);
 
   /** Null when no page watches the session. */
   async function requestAppVerifyDesktop(slot: SessionSlot | undefined, app: string, request: VerifyRequest) {
     if (!slot?.clients.size || lifetime.closing) return null;
     const reqId = genId('verify');
-    const { promise: answered, resolve: settle } = Promise.withResolvers<JsonObject | null>();
-    const limit = request.shot ? APP_VERIFY_SHOT_TIMEOUT_MS : APP_VERIFY_TIMEOUT_MS;
-    const cancelTimer = lifetime.after(limit, () => settle({ ok: false, code: 'VERIFY_TIMEOUT' }));
-    appVerifyWaiters.set(reqId, settle);
+    const timeoutMs = request.shot ? APP_VERIFY_SHOT_TIMEOUT_MS : APP_VERIFY_TIMEOUT_MS;
+    const answered = appVerifyWaiters.awaitAnswer(reqId, { timeoutMs, late: { ok: false, code: 'VERIFY_TIMEOUT' } });
     bus.broadcastSlot(slot, { e: 'app_verify', reqId, app, ...request });
-    try {
-      return await answered;
-    } finally {
-      cancelTimer();
-      appVerifyWaiters.delete(reqId);
-    }
+    return answered;
   }
 
   const ops: OpHandlers = {
-    [WS_OPS.appVerifyResult]: (_conn, frame) => appVerifyWaiters.get(asText(frame.reqId))?.(readResult(frame)),
+    [WS_OPS.appVerifyResult]: (_conn, frame) => appVerifyWaiters.answer(asText(frame.reqId), readResult(frame)),
   };
   return { requestAppVerifyDesktop, ops };
 }

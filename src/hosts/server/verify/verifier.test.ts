@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { startServer } from '../../../../test/support/server.ts';
+import { asRecord, asText } from '../../../common/json.ts';
 
 const config = { browser: { executablePath: '/nowhere/chrome' } };
 
@@ -45,4 +47,17 @@ test('without a browser a watching shell verifies, and its first answer counts, 
     via: 'desktop',
     degraded: 'VERIFY_NO_BROWSER',
   });
+});
+
+test('a session with a workspace of its own can fetch the screenshot', async () => {
+  const { server, openSession, workspace, fetch } = await startServer({ config });
+  const { socket, sid } = await openSession();
+  await socket.ask('session_set_workspace', { sid, path: tempDir() }, 'session');
+  const result = server.requestAppVerify(server.slots.get(sid), 'notes', { shot: true });
+
+  writeTree(workspace, { 'a.png': 'picture' });
+  const { reqId } = await socket.next('app_verify');
+  socket.send('app_verify_result', { reqId, ok: true, screenshot: { path: 'a.png' } });
+  const path = asText(asRecord((await result)?.screenshot).path);
+  expect(await (await fetch(`/api/files?sid=${sid}&path=${encodeURIComponent(path)}`)).text()).toBe('picture');
 });

@@ -1,6 +1,6 @@
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { errorCode, errorMessage } from '../../../common/errors.ts';
-import { asText, type JsonObject } from '../../../common/json.ts';
+import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import type { AppRegistry } from '../apps/registry.ts';
 import type { Core } from '../core.ts';
 import type { SessionSlot } from '../sessions/slot.ts';
@@ -25,11 +25,7 @@ export function createAppVerifier(core: Core, apps: AppRegistry) {
   });
 
   /** Null when the user's shell was asked for and none is there. */
-  async function requestAppVerify(
-    slot: SessionSlot | undefined,
-    app: string,
-    opts: JsonObject,
-  ): Promise<JsonObject | null> {
+  async function verify(slot: SessionSlot | undefined, app: string, opts: JsonObject): Promise<JsonObject | null> {
     // The watchers may not have noticed an app that was written a moment ago.
     const { mtime = 0, pkgFp = '' } = apps.refreshApps().find(({ name }) => name === app) ?? {};
     const request = { keepOpen: Boolean(opts.keepOpen), shot: Boolean(opts.shot), mtime, pkgFp };
@@ -48,6 +44,15 @@ export function createAppVerifier(core: Core, apps: AppRegistry) {
       const result = await inShell();
       return result ? { ...result, degraded: code } : { ok: false, mode, code, message: errorMessage(error) };
     }
+  }
+
+  /** Screenshots go to the default workspace, where a session with its own would not look for a relative path. */
+  async function requestAppVerify(slot: SessionSlot | undefined, app: string, opts: JsonObject) {
+    const result = await verify(slot, app, opts);
+    const screenshot = asRecord(result?.screenshot);
+    const path = asText(screenshot.path);
+    if (!path || !slot || slot.harness.workspaceRoot === settings.workspaceRoot) return result;
+    return { ...result, screenshot: { ...screenshot, path: resolve(settings.workspaceRoot, path) } };
   }
 
   const processes = browserProcess('browser:verify', 'web.proc.browserVerify', own.status, own.close);
