@@ -45,7 +45,7 @@ export interface OpPayloads
     ServiceOps {}
 
 /** Event name to payload. A name of `WS_EVENTS` that is missing here fails to compile in `EventFrame`. */
-export interface EventPayloads
+interface EventPayloads
   extends
     TurnEvents,
     SessionEvents,
@@ -68,7 +68,7 @@ export interface EventPayloads
     ServiceEvents {}
 
 /** What any frame may carry beside its payload. A payload that needs one of these makes it required. */
-export interface Envelope {
+interface Envelope {
   /** Chosen by the client and repeated on the answer. */
   reqId?: string;
   /** The session that the frame is about. */

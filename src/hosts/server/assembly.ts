@@ -1,6 +1,5 @@
 import type { JsonObject } from '../../common/json.ts';
 import { createHooksTool } from '../../features/automation/hooks-tool.ts';
-import { getHookRunner } from '../../features/automation/runners.ts';
 import { taskStoreForPaths } from '../../features/automation/task-store.ts';
 import { sharedJobs } from '../../features/exec/jobs.ts';
 import type { HarnessOptions } from '../../runtime/harness/options.ts';
@@ -93,7 +92,7 @@ export function assemble(core: Core) {
 
   const hooks = startHooks(core, { sessions, turns, getChannels });
   appTools.addSource({
-    lend: ({ i18n }) => ({ tools: [createHooksTool(paths, { getI18n: () => i18n, getRunner: getHookRunner })] }),
+    lend: ({ i18n }) => ({ tools: [createHooksTool(paths, { getI18n: () => i18n })] }),
   });
   const onKnowledgeEvent = (name: string, payload: JsonObject) => void hooks.emit(name, payload);
   const bases = createServerKnowledge(core, {

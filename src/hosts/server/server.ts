@@ -20,8 +20,6 @@ import { concludeRestart } from './system/restart.ts';
 /** How long responses in flight may hold up a shutdown. */
 const CLOSE_GRACE_MS = 1000;
 
-export type WebServer = ReturnType<typeof createWebServer>;
-
 /**
  * The web transport of the back end. Its clocks run from here on, so call `listen` at once, and `close` even when
  * that fails. A closed server is not used again; another can be built in the same process.

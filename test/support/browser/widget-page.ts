@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core';
 import { build } from 'vite';
 import { ROOT, WEB_OUT } from '../../../scripts/build/tree.ts';
 import { VUE_SCRIPT, vueGlobal } from '../../../scripts/build/vue-global.ts';
-import { APP_CSP } from '../../../src/hosts/server/routes/app-policy.ts';
+import { APP_CSP } from '../../../src/hosts/server/http/content-policy.ts';
 import { serve } from '../loopback.ts';
 import { openPage, type PageOptions } from './page.ts';
 

@@ -13,7 +13,7 @@ export interface AsrOverrides {
   enableSpeakerInfo?: boolean;
 }
 
-export interface AsrResult {
+interface AsrResult {
   asrId: string;
   text: string;
   /** All that the channel has recognised so far, so each list replaces the one before. Never empty. */

@@ -1,10 +1,10 @@
 import type { Config, ConfigHistoryEntry, ConfigRecovery, KessamEnvStatus } from '../../config.ts';
 import type { PluginListItem } from '../../plugin.ts';
-import type { NoPayload, OpenPayload } from '../payload.ts';
+import type { NoPayload } from '../payload.ts';
 import type { AccountState } from './state.ts';
 
 /** The configuration as the settings screens see it. */
-export interface ConfigView {
+interface ConfigView {
   /** With its `env:` references, and without its secrets. */
   config: Config;
   recovery?: ConfigRecovery;
@@ -16,7 +16,7 @@ export interface ConfigView {
 }
 
 /** What is left out comes from the provider's preset. */
-export interface SetupChoices {
+interface SetupChoices {
   baseURL?: string;
   model?: string;
   /** False saves without trying the model. */
@@ -25,7 +25,7 @@ export interface SetupChoices {
   acceptTerms?: boolean;
 }
 
-export interface SetupFailure {
+interface SetupFailure {
   ok: false;
   error: string;
   reason?: string;
@@ -48,7 +48,7 @@ export interface ConfigOps {
   config_get: NoPayload;
   config_set: { key: string; value?: unknown; remove?: boolean };
   config_history: { action?: 'list' | 'backup' | 'restore'; id?: string };
-  plugins_list: OpenPayload;
+  plugins_list: NoPayload;
   plugin_setup: { name: string; action?: 'start' | 'cancel' };
   llm_setup: { apiKey: string; provider?: string } & SetupChoices;
   llm_setup_browser_start: SetupChoices;

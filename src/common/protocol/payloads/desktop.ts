@@ -1,8 +1,8 @@
-import type { NoPayload, OpenPayload } from '../payload.ts';
+import type { NoPayload } from '../payload.ts';
 
 export interface DesktopOps {
   /** The other fields depend on the action, and are the desktop host's to read. */
-  desktop_support: { action: string } & OpenPayload;
+  desktop_support: { action: string } & Record<string, unknown>;
 }
 
 export interface DesktopEvents {

@@ -1,8 +1,8 @@
 import type { McpServerStatus } from '../../mcp.ts';
-import type { OpenPayload } from '../payload.ts';
+import type { NoPayload } from '../payload.ts';
 
 export interface McpOps {
-  mcp_status: OpenPayload;
+  mcp_status: NoPayload;
   /** Without `server`, every enabled one. */
   mcp_reconnect: { server?: string };
   mcp_tools: { server: string };

@@ -6,7 +6,7 @@ import type { ProcessView } from '../../process-view.ts';
 import type { SubagentSnapshot } from '../../subagent.ts';
 import type { ContextFigures } from './turn.ts';
 
-export interface JobRow {
+interface JobRow {
   id: string;
   command: string;
   cwd: string;
@@ -22,7 +22,7 @@ export interface JobRow {
   outputBytes: number;
 }
 
-export interface OpenSessionRow extends ContextFigures {
+interface OpenSessionRow extends ContextFigures {
   sid: string;
   displayTitle: string;
   busy: boolean;

@@ -1,4 +1,4 @@
-import type { OpenPayload } from '../payload.ts';
+import type { NoPayload } from '../payload.ts';
 import type { RuntimeBlock, SystemOverview } from './system-info.ts';
 
 export interface ServerNotice {
@@ -36,7 +36,7 @@ export interface SystemActionResult {
 export interface SystemOps {
   system_info: { scope?: 'runtime' | 'full' };
   system_action: { action: SystemActionName; id?: string; name?: string; parentSid?: string; force?: boolean };
-  skills_list: OpenPayload;
+  skills_list: NoPayload;
 }
 
 export interface SkillListItem {

@@ -14,7 +14,7 @@ import {
 } from '../../../platform/llm/gateway/browser-login.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
-import { BROWSER_CALLBACK_PREFIX, isLoopbackPeer, isRead } from '../http/access.ts';
+import { BROWSER_CALLBACK_PREFIX, isLoopbackAddress, isRead } from '../http/access.ts';
 import { methodNotAllowed, type Exchange } from '../http/answers.ts';
 import { sendCallbackPage } from './landing-page.ts';
 import type { ApplyLlmSetup, SetupRequest } from './quick-setup.ts';
@@ -57,7 +57,8 @@ export function createBrowserLogins(
     const unsupported = { ok: false, reason: 'unsupported', error: t('web.setupBrowserUnsupported') } as const;
     const baseURL = normalizeApiBaseURL(request.baseURL || KESSAM_PRESET.baseURL);
     if (!isParluneApiBase(baseURL)) return unsupported;
-    if (!isLoopbackPeer(conn.remoteAddress)) return { ok: false, reason: 'remote', error: t('web.setupBrowserRemote') };
+    if (!isLoopbackAddress(conn.remoteAddress))
+      return { ok: false, reason: 'remote', error: t('web.setupBrowserRemote') };
     sweepBrowserLogins();
 
     const nonce = randomBytes(16).toString('hex');
@@ -88,7 +89,7 @@ export function createBrowserLogins(
       sendCallbackPage(res, settings.i18n, status, { ok: false, title: t('web.setupBrowserPageFail'), hint });
     }
 
-    if (!isLoopbackPeer(req.socket.remoteAddress)) {
+    if (!isLoopbackAddress(req.socket.remoteAddress)) {
       return fail(403, t('web.setupBrowserPageForbidden'), { step: 'callback', reason: 'remote' });
     }
     sweepBrowserLogins();

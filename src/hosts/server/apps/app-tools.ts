@@ -12,13 +12,13 @@ import { defaultRegistry } from '../../../runtime/builtin-tools.ts';
 import type { Core } from '../core.ts';
 
 /** What the calls of all apps share. Each call works on a copy of `context`. */
-export interface AppRuntime {
+interface AppRuntime {
   registry: ToolRegistry;
   context: ToolContext;
 }
 
 /** A service that lends apps its tools, as the hook engine, the MCP manager and the knowledge bases do. */
-export interface AppToolSource {
+interface AppToolSource {
   /** Asked whenever the runtime is built. `release` runs when that runtime is discarded and its last call has ended. */
   lend(context: ToolContext): { tools: readonly Tool[]; release?: () => unknown };
   /** For tools that appear some time after the start: how their names begin, and when they are all there. */

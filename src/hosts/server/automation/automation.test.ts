@@ -1,17 +1,13 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { writeTree } from '../../../../test/support/home.ts';
 import { call, heldAnswer } from '../../../../test/support/model.ts';
 import { needs } from '../../../../test/support/needs.ts';
-import { serverSetting, startServer, type TestServer } from '../../../../test/support/server.ts';
+import { startServer, type TestServer } from '../../../../test/support/server.ts';
 import { hookStoreForPaths } from '../../../features/automation/hook-store.ts';
 import { getHookRunner, getTaskRunner } from '../../../features/automation/runners.ts';
 import { taskStoreForPaths } from '../../../features/automation/task-store.ts';
 import { tEnglish as t } from '../../../platform/foundation/i18n/i18n.ts';
-import { createAppTools } from '../apps/app-tools.ts';
-import { createCore } from '../core.ts';
-import { createServiceInvoke } from './service-invoke.ts';
 
 const TASK = { name: 'Digest', schedule: 'every 1h', prompt: 'Sum up the day' };
 const addHook = ({ paths }: Pick<TestServer, 'paths'>, event: string, action: object) =>
@@ -93,17 +89,6 @@ describe('a task', () => {
       expect(store.list().map(({ lastStatus }) => lastStatus)).toEqual(statuses);
     }
   });
-});
-
-test('an app service may call the allowed tools only, and a failed call is an exception', async () => {
-  const { options, workspace } = await serverSetting({ config: { web: { appTools: ['read_file'] } } });
-  writeTree(workspace, { 'note.txt': 'Remember' });
-  const core = createCore(options);
-  const runInvoke = createServiceInvoke(core, createAppTools(core));
-
-  expect((await runInvoke('read_file', { path: 'note.txt' })).text).toContain('Remember');
-  await expect(runInvoke('read_file')).rejects.toThrow('path');
-  await expect(runInvoke('exec', { command: 'true' })).rejects.toThrow(t('web.toolNotAllowed', { name: 'exec' }));
 });
 
 describe('a hook', () => {

@@ -23,9 +23,7 @@ export interface Tasks {
   readonly store: TaskStore;
   readonly runningId: string | null;
   tasksEvent(): EventFrame<'tasks'>;
-  /** Does nothing while another task runs. Fails only when no session could be opened for the task. */
-  executeTask(task: TaskRecord, trigger: TaskTrigger): Promise<void>;
-  /** As `executeTask`, without waiting. */
+  /** Does nothing while another task runs. */
   startTask(task: TaskRecord, trigger: TaskTrigger): void;
 }
 
@@ -92,6 +90,7 @@ export function startTasks(
     });
   }
 
+  /** Fails only when no session could be opened for the task. */
   async function executeTask(task: TaskRecord, trigger: TaskTrigger): Promise<void> {
     if (runningTaskId !== null || lifetime.closing) return;
     // A start that is not on disk would leave the task due, to be run again at every tick.
@@ -154,7 +153,6 @@ export function startTasks(
       return runningTaskId;
     },
     tasksEvent,
-    executeTask,
     startTask,
   };
 }

@@ -11,7 +11,7 @@ export type OpRequest<Name extends OpName> = { sid: string; reqId?: RequestId } 
   [Field in keyof OpPayloads[Name] as Exclude<Field, 'sid' | 'reqId'>]?: unknown;
 };
 
-export type OpHandler<Name extends OpName> = (conn: Connection, msg: OpRequest<Name>) => unknown;
+type OpHandler<Name extends OpName> = (conn: Connection, msg: OpRequest<Name>) => unknown;
 
 /** A share of the op table. Whatever a handler throws is answered as an error with the request's `sid` and `reqId`. */
 export type OpHandlers = { [Name in OpName]?: OpHandler<Name> };

@@ -1,10 +1,10 @@
 import { createServiceHost, type ServiceHost } from '../../../features/app-services/service-host.ts';
 import type { AppTools } from '../apps/app-tools.ts';
 import type { AppRegistry } from '../apps/registry.ts';
-import { createServiceInvoke } from '../automation/service-invoke.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
 import type { ProcessSource } from '../system/processes.ts';
+import { createServiceInvoke } from './service-invoke.ts';
 
 /** The apps' back-end scripts, reached over the clients' connections. */
 export function createServerServices(core: Core, apps: AppRegistry, appTools: AppTools): ServiceHost<Connection> {

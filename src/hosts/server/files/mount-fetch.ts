@@ -18,7 +18,7 @@ export interface MountFetcher {
 }
 
 /** Where the skeletons of a session's mounts lie, and where the shell's uploads for them land. */
-export function sessionMountRoot({ harness }: SessionSlot): string {
+export function mountsRoot({ harness }: SessionSlot): string {
   return join(harness.workspaceRoot, 'mounts');
 }
 
@@ -28,7 +28,7 @@ export function createMountFetcher(core: Core): MountFetcher {
 
   return {
     async resolveMountPath(slot, abs) {
-      const root = sessionMountRoot(slot);
+      const root = mountsRoot(slot);
       const [mount = '', ...below] = relative(root, abs).split(sep);
       const [conn] = slot.clients;
       if (!isInside(abs, root) || below.length === 0 || !slot.mounts.has(mount) || !conn || lifetime.closing)

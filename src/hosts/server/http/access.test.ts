@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { authorized, isAllowedWsOrigin, isLoopbackPeer, trustedRequest } from './access.ts';
+import { authorized, isAllowedWsOrigin, isLoopbackAddress, trustedRequest } from './access.ts';
 
 test.each([
   ['127.0.0.1', undefined, '', true],
@@ -55,5 +55,5 @@ test.each([
 
 test('only this machine is a loopback peer', () => {
   const peers = ['127.0.0.1', '::ffff:127.0.0.1', '::1', '10.0.0.127', '::ffff:10.0.0.1', undefined];
-  expect(peers.filter(isLoopbackPeer)).toEqual(peers.slice(0, 3));
+  expect(peers.filter(isLoopbackAddress)).toEqual(peers.slice(0, 3));
 });

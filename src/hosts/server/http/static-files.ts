@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { dirname, extname, join, relative, resolve, sep } from 'node:path';
+import { percentDecode } from '../../../common/urls.ts';
 import { probe } from '../../../platform/foundation/file-probe.ts';
 import { STATIC_ROOT } from '../../../platform/foundation/install-tree.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
@@ -31,7 +32,9 @@ export function createStaticFiles({
     const rel = pathname === '/' ? 'index.html' : pathname.replace(/^\/+/, '');
     const overridden = officeDir && rel.startsWith(OFFICE_PREFIX);
     const base = resolve(overridden ? officeDir : root);
-    const abs = resolve(join(base, decodePath(overridden ? rel.slice(OFFICE_PREFIX.length) : rel)));
+    const decoded = percentDecode(overridden ? rel.slice(OFFICE_PREFIX.length) : rel);
+    if (decoded === undefined) throw notFound();
+    const abs = resolve(join(base, decoded));
     if (abs === base || !isInside(abs, base)) throw forbidden();
     return { base, abs };
   }
@@ -90,14 +93,6 @@ export function createStaticFiles({
   }
 
   return { serveStatic, serveTables };
-}
-
-function decodePath(path: string): string {
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    throw notFound();
-  }
 }
 
 /** Libraries seldom change and may be cached for a day. The office pack is our own, and changes with each release. */

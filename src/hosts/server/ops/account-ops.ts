@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../common/errors.ts';
-import { asText } from '../../../common/json.ts';
+import { asText, asTrimmed } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { LogoutResult, SetupResult } from '../../../common/protocol/payloads/config.ts';
 import { KESSAM_PRESET, readKessamEnv } from '../../../platform/foundation/gateway-preset.ts';
@@ -37,7 +37,7 @@ export function accountOps(core: Core, { account, applyLlmSetup, logins, state }
   }
 
   async function setUpWithKey(msg: OpRequest<'llm_setup'>): Promise<SetupResult> {
-    const apiKey = asText(msg.apiKey).trim();
+    const apiKey = asTrimmed(msg.apiKey);
     if (!apiKey) return { ok: false, error: t('web.setupKeyRequired') };
     return applyLlmSetup({ apiKey, provider: asText(msg.provider), ...choicesOf(msg) });
   }

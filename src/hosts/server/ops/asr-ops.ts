@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs';
-import { asText } from '../../../common/json.ts';
+import { asText, asTrimmed } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { ffmpegAvailable } from '../../../platform/llm/audio/ffmpeg.ts';
@@ -18,7 +18,7 @@ export function asrOps({ bus, logger, settings }: Core, speech: Speech, knowledg
     speech.checkRoom(conn);
     const target = resolveAsrTarget(settings.config);
     if (!target) throw new AsrRefusal('unavailable', t('web.asrNoProvider'));
-    if (language !== undefined) target.language = asText(language).trim();
+    if (language !== undefined) target.language = asTrimmed(language);
     if (enableSpeakerInfo !== undefined) target.enableSpeakerInfo = Boolean(enableSpeakerInfo);
     return target;
   }

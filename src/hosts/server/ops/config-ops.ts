@@ -1,5 +1,5 @@
 import { utimesSync } from 'node:fs';
-import { asText, isOneOf } from '../../../common/json.ts';
+import { asText, asTrimmed, isOneOf } from '../../../common/json.ts';
 import { isWholeNumber } from '../../../common/numbers.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import { DEFAULT_CONFIG } from '../../../platform/foundation/config/defaults.ts';
@@ -51,7 +51,7 @@ export function configOps(core: Core, slots: Slots, state: GlobalState): OpHandl
     [WS_OPS.configGet]: (conn, msg) => bus.reply(conn, msg, { e: 'config', ...configView(core) }),
 
     [WS_OPS.configSet](conn, msg) {
-      const key = asText(msg.key).trim();
+      const key = asTrimmed(msg.key);
       const remove = msg.remove === true;
       requireSettable(key, msg.value, remove);
       write(key, remove ? undefined : msg.value);

@@ -5,7 +5,7 @@ import type { DesktopEvents } from '../../../common/protocol/payloads/desktop.ts
 import type { Connection } from '../bus/bus.ts';
 import type { OpHandlers, OpRequest } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
-import { isLoopbackPeer } from '../http/access.ts';
+import { isLoopbackAddress } from '../http/access.ts';
 import type { Slots } from '../sessions/slots.ts';
 
 const SUPPORT_ERRORS = [
@@ -34,7 +34,7 @@ export function desktopOps({ bus, settings, desktopSupport }: Core, slots: Slots
     conn: Connection,
     msg: OpRequest<'desktop_support'>,
   ): Promise<DesktopEvents['desktop_support']> {
-    if (!desktopSupport || !isLoopbackPeer(conn.remoteAddress)) return failure('unsupported');
+    if (!desktopSupport || !isLoopbackAddress(conn.remoteAddress)) return failure('unsupported');
     if (msg.action === 'install' && slots.table.values().some(({ busy }) => busy)) return failure('busy');
     try {
       return { ok: true, data: await desktopSupport.handle(conn, msg) };

@@ -1,6 +1,6 @@
 import { runToolCall, type OnToolDelta } from '../../../agent/tools/pipeline.ts';
 import { genId } from '../../../common/ids.ts';
-import { asRecord, asText } from '../../../common/json.ts';
+import { asRecord, asText, asTrimmed } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { InvokeResult } from '../../../common/protocol/payloads/invoke.ts';
 import { preview } from '../../../common/shorten.ts';
@@ -54,7 +54,7 @@ export function invokeOps({ bus, settings: { t } }: Core, tools: AppTools, permi
 
     [WS_OPS.appPerm](conn, { id, decision, app, appId, reqId }) {
       // An app must not answer its own prompt.
-      if (asText(app).trim() || asText(appId).trim()) bus.sendError(conn, undefined, t('web.appPermShellOnly'), reqId);
+      if (asTrimmed(app) || asTrimmed(appId)) bus.sendError(conn, undefined, t('web.appPermShellOnly'), reqId);
       else permissions.answer(conn, asText(id), decision);
     },
   };

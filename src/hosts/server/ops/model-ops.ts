@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../common/errors.ts';
-import { asText } from '../../../common/json.ts';
+import { asText, asTrimmed } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { ModelTest } from '../../../common/protocol/payloads/model.ts';
 import { preview } from '../../../common/shorten.ts';
@@ -54,8 +54,8 @@ export function modelOps(
     },
 
     [WS_OPS.setModelEffort](conn, msg) {
-      const model = asText(msg.model).trim();
-      const effort = asText(msg.effort).trim();
+      const model = asTrimmed(msg.model);
+      const effort = asTrimmed(msg.effort);
       const verdict = validateModelEffort(model, effort, modelReasoningMap(paths.cache));
       if (!verdict.ok) {
         if (verdict.error === 'unsupported') throw new Refusal(t('web.modelEffortUnsupported'));
@@ -80,7 +80,7 @@ export function modelOps(
     },
 
     async [WS_OPS.modelTest](conn, msg) {
-      const model = asText(msg.model).trim();
+      const model = asTrimmed(msg.model);
       bus.reply(conn, msg, { e: 'model_test', model, ...(await testModel(model)) });
     },
   };

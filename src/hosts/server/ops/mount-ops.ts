@@ -3,7 +3,7 @@ import { asText } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import { type OpHandlers, Refusal } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
-import { type MountFetcher, sessionMountRoot } from '../files/mount-fetch.ts';
+import { type MountFetcher, mountsRoot } from '../files/mount-fetch.ts';
 import { sanitizeMountName, writeMountSkeleton } from '../files/mount-skeleton.ts';
 import type { Slots } from '../sessions/slots.ts';
 
@@ -14,7 +14,7 @@ export function mountOps({ bus, settings: { t } }: Core, slots: Slots, mounts: M
       const slot = slots.require(msg.sid);
       const name = sanitizeMountName(msg.name);
       if (!name) throw new Refusal(t('web.mountNameInvalid'));
-      writeMountSkeleton(join(sessionMountRoot(slot), name), msg.paths);
+      writeMountSkeleton(join(mountsRoot(slot), name), msg.paths);
       slot.mounts.add(name);
       slot.lastActive = Date.now();
       bus.reply(conn, msg, { e: 'mount_attached', sid: slot.sid, name });

@@ -1,4 +1,4 @@
-import { asText } from '../../../common/json.ts';
+import { asTrimmed } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { PluginHost } from '../../../features/channels/plugin-host.ts';
 import type { OpHandlers } from '../bus/dispatch.ts';
@@ -13,7 +13,7 @@ export function pluginOps(
     [WS_OPS.pluginsList]: (conn, msg) => bus.reply(conn, msg, { e: 'plugins', items: host.list() }),
 
     async [WS_OPS.pluginSetup](conn, msg) {
-      const name = asText(msg.name).trim();
+      const name = asTrimmed(msg.name);
       await (msg.action === 'cancel' ? host.cancelSetup(name) : host.startSetup(name));
       bus.reply(conn, msg, { e: 'plugins', items: host.list() });
     },

@@ -1,7 +1,7 @@
 import { branchSessionFrom } from '../../../agent/sessions/branch.ts';
 import { SessionHistoryError } from '../../../agent/sessions/edit.ts';
 import type { Session } from '../../../agent/sessions/session.ts';
-import { asText } from '../../../common/json.ts';
+import { asText, asTrimmed } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { MessageKey } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Connection } from '../bus/bus.ts';
@@ -107,7 +107,7 @@ export function sessionHistoryOps(
   async function edit(conn: Connection, msg: OpRequest<'session_edit'>): Promise<void> {
     const slot = slots.require(msg.sid);
     const { session } = slot.harness;
-    const content = asText(msg.content).trim();
+    const content = asTrimmed(msg.content);
     const expectId = asText(msg.messageId);
     if (!content) throw new Refusal(t('web.editContentEmpty'));
     if (slot.editHold) throw new Refusal(t('web.sessionBusy'));

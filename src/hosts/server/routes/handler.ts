@@ -13,18 +13,15 @@ import {
   unauthorized,
   type Exchange,
 } from '../http/answers.ts';
+import { APP_CSP, RAW_CSP } from '../http/content-policy.ts';
 import type { Gate } from '../http/gate.ts';
 import { serveNotice, type Notices } from '../http/notices.ts';
 import { createStaticFiles } from '../http/static-files.ts';
 import type { Slots } from '../sessions/slots.ts';
 import { createAppPackageRoutes, PACKAGE_ROUTE } from './app-packages.ts';
-import { APP_CSP } from './app-policy.ts';
 import { createFileApi, type FileApiServices } from './file-api.ts';
 import { createPreviewRoute } from './preview.ts';
 import { createRestRoutes, type RestServices } from './rest.ts';
-
-/** A preview runs in a sandboxed frame of another origin, and may use inline scripts and outside resources. */
-const RAW_CSP = "object-src 'none'; base-uri 'self'; frame-ancestors 'self'";
 
 export interface RouteServices
   extends Pick<RestServices, 'state' | 'account' | 'apps'>, Pick<FileApiServices, 'knowledge'> {

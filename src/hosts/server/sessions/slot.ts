@@ -8,7 +8,7 @@ import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { OpRequest } from '../bus/dispatch.ts';
 
-export interface WakeResult {
+interface WakeResult {
   ok: boolean;
   summary: string;
   sid: string;

@@ -11,7 +11,7 @@ import { createSlot, interruptSlot, isOccupied, rejectPendingWakes, type Session
 /** How long a closing slot waits for its aborted turn to write its last lines. */
 const LAST_WORDS_MS = 2000;
 
-export interface OpenOptions {
+interface OpenOptions {
   channel?: string;
   /** Take the session over from the process that holds it. */
   stealLock?: boolean;

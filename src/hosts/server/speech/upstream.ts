@@ -10,7 +10,7 @@ const MAX_CHUNK_CHARS = Math.ceil(ASR_MAX_CHUNK_BYTES / 3) * 4 + 4;
 const ASR_MAX_SESSION_MS = 12 * 60 * 60 * 1000;
 const IDLE_MS = 60_000;
 
-export type UpstreamEvent = JsonObject & { type: string };
+type UpstreamEvent = JsonObject & { type: string };
 
 export interface UpstreamListeners {
   onEvent(event: UpstreamEvent): void;

@@ -1,6 +1,6 @@
 import { SYSTEM_OS_IDS } from '../../../common/app-list.ts';
 import { errorMessage } from '../../../common/errors.ts';
-import { asRecord, asText } from '../../../common/json.ts';
+import { asRecord, asText, asTrimmed } from '../../../common/json.ts';
 import type { TurnEndPayload } from '../../../common/protocol/payloads/turn.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Connection } from '../bus/bus.ts';
@@ -39,9 +39,9 @@ export function createChatRoad(
 
   /** Notes which app is asking, and gives what the model is told of that: once in a slot, and of users' apps only. */
   function introduceApp(slot: SessionSlot, app: unknown): string {
-    const id = asText(asRecord(app).id).trim();
+    const id = asTrimmed(asRecord(app).id);
     if (!id) return '';
-    const title = asText(asRecord(app).title).trim() || id;
+    const title = asTrimmed(asRecord(app).title) || id;
     slot.harness.session.setSourceApp({ id, title });
     if (slot.appPrimed || SYSTEM_OS_IDS.includes(id)) return '';
     slot.appPrimed = true;
@@ -50,7 +50,7 @@ export function createChatRoad(
 
   function question(slot: SessionSlot, content: string, msg: ChatRequest): TurnPlan {
     const prompt = typeof msg.prompt === 'string' ? msg.prompt.trim() : '';
-    const agentSkill = asText(msg.agentSkill).trim().slice(0, SKILL_NAME_MAX);
+    const agentSkill = asTrimmed(msg.agentSkill).slice(0, SKILL_NAME_MAX);
     const preamble = introduceApp(slot, msg.app);
     return {
       content,
@@ -72,7 +72,7 @@ export function createChatRoad(
   async function handleChat(conn: Connection, msg: ChatRequest, { reuseLastUser = false } = {}): Promise<void> {
     const slot = slots.get(msg.sid);
     if (!slot) return slots.replyChatFailed(conn, msg, t('web.sessionNotOpen'));
-    const content = asText(msg.content).trim();
+    const content = asTrimmed(msg.content);
     if (!content) return;
 
     if (reuseLastUser ? slot.busy : isOccupied(slot)) {

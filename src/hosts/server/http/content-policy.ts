@@ -14,3 +14,6 @@ export const APP_CSP = [
   "frame-ancestors 'self'",
   "form-action 'self'",
 ].join('; ');
+
+/** A preview runs in a sandboxed frame of another origin, and may use inline scripts and outside resources. */
+export const RAW_CSP = "object-src 'none'; base-uri 'self'; frame-ancestors 'self'";
