@@ -17,6 +17,8 @@ const gateway = (apiKey: string) => ({
 test.each<[string, DeepPartial<Config>, DeepPartial<Config>, string[]]>([
   ['the order of keys', { plugins: { a: {}, b: {} } }, { plugins: { b: {}, a: {} } }, []],
   ['the language', {}, { ui: { language: 'zh-CN' } }, ['knowledge']],
+  ['what may be read', {}, { security: { denyRead: ['~/private'] } }, ['knowledge']],
+  ['the approved commands', {}, { security: { allowlist: ['make'] } }, []],
   ['the gateway key', gateway('sk-old'), gateway('sk-new'), ['knowledge', 'account']],
 ])('a change of %s plans what it has to', (_what, prev, next, flags) => {
   const plan = configHotReloadPlan(withDefaults(prev), withDefaults(next));

@@ -13,10 +13,16 @@ export function stableStringify(value: unknown): string {
   return JSON.stringify(value ?? null, sorted);
 }
 
+/** The knowledge service has its own copy of the configuration, and judges imports and searches by it. */
+function readByKnowledge({ knowledge, llm, ui, logging, security }: Config) {
+  const { denyRead, fetchAllowHosts, knowledgeSearchPerMinute } = security;
+  return [knowledge, llm, ui.language, logging.level, denyRead, fetchAllowHosts, knowledgeSearchPerMinute];
+}
+
 export function configHotReloadPlan(prev: Config, next: Config): ReloadPlan {
   const differ = (pick: (config: Config) => unknown) => stableStringify(pick(prev)) !== stableStringify(pick(next));
   return {
-    knowledge: differ(({ knowledge, llm, ui, logging }) => [knowledge, llm, ui.language, logging.level]),
+    knowledge: differ(readByKnowledge),
     plugins: differ(({ plugins }) => plugins),
     apps: differ(({ web }) => web.disabledApps),
     account: differ((config) => {
