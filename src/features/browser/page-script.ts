@@ -5,7 +5,7 @@ const sources = new Map<string, string>();
 
 /**
  * The source of a function that runs inside a page. `asset` is the path under `src/` of a module whose only statement
- * is `export default function`.
+ * is a default export of a function.
  */
 export function pageFunction(asset: string): string {
   const source = sources.get(asset) ?? readFileSync(assetFile(asset), 'utf8').replace(/^export default /m, '');

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { browserBench, type Site } from '../../support/browser-tool.ts';
 import { sendJson, serve } from '../../support/loopback.ts';
 import { needs } from '../../support/needs.ts';
@@ -90,6 +90,42 @@ test('a run does the same by selector, and stops at the first step that fails', 
   expect((await call('wait', { for: 'selector', selector: '#none', timeout_ms: 50 })).content).toBe(
     'wait selector timeout: #none',
   );
+});
+
+test.each(['Runtime.callFunctionOn', 'DOM.getContentQuads'])(
+  'a step whose page is replaced just before %s is done on the new page',
+  async (overtaken) => {
+    const { url, visits, sessions, open, act } = await browserBench(SITE);
+    await open('/form');
+    const { sendToTab } = sessions;
+    vi.spyOn(sessions, 'sendToTab').mockImplementation(async (method, ...rest) => {
+      if (method === overtaken && !visits.includes('/form?again')) await sessions.navigate(`${url}/form?again`);
+      return sendToTab(method, ...rest);
+    });
+    const steps = [
+      { do: 'click', selector: 'button' },
+      { do: 'wait', for: 'text', text: 'Thanks' },
+    ];
+    expect(await act('run', { steps })).toMatch('title: Sent');
+    expect(visits.filter((path) => path.startsWith('/sent'))).toHaveLength(1);
+  },
+);
+
+test('a page that has only begun to arrive is read once it is there', async () => {
+  let finish = () => {};
+  const { sessions, open, act } = await browserBench({
+    '/': (_req, res) => {
+      res.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).write('<title>Slow</title>');
+      finish = () => void res.end('<p>Arrived');
+    },
+  });
+  await open('/', { wait: 'commit', observe: false });
+  const { evaluate } = sessions;
+  vi.spyOn(sessions, 'evaluate').mockImplementationOnce((...call) => {
+    const reading = evaluate(...call);
+    return evaluate('0').then(() => (finish(), reading));
+  });
+  expect(await act('extract')).toMatch('"text": "Arrived"');
 });
 
 test('dialogs and pop-ups are reported once, and tabs can be switched, opened and closed', async () => {

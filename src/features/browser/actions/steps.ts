@@ -1,5 +1,5 @@
 import { asText, type JsonObject } from '../../../common/json.ts';
-import { checkAborted } from '../cdp/protocol.ts';
+import { checkAborted, ignore } from '../cdp/protocol.ts';
 import { StaleTargetError } from '../input/elements.ts';
 import { type Call, createCall, reportProgress } from './call.ts';
 import { doPdf, doScreenshot } from './capture.ts';
@@ -13,6 +13,7 @@ import { doDownload, doUpload } from './transfers.ts';
 import { doWait } from './wait.ts';
 
 const NOTE_LIMIT = 2000;
+const RETRY_LOAD_WAIT_MS = 5000;
 
 interface StepOutcome {
   note: string;
@@ -87,12 +88,13 @@ function stepArguments(kind: string, step: JsonObject, inherited: JsonObject): J
   return { ...inherited, ...step, expression: step.expression || step.code };
 }
 
-/** An earlier step may have led to a page of which no snapshot has been taken yet. */
+/** An earlier step may have led to a page that is still loading, or of which no snapshot has been taken yet. */
 async function withRefRetry(call: Call, input: (call: Call) => Promise<unknown>, note: string): Promise<StepOutcome> {
   try {
     await input(call);
   } catch (error) {
     if (!(error instanceof StaleTargetError)) throw error;
+    await call.sessions.waitForLoad('load', { timeoutMs: RETRY_LOAD_WAIT_MS, signal: call.page.signal }).catch(ignore);
     await snapshotTab(call.page);
     await input(call);
   }

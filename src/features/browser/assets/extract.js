@@ -1,6 +1,11 @@
 /** The page, or the part that `selector` names, in one of five forms. The page is only read. */
-export default function extract({ what, selector, max }) {
-  const root = selector ? document.querySelector(selector) : document.body;
+export default async function extract({ what, selector, max }) {
+  const findRoot = () => (selector ? document.querySelector(selector) : document.body);
+  // Right after a click on a link, the new page has not even a body yet.
+  if (!findRoot() && document.readyState === 'loading') {
+    await new Promise((parsed) => document.addEventListener('readystatechange', parsed, { once: true }));
+  }
+  const root = findRoot();
   if (!root) return { error: 'selector not found' };
 
   const LEFT_OUT = new Set(['script', 'style', 'noscript', 'nav', 'footer', 'aside', 'svg', 'iframe']);

@@ -1,9 +1,11 @@
 import { errorMessage } from '../../../common/errors.ts';
-import { pageError } from '../cdp/protocol.ts';
+import { type Command, pageError, type Params } from '../cdp/protocol.ts';
 import { pageFunction } from '../page-script.ts';
 import type { Page } from './page.ts';
 
 const NODE_GONE = /no node with given id|does not belong to the document/i;
+/** The browser's ways of saying that a navigation has taken the document away from under a command. */
+const PAGE_REPLACED = /cannot find .*context|context was destroyed|target navigated|could not find object/i;
 
 /** Names an element by a snapshot's reference or by CSS. The reference wins. */
 export interface ElementTarget {
@@ -25,6 +27,14 @@ export interface Box {
 /** The reference or selector names nothing in the document as it is now. A fresh snapshot may help. */
 export class StaleTargetError extends Error {}
 
+/** Sends a command about an element of the present document. */
+function sendAbout<C extends Command>(page: Page, method: C, params: Params<C>) {
+  return page.send(method, params).catch((error: unknown) => {
+    if (!PAGE_REPLACED.test(errorMessage(error))) throw error;
+    throw new StaleTargetError('stale element: the page was replaced by another', { cause: error });
+  });
+}
+
 export async function resolveTarget(page: Page, { ref, selector }: ElementTarget): Promise<ObjectId> {
   if (ref) return resolveRef(page, ref);
   if (selector) return resolveSelector(page, selector);
@@ -35,7 +45,7 @@ async function resolveRef(page: Page, ref: string): Promise<ObjectId> {
   const backendNodeId = (await page.tab()).document.refMap.get(ref)?.backendDOMNodeId;
   const stale = new StaleTargetError(`unknown or stale ref: ${ref}`);
   if (backendNodeId === undefined) throw stale;
-  const { object } = await page.send('DOM.resolveNode', { backendNodeId }).catch((error: unknown) => {
+  const { object } = await sendAbout(page, 'DOM.resolveNode', { backendNodeId }).catch((error: unknown) => {
     throw NODE_GONE.test(errorMessage(error)) ? stale : error;
   });
   if (!object.objectId) throw new Error(`cannot resolve DOM node for ref=${ref}`);
@@ -46,7 +56,7 @@ async function resolveRef(page: Page, ref: string): Promise<ObjectId> {
 
 async function resolveSelector(page: Page, selector: string): Promise<ObjectId> {
   const expression = `document.querySelector(${JSON.stringify(selector)})`;
-  const { result, exceptionDetails } = await page.send('Runtime.evaluate', { expression, returnByValue: false });
+  const { result, exceptionDetails } = await sendAbout(page, 'Runtime.evaluate', { expression, returnByValue: false });
   if (exceptionDetails) throw pageError(exceptionDetails, 'action failed');
   if (!result.objectId) throw new StaleTargetError(`selector not found: ${selector}`);
   return result.objectId;
@@ -54,7 +64,7 @@ async function resolveSelector(page: Page, selector: string): Promise<ObjectId> 
 
 /** Runs one of the page scripts with the element as its `this`, and gives its value. */
 export async function callOn(page: Page, objectId: ObjectId, script: string, ...args: unknown[]): Promise<unknown> {
-  const { result, exceptionDetails } = await page.send('Runtime.callFunctionOn', {
+  const { result, exceptionDetails } = await sendAbout(page, 'Runtime.callFunctionOn', {
     objectId,
     functionDeclaration: pageFunction(`features/browser/assets/${script}`),
     arguments: args.map((value) => ({ value })),
@@ -75,13 +85,13 @@ export async function scrollIntoView(page: Page, target: ElementTarget): Promise
 
 /** The middle of the element's first piece: that of its whole box may lie beside a link that wraps. */
 export async function elementCenter(page: Page, objectId: ObjectId): Promise<{ x: number; y: number }> {
-  const { quads } = await page.send('DOM.getContentQuads', { objectId });
+  const { quads } = await sendAbout(page, 'DOM.getContentQuads', { objectId });
   const { x, y, width, height } = boxAround(quads[0]) ?? (await getBox(page, objectId));
   return { x: x + width / 2, y: y + height / 2 };
 }
 
 export async function getBox(page: Page, objectId: ObjectId): Promise<Box> {
-  const { model } = await page.send('DOM.getBoxModel', { objectId });
+  const { model } = await sendAbout(page, 'DOM.getBoxModel', { objectId });
   const box = boxAround(model.content) ?? boxAround(model.border);
   if (!box) throw new Error('no box model');
   return box;
