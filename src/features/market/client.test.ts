@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { readTree, soundApp } from '../../../test/support/app-package.ts';
@@ -95,6 +95,9 @@ describe('keys and requests', () => {
       expect(await client.verifyKey()).toEqual({ ok: false, invalid: false, error: expect.stringMatching(error) });
     }
     market.overrides.clear();
+    market.overrides.set(/./, (res) => res.end('Sign in to this network'));
+    expect(await client.verifyKey()).toEqual({ ok: false, invalid: false, error: 'Sign in to this network' });
+    market.overrides.clear();
     market.overrides.set(/./, (res) => res.destroy());
     await expect(client.search()).rejects.toThrow(/cannot be reached: fetch failed \(.+\)$/);
     settings.config = withDefaults({ web: { market: { ...market.config.web.market, enabled: false } } });
@@ -189,7 +192,9 @@ describe('publishing', () => {
       'old.json': JSON.stringify({ updatedAt: '2001-01-01', archiveFile: victim }),
       'old.zip': '',
       'bad.json': '{',
+      'ostrel-market-killed/package.zip': '',
     });
+    utimesSync(join(store, 'ostrel-market-killed'), 0, 0);
 
     await client.submit('notes', FAST);
     expect(market.takeLines(/^P/)).toEqual([

@@ -24,6 +24,8 @@ import { canonicalPath, isScreenshotPath, uniquePaths } from './paths.ts';
 import { centralHeader, dataDescriptor, endRecords, localHeader, type WrittenEntry } from './records.ts';
 import { type ByteSink, createByteSink } from './sink.ts';
 
+export const PACKING_DIR_PREFIX = 'ostrel-market-';
+
 export interface ArchiveOptions extends Watch {
   /** The package's files: exactly those of the manifest. */
   entries: readonly ArchiveEntry[];
@@ -122,7 +124,7 @@ async function writeDirectory(sink: ByteSink, entries: readonly WrittenEntry[]):
 export async function createMarketArchive(options: ArchiveOptions): Promise<MarketArchive> {
   const { tempRoot = tmpdir(), maxArchiveBytes = MARKET_ARCHIVE_MAX_BYTES } = options;
   const plan = planEntries(options);
-  const dir = await mkdtemp(join(tempRoot, 'ostrel-market-'));
+  const dir = await mkdtemp(join(tempRoot, PACKING_DIR_PREFIX));
   const file = join(dir, 'package.zip');
   const cleanup = () => discardDir(dir);
   try {

@@ -4,7 +4,10 @@ import { basename, join } from 'node:path';
 import { asText, isRecord, parseJson } from '../../../common/json.ts';
 import { DAY_MS, nowIso } from '../../../common/time.ts';
 import { writeFileAtomic } from '../../../platform/foundation/atomic-file.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
+import { discardDir } from '../../app-package/staging.ts';
 import { toNumber } from '../archive/format.ts';
+import { PACKING_DIR_PREFIX } from '../archive/writer.ts';
 
 const MARKET_UPLOAD_STALE_SESSION_MS = 7 * DAY_MS;
 
@@ -105,5 +108,10 @@ export function cleanupExpiredUploadSessions(store: string): void {
     const files = uploadSessionPaths(store, basename(name, '.json'));
     const state = readUploadState(files);
     if (state && hasExpired(state)) cleanupUploadSession(files);
+  }
+  // A process that was killed while it packed has left its folder. No packing takes a day.
+  for (const name of readdirSync(store).filter((name) => name.startsWith(PACKING_DIR_PREFIX))) {
+    const dir = join(store, name);
+    if (Date.now() - (probe(dir)?.mtimeMs ?? Infinity) > DAY_MS) discardDir(dir);
   }
 }

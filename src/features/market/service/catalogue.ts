@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { isRecord, type JsonObject } from '../../../common/json.ts';
-import { hasStatus } from './answers.ts';
+import { extractErrText, hasStatus } from './answers.ts';
 import type { MarketService } from './api.ts';
 
 export interface SearchQuery {
@@ -43,8 +43,9 @@ export function createCatalogue({ api, requireKey }: MarketService) {
   async function verifyKey(publishProvider?: string): Promise<KeyVerdict> {
     requireKey(publishProvider);
     try {
-      await mine(publishProvider);
-      return { ok: true, invalid: false };
+      const answer = await mine(publishProvider);
+      // A server that is no market may answer every request with its own page, and status 200.
+      return answer.error ? { ok: false, invalid: false, error: extractErrText(answer) } : { ok: true, invalid: false };
     } catch (error) {
       return { ok: false, invalid: hasStatus(error, 401, 403), error: errorMessage(error) };
     }
