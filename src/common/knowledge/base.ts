@@ -37,6 +37,25 @@ export interface KbSummary extends Omit<KbMeta, 'version' | 'providers' | 'embed
   errors: string[];
 }
 
+export interface BaseLine {
+  id: string;
+  title: string;
+  entries: number;
+  modes: readonly string[];
+  visibility: string;
+}
+
+/** The placeholders of a line that presents a base. */
+export function baseLineVars({ id, title, entries, modes, visibility }: BaseLine) {
+  return {
+    id,
+    title,
+    count: entries,
+    modes: modes.join('/') || 'keyword',
+    visibility: visibility === 'normal' ? '' : ` [${visibility}]`,
+  };
+}
+
 export interface ListedKb extends KbSummary {
   isDefault: boolean;
 }

@@ -31,10 +31,17 @@ export function countLiveEntries(dir: string): number {
   return readBase(dir, (db) => db.count('entries WHERE trashed_at IS NULL')) ?? 0;
 }
 
-function segmentsUnder(root: string, path: string): string[] {
+/** The names on the way from the root down to the path; none for a path elsewhere. */
+export function segmentsUnder(root: string, path: string): string[] {
   const inside = root && relative(root, path);
   const segments = inside.split(sep);
   return !inside || isAbsolute(inside) || segments[0] === '..' ? [] : segments;
+}
+
+/** Reads an attachment's address, `<root>/<kb>/assets/<entry id>/<name>`. */
+export function parseAssetWritten(root: string, path: string): { kb: string; id: string; name: string } | null {
+  const [kb, folder, id, name, ...rest] = segmentsUnder(root, path);
+  return kb && folder === 'assets' && id && name && rest.length === 0 ? { kb, id, name } : null;
 }
 
 /** The id of the read-only base that contains the path, else the empty text. */
@@ -57,11 +64,11 @@ function findAttachment(db: Connection, id: string, name: string): BlobKey | und
   return ownFiles.length === 1 ? ownFiles[0] : undefined;
 }
 
-/** The blob that the address `<root>/<kb>/assets/<entry id>/<name>` stands for. */
+/** The blob that an attachment's address stands for. */
 export function resolveAssetPath(knowledgeRoot: string, path: string): string | null {
-  const [kb, folder, id, name, ...rest] = segmentsUnder(knowledgeRoot, path);
-  if (!kb || folder !== 'assets' || !id || !name || rest.length > 0) return null;
-  const dir = join(knowledgeRoot, kb);
-  const key = readBase(dir, (db) => findAttachment(db, id, name));
+  const address = parseAssetWritten(knowledgeRoot, path);
+  if (!address) return null;
+  const dir = join(knowledgeRoot, address.kb);
+  const key = readBase(dir, (db) => findAttachment(db, address.id, address.name));
   return key ? blobPath(dir, key) : null;
 }

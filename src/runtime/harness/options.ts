@@ -6,6 +6,7 @@ import type { TurnAudit, TurnLifecycle } from '../../agent/turn/contract.ts';
 import type { KnowledgeCitation } from '../../common/citation.ts';
 import type { Config } from '../../common/config.ts';
 import type { JsonObject } from '../../common/json.ts';
+import type { BaseLine } from '../../common/knowledge/base.ts';
 import type { PluginSetupAction, PluginSetupView, PluginSummary } from '../../common/plugin.ts';
 import type { SubagentEvent } from '../../common/protocol/payloads/turn.ts';
 import type { SubagentSnapshot } from '../../common/subagent.ts';
@@ -42,18 +43,10 @@ export interface HarnessHooks {
   pluginList?: () => readonly PluginSummary[] | Promise<readonly PluginSummary[]>;
 }
 
-export interface HarnessLifecycle extends TurnLifecycle, KnowledgeLifecycle {
+interface HarnessLifecycle extends TurnLifecycle, KnowledgeLifecycle {
   onSessionCreate?(session: { id: string }): unknown;
   onSessionSwitch?(session: { id: string }): unknown;
   onDispose?(session: { id: string }): unknown;
-}
-
-interface KnowledgeBaseLine {
-  id: string;
-  title: string;
-  entries: number;
-  modes: readonly string[];
-  visibility: string;
 }
 
 /** As much of a knowledge kernel as the harness uses. */
@@ -64,7 +57,7 @@ export interface KnowledgeProvider {
   promptKey?(): string;
   /** The citations gathered for a session since the last call. */
   takeCitations?(sessionId: string): KnowledgeCitation[] | Promise<KnowledgeCitation[]>;
-  listKbs?(): readonly KnowledgeBaseLine[] | Promise<readonly KnowledgeBaseLine[]>;
+  listKbs?(): readonly BaseLine[] | Promise<readonly BaseLine[]>;
   hasKb?(id: string): boolean;
   runtime?(id: string): unknown;
   close?(): unknown;

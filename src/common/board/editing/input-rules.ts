@@ -32,7 +32,7 @@ export const blankDblAction = (): 'memo' => 'memo';
 /** The colour of the `index`-th new memo. */
 export const memoColor = (index: number): string => MEMO_COLORS[Math.abs(index) % MEMO_COLORS.length] ?? '1';
 
-export const FRAME_MODES = ['auto', 'always', 'never'] as const;
+const FRAME_MODES = ['auto', 'always', 'never'] as const;
 
 /** Cycles through when cards show their frame: under the pointer, always, or never. */
 export function nextFrameMode(mode: string): (typeof FRAME_MODES)[number] {

@@ -29,7 +29,7 @@ export const newGroup = (fields: Partial<CanvasNode>): CanvasNode =>
   nodeOf({ ...fields, type: 'group', id: canvasId('g') });
 
 /** A section around cards, with room above them for its title. */
-export function sectionAround(cards: readonly CanvasNode[], label = ''): CanvasNode {
+function sectionAround(cards: readonly CanvasNode[], label = ''): CanvasNode {
   const { x, y, width, height } = boundsOf(cards);
   return newGroup({ x: x - 16, y: y - 28, width: width + 32, height: height + 44, label, color: '5' });
 }

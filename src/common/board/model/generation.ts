@@ -8,7 +8,7 @@ const MODEL_MAX = 200;
 const SESSION_ID = /^[^\s/\\]{1,80}$/;
 
 /** The segments of a path written with either slash, without those that are empty or could climb. */
-export function pathSegments(path: unknown): string[] {
+function pathSegments(path: unknown): string[] {
   return asTrimmed(path)
     .split(/[/\\]/)
     .filter((segment) => !['', '.', '..'].includes(segment));

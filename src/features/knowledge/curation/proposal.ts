@@ -2,7 +2,7 @@
 import { asRecord, asText, isRecord, type JsonObject, parseJson } from '../../../common/json.ts';
 import type { Entry, EntryLink } from '../../../common/knowledge/entry.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
-import { normTags } from '../ingest/operation.ts';
+import { normTags } from '../text/names.ts';
 import type { LinkCandidate } from './link-candidates.ts';
 
 export const OPS = ['tags', 'summary', 'title', 'links'] as const;

@@ -156,7 +156,7 @@ export function textValues(value: unknown): Record<string, string> {
 }
 
 /** The `timeoutMs`, `cwd` and `env` of a program that the configuration declares. */
-export function declaredOptions(spec: JsonObject, defaultTimeoutMs: number): CommandOptions {
+export function declaredOptions(spec: JsonObject, defaultTimeoutMs?: number): CommandOptions {
   return {
     timeoutMs: asNumber(spec.timeoutMs) || defaultTimeoutMs || DEFAULT_TIMEOUT_MS,
     cwd: asText(spec.cwd) || undefined,

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { asText, type JsonObject } from '../../../common/json.ts';
 import { createDirConnector } from '../connectors/folder.ts';
 import type { ProviderContext } from '../kernel-api.ts';
-import { normTags } from './operation.ts';
+import { normTags } from '../text/names.ts';
 import { readablePath } from './path-check.ts';
 import type { IngestSource } from './source.ts';
 

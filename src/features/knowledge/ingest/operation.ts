@@ -1,7 +1,6 @@
 // What ingest, sync, enrichment and batch have in common.
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Config } from '../../../common/config.ts';
-import { asText } from '../../../common/json.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import type { ExtensionContext, KbRuntime, KernelApi, ProviderContext } from '../kernel-api.ts';
@@ -39,12 +38,6 @@ export const failureLine = (label: string, error: string) => `- ✖ ${label}: ${
 
 /** Who asked, as host events name them. */
 export const callerOf = ({ sessionId = '', channel = '' }: ExtensionContext) => ({ sid: sessionId, channel });
-
-/** A list of names, or one text with commas. */
-export function normTags(given: unknown): string[] {
-  const names = Array.isArray(given) ? given.map(asText) : asText(given).split(',');
-  return names.map((name) => name.trim()).filter(Boolean);
-}
 
 /** The base's provider context, with the caller's path checker and transport. */
 export function pctxFor(kernel: KernelApi, rt: KbRuntime, ctx: ExtensionContext = {}): ProviderContext {

@@ -6,16 +6,9 @@ import { createDirConnector } from '../connectors/folder.ts';
 import type { Connector, FetchedItem, ListedItem } from '../contracts.ts';
 import { stemOf } from '../extractors/file-types.ts';
 import type { Extension, ExtensionContext, KbRuntime, ProviderContext } from '../kernel-api.ts';
+import { normTags } from '../text/names.ts';
 import { DIR_KEY, folderLevels } from './external-map.ts';
-import {
-  callerOf,
-  type ExtensionSetup,
-  inTurn,
-  normTags,
-  pctxFor,
-  reportProgress,
-  withOneNotice,
-} from './operation.ts';
+import { callerOf, type ExtensionSetup, inTurn, pctxFor, reportProgress, withOneNotice } from './operation.ts';
 import type { Destination } from './placement.ts';
 import type { IngestSource } from './source.ts';
 import { liveRecord, stageSource } from './staging.ts';

@@ -4,8 +4,9 @@ import { QUEUED_BODY_TEXTS } from '../../../common/knowledge/queued-text.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { FlushResult, Retriever } from '../contracts.ts';
 import type { KbRuntime } from '../kernel-api.ts';
+import { bestEffort } from '../kernel/best-effort.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
-import { bestEffort, type KernelSetup } from '../kernel/setup.ts';
+import type { KernelSetup } from '../kernel/setup.ts';
 import type { Discovery } from '../related/runs.ts';
 import type { IndexJob, IndexQueue } from './queue.ts';
 

@@ -1,7 +1,8 @@
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { KbRuntime } from '../kernel-api.ts';
+import { bestEffort } from '../kernel/best-effort.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
-import { bestEffort, type KernelSetup } from '../kernel/setup.ts';
+import type { KernelSetup } from '../kernel/setup.ts';
 import type { Extraction } from './extraction.ts';
 import { type Indexing, isIndexable } from './indexing.ts';
 import type { IndexJob, IndexQueue } from './queue.ts';

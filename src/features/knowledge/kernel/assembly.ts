@@ -8,7 +8,7 @@ import type { ProviderRegistry } from '../providers/registry.ts';
 import { createRelatedStore } from '../related/store.ts';
 import { createStatsDb } from '../store/stats-db.ts';
 import { migrateLegacyAssets } from './asset-folder.ts';
-import { bestEffort } from './setup.ts';
+import { bestEffort } from './best-effort.ts';
 
 /** Fails only with the store: a base can do without everything else. */
 export async function assembleRuntime(

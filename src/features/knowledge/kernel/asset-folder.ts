@@ -1,6 +1,6 @@
 // `<kb>/assets/<entry>/<name>` is an attachment's address, not its home: a file found there moves into the blob store.
 import { readdirSync, rmdirSync, rmSync, statSync } from 'node:fs';
-import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { dirname, join } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
 import type { AssetFile } from '../../../common/knowledge/records.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
@@ -15,13 +15,6 @@ export const statOf = (path: string) => statSync(path, { throwIfNoEntry: false }
 /** In either Unicode form, as some file systems decompose names. */
 export function assetNamed(assets: readonly AssetFile[], wanted: string): AssetFile | undefined {
   return assets.find(({ name }) => name.normalize() === wanted.normalize());
-}
-
-export function parseAssetWritten(root: string, path: string): { kb: string; id: string; name: string } | null {
-  const inside = relative(root, resolve(path));
-  const [kb, folder, id, name, ...rest] = inside.split(sep);
-  const outside = isAbsolute(inside) || kb === '..';
-  return !outside && kb && folder === 'assets' && id && name && rest.length === 0 ? { kb, id, name } : null;
 }
 
 /** Removes an entry's folder and then `assets`, as far as they are empty. */

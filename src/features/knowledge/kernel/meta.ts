@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { asNumber, asRecord, asText, asTexts, isOneOf, isRecord, type JsonObject } from '../../../common/json.ts';
 import type { KbMeta } from '../../../common/knowledge/base.ts';
 import { isValidId, VISIBILITIES } from '../../../common/knowledge/entry.ts';
-import { PREVIEW_STYLES } from '../../../common/knowledge/official-doc.ts';
+import { normalizePreviewStyle } from '../../../common/knowledge/official-doc.ts';
 import { nowIso } from '../../../common/time.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { readKbConfig } from '../base-files.ts';
@@ -28,7 +28,7 @@ export function migrateKbMeta({ idMismatch, ...stored }: JsonObject, id: string)
     title: asText(stored.title) || id,
     description: asText(stored.description),
     visibility: isOneOf(VISIBILITIES, stored.visibility) ? stored.visibility : 'normal',
-    previewStyle: isOneOf(PREVIEW_STYLES, stored.previewStyle) ? stored.previewStyle : 'halvorn',
+    previewStyle: normalizePreviewStyle(stored.previewStyle),
     officialIssuer: typeof stored.officialIssuer === 'string' ? stored.officialIssuer.trim() : '',
     tags: asTexts(stored.tags),
     providers: asRecord(stored.providers),

@@ -1,5 +1,5 @@
 import type { KnowledgeChange } from '../../../common/knowledge/base.ts';
-import { bestEffort } from './setup.ts';
+import { bestEffort } from './best-effort.ts';
 
 type Listener = (change: KnowledgeChange) => unknown;
 

@@ -11,12 +11,13 @@ import type { ProviderRegistry } from '../providers/registry.ts';
 import { createGraphQuery } from '../related/query.ts';
 import { createDiscovery } from '../related/runs.ts';
 import { createSearch } from '../search/request.ts';
+import { bestEffort } from './best-effort.ts';
 import type { Citations } from './citations.ts';
 import type { Directory } from './directory.ts';
 import type { createExtensions } from './extensions.ts';
 import type { Notices } from './notices.ts';
 import type { Runtimes } from './runtimes.ts';
-import { bestEffort, type KernelSetup } from './setup.ts';
+import type { KernelSetup } from './setup.ts';
 import { createStatistics } from './statistics.ts';
 
 export interface KernelParts {

@@ -5,8 +5,8 @@ import type { Retriever, RetrieverStats } from '../contracts.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
 import type { KbRuntime } from '../kernel-api.ts';
 import type { StatsDb } from '../store/stats-db.ts';
+import { bestEffort } from './best-effort.ts';
 import type { Runtimes } from './runtimes.ts';
-import { bestEffort } from './setup.ts';
 import { kbSummary } from './summary.ts';
 
 /** One entry, or a document and all below it. */

@@ -1,7 +1,7 @@
 // What a base is, in the forms that lists and the prompt show.
 import type { KnowledgeConfig } from '../../../common/config.ts';
 import { asText } from '../../../common/json.ts';
-import type { KbMeta, KbSummary, RecallMode } from '../../../common/knowledge/base.ts';
+import { baseLineVars, type KbMeta, type KbSummary, type RecallMode } from '../../../common/knowledge/base.ts';
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Retriever } from '../contracts.ts';
@@ -56,17 +56,6 @@ export function kbSummaryLite(meta: KbMeta, config: KnowledgeConfig, t: Translat
   const modes = [...new Set(providers.retrievers.flatMap((type) => MODE_OF_TYPE.get(type) ?? []))];
   const errors = meta.idMismatch ? [t('knowledge.kbIdMismatch', { dir: meta.id, id: meta.idMismatch })] : [];
   return { ...settingsOf(meta), entries: 0, modes, providers, unavailable: errors.length > 0, errors };
-}
-
-/** The placeholders of a line that presents a base. */
-export function baseLineVars({ id, title, entries, modes, visibility }: KbSummary) {
-  return {
-    id,
-    title,
-    count: entries,
-    modes: modes.join('/') || 'keyword',
-    visibility: visibility === 'normal' ? '' : ` [${visibility}]`,
-  };
 }
 
 export function withPromptLines(

@@ -4,7 +4,7 @@ import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { RelatedEdge } from '../../../common/knowledge/records.ts';
 import { nowIso } from '../../../common/time.ts';
 import type { Retriever } from '../contracts.ts';
-import { bestEffort } from '../kernel/setup.ts';
+import { bestEffort } from '../kernel/best-effort.ts';
 import type { KbStore } from '../providers/complete-store.ts';
 import { tokenize } from '../text/tokenize.ts';
 import { extractWikiLinks } from '../text/wiki-links.ts';

@@ -1,9 +1,10 @@
 import type { KnowledgeConfig } from '../../../common/config.ts';
-import { asList, asNumber, asRecord, asText, type DeepPartial, type JsonObject } from '../../../common/json.ts';
+import { asNumber, asText, type DeepPartial, type JsonObject } from '../../../common/json.ts';
 import { isWebUrl } from '../../../common/urls.ts';
 import type { LLMClient } from '../../../platform/llm/client.ts';
 import { embedTexts } from '../../../platform/llm/embeddings.ts';
 import type { Embedder } from '../contracts.ts';
+import { declaredArgv, declaredOptions, textValues } from '../extractors/run-command.ts';
 import { embedWithProgram } from './embedding-program.ts';
 
 /** What the embedders read of the provider context. */
@@ -14,9 +15,6 @@ export interface EmbedderContext {
 }
 
 const DEFAULT_TIMEOUT_MS = 60_000;
-
-const textFields = (value: unknown) =>
-  Object.fromEntries(Object.entries(asRecord(value)).map(([name, field]) => [name, asText(field)]));
 
 /** `model` is stored with every vector. Unless the settings name the dimension, the first vector tells it. */
 function embedder(type: string, model: string, spec: JsonObject, embed: Embedder['embed']): Embedder {
@@ -61,20 +59,15 @@ export function createHttpEmbedder(spec: JsonObject, { fetchImpl }: EmbedderCont
     model,
     dimensions: asNumber(spec.dimensions),
     timeoutMs: asNumber(spec.timeoutMs) || DEFAULT_TIMEOUT_MS,
-    fetchImpl: spec.headers ? fetchWithHeaders(textFields(spec.headers)) : fetchImpl,
+    fetchImpl: spec.headers ? fetchWithHeaders(textValues(spec.headers)) : fetchImpl,
   };
   return embedder('http', `http:${model}`, spec, async (inputs) => (await embedTexts({ ...call, inputs })).vectors);
 }
 
 /** Embeds with a local program. */
 export function createCommandEmbedder(spec: JsonObject, { config }: EmbedderContext = {}): Embedder {
-  const argv = asList(spec.argv).map(asText);
+  const argv = declaredArgv(spec.argv);
   if (!argv[0]) throw new Error('embedder.command: argv is required');
-  const program = {
-    argv,
-    cwd: asText(spec.cwd) || undefined,
-    env: textFields(spec.env),
-    timeoutMs: asNumber(spec.timeoutMs) || config?.knowledge?.ingest?.commandTimeoutMs || DEFAULT_TIMEOUT_MS,
-  };
+  const program = { argv, ...declaredOptions(spec, config?.knowledge?.ingest?.commandTimeoutMs) };
   return embedder('command', `command:${argv[0]}`, spec, (texts) => embedWithProgram(program, texts));
 }

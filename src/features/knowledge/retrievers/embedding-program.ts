@@ -1,38 +1,16 @@
-import { spawn } from 'node:child_process';
 import { asRecord, parseJson } from '../../../common/json.ts';
+import { type CommandOptions, runCommand } from '../extractors/run-command.ts';
 
-interface Program {
+interface Program extends CommandOptions {
   argv: string[];
-  cwd?: string;
-  /** Laid over this process's environment. */
-  env: Record<string, string>;
-  timeoutMs: number;
 }
 
 const TEXT_SLOT = '{text}';
 
-function run({ argv: [command = '', ...args], cwd, env, timeoutMs }: Program, input: string): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { cwd, env: { ...process.env, ...env }, windowsHide: true });
-    let [stdout, stderr] = ['', ''];
-    const timer = setTimeout(() => {
-      child.kill('SIGKILL');
-      // A process that it started may hold the pipes open.
-      child.stdout.destroy();
-      child.stderr.destroy();
-      reject(new Error(`embedder.command: timeout after ${timeoutMs}ms`));
-    }, timeoutMs);
-    child.on('error', reject);
-    child.on('close', (code) => {
-      clearTimeout(timer);
-      if (code === 0) resolve(stdout);
-      else reject(new Error(`embedder.command: exit ${code}: ${stderr}`));
-    });
-    child.stdout.setEncoding('utf8').on('data', (text: string) => (stdout += text));
-    child.stderr.setEncoding('utf8').on('data', (text: string) => (stderr = (stderr + text).slice(0, 300)));
-    // A program may end without reading its input; its exit code says whether that was a failure.
-    child.stdin.on('error', () => {}).end(input);
-  });
+async function run({ argv, ...options }: Program, input: string): Promise<string> {
+  const { ok, stdout, code, error } = await runCommand(argv, { ...options, input, maxBytes: Infinity });
+  if (ok) return stdout;
+  throw new Error(`embedder.command: ${code === undefined ? error : `exit ${code}: ${error}`}`);
 }
 
 /** One JSON value, or one on each line. */

@@ -2,6 +2,7 @@ import { asText, isRecord } from '../../../common/json.ts';
 import type { SearchFilter } from '../../../common/knowledge/search.ts';
 import type { KbStore } from '../providers/complete-store.ts';
 import type { EntryConditions, LiteMeta } from '../store/listing.ts';
+import { normTags } from '../text/names.ts';
 
 /** Whether one of the tags is the wanted one or lies below it. */
 export function carriesTag(tags: readonly string[], wanted: string): boolean {
@@ -12,8 +13,7 @@ export function carriesTag(tags: readonly string[], wanted: string): boolean {
 export function normalizeFilter(raw: unknown): SearchFilter | null {
   if (!isRecord(raw)) return null;
   const filter: SearchFilter = {};
-  const givenTags = Array.isArray(raw.tags) ? raw.tags : asText(raw.tags).split(',');
-  const tags = givenTags.map((tag) => asText(tag).trim()).filter(Boolean);
+  const tags = normTags(raw.tags);
   if (tags.length > 0) filter.tags = tags;
   if (tags.length > 0 && raw.tagsExact === true) filter.tagsExact = true;
   for (const name of ['modality', 'source', 'since', 'until'] as const) {

@@ -5,7 +5,7 @@ import { pinyinUnits } from '../../../common/knowledge/pinyin-units.ts';
 import type { Hit, PinyinCandidate } from '../../../common/knowledge/records.ts';
 import type { SearchMode } from '../../../common/knowledge/search.ts';
 import type { Retriever } from '../contracts.ts';
-import { bestEffort } from '../kernel/setup.ts';
+import { bestEffort } from '../kernel/best-effort.ts';
 import { modesOf } from '../kernel/summary.ts';
 import type { KbStore } from '../providers/complete-store.ts';
 

@@ -3,11 +3,12 @@ import type { SearchResult } from '../../../common/knowledge/search.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
 import type { KbRuntime, KnowledgeSearch } from '../kernel-api.ts';
+import { bestEffort } from '../kernel/best-effort.ts';
 import type { Citations } from '../kernel/citations.ts';
 import type { Directory } from '../kernel/directory.ts';
 import { checkKbId } from '../kernel/meta.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
-import { bestEffort, type KernelSetup } from '../kernel/setup.ts';
+import type { KernelSetup } from '../kernel/setup.ts';
 import { normalizeFilter } from './filter.ts';
 import { runSearch } from './run.ts';
 

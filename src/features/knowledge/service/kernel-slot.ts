@@ -7,7 +7,7 @@ import { Logger, NullLogger, processWriterName } from '../../../platform/foundat
 import { createLLM } from '../../../platform/llm/client.ts';
 import { createSecurity } from '../../../platform/security/policy.ts';
 import { createKnowledge, type KnowledgeKernel } from '../kernel.ts';
-import { bestEffort } from '../kernel/setup.ts';
+import { bestEffort } from '../kernel/best-effort.ts';
 import type { HostLink } from './host-link.ts';
 import type { BootSettings, ServiceLine } from './protocol.ts';
 
@@ -19,8 +19,6 @@ interface Held {
   /** It is closed only when these have ended. */
   calls: Set<Promise<unknown>>;
 }
-
-export type KernelSlot = ReturnType<typeof createKernelSlot>;
 
 export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLink) {
   let serving: Held | undefined;

@@ -145,5 +145,5 @@ export function createTree({ database, db, t, mirror, reader }: StoreCore) {
     },
   };
 
-  return { ...operations, operations, resolveParentFor, siblingIds };
+  return { ...operations, operations, resolveParentFor };
 }

@@ -1,3 +1,4 @@
+import { asText } from '../../../common/json.ts';
 import { trimBothOf, trimEndOf } from './trim.ts';
 
 /** A title as a file name or a segment of a display path. `max` counts code points. */
@@ -18,4 +19,10 @@ export function normalizeFolder(path: string): string | null {
 /** The form in which titles and tag names are compared. */
 export function normName(name = ''): string {
   return name.normalize('NFC').trim().toLowerCase();
+}
+
+/** Tags come as a list, or as one text with commas. */
+export function normTags(given: unknown): string[] {
+  const names = Array.isArray(given) ? given.map(asText) : asText(given).split(',');
+  return names.map((name) => name.trim()).filter(Boolean);
 }

@@ -1,6 +1,6 @@
 import { asText } from '../../../common/json.ts';
+import { baseLineVars } from '../../../common/knowledge/base.ts';
 import { preview } from '../../../common/shorten.ts';
-import { baseLineVars } from '../kernel/summary.ts';
 import { type Handler, lines, tagsArgument } from './call.ts';
 import type { KnowledgeArgs } from './parameters.ts';
 

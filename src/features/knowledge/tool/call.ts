@@ -1,10 +1,10 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
-import { asText } from '../../../common/json.ts';
 import type { KbSummary } from '../../../common/knowledge/base.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Extension, ExtensionName, KnowledgeDeps } from '../kernel-api.ts';
 import type { Catalogue } from '../kernel/catalogue.ts';
 import type { KernelOperations } from '../kernel/lazy-operations.ts';
+import { normTags } from '../text/names.ts';
 import type { KnowledgeArgs } from './parameters.ts';
 
 /** The kernel as the tool sees it. */
@@ -36,5 +36,5 @@ export const tagSuffix = (tags: readonly string[] = []) => (tags.length > 0 ? ` 
 
 /** Tags come as a list, or as a text with commas. */
 export function tagsArgument({ tags }: KnowledgeArgs): string[] | undefined {
-  return typeof tags === 'string' ? tags.split(',').map((tag) => asText(tag).trim()) : tags;
+  return typeof tags === 'string' ? normTags(tags) : tags;
 }

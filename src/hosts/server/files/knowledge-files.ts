@@ -1,6 +1,10 @@
-import { isAbsolute, relative, sep } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
-import { readonlyKbOfPath, resolveAssetPath } from '../../../features/knowledge/base-files.ts';
+import {
+  parseAssetWritten,
+  readonlyKbOfPath,
+  resolveAssetPath,
+  segmentsUnder,
+} from '../../../features/knowledge/base-files.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { canonicalizePath } from '../../../platform/security/canonical-path.ts';
 import type { Core } from '../core.ts';
@@ -21,12 +25,6 @@ export interface KnowledgeFiles {
   noteKnowledgeAssetWritten(abs: string): Promise<void>;
 }
 
-/** Whether the path has the form `<base>/assets/<entry>/<file>` below the knowledge root. */
-function isKnowledgeAsset(abs: string, root: string): boolean {
-  const names = namesBelow(root, abs);
-  return names.length === 4 && names[1] === 'assets';
-}
-
 export function createKnowledgeFiles(
   { paths, settings, logger }: Core,
   knowledgeForAssetWrite?: () => AssetReceiver | undefined,
@@ -34,11 +32,11 @@ export function createKnowledgeFiles(
   const { t } = settings;
   return {
     blobOf: (abs) => resolveAssetPath(paths.knowledge, abs),
-    isAttachment: (abs) => settings.config.knowledge.enabled && isKnowledgeAsset(abs, paths.knowledge),
+    isAttachment: (abs) => settings.config.knowledge.enabled && parseAssetWritten(paths.knowledge, abs) !== null,
     rejectReadonlyKnowledge(abs) {
       if (!settings.config.knowledge.enabled) return;
       const [root, real] = [canonicalizePath(paths.knowledge), canonicalizePath(abs)];
-      if (namesBelow(root, real)[1] === 'blobs') throw new HttpError(403, t('web.filePathInvalid'));
+      if (segmentsUnder(root, real)[1] === 'blobs') throw new HttpError(403, t('web.filePathInvalid'));
       const kb = readonlyKbOfPath(root, real);
       if (kb) throw new HttpError(403, t('knowledge.kbReadonly', { kb }));
     },
@@ -50,9 +48,4 @@ export function createKnowledgeFiles(
       }
     },
   };
-}
-
-function namesBelow(root: string, abs: string): string[] {
-  const rel = relative(root, abs);
-  return !root || rel.startsWith('..') || isAbsolute(rel) ? [] : rel.split(sep);
 }
