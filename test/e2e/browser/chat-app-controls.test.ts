@@ -2,9 +2,10 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { getPaths } from '../../../src/platform/foundation/paths.ts';
-import { chatIn, heldAnswer, storedSession } from '../../support/browser/chat-app.ts';
+import { chatIn, storedSession } from '../../support/browser/chat-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { writeTree } from '../../support/home.ts';
+import { heldAnswer } from '../../support/model.ts';
 
 test('a question about a selection is typed below its quote, after an empty line', async () => {
   const { page, home, openApp, model } = await openShell({ steps: ['Because.'] });
@@ -89,15 +90,15 @@ test('a compaction is announced as done only when it has shortened the context',
 
 test('a compaction may take longer than an ordinary request', async () => {
   const summary = heldAnswer('They talked.');
-  const { page, home, model, openApp } = await openShell({
-    steps: [summary],
+  const { page, home, openApp } = await openShell({
+    aside: summary.step,
     config: { memory: { keepRecentRatio: 0.0001 } },
   });
   const chat = chatIn(await openApp('chat', { sid: storedSession(home, 40) }));
   await chat.answered('Answer 39');
   await page.clock.install();
   await chat.titleMenu(/^Compact/);
-  await expect.poll(() => model.requests.length).toBeGreaterThan(0);
+  await summary.asked;
 
   await page.clock.fastForward(20_000);
   summary.release();

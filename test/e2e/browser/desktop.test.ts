@@ -114,6 +114,8 @@ test('on a phone a finger merges icons, pins by a long press and carries an icon
   await icon(page, 'folder:').tap();
   await page.locator('.folder-pop').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
+  // For a moment after the tap that opened it, the pop-up takes no other.
+  await page.clock.setFixedTime(Date.now() + 60_000);
   await page.getByRole('button', { name: 'Dissolve Folder' }).tap();
   await expect.poll(() => stored('folders')).toEqual([]);
   expect(await page.evaluate(() => shell.store.windows.length)).toBe(0);

@@ -22,6 +22,8 @@ export type TestApp = string | { code: string; manifest?: string; files?: Record
 export interface ShellSetup extends PageOptions {
   /** What the model answers. */
   steps?: Step[];
+  /** What it answers when it is asked for a title or a summary. */
+  aside?: Step;
   /** Laid over a configuration that has the scripted model, a workspace of its own and an empty desktop. */
   config?: JsonObject;
   apps?: Record<string, TestApp>;
@@ -32,8 +34,8 @@ export interface ShellSetup extends PageOptions {
 }
 
 /** Starts the built program in a temporary home, without a browser. */
-export async function startShellServer({ steps, config = {}, apps = {}, files = {} }: ShellSetup = {}) {
-  const model = await scriptedModel(steps);
+export async function startShellServer({ steps, aside, config = {}, apps = {}, files = {} }: ShellSetup = {}) {
+  const model = await scriptedModel(steps, { aside });
   const workspace = writeTree(tempDir(), files);
   // With no saved layout to restore, the desktop starts empty.
   const base = { ...model.config, security: { workspaceRoot: workspace }, web: { restoreWindows: true } };
@@ -44,7 +46,7 @@ export async function startShellServer({ steps, config = {}, apps = {}, files = 
 
 /** The real shell in Chromium, served by the built program and booted. */
 export async function openShell(setup: ShellSetup = {}) {
-  const { steps: _steps, config: _config, apps: _apps, files: _files, query, ...pageOptions } = setup;
+  const { steps: _steps, aside: _aside, config: _config, apps: _apps, files: _files, query, ...pageOptions } = setup;
   const [started, page] = await Promise.all([startShellServer(setup), openPage(pageOptions)]);
   await loadShell(page, query ? `${started.server.url}&${query}` : started.server.url);
   return { ...started, page, openApp: (id: string, options?: WindowOptions) => openApp(page, id, options) };

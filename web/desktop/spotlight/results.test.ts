@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { SessionListRow } from '../../../src/common/protocol/payloads/session.ts';
 import { freshCore, listedApp } from '../../../test/support/browser/shell-core.ts';
 import { store } from '../../core/store.ts';
@@ -40,7 +40,7 @@ test('apps that are off come after the others, and of too many rows the sessions
 test('a session shows the time of the clock on the wall', () => {
   freshCore();
   vi.stubEnv('TZ', 'Asia/Shanghai');
-  onTestFinished(() => void vi.unstubAllEnvs());
+
   store.sessions = [{ displayTitle: 'Trip', lastTime: '2026-03-01T18:05:00.000Z' } as SessionListRow];
   expect(spotlightResults('Trip')[0]?.sub).toBe('2026-03-02 02:05');
 });
