@@ -1,6 +1,7 @@
 import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
 import { errorMessage } from '../../common/errors.ts';
 import type { HookPayload } from '../../common/hook.ts';
+import { DEFAULT_CONFIG } from '../../platform/foundation/config/defaults.ts';
 import { killTree } from '../../platform/foundation/kill-tree.ts';
 import { recordSecurityEvent, type SecurityContext } from '../../platform/foundation/log/security-log.ts';
 import {
@@ -67,7 +68,8 @@ export async function runHookExec(options: HookExecOptions): Promise<HookExecRes
 
   let launch: SandboxLaunch | null = null;
   try {
-    const explain = explainCommand ?? createSecurity({ security: { workspaceRoot: workspace } }).explainCommand;
+    const security = { workspaceRoot: workspace, denylist: DEFAULT_CONFIG.security.denylist };
+    const explain = explainCommand ?? createSecurity({ security }).explainCommand;
     const { decision, rule } = explain(command, { cwd });
     if (decision === 'deny') {
       recordSecurityEvent(audit, {
