@@ -1,5 +1,5 @@
 /** What makes the check of an app fail. */
-export type ProblemCode =
+type ProblemCode =
   | 'SKILL_MISSING'
   | 'SKILL_NOT_APP'
   | 'FM_MISSING'

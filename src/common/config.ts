@@ -12,7 +12,7 @@ export const LINUX_SANDBOX_MODES = ['container', 'bwrap'] as const;
 export type LinuxSandboxMode = (typeof LINUX_SANDBOX_MODES)[number];
 
 export const MCP_TRANSPORTS = ['stdio', 'http', 'sse'] as const;
-export type McpTransport = (typeof MCP_TRANSPORTS)[number];
+type McpTransport = (typeof MCP_TRANSPORTS)[number];
 
 /**
  * The defaults overlaid with `config.json`. Loading guarantees that each section is an object and that no key is
@@ -20,7 +20,7 @@ export type McpTransport = (typeof MCP_TRANSPORTS)[number];
  */
 export interface Config {
   llm: LlmConfig;
-  /** `version` is a stamp in the system prompt, changed together with the prompt texts. */
+  /** `version` records the edition of the prompt texts; setting it changes nothing. */
   prompt: { version: string };
   agent: AgentConfig;
   memory: MemoryConfig;
@@ -86,7 +86,7 @@ export interface LlmConfig {
   modelApis?: Record<string, ApiType>;
 }
 
-export interface AgentConfig {
+interface AgentConfig {
   /** Model rounds in one turn. */
   maxIterations: number;
   thinking: 'on' | 'off';
@@ -123,7 +123,7 @@ export interface MemoryConfig {
 }
 
 /** A pluggable part of the knowledge layer; its other members depend on its type. */
-export interface KnowledgeProviderSpec extends JsonObject {
+interface KnowledgeProviderSpec extends JsonObject {
   type: string;
   enabled?: boolean;
 }
@@ -202,7 +202,7 @@ export interface SecurityConfig {
   hostReadable?: string[];
 }
 
-export interface SessionConfig {
+interface SessionConfig {
   restore: 'last' | 'none';
   /** When a terminal chat starts a new session by itself. */
   reset: { idleMinutes: number; daily: boolean };
@@ -238,7 +238,7 @@ export interface LoggingConfig {
   fetchTraceRedact: boolean;
 }
 
-export interface UiConfig {
+interface UiConfig {
   color: boolean;
   stream: boolean;
   showThinking: boolean;
@@ -295,7 +295,7 @@ export interface BrowserConfig {
   attachPort: number;
 }
 
-export interface DesktopConfig {
+interface DesktopConfig {
   enabled: boolean;
   /** Relative to the workspace. */
   artifactDir: string;
@@ -341,7 +341,7 @@ export interface AppearanceConfig {
   mermaidCurve: '' | 'elk' | 'stepAfter' | 'stepBefore' | 'step' | 'linear' | 'basis';
 }
 
-export interface WebConfig {
+interface WebConfig {
   host: string;
   port: number;
   /** Generated when empty. */

@@ -76,14 +76,6 @@ export interface SignedScope {
   sign: string;
 }
 
-/** The body of a move or a copy. */
-export interface TransferRequest {
-  to: string;
-  /** Takes a free name beside the target; wins over `overwrite`. */
-  keepBoth?: boolean;
-  overwrite?: boolean;
-}
-
 export interface FileChanged {
   ok: true;
   path: string;

@@ -7,8 +7,8 @@ export const EXEC_TIMEOUT_DEFAULT_S = 30;
 export const EXEC_TIMEOUT_MAX_S = 300;
 export const COOLDOWN_MAX_S = 86_400;
 
-export type HookActionType = (typeof HOOK_ACTION_TYPES)[number];
-export type HookRepeat = (typeof HOOK_REPEATS)[number];
+type HookActionType = (typeof HOOK_ACTION_TYPES)[number];
+type HookRepeat = (typeof HOOK_REPEATS)[number];
 export type HookTrigger = 'event' | 'manual';
 export type HookPayload = Record<string, unknown>;
 

@@ -19,7 +19,7 @@ export type PlaceholderNames<Text, Found extends string = never> = Text extends 
   ? PlaceholderNames<Rest, Found | LeadingName<Rest>>
   : Found;
 
-export type PlaceholderValue = string | number | boolean | null | undefined;
+type PlaceholderValue = string | number | boolean | null | undefined;
 export type PlaceholderValues = Readonly<Record<string, PlaceholderValue>>;
 
 /** The arguments that follow a key: a value for each name, or nothing when there are no names. */

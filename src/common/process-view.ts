@@ -1,6 +1,6 @@
 export const PROCESS_KINDS = ['job', 'app', 'runtime', 'mcp', 'driver', 'browser', 'live', 'subagent', 'asr'] as const;
 
-export type ProcessKind = (typeof PROCESS_KINDS)[number];
+type ProcessKind = (typeof PROCESS_KINDS)[number];
 
 /** A long-lived process, or an activity like one, as the system app shows it. */
 export interface ProcessView {

@@ -1,6 +1,6 @@
 /** The values a cron field allows; null allows any. */
-export type CronField = ReadonlySet<number> | null;
-export type CronFields = Record<'min' | 'hour' | 'dom' | 'mon' | 'dow', CronField>;
+type CronField = ReadonlySet<number> | null;
+type CronFields = Record<'min' | 'hour' | 'dom' | 'mon' | 'dow', CronField>;
 
 export type Schedule =
   | { ok: false }

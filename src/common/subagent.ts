@@ -1,4 +1,4 @@
-export type SubagentStatus = 'running' | 'done' | 'error' | 'killed' | 'aborted';
+type SubagentStatus = 'running' | 'done' | 'error' | 'killed' | 'aborted';
 
 /** A sub-agent at one moment. */
 export interface SubagentSnapshot {

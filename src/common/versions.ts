@@ -15,7 +15,7 @@ export function compareVersions(a: string, b: string): -1 | 0 | 1 {
   return 0;
 }
 
-export interface Semver {
+interface Semver {
   major: number;
   minor: number;
   patch: number;

@@ -1,6 +1,7 @@
 import type { Config } from '../../common/config.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { type Message, systemMessage, userMessage } from '../../common/message/record.ts';
+import { estimateTokens } from '../../common/token-count.ts';
 import type { I18n, Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
@@ -73,7 +74,7 @@ function effectiveWindow(contextWindow: number, config: Config): number {
 function splitIndex(messages: readonly Message[], budget: number): number {
   let tokens = 0;
   const lastTooOld = messages.findLastIndex((message, index) => {
-    tokens += Math.ceil(countedText(message).length / 4);
+    tokens += estimateTokens(countedText(message));
     return tokens > budget && messages.length - 1 - index >= MIN_KEEP;
   });
   return Math.max(

@@ -88,8 +88,8 @@ export function runToolCall(
     toolCallId: call.id,
     emitDelta: onDelta && ((text: string, meta: DeltaMeta) => onDelta(resolved, text, meta)),
     // Path checks made anywhere during the call find these two through `securityAudit`.
-    toolName: resolved.name,
-    recordedDenials: new Set<string>(),
+    _secTool: resolved.name,
+    _secSeen: new Set<string>(),
   };
   return securityAudit.run(view, () => answerCall(resolved, registry, view));
 }

@@ -49,19 +49,19 @@ export interface UserRow extends RowOf<'user'> {
   source?: string;
 }
 
-export interface AssistantRow extends RowOf<'assistant'>, AnswerDetails {
+interface AssistantRow extends RowOf<'assistant'>, AnswerDetails {
   content: string;
   toolCalls: ToolCallView[];
 }
 
-export interface ToolRow extends RowOf<'tool'>, ToolResultView {}
+interface ToolRow extends RowOf<'tool'>, ToolResultView {}
 
 export interface NoticeRow extends RowOf<'notice'> {
   type: string;
   text: string;
 }
 
-export interface CitationsRow extends RowOf<'citations'> {
+interface CitationsRow extends RowOf<'citations'> {
   items: KnowledgeCitation[];
 }
 

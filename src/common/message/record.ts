@@ -4,7 +4,7 @@ import type { CallUsage } from '../llm-usage.ts';
 import type { PlanUpdate } from '../plan.ts';
 import { nowIso } from '../time.ts';
 
-export interface TextPart {
+interface TextPart {
   type: 'text';
   text: string;
 }

@@ -34,8 +34,8 @@ export const PRESET_PROVIDERS: readonly ProviderPreset[] = [
   { key: 'anthropic', type: 'anthropic', baseURL: SERVICE_ADDRESSES.anthropicApi, defaultModel: '', fetchModels: true },
 ];
 
-export const KESSAM_API_KEY_ENV = 'KESSAM_API_KEY';
-export const KESSAM_API_BASE_URL_ENV = 'KESSAM_API_BASE_URL';
+const KESSAM_API_KEY_ENV = 'KESSAM_API_KEY';
+const KESSAM_API_BASE_URL_ENV = 'KESSAM_API_BASE_URL';
 
 /** The address, trimmed and without trailing slashes. */
 export function normalizeApiBaseURL(url: unknown): string {

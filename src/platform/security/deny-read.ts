@@ -1,12 +1,13 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { globToRegExp } from '../../common/glob.ts';
+import { asList } from '../../common/json.ts';
 import { DENY_READ } from '../foundation/config/default-lists.ts';
 import { configHome } from '../foundation/paths.ts';
 import { canonicalGlob, canonicalizePath, isInside } from './canonical-path.ts';
 
 /** Canonical path prefixes, and patterns over whole canonical paths. Plain data, so it can be sent to a worker. */
-export interface DenyReadTable {
+export interface DenySpec {
   prefixes: string[];
   globs: RegExp[];
 }
@@ -42,10 +43,10 @@ export function expandDenyToken(item: string, ostrelHome: string, home: string):
 
 /** The canonical directories that a list of entries names. */
 export function absoluteRoots(list: unknown, ostrelHome = '', home = ''): string[] {
-  return expandEntries(Array.isArray(list) ? list : [], ostrelHome, home).map(canonicalizePath);
+  return expandEntries(asList(list), ostrelHome, home).map(canonicalizePath);
 }
 
-export function denyReadRoots({ denyRead, ostrelHome = '', home = '' }: DenyReadOptions = {}): DenyReadTable {
+export function denyReadRoots({ denyRead, ostrelHome = '', home = '' }: DenyReadOptions = {}): DenySpec {
   const configured: readonly unknown[] = Array.isArray(denyRead) ? denyRead : DENY_READ;
   const prefixes = new Set<string>();
   const globs = new Set<string>();
@@ -63,12 +64,12 @@ export function denyReadList(options?: DenyReadOptions): DenyReadEntry[] {
 }
 
 /** Whether a path may not be read. Pass `roots` when testing many: without it the table is built for each call. */
-export function pathDenied(abs: string, options: DenyReadOptions & { roots?: DenyReadTable } = {}): boolean {
+export function pathDenied(abs: string, options: DenyReadOptions & { roots?: DenySpec } = {}): boolean {
   return abs !== '' && tableDenies(options.roots ?? denyReadRoots(options), canonicalizePath(abs));
 }
 
 /** The deny test for a path that is canonical already. */
-export function tableDenies({ prefixes, globs }: DenyReadTable, real: string): boolean {
+export function tableDenies({ prefixes, globs }: DenySpec, real: string): boolean {
   return prefixes.some((prefix) => isInside(real, prefix)) || globs.some((glob) => glob.test(real));
 }
 

@@ -1,4 +1,5 @@
 import { isUtf8 } from 'node:buffer';
+import { asRecord } from '../../common/json.ts';
 import { INJECTION_RULES } from './injection-rules.ts';
 
 /** The rules, then the markers that say how a hit was disguised, in the order in which they are reported. */
@@ -100,7 +101,6 @@ function textOf(content: unknown): string {
 
 function textOfPart(part: unknown): string {
   if (typeof part === 'string') return part;
-  if (typeof part !== 'object' || part === null) return '';
-  if ('text' in part && typeof part.text === 'string') return part.text;
-  return 'content' in part && typeof part.content === 'string' ? part.content : '';
+  const { text, content } = asRecord(part);
+  return [text, content].find((member) => typeof member === 'string') ?? '';
 }

@@ -1,13 +1,14 @@
-import { createHmac, timingSafeEqual } from 'node:crypto';
+import { timingSafeEqual } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { Config } from '../../common/config.ts';
 import { asRecord, asText, type DeepPartial } from '../../common/json.ts';
-import { writeFileAtomic } from '../foundation/atomic-file.ts';
+import { atomicConfigWrite } from '../foundation/atomic-file.ts';
 import { configKey } from '../foundation/config/secret-key.ts';
+import { hmacSha256Hex } from '../foundation/digest.ts';
 import { readJsonSafe } from '../foundation/json-file.ts';
 
-export interface ModelIdentity {
+interface ModelIdentity {
   model: string;
   type: string;
   baseURL: string;
@@ -51,20 +52,18 @@ export function checkModelIntegrity(config: PinnedConfig, configPath?: string): 
   return { ok: !pinned, state: genuine ? 'changed' : 'tampered', from, to };
 }
 
-function sign(identity: unknown, key: Buffer): Buffer {
-  return createHmac('sha256', key).update(JSON.stringify(identity)).digest();
+function sign(identity: unknown, key: Buffer): string {
+  return hmacSha256Hex(key, JSON.stringify(identity));
 }
 
 function isSignatureOf(mac: unknown, identity: unknown, key: Buffer): boolean {
   if (typeof mac !== 'string' || !/^[0-9a-f]{64}$/i.test(mac)) return false;
-  return timingSafeEqual(Buffer.from(mac, 'hex'), sign(identity, key));
+  return timingSafeEqual(Buffer.from(mac, 'hex'), Buffer.from(sign(identity, key), 'hex'));
 }
 
 function writeRecord(file: string, identity: ModelIdentity, key: Buffer): void {
   try {
-    writeFileAtomic(file, JSON.stringify({ identity, mac: sign(identity, key).toString('hex') }, null, 2), {
-      mode: 0o600,
-    });
+    atomicConfigWrite(file, JSON.stringify({ identity, mac: sign(identity, key) }, null, 2));
   } catch {
     // The change is reported again at the next start, which is all that a lost record costs.
   }

@@ -1,7 +1,6 @@
 import type { ApprovalMode } from '../../common/config.ts';
-import type { DenyReadEntry, DenyReadTable } from './deny-read.ts';
+import type { DenyReadEntry, DenySpec } from './deny-read.ts';
 
-export type { ApprovalMode };
 export type AccessMode = 'default' | 'full';
 export type Decision = 'allow' | 'deny' | 'ask';
 export type SandboxKind = 'seatbelt' | 'bubblewrap' | 'mxc' | 'container' | 'none';
@@ -21,7 +20,7 @@ export interface PathCheckOptions {
   write?: boolean;
 }
 
-export interface PathAllowed {
+interface PathAllowed {
   ok: true;
   abs: string;
   /** Given for a write: the canonical path, which is the one to write to. */
@@ -74,7 +73,7 @@ export interface SecurityPolicy {
   grantSessionWrite(dir: unknown): string;
   readonly sessionWrites: string[];
   /** Reads the file system: take it once for a search, and test each file with `pathDenied`. */
-  readDenySpec(): DenyReadTable;
+  readDenySpec(): DenySpec;
   isReadDenied(path: unknown): boolean;
   checkCommand(command: unknown): Decision;
   /** `cwd`, the workspace root by default, is where the command's relative arguments are looked up. */

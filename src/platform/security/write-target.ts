@@ -1,5 +1,5 @@
-import { statSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { probe } from '../foundation/file-probe.ts';
 import { canonicalizePath, nearestExisting } from './canonical-path.ts';
 
 /**
@@ -13,12 +13,9 @@ export function captureWriteTarget(path: string): string {
 }
 
 function identityOf(path: string) {
-  try {
-    const status = statSync(path);
-    const { dev, ino, size, mtimeMs } = status;
-    return status.isDirectory() ? [dev, ino, 'dir', null, null] : [dev, ino, 'file', size, mtimeMs];
-  } catch {
-    // Being absent is an identity too.
-    return null;
-  }
+  const status = probe(path);
+  // Being absent is an identity too.
+  if (!status) return null;
+  const { dev, ino, size, mtimeMs } = status;
+  return status.isDirectory() ? [dev, ino, 'dir', null, null] : [dev, ino, 'file', size, mtimeMs];
 }

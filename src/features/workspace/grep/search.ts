@@ -1,4 +1,4 @@
-import type { DenyReadTable } from '../../../platform/security/deny-read.ts';
+import type { DenySpec } from '../../../platform/security/deny-read.ts';
 import { pathBelow } from '../relative-path.ts';
 
 export const GREP_MAX_FILE_SIZE = 5 * 1024 * 1024;
@@ -16,7 +16,7 @@ export interface GrepSpec {
   max: number;
   /** Binds the worker only. */
   maxFilesScanned: number;
-  denyRoots: DenyReadTable;
+  denyRoots: DenySpec;
 }
 
 export interface GrepMatch {

@@ -4,7 +4,7 @@ import { setImmediate } from 'node:timers/promises';
 import type { FileEntry } from '../../../common/file-api.ts';
 import { namesIn, probe } from '../../../platform/foundation/file-probe.ts';
 import { canonicalizePath, isInside } from '../../../platform/security/canonical-path.ts';
-import { tableDenies, type DenyReadTable } from '../../../platform/security/deny-read.ts';
+import { tableDenies, type DenySpec } from '../../../platform/security/deny-read.ts';
 import { withSlashes } from './paths.ts';
 
 const MAX_INFO_NODES = 50_000;
@@ -29,7 +29,7 @@ export interface DirInfo {
 }
 
 /** The folder's entries in the file system's order. Only a link needs a real path of its own for the deny test. */
-function* childrenOf(folder: string, names: string[], denyRoots: DenyReadTable): Generator<Child> {
+function* childrenOf(folder: string, names: string[], denyRoots: DenySpec): Generator<Child> {
   const realFolder = canonicalizePath(folder);
   const nearby = {
     prefixes: denyRoots.prefixes.filter((prefix) => isInside(realFolder, prefix) || dirname(prefix) === realFolder),
@@ -47,7 +47,7 @@ function* childrenOf(folder: string, names: string[], denyRoots: DenyReadTable):
 }
 
 /** Everything below a folder, depth first. Neither links nor denied folders are entered; unreadable ones are skipped. */
-export function* walk(root: string, denyRoots: DenyReadTable): Generator<Child> {
+export function* walk(root: string, denyRoots: DenySpec): Generator<Child> {
   const stack = [root];
   for (let folder = stack.pop(); folder !== undefined; folder = stack.pop()) {
     for (const child of childrenOf(folder, namesIn(folder), denyRoots)) {
@@ -75,14 +75,14 @@ export function linkTargetOf(abs: string): string | undefined {
 }
 
 /** Throws when the folder itself cannot be read. */
-export function listEntries(folder: string, denyRoots: DenyReadTable): FileEntry[] {
+export function listEntries(folder: string, denyRoots: DenySpec): FileEntry[] {
   const { compare } = new Intl.Collator();
   return Array.from(childrenOf(folder, readdirSync(folder), denyRoots), entryOf)
     .filter((entry) => entry !== undefined)
     .sort((a, b) => Number(b.dir) - Number(a.dir) || compare(a.name, b.name));
 }
 
-export function listComputerRoots(denyRoots: DenyReadTable): FileEntry[] {
+export function listComputerRoots(denyRoots: DenySpec): FileEntry[] {
   if (process.platform !== 'win32') return attempt(() => listEntries('/', denyRoots)) ?? [];
   return 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'.split('').flatMap((letter) => {
     const stat = probe(`${letter}:\\`);
@@ -91,7 +91,7 @@ export function listComputerRoots(denyRoots: DenyReadTable): FileEntry[] {
 }
 
 /** Counts a tree, up to a limit that keeps the answer quick. A link counts as a file without size. */
-export function collectDirInfo(folder: string, denyRoots: DenyReadTable, maxNodes = MAX_INFO_NODES): DirInfo {
+export function collectDirInfo(folder: string, denyRoots: DenySpec, maxNodes = MAX_INFO_NODES): DirInfo {
   const info = { folders: 0, files: 0, totalSize: 0, truncated: false, nodes: 0 };
   for (const { own, denied } of walk(folder, denyRoots)) {
     if (++info.nodes > maxNodes) return { ...info, truncated: true };
@@ -104,7 +104,7 @@ export function collectDirInfo(folder: string, denyRoots: DenyReadTable, maxNode
 }
 
 /** The bytes of the regular files directly in a folder, without the hidden ones. */
-export function visibleBytes(folder: string, denyRoots: DenyReadTable): number {
+export function visibleBytes(folder: string, denyRoots: DenySpec): number {
   return childrenOf(folder, namesIn(folder), denyRoots).reduce(
     (sum, { name, own, denied }) => (own?.isFile() && !denied && !name.startsWith('.') ? sum + own.size : sum),
     0,
@@ -112,7 +112,7 @@ export function visibleBytes(folder: string, denyRoots: DenyReadTable): number {
 }
 
 /** Whether the tree holds something that the browser may not see. A link to such a thing is only a link. */
-export async function holdsDenied(folder: string, denyRoots: DenyReadTable): Promise<boolean> {
+export async function holdsDenied(folder: string, denyRoots: DenySpec): Promise<boolean> {
   let met = 0;
   for (const { own, denied } of walk(folder, denyRoots)) {
     if (denied && !own?.isSymbolicLink()) return true;

@@ -3,7 +3,7 @@ import { isAbsolute, relative, resolve, sep } from 'node:path';
 import { COMPUTER_ROOT, DATA_ROOT } from '../../../common/file-api.ts';
 import { expandHome } from '../../../platform/foundation/paths.ts';
 import { canonicalizePath, isInside, nearestExisting, realOrSame } from '../../../platform/security/canonical-path.ts';
-import { denyReadRoots, pathDenied, type DenyReadTable } from '../../../platform/security/deny-read.ts';
+import { denyReadRoots, pathDenied, type DenySpec } from '../../../platform/security/deny-read.ts';
 
 /** What can be reached of the data root when `security.allowOstrelHome` is off. */
 const OSTREL_BROWSABLE = ['uploads', 'mounts', 'generated', 'fetchd', 'web/wallpapers'];
@@ -37,7 +37,7 @@ export interface ResolveOptions extends Roots {
   symlinkPolicy?: 'authorize' | 'deny';
   /** Whether such a link may lead outside both roots. */
   readOutside?: boolean;
-  denyRoots?: DenyReadTable;
+  denyRoots?: DenySpec;
 }
 
 const INVALID: PathFailure = { ok: false, code: 'invalid' };

@@ -3,7 +3,7 @@ import { asTexts } from '../../../common/json.ts';
 import { DENY_READ } from '../../../platform/foundation/config/default-lists.ts';
 import { probe } from '../../../platform/foundation/file-probe.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
-import { denyReadRoots, type DenyReadTable } from '../../../platform/security/deny-read.ts';
+import { denyReadRoots, type DenySpec } from '../../../platform/security/deny-read.ts';
 import type { Core } from '../core.ts';
 import { HttpError } from '../http/answers.ts';
 import {
@@ -30,7 +30,7 @@ export type Access = 'browse' | 'write';
 export interface FileScope {
   workspaceRoot: string;
   dataRoot: string;
-  denyRoots: DenyReadTable;
+  denyRoots: DenySpec;
   /** The computer root is no place on disk, and so is always "outside" here. */
   resolveBrowserPath(path: unknown, access: Access): PathResolution;
   /** The same, with a failure thrown as the HTTP answer to it. */

@@ -1,6 +1,6 @@
 import { relative } from 'node:path';
 import type { FileSearchCounts, FileSearchMatch } from '../../../common/file-api.ts';
-import type { DenyReadTable } from '../../../platform/security/deny-read.ts';
+import type { DenySpec } from '../../../platform/security/deny-read.ts';
 import { entryOf, walk } from './listing.ts';
 import { joinBrowserRel } from './paths.ts';
 
@@ -11,7 +11,7 @@ export interface SearchInput {
   /** The same folder as the browser names it. */
   rootRel: string;
   query: string;
-  denyRoots: DenyReadTable;
+  denyRoots: DenySpec;
   /** The most entries to examine; 0 for no limit. */
   maxNodes?: number;
   /** The most matches to deliver; 0 for no limit. */

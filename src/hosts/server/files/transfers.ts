@@ -4,12 +4,12 @@ import { cp, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { codedError, hasErrorCode } from '../../../common/errors.ts';
 import { canonicalizePath, isInside, overlaps } from '../../../platform/security/canonical-path.ts';
-import { pathDenied, type DenyReadTable } from '../../../platform/security/deny-read.ts';
+import { pathDenied, type DenySpec } from '../../../platform/security/deny-read.ts';
 
 const MAX_COPY_NUMBER = 9999;
 
 /** Not `existsSync`: a dangling link holds its name too. */
-export function isTaken(abs: string): boolean {
+function isTaken(abs: string): boolean {
   return lstatSync(abs, { throwIfNoEntry: false }) !== undefined;
 }
 
@@ -54,7 +54,7 @@ export async function moveFsEntry(src: string, dest: string, { overwrite = false
 export async function copyFsEntry(
   src: string,
   dest: string,
-  { overwrite = false, denyRoots }: { overwrite?: boolean; denyRoots: DenyReadTable },
+  { overwrite = false, denyRoots }: { overwrite?: boolean; denyRoots: DenySpec },
 ): Promise<void> {
   prepareTransfer(src, dest, overwrite);
   await copyInPlace(src, dest, overwrite, {

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { tolerating } from '../../../common/errors.ts';
+import { jsonLine } from '../../../common/json.ts';
 import { publishFile } from '../atomic-file.ts';
 import { sha256Hex } from '../digest.ts';
 import { directoryExists, entryAt, homeConflict } from './entries.ts';
@@ -34,7 +35,7 @@ export function recoverLegacySessions(legacy: string, target: string): SessionRe
       const bytes = readIdleSession(join(legacy, source));
       const status = bytes ? placeSession(bytes, join(target, source)) : 'pending';
       counts[status]++;
-      if (bytes) publishFile(marker, `${JSON.stringify({ source, sha256: sha256Hex(bytes), status })}\n`);
+      if (bytes) publishFile(marker, jsonLine({ source, sha256: sha256Hex(bytes), status }));
     }
   }
   return counts;

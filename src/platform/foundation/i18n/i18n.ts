@@ -21,7 +21,7 @@ export type MessageKey = KeysOf<Area>;
  * What follows a key in a call of `t`: a value for each of its placeholders. A key typed as any `MessageKey` is one
  * that is only known at run time, and takes any values.
  */
-export type MessageArguments<Key extends MessageKey> = MessageKey extends Key
+type MessageArguments<Key extends MessageKey> = MessageKey extends Key
   ? [vars?: PlaceholderValues]
   : PlaceholderArguments<PlaceholderNames<TextOf<Area, Key>>>;
 

@@ -1,5 +1,6 @@
 import { appendFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { jsonLine } from '../../../common/json.ts';
 import { nowIso } from '../../../common/time.ts';
 import { ensureDir } from '../paths.ts';
 import { type Chain, chainHash, openChain } from './chain.ts';
@@ -92,13 +93,13 @@ export class Logger {
     const file = join(this.dir, `ostrel-${compactDay(line.ts)}${this.name && `-${this.name}`}.jsonl`);
     const chain = this.#chainOf(file);
     if (!chain.signed) {
-      appendFileSync(file, `${JSON.stringify({ ...line, chain: 'untrusted' })}\n`);
+      appendFileSync(file, jsonLine({ ...line, chain: 'untrusted' }));
       return;
     }
     const seq = chain.tail.seq + 1;
     const prev = chain.tail.hash;
     const hash = chainHash(chain.key, prev, seq, line);
-    appendFileSync(file, `${JSON.stringify({ ...line, seq, prev, hash })}\n`);
+    appendFileSync(file, jsonLine({ ...line, seq, prev, hash }));
     chain.tail = { seq, hash };
     saveTail(this.dir, chain.key, file, seq, hash);
   }

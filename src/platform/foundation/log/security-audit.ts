@@ -6,9 +6,9 @@ const PATH_RULES = new Set(['denyRead', 'outsideWorkspace', 'git', 'ostrelHome',
 /** The context of one tool call. */
 export interface AuditContext extends SecurityContext {
   /** Set once the call has passed its audit hooks. */
-  toolName?: string;
+  _secTool?: string;
   /** The path denials that this call has recorded. */
-  recordedDenials?: Set<string>;
+  _secSeen?: Set<string>;
 }
 
 interface PathVerdict {
@@ -30,8 +30,8 @@ export function notePathCheck({ ok, needsConfirm, rule = '', real, abs }: PathVe
   const kind = write ? 'write' : 'read';
   const resource = real || abs || '';
   const denial = `${kind} ${rule} ${resource}`;
-  ctx.recordedDenials ??= new Set();
-  if (ctx.recordedDenials.has(denial)) return;
-  ctx.recordedDenials.add(denial);
-  recordSecurityEvent(ctx, { kind, action: ctx.toolName || kind, resource, result: 'deny', rule });
+  ctx._secSeen ??= new Set();
+  if (ctx._secSeen.has(denial)) return;
+  ctx._secSeen.add(denial);
+  recordSecurityEvent(ctx, { kind, action: ctx._secTool || kind, resource, result: 'deny', rule });
 }

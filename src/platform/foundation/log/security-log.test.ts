@@ -90,7 +90,7 @@ test('a denied path is recorded once for each tool call, and not outside one', a
   const logsDir = tempDir();
   const denied = { ok: false, rule: 'denyRead', abs: '/link', real: '/secret' };
   const call = (toolName: string) =>
-    securityAudit.run({ logsDir, toolName }, async () => {
+    securityAudit.run({ logsDir, _secTool: toolName }, async () => {
       notePathCheck(denied);
       await Promise.resolve();
       notePathCheck(denied);

@@ -16,7 +16,7 @@ export interface ToolLogContext extends SecurityContext {
   channel?: string;
 }
 
-export interface ToolLogging {
+interface ToolLogging {
   /** Whether every call and result gets a second, detailed line. */
   trace: boolean;
   /** Whether to redact before clipping. The logger redacts every line in any case. */

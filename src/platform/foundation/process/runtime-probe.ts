@@ -1,6 +1,7 @@
-import { accessSync, constants, readdirSync, statSync } from 'node:fs';
+import { accessSync, constants, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { posix, win32 } from 'node:path';
+import { namesIn } from '../file-probe.ts';
 
 export interface NodeSearch {
   env?: NodeJS.ProcessEnv;
@@ -42,12 +43,8 @@ function homeOrNone(): string {
 }
 
 function versionsNewestFirst(dir: string): string[] {
-  try {
-    const versions = readdirSync(dir).filter((name) => /^v\d+\.\d+\.\d+$/.test(name));
-    return versions.toSorted((a, b) => b.localeCompare(a, 'en', { numeric: true }));
-  } catch {
-    return [];
-  }
+  const versions = namesIn(dir).filter((name) => /^v\d+\.\d+\.\d+$/.test(name));
+  return versions.toSorted((a, b) => b.localeCompare(a, 'en', { numeric: true }));
 }
 
 function windowsDirs(env: NodeJS.ProcessEnv): string[] {

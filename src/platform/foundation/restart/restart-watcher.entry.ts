@@ -2,7 +2,7 @@
 // Exit codes: 0 the successor runs, 1 the hand-over failed, 2 the manifest is missing or refused.
 import { dirname, resolve } from 'node:path';
 import { finished } from 'node:stream/promises';
-import { toError } from '../../../common/errors.ts';
+import { errorTrace } from '../../../common/errors.ts';
 import { sleep } from '../../../common/time.ts';
 import { pidAlive } from '../process/liveness.ts';
 import { validateSuccessorManifest, watchAndRespawn } from './respawn.ts';
@@ -64,8 +64,7 @@ const run = dirname(resolve(manifestFile));
 const paths = { root: dirname(run), run };
 try {
   process.exit(await handOver(paths));
-} catch (thrown) {
-  const error = toError(thrown);
-  giveUp(paths, `watcher crashed: ${error.stack || error.message}`);
+} catch (error) {
+  giveUp(paths, `watcher crashed: ${errorTrace(error)}`);
   process.exit(1);
 }

@@ -16,7 +16,7 @@ import { logApprovalRequest, type LogApprovalResult } from './approval-audit.ts'
 import type { ConfirmOptions, TurnEvent } from './handlers.ts';
 
 /** What the bridge needs of a session. */
-export interface InteractionStore {
+interface InteractionStore {
   id: string;
   appendInteraction(interaction: Interaction): unknown;
   updateInteraction(id: string, patch: InteractionPatch): unknown;

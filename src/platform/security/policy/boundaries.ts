@@ -3,7 +3,7 @@ import type { SecurityConfig } from '../../../common/config.ts';
 import { stringsIn } from '../../../common/json.ts';
 import { configHome, expandHome } from '../../foundation/paths.ts';
 import { canonicalizePath, isInside, overlaps } from '../canonical-path.ts';
-import { absoluteRoots, type DenyReadTable, denyReadRoots, tableDenies } from '../deny-read.ts';
+import { absoluteRoots, type DenySpec, denyReadRoots, tableDenies } from '../deny-read.ts';
 import type { SandboxRoots } from '../security-policy.ts';
 import { createHostZone } from './host-zone.ts';
 
@@ -66,7 +66,7 @@ export function createBoundaries({
   const writeRoots = () => [...ostrelWriteRoots(), ...extraWrites, ...sessionWrites];
 
   /** The keys stay out of reach under full access, and whatever the configured list leaves out. */
-  function denyTable(extraPrefixes: string[]): DenyReadTable {
+  function denyTable(extraPrefixes: string[]): DenySpec {
     const { prefixes, globs } = hasFullAccess() ? { prefixes: [], globs: [] } : denySpec;
     return { prefixes: [...new Set([...prefixes, ...protectedKeyPaths(), ...extraPrefixes])], globs: [...globs] };
   }

@@ -12,8 +12,6 @@ export interface HostLayout {
   readable: string[];
 }
 
-export type HostZone = ReturnType<typeof createHostZone>;
-
 export function createHostZone(literal: HostLayout) {
   const canonical: HostLayout = {
     host: literal.host && canonicalizePath(literal.host),

@@ -1,5 +1,6 @@
-import { existsSync, lstatSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { probe } from '../../foundation/file-probe.ts';
 import { isInside, nearestExisting, overlaps } from '../canonical-path.ts';
 import type { Confinement } from './launch.ts';
 
@@ -37,26 +38,18 @@ export function buildBubblewrapArgs(run: BubblewrapRun): string[] {
 /** Creates an empty stand-in, of the same kind, for each path that exists. */
 function denyMasks(paths: readonly string[], dir: string): { mask: string; path: string }[] {
   const existing = [...new Set(paths)].flatMap((path) => {
-    const kind = kindOf(path);
-    return kind ? [{ path, kind }] : [];
+    // What we cannot reach, the command cannot reach either.
+    const entry = probe(path, { followLinks: false });
+    return entry ? [{ path, isDir: entry.isDirectory() }] : [];
   });
   // Inside a masked directory there is nothing left to mount on, and bubblewrap would refuse to start.
   const outermost = existing.filter(
     ({ path }) => !existing.some((other) => other.path !== path && isInside(path, other.path)),
   );
-  return outermost.map(({ path, kind }, number) => {
+  return outermost.map(({ path, isDir }, number) => {
     const mask = join(dir, String(number));
-    if (kind === 'dir') mkdirSync(mask);
+    if (isDir) mkdirSync(mask);
     else writeFileSync(mask, '');
     return { mask, path };
   });
-}
-
-function kindOf(path: string): 'dir' | 'file' | undefined {
-  try {
-    return lstatSync(path).isDirectory() ? 'dir' : 'file';
-  } catch {
-    // What we cannot reach, the command cannot reach either.
-    return undefined;
-  }
 }

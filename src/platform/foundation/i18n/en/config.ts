@@ -2,7 +2,9 @@ export default {
   'config.errors.dataHomeConflict':
     'Cannot set up the data directory {target}: {legacy} is a link or not the kind of entry expected there. Move it aside and start again.',
   'config.errors.configDamaged':
-    'The configuration file is damaged or missing, and was left as it is. Repair it, or restore a backup in Settings.',
+    'The configuration file is damaged or missing, and was left as it is. Repair it, or put {} in it to start afresh.',
+  'config.runningOnBackup':
+    '{file} is damaged or missing, so its latest backup is in use. Until it is repaired, edits to it have no effect and settings cannot be saved.',
   'config.errors.configBusy': 'Another process is changing the configuration. Try again in a moment.',
   'config.errors.configBackupInvalid': 'The configuration backup is damaged or cannot be verified.',
   'config.errors.invalidConfig': 'The configuration is not valid: {issues}',

@@ -4,7 +4,9 @@ import type en from '../en/config.ts';
 export default {
   'config.errors.dataHomeConflict':
     '无法准备数据目录 {target}：{legacy} 是符号链接，或不是预期的文件类型。请将它移走后重新启动。',
-  'config.errors.configDamaged': '配置文件已损坏或丢失，未作任何改动。请修复该文件，或在“设置”中恢复一份备份。',
+  'config.errors.configDamaged': '配置文件已损坏或丢失，未作任何改动。请修复该文件，或将其内容改为 {} 以重新配置。',
+  'config.runningOnBackup':
+    '{file} 已损坏或丢失，当前使用的是它最近的备份。修复之前，对该文件的修改不会生效，设置也无法保存。',
   'config.errors.configBusy': '另一个进程正在修改配置，请稍后重试。',
   'config.errors.configBackupInvalid': '配置备份已损坏或无法通过校验。',
   'config.errors.invalidConfig': '配置无效：{issues}',
