@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
 
-type EventMaps = WindowEventMap & DocumentEventMap & { webkitfullscreenchange: Event };
+type EventMaps = WindowEventMap & DocumentEventMap;
 
 /** Listens for as long as the calling component, or the current effect scope, lives. */
 export function useListener<Name extends keyof EventMaps>(

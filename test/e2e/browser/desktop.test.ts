@@ -276,6 +276,14 @@ test('an uninstalled app leaves the disk, the desktop and its folder', async () 
   expect(existsSync(join(home.dataRoot, 'apps/alpha'))).toBe(false);
 });
 
+test('a menu entry whose app is not installed says so', async () => {
+  const { page } = await openDesktop();
+  await page.evaluate(() => (shell.store.apps = shell.store.apps.filter(({ name }) => name !== 'settings')));
+  await page.mouse.click(700, 500, { button: 'right' });
+  await choose(page, 'Settings');
+  await page.locator('.window').getByText('This app isn’t installed').waitFor();
+});
+
 test('a refused token is asked for again', async () => {
   const { page, server } = await openDesktop({ expectedErrors: [/401|WebSocket/] });
   await page.evaluate(() => localStorage.setItem('ostrel.token', 'stale'));

@@ -1,13 +1,12 @@
-import { computed, shallowRef } from 'vue';
-import { fullscreenElement, setDocFullscreen } from '../../core/fullscreen.ts';
-import { useListener } from '../../widgets/use-listener.ts';
+import { computed, onScopeDispose, shallowRef } from 'vue';
+import { fullscreenElement, isDocFullscreen, onFullscreenChange, setDocFullscreen } from '../../core/fullscreen.ts';
 
 /** The element that fills the screen. Dialogs have to be inside it to be seen. */
 export const fsHost = shallowRef<Element | null>(null);
 export const fullscreen = computed(() => fsHost.value !== null);
 
 export function toggleFullscreen(): void {
-  setDocFullscreen(!fullscreen.value).catch((error: unknown) => console.warn('[fullscreen]', error));
+  setDocFullscreen(!isDocFullscreen()).catch((error: unknown) => console.warn('[fullscreen]', error));
 }
 
 function syncFullscreen(): void {
@@ -23,6 +22,7 @@ function syncFullscreen(): void {
 
 export function useFullscreen(): void {
   syncFullscreen();
-  useListener(document, 'fullscreenchange', syncFullscreen);
-  useListener(document, 'webkitfullscreenchange', syncFullscreen);
+  const listening = new AbortController();
+  onFullscreenChange(syncFullscreen, listening.signal);
+  onScopeDispose(() => listening.abort());
 }
