@@ -12,6 +12,7 @@ import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import type { LLMClient } from '../../platform/llm/client.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
+import type { Citations } from './citations.ts';
 import type { Embedder, Retriever } from './contracts.ts';
 import type { CommandRunner } from './extractors/run-command.ts';
 import type { McpCaller } from './extractors/source-context.ts';
@@ -44,6 +45,8 @@ export interface KnowledgeDeps {
   onEvent?: (name: string, payload: JsonObject) => unknown;
   /** A bridge to share. It stays the caller's to close. */
   db?: DbBridge;
+  /** Shared with the kernels that replace this one, as a turn may span several. */
+  citations?: Citations;
 }
 
 /** What every provider's factory gets beside its spec. */

@@ -6,11 +6,11 @@ import { createI18n } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import { type Logger, NullLogger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
+import { createCitations } from './citations.ts';
 import { createDbBridge } from './index/bridge.ts';
 import { createIndexQueue } from './jobs/queue.ts';
 import type { Envelope, ExtensionContext, ExtensionName, KnowledgeDeps } from './kernel-api.ts';
 import { createCatalogue } from './kernel/catalogue.ts';
-import { createCitations } from './kernel/citations.ts';
 import { createDirectory } from './kernel/directory.ts';
 import { checkKbId } from './kernel/meta.ts';
 import { createNotices } from './kernel/notices.ts';
@@ -70,7 +70,7 @@ export function createKnowledge(paths: KnowledgePaths, config: Config, log?: Log
   const registry = createProviderRegistry(setup);
   const directory = createDirectory(setup);
   const notices = createNotices();
-  const citations = createCitations();
+  const citations = deps.citations ?? createCitations();
   const queue = createIndexQueue({
     // A job that was running when the kernel closed may have queued more; the next rescan makes up for them.
     processJob: async (job): Promise<unknown> => closed || internal.processIndexJob(job),

@@ -1,4 +1,5 @@
 import type { Config } from '../../common/config.ts';
+import { createCitations } from '../../features/knowledge/citations.ts';
 import { createAccess } from './access.ts';
 import { superviseChildren } from './children.ts';
 import type { AgentHarness } from './contract.ts';
@@ -18,7 +19,8 @@ export function createHarness(options: HarnessOptions): AgentHarness {
   if (refused) throw new Error(refused.error);
 
   const mcp = linkMcp(options);
-  let services = createServices(options.config, options, () => harness);
+  const citations = createCitations();
+  let services = createServices(options.config, options, () => harness, citations);
   const getServices = () => services;
   const access = createAccess(options, getServices);
   const security = access.liveSecurity;
@@ -27,7 +29,7 @@ export function createHarness(options: HarnessOptions): AgentHarness {
 
   function rebuildRuntime(config: Config): void {
     const previous = services;
-    services = createServices(config, options, () => harness);
+    services = createServices(config, options, () => harness, citations);
     void closeKnowledge(previous, options);
     access.applyWorkspace(conversation.session);
     prompts.reset();

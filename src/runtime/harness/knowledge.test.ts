@@ -34,6 +34,22 @@ test('the tool of a turn that is under way still works after a reload', async ()
   expect([harness.knowledge === kernel, result?.isError]).toEqual([false, undefined]);
 });
 
+test('an answer keeps the citations that its turn gathered before a reload', async () => {
+  const reloadAndAnswer = (): string => {
+    harness.reloadConfig({ force: true });
+    return 'At noon.';
+  };
+  const { harness } = await testHarness(
+    [
+      call('knowledge', { action: 'create', kb: 'home', title: 'Ferry' }),
+      call('knowledge', { action: 'search', query: 'ferry' }),
+      reloadAndAnswer,
+    ],
+    { config: { knowledge: { defaultKb: 'home' } } },
+  );
+  expect((await harness.runTurn('When does the ferry leave?')).citations).toMatchObject([{ title: 'Ferry' }]);
+});
+
 test('a kernel that was handed in stays open when the harness ends', async () => {
   const { kernel, add } = await testKernel();
   const { harness } = await testHarness([], { knowledgeProvider: kernel });

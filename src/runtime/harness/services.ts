@@ -1,5 +1,6 @@
 import { createMemory, type MemoryProvider } from '../../agent/memory/store.ts';
 import type { Config } from '../../common/config.ts';
+import type { Citations } from '../../features/knowledge/citations.ts';
 import { createKnowledge } from '../../features/knowledge/kernel.ts';
 import { setColorEnabled } from '../../platform/foundation/colors.ts';
 import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
@@ -17,11 +18,16 @@ export interface Services {
 }
 
 /** `harness` is not to be called before it is assembled. */
-export function createServices(config: Config, options: HarnessOptions, harness: () => AgentHarness): Services {
+export function createServices(
+  config: Config,
+  options: HarnessOptions,
+  harness: () => AgentHarness,
+  citations: Citations,
+): Services {
   const { paths, logger } = options;
   logger.setLevel?.(config.logging.level);
   setColorEnabled(config.ui.color);
-  const own = options.knowledgeProvider ? null : ownKnowledge(config, options, harness);
+  const own = options.knowledgeProvider ? null : ownKnowledge(config, options, harness, citations);
   return {
     config,
     i18n: createI18n(config),
@@ -37,6 +43,7 @@ function ownKnowledge(
   config: Config,
   { paths, logger, hooks, lifecycle }: HarnessOptions,
   harness: () => AgentHarness,
+  citations: Citations,
 ) {
   if (!config.knowledge.enabled) return null;
   return createKnowledge(paths, config, logger, {
@@ -50,6 +57,7 @@ function ownKnowledge(
     getBoundKbs: () => harness().knowledgeBound,
     onEvent: (name, payload) => hooks?.onKnowledgeEvent?.(name, payload),
     lifecycle,
+    citations,
   });
 }
 

@@ -1,3 +1,4 @@
+import type { Citations } from '../citations.ts';
 import { createEntryReads } from '../entries/reads.ts';
 import { createHistory, createTags, createTrash, createTree } from '../entries/shelves.ts';
 import { createEntryWrites } from '../entries/writes.ts';
@@ -12,7 +13,6 @@ import { createGraphQuery } from '../related/query.ts';
 import { createDiscovery } from '../related/runs.ts';
 import { createSearch } from '../search/request.ts';
 import { bestEffort } from './best-effort.ts';
-import type { Citations } from './citations.ts';
 import type { Directory } from './directory.ts';
 import type { createExtensions } from './extensions.ts';
 import type { Notices } from './notices.ts';

@@ -1,10 +1,10 @@
 import { asNumber, asRecord, asText, asTexts } from '../../../common/json.ts';
 import type { SearchResult } from '../../../common/knowledge/search.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import type { Citations } from '../citations.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
 import type { KbRuntime, KnowledgeSearch } from '../kernel-api.ts';
 import { bestEffort } from '../kernel/best-effort.ts';
-import type { Citations } from '../kernel/citations.ts';
 import type { Directory } from '../kernel/directory.ts';
 import { checkKbId } from '../kernel/meta.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';

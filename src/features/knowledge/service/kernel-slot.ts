@@ -6,6 +6,7 @@ import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { Logger, NullLogger, processWriterName } from '../../../platform/foundation/log/logger.ts';
 import { createLLM } from '../../../platform/llm/client.ts';
 import { createSecurity } from '../../../platform/security/policy.ts';
+import { createCitations } from '../citations.ts';
 import { createKnowledge, type KnowledgeKernel } from '../kernel.ts';
 import { bestEffort } from '../kernel/best-effort.ts';
 import type { HostLink } from './host-link.ts';
@@ -23,8 +24,7 @@ interface Held {
 export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLink) {
   let serving: Held | undefined;
   let starting: KnowledgeKernel | undefined;
-  /** Of every kernel that has served: a turn may span several reloads. They keep nothing else of it alive. */
-  const citationTakers: KnowledgeKernel['takeCitations'][] = [];
+  const citations = createCitations();
   let current: Partial<BootSettings> = {};
   let hasLifecycle = false;
   let logger: Logger = new NullLogger();
@@ -68,6 +68,7 @@ export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLi
     logger.setLevel(config.logging.level);
     const kernel = createKnowledge(paths, config, logger, {
       ...host.deps,
+      citations,
       llm: createLLM(config, logger, { paths }),
       lifecycle: hasLifecycle ? host.lifecycle : null,
       get security() {
@@ -95,7 +96,6 @@ export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLi
       const snapshot = next.kernel.promptSnapshot();
       const previous = serving;
       serving = next;
-      citationTakers.push(next.kernel.takeCitations);
       logger.info(EVENTS.knowledge.serviceStart, { pid: process.pid });
       send({ t: 'ready', snapshot });
       return previous;
@@ -109,11 +109,6 @@ export function createKernelSlot(send: (line: ServiceLine) => void, host: HostLi
     settings,
     securityFor,
     logger: () => logger,
-
-    takeCitations(this: void, sessionId: string) {
-      const all = citationTakers.flatMap((take) => take(sessionId));
-      return [...new Map(all.map((citation) => [citation.ref, citation])).values()];
-    },
 
     /** Boots run one at a time, and one that a later request has overtaken is skipped. */
     async requestBoot(request: Partial<BootSettings> & { hasLifecycle?: boolean }): Promise<void> {

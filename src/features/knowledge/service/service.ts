@@ -51,7 +51,7 @@ export function createKnowledgeService(send: (line: ServiceLine) => void) {
       return { data, ...(context.kbPrints?.length && { prints: context.kbPrints }) };
     }
     if (op !== 'api') throw new Error(`unknown op: ${op}`);
-    const api = { ...kernel, takeCitations: slot.takeCitations, snapshot: kernel.promptSnapshot };
+    const api = { ...kernel, snapshot: kernel.promptSnapshot };
     const operation = (name === 'snapshot' || isOneOf(API_NAMES, name)) && api[name];
     if (!operation) throw new Error(`unknown api: ${name}`);
     const data: unknown = await Reflect.apply(operation, kernel, asList(args));

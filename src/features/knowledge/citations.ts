@@ -1,5 +1,5 @@
-import type { KnowledgeCitation } from '../../../common/citation.ts';
-import type { SearchHit } from '../../../common/knowledge/search.ts';
+import type { KnowledgeCitation } from '../../common/citation.ts';
+import type { SearchHit } from '../../common/knowledge/search.ts';
 
 export type Citations = ReturnType<typeof createCitations>;
 
