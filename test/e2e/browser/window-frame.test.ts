@@ -46,14 +46,15 @@ test('a window is dragged, resized, zoomed and minimised, and is back in its pla
   await window.getByRole('button', { name: 'Restore' }).click();
   await expect.poll(() => boxOf(window)).toEqual(tall);
 
-  await window.getByRole('button', { name: 'Minimize' }).click();
+  const saved = (minimized: boolean) =>
+    page.waitForResponse((response) => {
+      const request = response.request();
+      return request.url().includes('windowLayout') && request.postData()?.includes('"minimized":true') === minimized;
+    });
+  // Each save is awaited, or a late answer to an earlier one could pass for the last.
+  await Promise.all([saved(true), window.getByRole('button', { name: 'Minimize' }).click()]);
   await window.waitFor({ state: 'hidden' });
-  const saved = page.waitForResponse((response) => {
-    const request = response.request();
-    return request.url().includes('windowLayout') && !request.postData()?.includes('"minimized":true');
-  });
-  await withOs(window, (os) => os.restore());
-  await saved;
+  await Promise.all([saved(false), withOs(window, (os) => os.restore())]);
 
   await loadShell(page);
   await expect.poll(() => boxOf(page.locator('.window'))).toEqual(tall);
@@ -146,6 +147,10 @@ test.each([
     }
     await page.keyboard.press('Escape');
   }
+
+  await window.getByRole('button', { name: 'Search notes' }).click();
+  const search = await boxOf(window.locator('.t-search-pop'));
+  expect(search.y + search.height).toBeLessThan(height);
 });
 
 test('a dialog in the dialog layer takes clicks, and the app around it still does', async () => {

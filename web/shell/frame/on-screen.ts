@@ -4,7 +4,7 @@ import { dockTopEdge, menubarH } from '../../core/windows/desktop-area.ts';
 
 const MARGIN = 8;
 
-const observers = new WeakMap<HTMLElement, ResizeObserver>();
+const placed = new WeakMap<HTMLElement, { place(): void; observer: ResizeObserver }>();
 
 /**
  * Keeps a drop-down on the desktop, wherever its window lies. With no room below its button it opens above it,
@@ -29,8 +29,9 @@ export const vOnScreen: Directive<HTMLElement, undefined, 'slide'> = {
     }
     const observer = new ResizeObserver(place);
     observer.observe(element);
-    observers.set(element, observer);
+    placed.set(element, { place, observer });
     place();
   },
-  unmounted: (element) => observers.get(element)?.disconnect(),
+  updated: (element) => placed.get(element)?.place(),
+  unmounted: (element) => placed.get(element)?.observer.disconnect(),
 };
