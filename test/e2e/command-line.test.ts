@@ -46,6 +46,19 @@ test('a failure on the way up is printed, with status 1', async () => {
   });
 });
 
+test('an ordinary failure is told without a stack, and a damaged configuration by its file', async () => {
+  const home = tempHome({ ui: { language: 'en' } });
+  expect(await runProgram(home, ['kb', 'check', 'absent'])).toMatchObject({
+    status: 1,
+    stdout: expect.stringMatching(/error:\nKnowledge base not found: absent\n$/),
+  });
+
+  const damaged = tempHome();
+  writeTree(damaged.dir, { '.ostrel/config.json': '{ "llm": ' });
+  const { status, stdout } = await runProgram(damaged, ['doctor']);
+  expect([status, stdout.trim().split('\n').slice(1)]).toEqual([1, [expect.stringContaining(damaged.configFile)]]);
+});
+
 test('update names a newer version', async () => {
   const { url } = await serve((_req, res) => sendJson(res, { version: '999.0.0' }));
   const { stdout } = await runProgram(tempHome(), ['update'], { env: { npm_config_registry: url } });

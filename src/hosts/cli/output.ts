@@ -8,3 +8,8 @@ export async function exitWhenDrained(status: number): Promise<never> {
   await Promise.all([process.stdout, process.stderr].map((stream) => new Promise((done) => stream.write('', done))));
   process.exit(status);
 }
+
+/** A failure that its message explains. It has no stack, so the fatal path prints the message alone. */
+export function explained(message: string, cause: unknown): Error {
+  return Object.assign(new Error(message, { cause }), { stack: '' });
+}

@@ -1,14 +1,15 @@
 import { mkdirSync } from 'node:fs';
 import type { Config } from '../../common/config.ts';
+import { errorMessage } from '../../common/errors.ts';
 import { c, setColorEnabled } from '../../platform/foundation/colors.ts';
-import { loadConfig, migrateConfigSecrets } from '../../platform/foundation/config/store.ts';
+import { loadConfig, type LoadedConfig, migrateConfigSecrets } from '../../platform/foundation/config/store.ts';
 import { initializeDefaultHome } from '../../platform/foundation/home/move.ts';
 import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
 import { Logger, processWriterName } from '../../platform/foundation/log/logger.ts';
 import { purgeOldLogs } from '../../platform/foundation/log/purge.ts';
 import { ensurePaths, expandHome, getPaths, type Paths } from '../../platform/foundation/paths.ts';
 import { applyRuntimeEnv, describeRuntimeWarning } from '../../platform/foundation/process/runtime-env.ts';
-import { print } from './output.ts';
+import { explained, print } from './output.ts';
 
 /** What every subcommand starts from. */
 export interface Run {
@@ -25,10 +26,11 @@ export function openRun(subcommand: string): Run {
   ensurePaths(paths);
   migrateConfigSecrets(paths.config);
 
-  const { config } = loadConfig(paths.config);
+  const { config, recovery } = startingConfig(paths.config);
   mkdirSync(expandHome(config.security.workspaceRoot), { recursive: true, mode: 0o700 });
   setColorEnabled(config.ui.color);
   const i18n = createI18n(config);
+  if (recovery) console.error(c.yellow(i18n.t('config.runningOnBackup', { file: paths.config })));
 
   const isServer = subcommand === 'web';
   const name = isServer ? undefined : processWriterName(subcommand);
@@ -41,4 +43,13 @@ export function openRun(subcommand: string): Run {
     for (const key of rejected) print(c.yellow(i18n.t('runtime.envKeyRejected', { key })));
   }
   return { config, paths, logger, i18n };
+}
+
+/** Nothing runs on a file that is damaged beyond recovery, so the user has to be told which one to repair. */
+function startingConfig(file: string): LoadedConfig {
+  try {
+    return loadConfig(file);
+  } catch (error) {
+    throw explained(`${file}: ${errorMessage(error)}`, error);
+  }
 }

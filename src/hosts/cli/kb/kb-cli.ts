@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import { createKnowledge } from '../../../features/knowledge/kernel.ts';
 import { expandHome } from '../../../platform/foundation/paths.ts';
+import { explained } from '../output.ts';
 import type { Run } from '../run.ts';
 import type { KbCommand, KbRun } from './command.ts';
 import { parseFlags } from './flags.ts';
@@ -56,9 +57,14 @@ export async function runKbCli({
 
   const command = COMMANDS.get(name);
   const code = command
-    ? await withKernel((kernel) => command({ kernel, withKernel, words, flags, t, say, resolvePath }))
+    ? await withKernel((kernel) => command({ kernel, withKernel, words, flags, t, say, resolvePath })).catch(rethrow)
     : 'usage';
   if (code !== 'usage') return code;
   say(t('knowledge.cliUsage'));
   return 1;
+}
+
+/** Refusals and the system's failures are plain errors. Any other kind is a fault of ours, and keeps its stack. */
+function rethrow(error: unknown): never {
+  throw error instanceof Error && error.name === 'Error' ? explained(error.message, error) : error;
 }
