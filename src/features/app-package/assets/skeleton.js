@@ -1,4 +1,4 @@
-// __TITLE__: a VovazoRE app. The ostrel-app skill has the conventions that apps follow,
+// __TITLE__: a VovazoRE app. The ostrel-app skill, if installed, has the conventions that apps follow,
 // and the loop to run before delivery: `app check`, `app verify`, look at the screenshot, mend.
 
 const TITLE = '__TITLE__';

@@ -1,6 +1,6 @@
 export default {
   'tasks.toolDescription':
-    'Manages scheduled tasks: prompts that run by themselves at recurring times, each run an unattended turn in a new session. Use it for "every morning…" or "check each hour…"; to react to an event, use hooks. Tasks can be edited anywhere but run only while the web server or desktop application is up. Nobody is there to approve or answer during a run, so steps that need approval are refused. Three failures in a row disable a task. A schedule always repeats: remove a one-off task after it has run.',
+    'Manages scheduled tasks: prompts that run by themselves at recurring times, each run an unattended turn in a new session. Use it for "every morning…" or "check each hour…"; to react to an event, use hooks. Tasks can be edited anywhere but run only while the web server is up. Nobody is there to approve or answer during a run, so steps that need approval are refused. Three failures in a row disable a task. A schedule always repeats: remove a one-off task after it has run.',
   'tasks.paramAction':
     'list; get, remove, enable, disable (need id); add (needs schedule and prompt); update (id and only the fields to change); run (id: runs the task now and waits for it to end).',
   'tasks.paramId': "The task's id, from list or add.",
@@ -25,8 +25,7 @@ export default {
     'The schedule is not valid. Use "every 30m" (m, h or d), or five cron fields such as "0 9 * * 1-5".',
   'tasks.promptRequired': 'A task needs a prompt.',
   'tasks.nothingToUpdate': 'Nothing to change: give at least one field.',
-  'tasks.webRequired':
-    'Tasks run only in the web server ("ostrel web") or the desktop application. The task is stored, and will run there.',
+  'tasks.webRequired': 'Tasks run only in the web server ("ostrel web"). The task is stored, and will run there.',
   'tasks.busy': 'A task is running. Try again when it has ended.',
   'tasks.added': 'Added task {id} "{name}", scheduled {schedule}.',
   'tasks.updated': 'Updated task {id} "{name}".',
@@ -52,7 +51,7 @@ export default {
   'tasks.detailPrompt': 'Prompt:',
   'tasks.detailLast': 'Last run: {last}',
   'hooks.toolDescription':
-    'Manages event hooks: when something happens (a turn or task ends, the system starts or stops, a knowledge import ends), a hook runs a shell command, starts an agent turn or shows a notification. Use it for "whenever…" or "once this is done…"; for times of day use tasks. Call "events" to see what each event allows and carries. Hooks can be edited anywhere but fire only in the web server or desktop application. Three failures in a row disable a hook. Try a new one with "run".',
+    'Manages event hooks: when something happens (a turn or task ends, the system starts or stops, a knowledge import ends), a hook runs a shell command, starts an agent turn or shows a notification. Use it for "whenever…" or "once this is done…"; for times of day use tasks. Call "events" to see what each event allows and carries. Hooks can be edited anywhere but fire only in the web server. Three failures in a row disable a hook. Try a new one with "run".',
   'hooks.paramAction':
     "list; events (the catalogue); get, remove, enable, disable (need id); add (needs event, type and that type's command, prompt or body); update (id and only the fields to change); run (id: runs it now on a sample payload, ignoring filters and cooldown).",
   'hooks.paramId': "The hook's id, from list or add.",
@@ -62,9 +61,9 @@ export default {
   'hooks.paramOnce': 'Fire once, then switch off until enabled again. Default: false.',
   'hooks.paramType': 'exec runs command; prompt starts an unattended agent turn; notify shows a notification.',
   'hooks.paramCommand':
-    "exec: the shell command, run in the sandbox. It gets the event's payload as JSON on standard input, and OSTREL_HOOK_ID, OSTREL_HOOK_NAME and OSTREL_HOOK_EVENT. Placeholders are not filled in.",
+    "exec: the shell command, run in the sandbox where there is one. It gets the event's payload as JSON on standard input, and OSTREL_HOOK_ID, OSTREL_HOOK_NAME and OSTREL_HOOK_EVENT. Placeholders are not filled in.",
   'hooks.paramCwd': 'exec: the working directory. Default: the workspace.',
-  'hooks.paramNetwork': 'exec: allow outbound connections. Default: false.',
+  'hooks.paramNetwork': 'exec: let it make outbound connections from the sandbox. Default: false.',
   'hooks.paramPrompt':
     "prompt: what the agent is to do. The event's payload is appended. Unless inSession is set it runs in a new session, so it must stand alone.",
   'hooks.paramInSession': 'prompt, on turn.end only: continue the conversation whose turn ended. Default: false.',
@@ -86,8 +85,7 @@ export default {
   'hooks.notFound': 'There is no hook {id}.',
   'hooks.nothingToUpdate': 'Nothing to change: give at least one field.',
   'hooks.noCurrentSession': 'There is no current session here. Give a session id in place of "current".',
-  'hooks.webRequired':
-    'Hooks run only in the web server ("ostrel web") or the desktop application. The hook is stored, and will fire there.',
+  'hooks.webRequired': 'Hooks run only in the web server ("ostrel web"). The hook is stored, and will fire there.',
   'hooks.added': 'Added hook {id} "{name}" on {event}.',
   'hooks.updated': 'Updated hook {id} "{name}".',
   'hooks.removed': 'Removed hook {id} "{name}".',

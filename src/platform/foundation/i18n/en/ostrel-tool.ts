@@ -31,7 +31,7 @@ This session and this installation
   doctor                    Configuration and environment problems; start here when something is wrong
   version, update           The running version; whether a newer one exists (installs nothing)
 
-Apps
+Apps (verify, open, close and restart need the web server)
   app list, app info <name>
   app new <name> [title]    Create a working skeleton to edit
   app check <name>          Static checks; run it after every edit
@@ -47,7 +47,7 @@ Scheduled tasks
   task update <id> [--schedule "…"] [--name "…"] [--prompt "…"] [--notify on|off] [--enabled on|off] *
   task on|off|run|rm <id> *
 
-Only under the web server or the desktop application
+Only under the web server
   plugin list               The messaging channels and their state
   plugin setup <name> *     Start a QR-code sign-in; show the user the qr block it returns
   plugin status|cancel <name>
@@ -123,8 +123,7 @@ Only under the web server or the desktop application
   'ostrel.restartIdleYes': 'yes',
   'ostrel.restartIdleNo': 'no',
   'ostrel.pluginUsage': 'Usage: plugin list | plugin setup <name> | plugin status <name> | plugin cancel <name>',
-  'ostrel.pluginUnsupported':
-    'Channel plugins run only under the web server ("ostrel web") or the desktop application.',
+  'ostrel.pluginUnsupported': 'Channel plugins run only under the web server ("ostrel web").',
   'ostrel.pluginListEmpty': 'No channel plugins are installed.',
   'ostrel.pluginList': 'Channel plugins ({count}):\n{items}',
   'ostrel.pluginListItem': '- {name} ({title}): {flags}',

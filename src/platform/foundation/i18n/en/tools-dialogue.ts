@@ -1,6 +1,6 @@
 export default {
   'clarifyTool.toolDescription':
-    "Ask the user one or more structured questions (single choice, multiple choice or free text) and wait for the answers. Use it before large or costly work when the request can be read in ways that lead to different results, or when a decision is the user's to make. Don't use it for what you can find out yourself, or to ask permission for a tool call: approvals are automatic. Put everything into one call, at most about four questions, and prefer choices to free text. You get each question back with its answer, or a note that nobody answered.",
+    "Ask the user one or more structured questions (single choice, multiple choice or free text) and wait for the answers. Use it before large or costly work when the request can be read in ways that lead to different results, or when a decision is the user's to make. Don't use it for what you can find out yourself, or to ask permission for a tool call: the system asks for approvals itself. Put everything into one call, at most about four questions, and prefer choices to free text. You get each question back with its answer, or a note that nobody answered.",
   'clarifyTool.paramTitle': 'A short heading, at most 40 characters.',
   'clarifyTool.paramIntro': 'One sentence on why you are asking.',
   'clarifyTool.paramQuestions': 'The questions, the most important first.',

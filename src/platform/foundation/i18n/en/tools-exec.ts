@@ -14,7 +14,7 @@ export default {
   'builtin.envDescription': 'Extra environment variables for this run, as names and string values.',
   'builtin.backgroundDescription': 'Return a job id at once instead of waiting for the command.',
   'builtin.execNotifyDescription':
-    'Wake this conversation when the job ends by itself, so that you can end your turn instead of waiting. Works in conversations served by the web or desktop app; elsewhere use wait.',
+    'Wake this conversation when the job ends by itself, so that you can end your turn instead of waiting. Works in conversations held by the web server; elsewhere use wait.',
   'builtin.execWatchdogDescription':
     'Wake this conversation with the new output whenever the job has run this many seconds without you looking. Each wake-up costs a turn, so think in minutes. Default: never.',
   'builtin.jobIdDescription': 'The job, for status, wait and kill.',

@@ -3,7 +3,7 @@ import type en from '../en/automation-tools.ts';
 
 export default {
   'tasks.toolDescription':
-    '管理定时任务：按计划反复自动执行的提示词，每次都在新会话中无人值守地运行。适用于“每天早上……”“每小时检查……”；要响应某个事件请用 hooks。任务随时可以编辑，但只在网页服务或桌面应用运行时才会执行。运行时无人审批或答疑，需要审批的操作会被拒绝。连续失败三次的任务会自动停用。计划总是重复的：一次性任务执行后请删除。',
+    '管理定时任务：按计划反复自动执行的提示词，每次都在新会话中无人值守地运行。适用于“每天早上……”“每小时检查……”；要响应某个事件请用 hooks。任务随时可以编辑，但只在 Web 服务运行时才会执行。运行时无人审批或答疑，需要审批的操作会被拒绝。连续失败三次的任务会自动停用。计划总是重复的：一次性任务执行后请删除。',
   'tasks.paramAction':
     'list；get、remove、enable、disable（需要 id）；add（需要 schedule 和 prompt）；update（id 加上要修改的字段）；run（需要 id，立即执行并等待结束）。',
   'tasks.paramId': '任务 ID，来自 list 或 add 的结果。',
@@ -25,7 +25,7 @@ export default {
   'tasks.invalidSchedule': '计划无效。请使用 every 30m（单位 m、h、d），或五段 cron 表达式，如 0 9 * * 1-5。',
   'tasks.promptRequired': '任务的提示词不能为空。',
   'tasks.nothingToUpdate': '没有要修改的内容，请至少提供一个字段。',
-  'tasks.webRequired': '任务只能在网页服务（ostrel web）或桌面应用中执行。该任务已保存，届时会照常运行。',
+  'tasks.webRequired': '任务只能在 Web 服务（ostrel web）中执行。该任务已保存，届时会照常运行。',
   'tasks.busy': '有任务正在执行，请等它结束后再试。',
   'tasks.added': '已添加任务 {id}“{name}”，计划：{schedule}。',
   'tasks.updated': '已更新任务 {id}“{name}”。',
@@ -51,7 +51,7 @@ export default {
   'tasks.detailPrompt': '提示词：',
   'tasks.detailLast': '上次执行：{last}',
   'hooks.toolDescription':
-    '管理事件钩子：在某件事发生时（一轮对话或任务结束、系统启动或停止、知识库导入完成）自动执行 shell 命令、发起一轮智能体对话或弹出通知。适用于“每当……”“完成之后……”；按时间执行请用 tasks。用 events 查看各事件允许的动作及携带的数据。钩子随时可以编辑，但只在网页服务或桌面应用中触发。连续失败三次的钩子会自动停用。新建后可用 run 试运行。',
+    '管理事件钩子：在某件事发生时（一轮对话或任务结束、系统启动或停止、知识库导入完成）自动执行 shell 命令、发起一轮智能体对话或弹出通知。适用于“每当……”“完成之后……”；按时间执行请用 tasks。用 events 查看各事件允许的动作及携带的数据。钩子随时可以编辑，但只在 Web 服务中触发。连续失败三次的钩子会自动停用。新建后可用 run 试运行。',
   'hooks.paramAction':
     'list；events（事件目录）；get、remove、enable、disable（需要 id）；add（需要 event、type 以及对应的 command、prompt 或 body）；update（id 加上要修改的字段）；run（需要 id，用示例数据立即执行，忽略筛选条件和冷却时间）。',
   'hooks.paramId': '钩子 ID，来自 list 或 add 的结果。',
@@ -61,9 +61,9 @@ export default {
   'hooks.paramOnce': '只触发一次，之后停用，直到再次启用。默认为 false。',
   'hooks.paramType': 'exec 执行命令；prompt 发起无人值守的对话；notify 弹出通知。',
   'hooks.paramCommand':
-    'exec：在沙箱中执行的 shell 命令。事件数据以 JSON 形式从标准输入传入，另有环境变量 OSTREL_HOOK_ID、OSTREL_HOOK_NAME、OSTREL_HOOK_EVENT。命令中的占位符不会被替换。',
+    'exec：要执行的 shell 命令，有沙箱时在沙箱中运行。事件数据以 JSON 形式从标准输入传入，另有环境变量 OSTREL_HOOK_ID、OSTREL_HOOK_NAME、OSTREL_HOOK_EVENT。命令中的占位符不会被替换。',
   'hooks.paramCwd': 'exec：工作目录，默认为工作区。',
-  'hooks.paramNetwork': 'exec：是否允许访问网络，默认为 false。',
+  'hooks.paramNetwork': 'exec：是否允许在沙箱中访问网络，默认为 false。',
   'hooks.paramPrompt':
     'prompt：要智能体做的事，事件数据会附在其后。除非设置 inSession，否则在新会话中运行，内容必须完整。',
   'hooks.paramInSession': 'prompt，仅限 turn.end：在刚结束的那个会话中继续。默认为 false。',
@@ -84,7 +84,7 @@ export default {
   'hooks.notFound': '钩子 {id} 不存在。',
   'hooks.nothingToUpdate': '没有要修改的内容，请至少提供一个字段。',
   'hooks.noCurrentSession': '这里没有当前会话，请用具体的会话 ID 代替 current。',
-  'hooks.webRequired': '钩子只能在网页服务（ostrel web）或桌面应用中执行。该钩子已保存，届时会照常触发。',
+  'hooks.webRequired': '钩子只能在 Web 服务（ostrel web）中执行。该钩子已保存，届时会照常触发。',
   'hooks.added': '已添加钩子 {id}“{name}”，触发事件：{event}。',
   'hooks.updated': '已更新钩子 {id}“{name}”。',
   'hooks.removed': '已删除钩子 {id}“{name}”。',

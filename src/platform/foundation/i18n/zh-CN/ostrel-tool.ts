@@ -34,7 +34,7 @@ export default {
   doctor                    检查配置与环境；排查问题从这里开始
   version、update           当前版本；是否有新版本（不会安装）
 
-应用
+应用（verify、open、close、restart 需要 Web 服务）
   app list、app info <名称>
   app new <名称> [标题]     生成可运行的骨架，再在其上修改
   app check <名称>          静态检查；每次修改后都应运行
@@ -50,7 +50,7 @@ export default {
   task update <id> [--schedule "…"] [--name "…"] [--prompt "…"] [--notify on|off] [--enabled on|off] *
   task on|off|run|rm <id> *
 
-仅在网页服务或桌面应用中可用
+仅在 Web 服务中可用
   plugin list               消息渠道及其状态
   plugin setup <名称> *     发起扫码登录；请把返回的 qr 代码块展示给用户
   plugin status|cancel <名称>
@@ -121,7 +121,7 @@ export default {
   'ostrel.restartIdleYes': '是',
   'ostrel.restartIdleNo': '否',
   'ostrel.pluginUsage': '用法：plugin list | plugin setup <名称> | plugin status <名称> | plugin cancel <名称>',
-  'ostrel.pluginUnsupported': '消息渠道插件只在网页服务（ostrel web）或桌面应用中运行。',
+  'ostrel.pluginUnsupported': '消息渠道插件只在 Web 服务（ostrel web）中运行。',
   'ostrel.pluginListEmpty': '尚未安装消息渠道插件。',
   'ostrel.pluginList': '消息渠道插件（{count} 个）：\n{items}',
   'ostrel.pluginListItem': '- {name}（{title}）：{flags}',

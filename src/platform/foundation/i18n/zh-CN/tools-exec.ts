@@ -15,7 +15,7 @@ export default {
   'builtin.envDescription': '本次运行附加的环境变量，值为字符串。',
   'builtin.backgroundDescription': '不等命令结束，立即返回任务 ID。',
   'builtin.execNotifyDescription':
-    '任务自行结束时唤醒本对话，这样你可以先结束本轮而不必等待。仅对网页端或桌面端承载的对话有效，其他场合请用 wait。',
+    '任务自行结束时唤醒本对话，这样你可以先结束本轮而不必等待。仅对 Web 服务承载的对话有效，其他场合请用 wait。',
   'builtin.execWatchdogDescription':
     '任务每运行这么多秒而你未查看，就带着新输出唤醒本对话。每次唤醒都会消耗一轮，间隔宜以分钟计。默认不唤醒。',
   'builtin.jobIdDescription': '任务 ID，用于 status、wait 和 kill。',
