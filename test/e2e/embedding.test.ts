@@ -61,8 +61,9 @@ test(
     });
     const [first, second] = model.requests;
     const tools = first?.tools?.map((tool) => tool.function.name);
-    expect(tools).toEqual(expect.arrayContaining(['weather', 'read_file', 'knowledge']));
-    expect(tools).not.toContain('ostrel');
+    expect(tools?.join(' ')).toBe(
+      'clarify edit_file exec fetch fetch_links grep knowledge list_dir llm mcp memory message plan read_file reflect send_file session skills subagent weather write_file',
+    );
     expect(first?.messages[0]?.content).toContain('You are Pip.');
     expect(second?.messages.at(-1)?.content).toBe('Sunny');
     expect(readdirSync(home.dir)).toEqual([]);
