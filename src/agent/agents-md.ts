@@ -20,8 +20,6 @@ export interface AgentsMd {
   fromCache: boolean;
 }
 
-export type AgentsMdLoader = ReturnType<typeof createAgentsMdLoader>;
-
 /** Finds the user's standing instructions and reads them within one byte budget, again only when they change. */
 export function createAgentsMdLoader({
   homeDir = homedir(),

@@ -13,6 +13,7 @@ import { reportWriteError } from '../../platform/foundation/json-file.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
+import { countedText } from '../context/message-size.ts';
 import { activeStepOf, createPlan } from '../plan.ts';
 import { type EditOptions, SessionHistoryError, withLastQuestionEdited } from './edit.ts';
 import {
@@ -224,11 +225,7 @@ export class Session extends SessionRecord {
   }
 
   estimatedTokens(): number {
-    let chars = this.summary.length;
-    for (const message of this.messages) {
-      chars += message.content?.length ?? 0;
-      if (message.role === 'assistant' && message.toolCalls?.length) chars += JSON.stringify(message.toolCalls).length;
-    }
+    const chars = this.messages.reduce((sum, message) => sum + countedText(message).length, this.summary.length);
     return Math.ceil(chars / 4);
   }
 

@@ -2,9 +2,9 @@ import { errorMessage, toError } from '../../common/errors.ts';
 import type { SubagentEvent } from '../../common/protocol/payloads/turn.ts';
 import { preview } from '../../common/shorten.ts';
 import type { SubagentSnapshot } from '../../common/subagent.ts';
-import { timerDelay } from '../../common/time.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
+import { waitAtMost } from '../../platform/foundation/waiting.ts';
 import type { Session } from '../sessions/session.ts';
 import type { TurnResult } from '../turn/contract.ts';
 import {
@@ -238,11 +238,4 @@ function releaseLock(session: Session): void {
   } catch {
     // A lock that stays behind goes stale when this process ends.
   }
-}
-
-async function waitAtMost(work: Promise<unknown>, timeoutMs: number): Promise<void> {
-  const timeout = Promise.withResolvers<void>();
-  const timer = timeoutMs > 0 ? setTimeout(timeout.resolve, timerDelay(timeoutMs)).unref() : undefined;
-  await Promise.race([work, timeout.promise]);
-  clearTimeout(timer);
 }

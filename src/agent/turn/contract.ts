@@ -19,7 +19,7 @@ export interface TurnLifecycle {
   onTurnEnd?(turn: Omit<TurnResult, 'citations'> & { sessionId: string; iterations?: number }): unknown;
 }
 
-export interface LlmCallVerdict {
+interface LlmCallVerdict {
   blocked?: boolean;
   reason?: string;
   rules?: string[];

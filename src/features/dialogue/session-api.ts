@@ -4,7 +4,7 @@ import type { Session } from '../../agent/sessions/session.ts';
 import type { SessionFileMeta, SessionListItem } from '../../common/session-summary.ts';
 import type { I18n } from '../../platform/foundation/i18n/i18n.ts';
 
-export interface CurrentSession {
+interface CurrentSession {
   id: string;
   session: Session;
   model: string;

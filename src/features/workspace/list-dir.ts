@@ -13,7 +13,7 @@ import { checkPathSupplied } from './supplied-path.ts';
 const LIST_MAX_ENTRIES = 500;
 const LIST_MAX_DEPTH = 5;
 
-export interface DirEntry {
+interface DirEntry {
   /** Relative to the listed directory. */
   path: string;
   name: string;
@@ -22,7 +22,7 @@ export interface DirEntry {
   size?: number;
 }
 
-export interface DirListing {
+interface DirListing {
   text: string;
   entries: DirEntry[];
   truncated: boolean;

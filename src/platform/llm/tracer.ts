@@ -4,7 +4,7 @@ import type { LLMAnswer, LLMConfig, LLMLogger } from './types.ts';
 
 export type HeaderMap = Readonly<Record<string, string>>;
 
-export interface TracedRequest {
+interface TracedRequest {
   provider: string;
   model: string;
   url: string;

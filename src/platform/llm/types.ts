@@ -32,7 +32,7 @@ export interface LLMRequest {
 }
 
 /** What the Responses API needs replayed with an answer, since the provider is told to store nothing. */
-export interface ProviderState {
+interface ProviderState {
   /** Names provider, address and model; a state goes back only to where it came from. */
   source: string;
   content: string;

@@ -4,6 +4,7 @@ import type { Config } from '../../common/config.ts';
 import type { ToolCall } from '../../common/message/record.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
 import type { Confirm } from '../../platform/foundation/turn/handlers.ts';
+import { unlessAborted } from '../../platform/foundation/waiting.ts';
 import type { AgentHarness } from './contract.ts';
 import type { HarnessOptions } from './options.ts';
 import { checkModelPin } from './services.ts';
@@ -134,13 +135,11 @@ function shareKnowledge({ knowledgeBound }: AgentHarness, child: AgentHarness): 
 function childConfirm(policy: ApprovalPolicy, askUser: Confirm, signal: AbortSignal): Confirm {
   return async (question, options) => {
     if (policy === 'deny' || signal.aborted) return false;
-    const killed = Promise.withResolvers<false>();
-    const onAbort = () => killed.resolve(false);
-    signal.addEventListener('abort', onAbort);
     try {
-      return Boolean(await Promise.race([askUser(question, { signal, ...options }), killed.promise]));
-    } finally {
-      signal.removeEventListener('abort', onAbort);
+      return Boolean(await unlessAborted(Promise.resolve(askUser(question, { signal, ...options })), signal));
+    } catch (error) {
+      if (signal.aborted) return false;
+      throw error;
     }
   };
 }

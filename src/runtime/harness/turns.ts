@@ -3,6 +3,7 @@ import { createToolContext } from '../../agent/tools/context.ts';
 import type { TurnResult } from '../../agent/turn/contract.ts';
 import { type LoopDeps, runLoop } from '../../agent/turn/loop.ts';
 import { assistantMessage, type UserMessage, userMessage } from '../../common/message/record.ts';
+import { oneAtATime } from '../../platform/foundation/one-at-a-time.ts';
 import type { Confirm, TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
 import { ensureDailyModelCatalog } from '../../platform/llm/catalog/refresh.ts';
 import { fillEmptyTitleIfNeeded, recordCitations } from './aftermath.ts';
@@ -39,11 +40,14 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
     turnOptions: TurnOptions = {},
   ): Promise<TurnResult> {
     assertIdle();
-    const confirm: Confirm = oneAtATime((question, asked) => {
-      // While the question waited its turn, whoever asked it may have been stopped.
-      const moot = currentConfirm !== confirm || signal?.aborted || asked?.signal?.aborted;
-      return !moot && (handlers.confirm?.(question, asked) ?? false);
-    });
+    // A turn and its parallel sub-agents ask in order, so that a yes can only answer the question that is showing.
+    const inLine = oneAtATime();
+    const confirm: Confirm = (question, asked) =>
+      inLine(() => {
+        // While the question waited its turn, whoever asked it may have been stopped.
+        const moot = currentConfirm !== confirm || signal?.aborted || asked?.signal?.aborted;
+        return !moot && (handlers.confirm?.(question, asked) ?? false);
+      });
     currentConfirm = confirm;
     const killChildren = () => harness.supervisor.dispose();
     if (signal?.aborted) killChildren();
@@ -152,14 +156,4 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
   const askUser: Confirm = (...question) => currentConfirm?.(...question) ?? false;
 
   return { runTurn, injectMessage, assertIdle, askUser, isRunning: () => currentConfirm !== null };
-}
-
-/** A turn and its parallel sub-agents ask in order, so that a yes can only answer the question that is showing. */
-function oneAtATime(confirm: Confirm): Confirm {
-  let previous: Promise<unknown> = Promise.resolve();
-  return (...question) => {
-    const answer = previous.then(() => confirm(...question));
-    previous = Promise.allSettled([answer]);
-    return answer;
-  };
 }

@@ -6,6 +6,7 @@ import { errorMessage } from '../../../common/errors.ts';
 import { clip } from '../../../common/shorten.ts';
 import type { SubagentSnapshot } from '../../../common/subagent.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { unlessAborted } from '../../../platform/foundation/waiting.ts';
 
 const RESULT_CLIP = 6000;
 
@@ -87,12 +88,8 @@ export const SUBAGENT_ACTIONS = {
 
 /** Waits for the children, or for all without `ids`. An abort of the turn stops them, and gives null at once. */
 async function waitFor(ids: string[] | undefined, timeoutMs: number | undefined, { supervisor, signal }: Call) {
-  const aborted = Promise.withResolvers<null>();
-  const onAbort = () => aborted.resolve(null);
-  if (signal?.aborted) onAbort();
-  signal?.addEventListener('abort', onAbort);
-  const waited = await Promise.race([aborted.promise, supervisor.awaitChildren(ids, timeoutMs)]);
-  signal?.removeEventListener('abort', onAbort);
+  // The wait itself never fails.
+  const waited = await unlessAborted(supervisor.awaitChildren(ids, timeoutMs), signal).catch(() => null);
   if (!waited) for (const id of ids ?? supervisor.list().map((child) => child.id)) supervisor.kill(id);
   return waited;
 }

@@ -22,7 +22,7 @@ export interface AppliedEdit extends EditSuccess {
 }
 
 /** The arguments name no single usable mode. */
-export interface EditUsage {
+interface EditUsage {
   ok: false;
   usage: true;
   needBoth?: boolean;

@@ -5,6 +5,7 @@ import { cacheHitPctLabel } from '../../../common/llm-usage.ts';
 import { formatUserMessageRow } from '../../../common/message/row.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { oneAtATime } from '../../../platform/foundation/one-at-a-time.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import type { ConfirmOptions } from '../../../platform/foundation/turn/handlers.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
@@ -38,12 +39,7 @@ export function createChatUi(harness: AgentHarness) {
   const say = lineWriter(c.gray);
 
   // Sub-agents may ask at the same moment, and an answer must go to the question that is on the screen.
-  let asking: Promise<unknown> = Promise.resolve();
-  function inTurn<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-    const answer = asking.then(ask, ask);
-    asking = answer;
-    return answer;
-  }
+  const inTurn = oneAtATime();
 
   /** The trimmed answer; empty when none will come. */
   async function askInline(prompt: string, signal?: AbortSignal): Promise<string> {

@@ -18,7 +18,7 @@ import { accountModels, llmScope, readOwnProviders, type LlmScope } from './acco
 import { kessamAccountCredential } from './credential.ts';
 
 /** An account that the gateway has confirmed. */
-export interface VerifiedIdentity {
+interface VerifiedIdentity {
   userId: string;
   baseURL: string;
   apiKey: string;

@@ -12,7 +12,7 @@ import {
 import { asList, asRecord, asText } from '../../../common/json.ts';
 import { dataUrl } from './mime.ts';
 
-export interface ReferenceImage {
+interface ReferenceImage {
   mimeType?: string;
   base64: string;
 }
