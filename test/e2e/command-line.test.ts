@@ -1,11 +1,11 @@
 import { spawnSync } from 'node:child_process';
-import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { expect, test } from 'vitest';
 import manifest from '../../package.json' with { type: 'json' };
 import { tempDir, tempHome, writeTree } from '../support/home.ts';
 import { sendJson, serve } from '../support/loopback.ts';
-import { call, scriptedModel, type Step } from '../support/model.ts';
+import { call, type ChatRequest, scriptedModel, type Step } from '../support/model.ts';
 import { LAUNCHER, runProgram, startProgram } from '../support/program.ts';
 
 async function configured(steps: Step[] = [], { extra = {}, aside }: { extra?: object; aside?: Step } = {}) {
@@ -91,6 +91,25 @@ test('the progress of a sub-agent is shown', async () => {
   const delegate = call('subagent', { action: 'run', tasks: [{ name: 'scout', task: 'Look around' }] });
   const { chat } = await configured([delegate, 'Found it.', 'Done.']);
   expect((await chat(['go', 'y'])).stdout).toMatch(/⤷ 🤖 scout ▶[^]*⤷ 🤖 scout ✓ · Found it\.[^]*▸ Done\./);
+});
+
+test('the question of a sub-agent that is stopped is withdrawn, and takes no answer from the next', async () => {
+  const { model, home, workspace } = await configured([call('subagent', { action: 'fork', task: 'Touch' })]);
+  const program = startProgram(home, []);
+  // Parent and child ask the model at the same moment, in either order.
+  const either = async ({ messages }: ChatRequest) => {
+    const forked = messages.find(({ role }) => role === 'tool');
+    if (!forked) return call('exec', { command: 'touch child' });
+    await program.printed(/\n {2}[^⚙\n]*touch child\n/);
+    return call('subagent', { action: 'kill', id: /sess_\w+/.exec(JSON.stringify(forked.content))?.[0] });
+  };
+  model.say(either, either, call('exec', { command: 'touch parent' }), 'Done.');
+
+  program.child.stdin.write('go\ny\n');
+  await program.printed(/\n {2}[^⚙\n]*touch parent\n/);
+  program.child.stdin.end('y\n');
+  await program.ended;
+  expect(readdirSync(workspace)).toEqual(['parent']);
 });
 
 test('slash commands change the model, the access, the session and the language', async () => {

@@ -1,6 +1,7 @@
 import { constants } from 'node:os';
 import { saveLatestSessionId } from '../../../agent/sessions/state-file.ts';
 import { errorMessage } from '../../../common/errors.ts';
+import { mergeAbortSignals } from '../../../platform/foundation/abort-signals.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import { exitWhenDrained } from '../output.ts';
@@ -24,7 +25,7 @@ export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: {
     const { handlers, endLine, finishReply } = createTurnPrinter(harness, ui.write);
     handlers.confirm = (text, options) => {
       endLine();
-      return ui.confirm(text, options, questions);
+      return ui.confirm(text, options, mergeAbortSignals([questions, options?.signal]));
     };
     handlers.clarify = (request) => ui.clarify(request, questions);
 
