@@ -1,5 +1,6 @@
 import type { RequestListener } from 'node:http';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ostrelBrowserDir } from '../../src/features/browser/data-root.ts';
 import type { BrowserSessions } from '../../src/features/browser/sessions.ts';
 import type { PageEngine } from '../../src/features/search/engines/engine-choice.ts';
 import { buildSearchUrl } from '../../src/features/search/engines/result-pages.ts';
@@ -10,7 +11,7 @@ import { searchBrowserProcess } from '../../src/hosts/server/system/browsers.ts'
 import { DEFAULT_CONFIG, withDefaults } from '../../src/platform/foundation/config/defaults.ts';
 import { createI18n } from '../../src/platform/foundation/i18n/i18n.ts';
 import { isProcessAlive } from '../../src/platform/foundation/process/liveness.ts';
-import { confinedChromium } from '../support/chromium.ts';
+import { confinedChromium, processesNaming } from '../support/chromium.ts';
 import { whenDone } from '../support/lifetime.ts';
 import { needs } from '../support/needs.ts';
 import { serveTls } from '../support/tls.ts';
@@ -28,7 +29,6 @@ async function searchBrowser(hosts: Record<string, RequestListener>) {
   const port = await serveTls('engine.test', (req, res) => (hosts[req.headers.host ?? ''] ?? html(''))(req, res));
   const browser = { executablePath: confinedChromium({ webPort: port }) };
   const sessions = getSearchBrowserSessions(() => withDefaults({ browser }));
-  whenDone(closeSearchBrowser);
   // A busy machine may need longer for a page than a search allows it.
   const patient: BrowserSessions = {
     ...sessions,
@@ -39,6 +39,13 @@ async function searchBrowser(hosts: Record<string, RequestListener>) {
   const tool = createWebSearchTool({ getI18n: () => createI18n('en'), getConfig: () => DEFAULT_CONFIG });
   const searchFetch = async () => new Response('<title>安全验证</title>');
   const { run } = toolBench([tool], { searchFetch, searchSessions: patient });
+  // Its profile lies in the home that has just been made, which must not be removed from under it.
+  const profiles = ostrelBrowserDir();
+  whenDone(async () => {
+    sessions.stopAllSync();
+    await closeSearchBrowser();
+    await vi.waitUntil(() => processesNaming(profiles).length === 0, PATIENCE_MS);
+  });
   const read = (engine: PageEngine, signal?: AbortSignal) =>
     searchViaBrowser(
       { engine, url: buildSearchUrl(engine, 'cats', { type: 'web', topic: 'general' }) },

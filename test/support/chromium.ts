@@ -8,12 +8,14 @@ import { tempDir } from './home.ts';
  * names do not resolve, or with `webPort` all lead to the TLS server on that port, whatever its certificate says.
  */
 export function confinedChromium({ webPort }: { webPort?: number } = {}): string {
-  const file = join(tempDir(), 'chromium');
+  const dir = tempDir();
+  const file = join(dir, 'chromium');
   const rules = `MAP * ${webPort ? `127.0.0.1:${webPort}` : '~NOTFOUND'}, EXCLUDE 127.0.0.1, EXCLUDE localhost`;
   const switches = [`'--host-resolver-rules=${rules}'`, '--disable-quic', '--no-proxy-server'];
   if (webPort) switches.push('--ignore-certificate-errors');
   const command = `exec '${findSystemProgram('chromium')}' ${switches.join(' ')} "$@"`;
-  writeFileSync(file, `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+  // A browser that is killed leaves a folder in its temporary directory.
+  writeFileSync(file, `#!/bin/sh\nexport TMPDIR='${dir}'\n${command}\n`, { mode: 0o755 });
   return file;
 }
 

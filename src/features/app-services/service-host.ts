@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { errorMessage } from '../../common/errors.ts';
 import { asText, type JsonObject } from '../../common/json.ts';
 import type { EventFrame } from '../../common/protocol/frames.ts';
-import { type I18n, tEnglish, type Translate } from '../../platform/foundation/i18n/i18n.ts';
+import type { I18n, Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { type LaunchOptions, launchService, SERVICE_FILE, type ServiceApp } from './host/launch.ts';
 import { createRequests, type RequestOptions } from './host/requests.ts';
 import { type ServiceProcess, superviseService } from './host/service-process.ts';
@@ -23,7 +23,7 @@ export type ServiceHost<Client extends Connection> = ReturnType<typeof createSer
 /** Runs the apps' `service.js`, one process for each app, from its first channel until a while after its last. */
 export function createServiceHost<Client extends Connection>(options: ServiceHostOptions<Client>) {
   const { logger, send, getApps, getI18n } = options;
-  const t: Translate = (key, ...vars) => (getI18n?.().t ?? tEnglish)(key, ...vars);
+  const t: Translate = (key, ...vars) => getI18n?.().t(key, ...vars) ?? key;
   const answerRequest = createRequests(options, t);
   const processes = new Map<string, ServiceProcess<Client>>();
 
