@@ -38,7 +38,7 @@ const PROGRAM_RULES = new Map<string, Matcher>([
   ['nc', anyArg(/^-[^-]*e/)],
   ['ncat', anyArg(/^(?:-[^-]*[ec]|--(?:sh-|lua-)?exec$)/)],
   ['socat', anyArg(/^(?:exec|system):/)],
-  ['chmod', (command) => isRecursive(command) && command.raw.includes('777')],
+  ['chmod', (command) => isRecursive(command) && hasArg(command, '777')],
   ['iptables', anyArg(/^(?:-[fxp]|--flush)$/)],
   ['csrutil', firstArg(/^disable$/)],
   ['spctl', anyArg(/^--(?:master|global)-disable$/)],
@@ -72,19 +72,23 @@ function segmentMatcher(rule: string): Matcher {
   if (forProgram) return (segment) => segment.bin === rule && forProgram(segment);
   const glob = globToRegExp(rule.toLowerCase());
   return (segment) => {
-    const { bin, raw, written, text } = segment;
-    if (rule === 'rm -rf *' && bin === 'rm') return isRecursive(segment) && (isForced(segment) || raw.includes('/'));
+    const { bin, written, text } = segment;
+    if (rule === 'rm -rf *' && bin === 'rm') return isRecursive(segment) && (isForced(segment) || hasArg(segment, '/'));
     if (rule === 'mkfs *' && /^mkfs(?:\.|$)/.test(bin)) return true;
     return glob.test(written) || glob.test(text);
   };
 }
 
+function hasArg({ raw }: NormalizedCommand, wanted: string): boolean {
+  return raw().some((arg) => arg === wanted);
+}
+
 function anyArg(pattern: RegExp): Matcher {
-  return ({ raw }) => raw.some((arg) => pattern.test(arg.toLowerCase()));
+  return ({ raw }) => raw().some((arg) => pattern.test(arg.toLowerCase()));
 }
 
 function firstArg(pattern: RegExp): Matcher {
-  return ({ raw: [first = ''] }) => pattern.test(first.toLowerCase());
+  return ({ raw }) => pattern.test(raw().next().value?.toLowerCase() ?? '');
 }
 
 function writesSql({ bin, text }: NormalizedCommand): boolean {
@@ -92,9 +96,9 @@ function writesSql({ bin, text }: NormalizedCommand): boolean {
 }
 
 function uploadsLocalFile({ raw }: NormalizedCommand): boolean {
-  const args = raw.map((arg) => arg.toLowerCase());
+  const args = Array.from(raw(), (arg) => arg.toLowerCase());
   return (
-    raw.some((arg) => CURL_UPLOAD.test(arg)) ||
+    raw().some((arg) => CURL_UPLOAD.test(arg)) ||
     args.some(
       (arg, at) =>
         CURL_JOINED_FILE.test(arg) || (CURL_DATA_OPTION.test(arg) && CURL_FILE_VALUE.test(args[at + 1] ?? '')),

@@ -3,8 +3,8 @@ export interface NormalizedCommand {
   written: string;
   /** The program, in lower case and without its directory or `.exe`. */
   bin: string;
-  /** The arguments without their quotes. */
-  raw: string[];
+  /** The arguments without their quotes, cut anew at each call: a long line's words are never held all at once. */
+  raw: () => IteratorObject<string, undefined>;
   /** `bin` and the arguments in lower case, joined by blanks. */
   text: string;
 }
@@ -16,7 +16,11 @@ const WRAPPERS = new Set(['env', 'command', 'exec', 'nohup', 'time', 'xargs', 'n
 
 /** The program that a segment really runs, and its arguments, with assignments and wrappers such as `env` peeled. */
 export function normalizedCommand(segment: string): NormalizedCommand {
-  const words = segment.matchAll(WORD).map(([word]) => stripQuotes(word));
+  let end = 0;
+  const words = segment.matchAll(WORD).map(({ 0: word, index }) => {
+    end = index + word.length;
+    return stripQuotes(word);
+  });
   const take = () => words.next().value;
   let word = take();
   while (word && ASSIGNMENT.test(word)) word = take();
@@ -26,8 +30,9 @@ export function normalizedCommand(segment: string): NormalizedCommand {
     if (bin === 'timeout' && /^\d/.test(word ?? '')) word = take();
     bin = programName(word ?? '');
   }
-  const raw = [...words];
-  const text = raw.length > 0 ? `${bin} ${raw.join(' ').toLowerCase()}` : bin;
+  const rest = segment.slice(end);
+  const raw = () => rest.matchAll(WORD).map(([arg]) => stripQuotes(arg));
+  const text = raw().reduce((joined, arg) => `${joined} ${arg.toLowerCase()}`, bin);
   return { written: segment.toLowerCase(), bin, raw, text };
 }
 

@@ -41,12 +41,14 @@ function substitutions(segment: string): string[] {
 
 /** What a shell or `eval` is told to run, or the strings that a one-line program might hand to a shell. */
 function scripts({ bin, raw }: NormalizedCommand): string[] {
-  if (bin === 'eval') return [raw.join(' ')];
-  const option = raw.findIndex((word) => word === '-c' || word === '-e');
-  const script = option < 0 ? undefined : raw[option + 1];
+  if (bin === 'eval') return [[...raw()].join(' ')];
+  if (!SCRIPT_SHELLS.has(bin) && !SCRIPT_LANGS.has(bin)) return [];
+  const args = [...raw()];
+  const option = args.findIndex((word) => word === '-c' || word === '-e');
+  const script = option < 0 ? undefined : args[option + 1];
   if (script === undefined) return [];
-  if (SCRIPT_SHELLS.has(bin)) return raw[option] === '-c' ? [script] : [];
-  return SCRIPT_LANGS.has(bin) ? stringLiterals(script) : [];
+  if (SCRIPT_LANGS.has(bin)) return stringLiterals(script);
+  return args[option] === '-c' ? [script] : [];
 }
 
 function stringLiterals(source: string): string[] {

@@ -30,7 +30,7 @@ export function createCommandRules(
     const operands = new Set<string>();
     for (const segment of expandedSegments(command)) {
       for (const rule of denyRules) if (matchesDenyRule(rule, segment)) matched.add(rule);
-      for (const arg of segment.raw) if (!arg.startsWith('-')) operands.add(arg);
+      for (const arg of segment.raw()) if (!arg.startsWith('-')) operands.add(arg);
     }
     const rule = denyRules.find((candidate) => matched.has(candidate) || matchesWholeRule(candidate, command));
     if (rule !== undefined) return { decision: 'deny', rule };
