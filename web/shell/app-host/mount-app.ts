@@ -6,6 +6,7 @@ import { t } from '../../core/i18n/translate.ts';
 import { clearHotkeysForWin } from '../../core/keys/hotkeys.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { findApp, store } from '../../core/store.ts';
+import { appTitleById } from '../../core/titles.ts';
 import { clearIndicatorForWin } from '../../core/windows/indicators.ts';
 import { disposeWinResources } from '../../core/windows/resources.ts';
 import { appTierSheets, chromeAndBaseSheets, normalizeCss } from '../../services/styles/app-sheets.ts';
@@ -24,7 +25,7 @@ export async function mountApp(win: WindowRecord, body: HTMLElement): Promise<vo
   let stopErrorWatch: (() => void) | undefined;
 
   try {
-    appCleanup = await (isAbsent(win.appId) ? showAbsence(tree) : runApp(win, tree));
+    appCleanup = await (isAbsent(win.appId) ? showAbsence(win, tree) : runApp(win, tree));
     stopErrorWatch = startAppErrorObserver(win, tree.root);
   } catch (error) {
     console.error('[app mount]', error);
@@ -83,10 +84,11 @@ function isAbsent(appId: string): boolean {
   return store.apps.length > 0 && !findApp(appId);
 }
 
-async function showAbsence(tree: AppTree): Promise<void> {
+async function showAbsence(win: WindowRecord, tree: AppTree): Promise<void> {
+  win.title = appTitleById(win.appId);
   tree.adopt(await chromeAndBaseSheets());
   const note = Object.assign(document.createElement('div'), { className: 'empty-state' });
-  note.style.margin = 'auto';
+  note.style.height = '100%';
   note.append(Object.assign(document.createElement('strong'), { textContent: t('appAbsent') }), t('appAbsentHint'));
   tree.root.replaceChildren(note);
 }

@@ -15,7 +15,7 @@ export default {
   appVerifyWarnOutOfBounds: 'Elements that stick out of the window: {count}. The detail is the first.',
   appSelfTestMissing: 'The app has no selfTest. An app that you built must have one.',
   appSelfTestMissingIntro:
-    'The app “{title}” ({appId}) has no self-test. Add `async selfTest({ os, assert, mock })` to the default export of its app.js. Cover its main behaviour in named cases with `await assert.case(name, fn)`. While it runs, os.storage is an empty store in memory and os.ask is a stub: script answers with `mock.ask(fn)`, and every tool but llm with `mock.invoke(name, fn)`. It must finish within 5 seconds. Then verify the app again.',
+    'The app “{title}” ({appId}) has no self-test. Add `async selfTest({ os, assert, mock })` to the default export of its app.js. Cover its main behaviour in named cases with `await assert.case(name, fn)`. While it runs, os.storage is an empty store in memory and os.ask is a stub: script answers with `mock.ask((prompt) => ({ text }))`, and every tool but llm with `mock.invoke(name, fn)`. It must finish within 5 seconds. Then verify the app again.',
   appSelfTestNoOs: 'The self-test could not run, because the app is no longer mounted.',
   appSelfTestInvokeUnmocked:
     "The tool “{name}” was called during the self-test, where no real tool runs. Register its result first with mock.invoke('{name}', fn).",

@@ -82,7 +82,7 @@ export default {
   composerLabel: '消息',
   composerAtLabel: '可引用的内容',
   composerAtSkill: '技能',
-  composerAtMcp: 'MCP 服务',
+  composerAtMcp: 'MCP 服务器',
   composerAtFile: '文件',
   composerAtEntry: '知识',
   composerAtMore: '显示更多',
@@ -108,6 +108,6 @@ export default {
   contextUsageSystem: '系统提示词',
   contextUsageTools: '工具',
   contextUsageMessages: '消息',
-  contextUsageMcp: 'MCP 服务',
+  contextUsageMcp: 'MCP 服务器',
   contextUsageSkills: '技能',
 } satisfies Translation<typeof en>;

@@ -16,7 +16,7 @@ export default {
   setupModel: '模型',
   setupModelPlaceholder: '服务商提供的模型 ID',
   setupBaseUrl: 'API 地址',
-  setupHint: '密钥保存在你的配置文件中。使用本地模型服务时，请在“高级”中填写它的地址。',
+  setupHint: '密钥保存在你的配置文件中。使用本地模型服务时，请在“高级选项”中填写它的地址。',
   setupHintBrowser: '浏览器将打开 {site}，在那里确认登录即可，无需复制密钥。',
   setupGetKey: '获取密钥',
   setupWaiting: '请在浏览器中完成登录。',
