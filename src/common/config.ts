@@ -123,7 +123,7 @@ export interface MemoryConfig {
 }
 
 /** A pluggable part of the knowledge layer; its other members depend on its type. */
-interface KnowledgeProviderSpec extends JsonObject {
+export interface KnowledgeProviderSpec extends JsonObject {
   type: string;
   enabled?: boolean;
 }

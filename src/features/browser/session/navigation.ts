@@ -10,7 +10,7 @@ import { addressWait, type Limits, loadWait, type SoftTimeout } from './waits.ts
 
 export const DEFAULT_TIMEOUT_MS = 30_000;
 
-interface WaitOptions extends Cancellable {
+export interface WaitOptions extends Cancellable {
   targetId?: string;
   timeoutMs?: number;
 }

@@ -18,7 +18,7 @@ export interface ConsoleEntry extends Timed {
   text: string;
 }
 
-interface NetworkError extends Timed {
+export interface NetworkError extends Timed {
   url: string;
   error: string;
 }
@@ -36,7 +36,7 @@ export interface RequestRecord extends Timed {
   size?: number;
 }
 
-interface DialogRecord extends Timed {
+export interface DialogRecord extends Timed {
   type: string;
   message: string;
   accept: boolean;
