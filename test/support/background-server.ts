@@ -20,15 +20,18 @@ export async function freePort(): Promise<number> {
   return port;
 }
 
-/** Ends, with the test, whatever server the program has started in the background. */
+/** Ends whatever server the program has started in the background. */
+export async function stopBackgroundServer(paths = getPaths()): Promise<void> {
+  // Until the watcher has let go of a successor, it would start another in its place.
+  await vi.waitUntil(() => !readSuccessorManifest(paths), 40_000);
+  const pid = readWebManifest(paths)?.pid;
+  if (!pid || !pidAlive(pid)) return;
+  process.kill(pid, 'SIGKILL');
+  await vi.waitUntil(() => !pidAlive(pid), 20_000);
+}
+
+/** Does so when the test ends. */
 export function endBackgroundServer(): void {
   const paths = getPaths();
-  whenDone(async () => {
-    // Until the watcher has let go of a successor, it would start another in its place.
-    await vi.waitUntil(() => !readSuccessorManifest(paths), 40_000);
-    const pid = readWebManifest(paths)?.pid;
-    if (!pid || !pidAlive(pid)) return;
-    process.kill(pid, 'SIGKILL');
-    await vi.waitUntil(() => !pidAlive(pid), 20_000);
-  });
+  whenDone(() => stopBackgroundServer(paths));
 }

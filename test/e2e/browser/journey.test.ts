@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { en } from '../../../web/core/i18n/en.ts';
 import { zhCN } from '../../../web/core/i18n/zh-CN.ts';
-import { endBackgroundServer, freePort } from '../../support/background-server.ts';
+import { endBackgroundServer, freePort, stopBackgroundServer } from '../../support/background-server.ts';
 import { chatIn } from '../../support/browser/chat-app.ts';
 import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp } from '../../support/browser/shell.ts';
@@ -124,6 +124,10 @@ test.each(LANGUAGES)(
     await counter.getByRole('button', { name: words.menuCloseWindow }).click();
     await turn('Still there?', ['Still here.'], 'Still here.');
     await page.goto('about:blank');
+
+    const tooEarly = await runProgram(home, ['resume', sid], { env, input: '' });
+    expect(tooEarly.stdout).toMatch(/still open elsewhere|仍被其他进程/);
+    await stopBackgroundServer();
 
     model.say(call('tasks', { action: 'list' }), lastResult);
     const { stdout } = await runProgram(home, ['resume', sid], { env, input: 'What is scheduled?\n' });

@@ -50,6 +50,8 @@ export async function startChat(run: Run, options: ChatOptions = {}): Promise<vo
     restoreLatest: options.restoreLatest ?? config.session.restore !== 'none',
     hooks: { onSubagentEvent: (event): void => ui.write(subagentProgress(event)) },
   });
+  if ((sessionId || options.restoreLatest) && !harness.sessionRestored)
+    print(c.yellow(i18n.t('index.chat.notResumed')));
   const ui = createChatUi(harness);
   await startCli(harness, ui, { version: pkgVersion() }).finally(knowledge?.close);
   // Background jobs and open connections would keep the process alive.

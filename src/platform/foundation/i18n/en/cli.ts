@@ -8,6 +8,8 @@ export default {
   'index.chat.setupIncomplete': 'The chat cannot start, because the setup is not complete:',
   'index.chat.runConfig':
     'Run "ostrel config" in a terminal to set up a model, or "ostrel web" to do it in the browser.',
+  'index.chat.notResumed':
+    'There is no session to continue, or it is still open elsewhere, such as in the web server. This is a new one.',
   'index.chat.sessionListHint': 'Run "ostrel sessions" to see your sessions, or pick one with /sessions in the chat.',
   'index.help.usage': 'Usage: ostrel [command]',
   'index.help.chat': '(no command)             Chat with the agent in this terminal',

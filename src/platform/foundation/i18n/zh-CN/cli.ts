@@ -10,6 +10,7 @@ export default {
   'index.skills.none': '没有找到技能。把含有 SKILL.md 的文件夹放进 ~/.ostrel/data/skills 即可添加。',
   'index.chat.setupIncomplete': '配置尚未完成，无法开始对话：',
   'index.chat.runConfig': '在终端运行 ostrel config 配置模型，或运行 ostrel web 在浏览器中完成。',
+  'index.chat.notResumed': '没有可继续的会话，或该会话仍被其他进程（如 Web 服务）占用，已为你开始新会话。',
   'index.chat.sessionListHint': '运行 ostrel sessions 查看会话，或在对话中用 /sessions 选择。',
   'index.help.usage': '用法：ostrel [命令]',
   'index.help.chat': '（不带命令）             在终端中与智能体对话',
