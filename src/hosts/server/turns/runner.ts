@@ -14,6 +14,9 @@ import type { Sessions } from '../sessions/sessions.ts';
 import { sessionContextUsage, type SessionSlot, slotChannel } from '../sessions/slot.ts';
 import { createStagger } from './stagger.ts';
 
+/** A start takes many milliseconds without a pause, so a crowd of them would hold up every running stream. */
+const STARTS_PER_ROUND = 4;
+
 export type RequestAppPerm = (conn: Connection, request: PermRequest) => Promise<PermDecision>;
 
 /** What sets one kind of turn apart from the others. */
@@ -63,7 +66,7 @@ export function createTurnRunner(
   requestAppPerm: RequestAppPerm,
 ): TurnRunner {
   const { bus, settings, logger, lifetime, desktopProfile } = core;
-  const stagger = createStagger();
+  const stagger = createStagger(STARTS_PER_ROUND);
 
   function emitSlotTurnEvent(slot: SessionSlot, event: TurnEvent): void {
     bus.broadcastSlot(slot, event.e === 'usage' ? { ...event, ...sessionContextUsage(slot) } : event);

@@ -1,19 +1,21 @@
-import { setImmediate } from 'node:timers/promises';
-
 /**
- * Lets one caller go on in each round of the event loop. Starting a turn takes milliseconds without a pause, so many
- * that start together would hold up every running stream. A caller that is alone gets nothing to wait for.
+ * Lets `perRound` callers go on in each round of the event loop, in the order they came. Those for whom the present
+ * round has room get nothing to wait for.
  */
-export function createStagger(): () => Promise<void> | undefined {
-  let nextRound: Promise<void> | undefined;
+export function createStagger(perRound: number): () => Promise<void> | undefined {
+  const waiting: (() => void)[] = [];
+  let admitted = 0;
+
+  function nextRound(): void {
+    const released = waiting.splice(0, perRound);
+    admitted = released.length;
+    for (const goOn of released) goOn();
+    if (admitted > 0) setImmediate(nextRound);
+  }
 
   return () => {
-    const wait = nextRound;
-    const round = wait ? wait.then(() => setImmediate()) : setImmediate();
-    nextRound = round;
-    void round.then(() => {
-      if (nextRound === round) nextRound = undefined;
-    });
-    return wait;
+    if (admitted === perRound) return new Promise((goOn) => waiting.push(goOn));
+    if (admitted++ === 0) setImmediate(nextRound);
+    return undefined;
   };
 }
