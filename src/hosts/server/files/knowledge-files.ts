@@ -27,7 +27,7 @@ export interface KnowledgeFiles {
 
 export function createKnowledgeFiles(
   { paths, settings, logger }: Core,
-  knowledgeForAssetWrite?: () => AssetReceiver | undefined,
+  knowledgeForAssetWrite: () => AssetReceiver,
 ): KnowledgeFiles {
   const { t } = settings;
   return {
@@ -42,7 +42,7 @@ export function createKnowledgeFiles(
     },
     async noteKnowledgeAssetWritten(abs) {
       try {
-        await knowledgeForAssetWrite?.()?.noteAssetWritten(abs);
+        await knowledgeForAssetWrite().noteAssetWritten(abs);
       } catch (error) {
         logger.warn(EVENTS.knowledge.indexError, { phase: 'extract', error: errorMessage(error) });
       }
