@@ -37,9 +37,10 @@ test.each(LANGUAGES)(
     endBackgroundServer();
     const env = { LANG: `${locale.replace('-', '_')}.UTF-8`, LC_ALL: '' };
     const workspace = writeTree(join(home.dir, 'Ostrel', 'workspace'), { 'plan.md': 'Launch in May.\n' });
+    const port = await freePort();
     const [model, server, page] = await Promise.all([
       scriptedModel(),
-      startWebProgram(home, { env, port: await freePort(), token: '' }),
+      startWebProgram(home, { env, port, token: '' }),
       openPage({ locale, reducedMotion: 'reduce', expectedErrors: [SERVER_AWAY] }),
     ]);
 
