@@ -56,6 +56,12 @@ test("the server's own browser passes a good app, names faults, and always runs 
   });
 });
 
+test("a token that an earlier run left in the browser's profile does not keep the page from booting", async () => {
+  const { verify } = await verifying();
+  await verify('stale', `localStorage.setItem('ostrel.token', 'an-earlier-token'); globalThis.__ostrelBooted = false`);
+  expect(await verify('good', `el.textContent = 'Hello'`)).toMatchObject({ ok: true });
+});
+
 test('on the desktop host the token goes to the server and to nobody else', async () => {
   const seen: unknown[] = [];
   const outside = await serve((req, res) => (seen.push(req.headers.authorization), res.end()));

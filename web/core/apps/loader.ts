@@ -1,4 +1,5 @@
 import type { AppListEntry } from '../../../src/common/app-list.ts';
+import { errorMessage } from '../../../src/common/errors.ts';
 import { apiUrl } from '../api-url.ts';
 import type * as ChatFolderModel from '../chat-folders.ts';
 import { findApp } from '../store.ts';
@@ -33,7 +34,10 @@ export async function loadRemoteApp({ name, mtime = 0, pkgFp }: AppVersion): Pro
   const url = pkgFp
     ? appPkgUrl(name, pkgFp, 'app.js')
     : apiUrl(`/api/apps/${encodeURIComponent(name)}/code?v=${mtime}`);
-  const { default: module }: { default?: unknown } = await import(/* @vite-ignore */ url);
+  const { default: module }: { default?: unknown } = await import(/* @vite-ignore */ url).catch((error: unknown) => {
+    // The browser's message quotes the URL, token included, and an app's errors are shown to the model.
+    throw !pkgFp && errorMessage(error).includes(url) ? new Error(`app "${name}" could not be fetched`) : error;
+  });
   if (!isMountable(module)) throw new Error(`app "${name}" must export default { mount }`);
   remoteModules.set(name, { key, module });
   return module;

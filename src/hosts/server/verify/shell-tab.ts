@@ -47,11 +47,13 @@ export async function waitUntilReady({ sessions, targetId }: ShellTab, app: stri
 
 /** Loads the shell in the tab, and answers as {@link waitUntilReady}. */
 export async function bootShell(tab: ShellTab, address: ServerAddress, app: string): Promise<boolean> {
-  const { sessions, targetId } = tab;
+  const { sessions, targetId, origin } = tab;
   const url = verifyPageUrl(address);
   async function load(): Promise<boolean> {
     // First, so that the page is laid out once. A browser that refuses verifies at its own size.
     await sessions.sendToTab('Emulation.setDeviceMetricsOverride', VIEWPORT, { targetId }).catch(() => {});
+    // The profile may hold the token of an earlier run, which the shell replaces only when a person agrees.
+    await sessions.sendToTab('Storage.clearDataForOrigin', { origin, storageTypes: 'local_storage' }, { targetId });
     // The shell keeps its socket open, so the network never falls idle.
     await sessions.navigate(url.href, { targetId, waitUntil: 'load', timeoutMs: NAV_TIMEOUT_MS });
     return waitUntilReady(tab, app);

@@ -38,7 +38,7 @@ export default {
   terminal: 'Terminal',
   notepad: 'Notepad',
   appAbsent: 'This app isn’t installed',
-  appAbsentHint: 'This copy of VovazoRE comes without it. You can ask for the same thing in a chat.',
+  appAbsentHint: 'Until it is, ask for what you need in a chat.',
   appErrorMarker: 'This app ran into an error. Ask the agent to fix it',
   appErrorPromptIntro:
     'The app “{title}” (id: {appId}) has an error. Please find the cause in its code and fix it, changing nothing else, then verify that the app runs.',

@@ -3,7 +3,8 @@ import type { Translation } from '../translation.ts';
 
 export default {
   error: '出错了',
-  urlTokenSwitch: '此链接带有的访问令牌与浏览器中保存的不同。要改用新令牌吗？请仅在信任链接来源时继续。',
+  urlTokenSwitch:
+    '此链接带有的访问令牌与浏览器中保存的不同（服务重新启动后通常如此）。要改用新令牌吗？请仅在信任链接来源时继续。',
   notConnected: '尚未连接到服务器',
   connectionLost: '与服务器的连接已断开，请在恢复后重试。',
   requestIdleTimeout: '服务器长时间没有响应',
