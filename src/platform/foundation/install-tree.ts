@@ -20,6 +20,10 @@ const ENTRIES = {
 
 const fromSource = import.meta.filename.endsWith('.ts');
 
+// From source, every thread runs Node's type stripper, which is WebAssembly. The V8 of Node 24 can free an import wrapper
+// that another thread has just taken up, and the process dies; so nothing of that kind is freed.
+if (fromSource) process.getBuiltinModule('node:v8').setFlagsFromString('--no-wasm-code-gc');
+
 /** The folder that holds `package.json`. Built code lies flat in `dist/node/`. */
 export const PACKAGE_ROOT = resolve(import.meta.dirname, fromSource ? '../../..' : '../..');
 
