@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
@@ -30,6 +30,7 @@ const isVisibleNote = (rel: string) => MD_TITLE_EXTS.has(extOf(rel)) && !/(?:^|\
 /** Opens a package or a plain tree, as a folder or a ZIP file. */
 export function readImportSource(src: string, { t }: { t: Translate }): ImportSource {
   const path = resolve(src);
+  if (!existsSync(path)) throw new Error(t('knowledge.importNoSource', { path }));
   const name = basename(path).replace(/\.zip$/i, '');
   const files = listFiles(path);
   const readManifest = files.get(MANIFEST);

@@ -147,6 +147,13 @@ test.each([
   expect(existsSync(join(dataRoot, 'knowledge/pkg'))).toBe(false);
 });
 
+test('importing a path that is not there says where it was looked for', async () => {
+  const workspace = tempDir();
+  await expect(commandFor(tempDir(), workspace)('import', 'gone')).rejects.toThrow(
+    `There is no folder or ZIP file at ${join(workspace, 'gone')}`,
+  );
+});
+
 test('a backup is a working base, and a check finds stray and missing files', async () => {
   const { kb, add, store, cli, root } = await administered();
   const { id } = await add('Plan', 'text');

@@ -21,7 +21,7 @@ export default {
   'plugins.queueFull': 'I am still working through your earlier messages. Please send this one again in a moment.',
   'plugins.turnError': 'Something went wrong: {message}',
   'plugins.noReply': '(Finished, with nothing to add.)',
-  'plugins.setupUnsupported': 'The plugin {name} has no set-up wizard. Enter its credentials in the settings instead.',
+  'plugins.setupUnsupported': 'The plugin {name} has no set-up wizard. Enter its credentials in config.json instead.',
   'plugins.setupScan': 'To connect {name}, open or scan this link: {url}',
   'plugins.setupDone': '{name} is set up and switched on.',
   'plugins.setupFailed': '{name} could not be set up: {message}',

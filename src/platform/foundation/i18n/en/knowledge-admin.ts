@@ -1,4 +1,5 @@
 export default {
+  'knowledge.importNoSource': 'There is no folder or ZIP file at {path}. A relative path starts at the workspace root.',
   'knowledge.importBadManifest':
     'This is not a knowledge package of version 3 (its manifest says version {version}). Export the base again with a current release.',
   'knowledge.nodeMissing':

@@ -38,13 +38,14 @@ export default {
   'llm.imKeyLimitBody': 'This API key has used up its allowance. Raise its limit or switch to another key.',
   'llm.imKeyLimitGo': 'Manage keys: {url}',
   'llm.imKeyPrefixTitle': '🔑 Incorrect key format',
-  'llm.imKeyPrefixBody': 'The configured key is not a Kessam API key. Copy the whole key into the settings again.',
+  'llm.imKeyPrefixBody': 'The configured key is not a Kessam API key. Run "ostrel config" and paste the whole key.',
   'llm.imKeyPrefixGo': 'Find your keys: {url}',
   'llm.imInvalidKeyTitle': '🔑 Invalid API key',
-  'llm.imInvalidKeyBody': 'The key is wrong or has been revoked. Sign in again, or enter a new key in the settings.',
+  'llm.imInvalidKeyBody':
+    'The key is wrong or has been revoked. Sign in again, or enter a new key with "ostrel config".',
   'llm.imInvalidKeyGo': 'Create a key: {url}',
   'llm.imManagementKeyTitle': '🔑 Wrong kind of key',
-  'llm.imManagementKeyBody': 'A management key cannot call models. Enter an ordinary API key in the settings.',
+  'llm.imManagementKeyBody': 'A management key cannot call models. Enter an ordinary API key with "ostrel config".',
   'llm.imManagementKeyGo': 'Create a key: {url}',
 
   'llm.responsesUnavailable':

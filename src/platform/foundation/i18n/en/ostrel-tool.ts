@@ -86,7 +86,7 @@ Only under the web server
   'ostrel.configInvalidModelKey':
     'There is no setting "model". Use "model <query>" for this session, or "model default <query>" for new ones too.',
   'ostrel.configRequiresUser':
-    'Only the user can change {key}, in Settings or in config.json. You can set ui.language, ui.stream, agent.maxIterations and llm.defaultModel.',
+    'Only the user can change {key}, in config.json. You can set ui.language, ui.stream, agent.maxIterations and llm.defaultModel.',
   'ostrel.configSetDone': '{key} is now {value}.',
   'ostrel.configSetFailed': 'The setting was not saved: {message}',
   'ostrel.configSetReloadFailed':

@@ -20,7 +20,7 @@ export default {
   'plugins.queueFull': '之前的消息还在处理中，请稍后再发送这一条。',
   'plugins.turnError': '出错了：{message}',
   'plugins.noReply': '（已完成，没有文字回复。）',
-  'plugins.setupUnsupported': '插件 {name} 没有配置向导，请在设置中手动填写凭据。',
+  'plugins.setupUnsupported': '插件 {name} 没有配置向导，请在 config.json 中手动填写凭据。',
   'plugins.setupScan': '请打开或扫描此链接以连接{name}：{url}',
   'plugins.setupDone': '{name}已配置完成并启用。',
   'plugins.setupFailed': '{name}配置失败：{message}',

@@ -2,6 +2,7 @@ import type { Translation } from '../../../../common/placeholders.ts';
 import type en from '../en/knowledge-admin.ts';
 
 export default {
+  'knowledge.importNoSource': '找不到文件夹或 ZIP 文件：{path}。相对路径从工作区根目录算起。',
   'knowledge.importBadManifest': '这不是第 3 版的知识库导出包（清单中的版本为 {version}）。请用当前版本重新导出。',
   'knowledge.nodeMissing': '知识库服务需要 Node.js，但未能找到。请安装，或将 knowledge.service.enabled 设为 false。',
   'knowledge.serviceExit': '知识库服务意外退出（{code}），正在重启，请稍后重试。',

@@ -88,7 +88,7 @@ export default {
   'ostrel.configInvalidModelKey':
     '没有 model 这个配置项。切换本会话请用 model <关键词>，修改默认模型请用 model default <关键词>。',
   'ostrel.configRequiresUser':
-    '{key} 只能由用户在“设置”或 config.json 中修改。你可以修改的是 ui.language、ui.stream、agent.maxIterations 和 llm.defaultModel。',
+    '{key} 只能由用户在 config.json 中修改。你可以修改的是 ui.language、ui.stream、agent.maxIterations 和 llm.defaultModel。',
   'ostrel.configSetDone': '已将 {key} 设为 {value}。',
   'ostrel.configSetFailed': '设置未能保存：{message}',
   'ostrel.configSetReloadFailed': '{key} 已保存，但配置重新加载失败，尚未生效：{error}',
