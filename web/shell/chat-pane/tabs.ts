@@ -9,9 +9,10 @@ import { runGuarded } from '../../core/guarded.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { store } from '../../core/store.ts';
+import { appIdentity } from '../../services/agent/app-identity.ts';
+import { askAgent } from '../../services/agent/ask.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
 import { createWindowChatSession } from '../api/chat-session.ts';
-import { directAsk } from '../api/window-calls.ts';
 import { type CloseAction, pickTabClosePlan } from './close-plan.ts';
 import type { ComposeSnapshot, PaneCompose } from './compose.ts';
 
@@ -52,7 +53,7 @@ export function usePaneTabs(win: WindowRecord, compose: PaneCompose, collapse: (
 
   /** It asks the agent directly, and its turns are filed under the window's app. */
   function makePickSession(): ChatSession {
-    return createWindowChatSession(win, directAsk(win));
+    return createWindowChatSession(win, (prompt, options) => askAgent(prompt, { ...options, app: appIdentity(win) }));
   }
 
   function createTab(key: string, session: ChatSession, title = ''): Tab {
