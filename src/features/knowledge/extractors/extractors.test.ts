@@ -7,6 +7,7 @@ import type { KnowledgeConfig } from '../../../common/config.ts';
 import { withDefaults } from '../../../platform/foundation/config/defaults.ts';
 import { tEnglish } from '../../../platform/foundation/i18n/i18n.ts';
 import { NullLogger } from '../../../platform/foundation/log/logger.ts';
+import { writeZip } from '../../../platform/foundation/zip/write-zip.ts';
 import { createLLM } from '../../../platform/llm/client.ts';
 import { createSecurity } from '../../../platform/security/policy.ts';
 import type { ExtractInput } from '../contracts.ts';
@@ -60,11 +61,24 @@ test('the size limit and the ban on outside programs hold', async () => {
 });
 
 test('a converter that writes a file is read from its folder, after those that failed', async () => {
-  const runCommand: CommandRunner = async ([program, , , format, , out = '']) => {
-    if (program === 'soffice' && format === 'csv') writeTree(out, { 'a.CSV': ' 1,2\n' });
+  const runCommand: CommandRunner = async ([program, , , format = '', , out = '']) => {
+    if (program === 'soffice' && /^csv:.*,76$/.test(format)) writeTree(out, { 'a.CSV': ' 1,2\n' });
     return program === 'soffice' ? printed('chatter') : MISSING;
   };
   expect(await extract('a.xls', '', context({}, { runCommand }))).toMatchObject({ text: '1,2', tool: 'soffice' });
+});
+
+test.each(['a.ppt', 'a.odp'])('the slides of %s are read from a conversion to pptx', async (name) => {
+  const slides = writeZip([
+    { path: 'ppt/presentation.xml', data: '<p:sldId id="256" r:id="rId2"/>' },
+    { path: 'ppt/_rels/presentation.xml.rels', data: '<Relationship Id="rId2" Target="slides/slide1.xml"/>' },
+    { path: 'ppt/slides/slide1.xml', data: '<a:p><a:r><a:t>Big idea</a:t></a:r></a:p>' },
+  ]);
+  const runCommand: CommandRunner = async ([, , , format, , out = '']) => {
+    if (format === 'pptx') writeTree(out, { 'a.pptx': slides });
+    return printed('chatter');
+  };
+  expect(await extract(name, '', context({}, { runCommand }))).toMatchObject({ text: '# 1\nBig idea' });
 });
 
 test('a model describes pictures and transcribes recordings; its failure only costs the text', async () => {

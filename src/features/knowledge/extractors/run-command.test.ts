@@ -42,3 +42,13 @@ test('a confined program writes only to its write roots, and is known to be miss
   expect([join(workspace, 'x'), join(home, 'z')].filter(existsSync)).toEqual([]);
   expect(await runCommand(['no-such-program'], { sandbox: commandSandbox(ctx) })).toMatchObject({ missing: true });
 });
+
+test('a confined program can be given a /var/tmp of its own', async (context) => {
+  needs(context, 'bwrap');
+  const { ctx } = toolContext({ config: { security: { sandbox: 'bwrap' } } });
+  if (!commandSandboxAvailable()) context.skip('no sandbox can be started here');
+  const path = `/var/tmp/ostrel-test-${process.pid}`;
+  const touch = (ownVarTmp: boolean) => runCommand(['touch', path], { sandbox: { ...commandSandbox(ctx), ownVarTmp } });
+
+  expect([(await touch(false)).ok, (await touch(true)).ok, existsSync(path)]).toEqual([false, true, false]);
+});

@@ -13,7 +13,10 @@ import { denyReadList } from '../../../platform/security/deny-read.ts';
 import type { SecurityPolicy } from '../../../platform/security/security-policy.ts';
 
 export interface SandboxSpec extends Partial<
-  Pick<SandboxRequest, 'workspace' | 'writeRoots' | 'denyReads' | 'denyWrites' | 'network' | 'writeWorkspace' | 'home'>
+  Pick<
+    SandboxRequest,
+    'workspace' | 'writeRoots' | 'denyReads' | 'denyWrites' | 'network' | 'writeWorkspace' | 'home' | 'ownVarTmp'
+  >
 > {
   /** Where refusals of the sandbox are recorded. */
   audit?: { logsDir: string };

@@ -26,6 +26,7 @@ export function buildBubblewrapArgs(run: BubblewrapRun): string[] {
   ];
   return [
     [run.bwrap, '--die-with-parent', '--unshare-pid', '--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc'],
+    run.ownVarTmp && present('/var/tmp') ? ['--tmpfs', '/var/tmp'] : [],
     writable.flatMap((root) => ['--bind', root, root]),
     readOnly.flatMap((path) => ['--ro-bind', path, path]),
     denyMasks(denyReads, run.maskDir).flatMap(({ mask, path }) => ['--ro-bind', mask, path]),

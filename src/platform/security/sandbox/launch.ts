@@ -15,6 +15,8 @@ export interface Confinement {
   denyWrites?: readonly string[];
   /** Off by default. Under bubblewrap, "outbound" is the same as "all". */
   network?: boolean | 'outbound' | 'all';
+  /** Under bubblewrap, /var/tmp is an empty, writable directory that ends with the command. */
+  ownVarTmp?: boolean;
 }
 
 /**

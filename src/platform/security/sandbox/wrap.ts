@@ -66,6 +66,7 @@ function resolveRequest(request: SandboxRequest, tmp: string) {
     workspace,
     writeWorkspace: request.writeWorkspace,
     network: request.network,
+    ownVarTmp: request.ownVarTmp,
     writeRoots: writeRoots.filter(Boolean).map(realUserPath),
     denyWrites: [...new Set(closed)],
     denyReads: [
