@@ -81,6 +81,8 @@ async function recognisePage(
     const read = await run(['tesseract', join(dir, image), 'stdout', '-l', lang, '--psm', '3'], {
       timeoutMs,
       maxBytes,
+      // Its threads spin while they wait for each other: on a busy machine, a page takes ten times as long.
+      env: { OMP_THREAD_LIMIT: '1' },
     });
     return read.ok ? read.stdout.trim() : failureOf('tesseract', read);
   } finally {
