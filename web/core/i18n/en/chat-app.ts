@@ -93,7 +93,7 @@ export default {
   roundUsageSpan: 'From – to',
   roundUsageSpeed: 'Speed',
   sidebarToggle: 'Sidebar',
-  mnChat: 'Conversation',
+  mnChat: 'Session',
   mnFile: 'File',
   mnView: 'View',
   mnNewChat: 'New Chat Window',
