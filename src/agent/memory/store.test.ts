@@ -9,6 +9,7 @@ import { getPaths } from '../../platform/foundation/paths.ts';
 import { dangerOf } from '../tools/tool.ts';
 import type { MemoryArgs } from './actions.ts';
 import { createMemory } from './store.ts';
+import { createMemoryTool } from './tool.ts';
 
 const t = tEnglish;
 
@@ -107,4 +108,10 @@ test('apps change memory unasked and get JSON; the model is asked', async () => 
   const app = { ...ctx, structuredOutput: true };
   expect([dangerOf(tool, args, ctx), dangerOf(tool, args, app)]).toEqual(['confirm', 'safe']);
   expect((await tool.handler(args, app)).data).toEqual({ ok: true, action: 'add', file: 'APP-x.md', count: 1 });
+});
+
+test('the line that is logged about a call holds nothing of what is remembered', () => {
+  const tool = createMemoryTool(setUp().memory.apply, t);
+  const line = tool.describe?.({ action: 'replace', target: 'user', old_text: 'asthma', content: 'diabetes' }, t);
+  expect(line).toBe('Long-term memory: replace · target: user');
 });

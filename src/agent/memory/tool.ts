@@ -1,6 +1,5 @@
 import { isOneOf } from '../../common/json.ts';
 import { MEMORY_TARGETS } from '../../common/memory.ts';
-import { preview } from '../../common/shorten.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { withDetails } from '../tools/describe.ts';
 import type { ToolResult } from '../tools/result.ts';
@@ -29,14 +28,9 @@ export function createMemoryTool(apply: (args: MemoryArgs) => ToolResult, t: Tra
       },
       required: ['action'],
     },
-    describe: ({ action, target, file, index, old_text, content }) =>
-      withDetails(t('tools.describeMemory', { action }), {
-        target,
-        file,
-        index,
-        old_text: preview(old_text),
-        content: preview(content),
-      }),
+    // Without the entry's text: this line is logged, and the log holds only the size of what is remembered.
+    describe: ({ action, target, file, index }) =>
+      withDetails(t('tools.describeMemory', { action }), { target, file, index }),
     handler: (args, ctx) => apply({ ...args, format: args.format ?? (ctx.structuredOutput ? 'json' : 'text') }),
   });
 }
