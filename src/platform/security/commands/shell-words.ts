@@ -18,32 +18,7 @@ export const UNKNOWN_WORDS: ShellWord = { source: '', text: '', expands: 'anythi
 
 /**
  * Cuts one simple command into words as a POSIX shell does. Ends with `UNKNOWN_WORDS` at an open quote, a parenthesis,
- * `: ShellWord | undefined;
-  let end = 0;
-  for (const [source, blanks, single, double, escaped, plain = ''] of command.matchAll(PIECE)) {
-    end += source.length;
-    if (blanks) {
-      if (word) yield word;
-      word = undefined;
-      continue;
-    }
-    const live = double?.replace(/\\./gs, ' ') ?? plain;
-    const opensDollarQuote = plain.endsWith('$') && /['"]/.test(command.charAt(end));
-    if (opensDollarQuote || ACTIVE_EXPANSION.test(live) || /[()]/.test(plain)) {
- yield UNKNOWN_WORDS;
- return;
-}
-    word ??= { source: '', text: '' };
-    word.source += source;
-    word.text += single ?? double?.replace(/\\([$`"\\])/g, '$1') ?? escaped ?? plain;
-    // Braces that hold one plain word, as in git's `HEAD@{1}`, are no list.
-    if (VARIABLE.test(live) || /\$|\{(?!\w*\})/.test(plain)) word.expands = 'anything';
-    else if (/[*?[]/.test(plain)) word.expands ??= 'names';
-  }
-  if (end < command.length) yield UNKNOWN_WORDS;
-  else if (word) yield word;
-}
-…'`, or an expansion that does more than read a variable.
+ * `$'…'`, or an expansion that does more than read a variable.
  */
 export function* shellWords(command: string): Generator<ShellWord, undefined> {
   let word: ShellWord | undefined;
