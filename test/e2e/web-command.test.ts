@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { readFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { getPaths } from '../../src/platform/foundation/paths.ts';
 import { pidAlive } from '../../src/platform/foundation/process/liveness.ts';
@@ -85,3 +86,16 @@ test(
     expect(cold).toMatchObject({ status: 0, stdout: expect.stringContaining('ostrel web --port 0') });
   },
 );
+
+test('a generated token outlives a restart, and shows in no environment', { timeout: 90_000 }, async () => {
+  const home = tempHome({ ...(await scriptedModel([])).config, ...ENGLISH });
+  endBackgroundServer();
+  const web = await startWebProgram(home, { port: await freePort(), token: '' });
+  const [, token = ''] = await web.printed(/\?token=([\w-]{32})/);
+  expect((await runProgram(home, ['restart'])).stdout).toContain('is up');
+
+  const socket = await connectSocket(`ws://127.0.0.1:${web.port}/ws?token=${token}`);
+  expect(await socket.ask('session_new', {}, 'session')).toHaveProperty('sid');
+  if (process.platform !== 'linux') return;
+  expect(readFileSync(`/proc/${readWebManifest(getPaths())?.pid}/environ`, 'utf8')).not.toContain(token);
+});

@@ -8,6 +8,7 @@ import { LAUNCHER_FILE } from '../../../platform/foundation/install-tree.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../../platform/foundation/paths.ts';
+import { takeHandedSecret } from '../../../platform/foundation/restart/handed-secret.ts';
 import { clearWebManifest, runFile, writeWebManifest } from '../../../platform/foundation/restart/run-files.ts';
 import { scheduleSuccessor } from '../../../platform/foundation/restart/successor.ts';
 import { openExternalUrl } from '../../../platform/foundation/system-open.ts';
@@ -19,8 +20,6 @@ import { listenOptions, parseWebArgs } from './web-args.ts';
 
 /** A close that never ends must not keep the successor waiting. */
 const RESTART_DEADLINE_MS = 10_000;
-/** A successor prints nowhere, so with a new token it would lock out every open page and the user with them. */
-const INHERITED_TOKEN = 'OSTREL_INHERITED_TOKEN';
 
 /** `ostrel web`: serves in the foreground until a signal or a restart ends the process. */
 export async function runWeb(config: Config, paths: Paths, logger: Logger, argv: string[], { t }: I18n): Promise<void> {
@@ -34,8 +33,7 @@ export async function runWeb(config: Config, paths: Paths, logger: Logger, argv:
 
   const { pid } = process;
   const args = parseWebArgs(argv);
-  const inheritedToken = process.env[INHERITED_TOKEN];
-  delete process.env[INHERITED_TOKEN];
+  const inheritedToken = await takeHandedSecret();
   const server = createWebServer({ config, paths, logger, ...listenOptions(args), inheritedToken, performRestart });
   let leaving = false;
 
@@ -52,9 +50,10 @@ export async function runWeb(config: Config, paths: Paths, logger: Logger, argv:
 
   async function performRestart({ reason }: { reason: string }): Promise<void> {
     if (leaving) return;
-    const env = address.generatedToken ? { [INHERITED_TOKEN]: address.token } : {};
+    // A successor prints nowhere, so with a new token it would lock out every open page and the user with them.
+    const secret = address.generatedToken ? address.token : undefined;
     // First, because it can fail, and the server then has to go on serving.
-    scheduleSuccessor({ paths, argv: [LAUNCHER_FILE, 'web', ...argv], reason, env });
+    scheduleSuccessor({ paths, argv: [LAUNCHER_FILE, 'web', ...argv], reason, secret });
     logger.info(EVENTS.process.exit, { reason: reason || 'restart', pid });
     print('', t('web.restartingLog', { file: runFile(paths, 'web') }));
     setTimeout(() => process.exit(0), RESTART_DEADLINE_MS).unref();

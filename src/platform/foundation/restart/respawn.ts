@@ -5,6 +5,7 @@ import { errorMessage } from '../../../common/errors.ts';
 import { sleep } from '../../../common/time.ts';
 import { LAUNCHER_FILE, ostrelPackageRoot } from '../install-tree.ts';
 import { ensureDir } from '../paths.ts';
+import { SECRET_ON_INPUT } from './handed-secret.ts';
 import {
   appendRestartError,
   clearSuccessorManifest,
@@ -25,6 +26,7 @@ export type HandOver = { ok: true; pid: number | undefined; attempts: number } |
 export interface RespawnOptions {
   paths: RunPaths;
   manifest: SuccessorManifest;
+  secret?: string;
   /** How long a successor has to live to count as started. */
   observeMs?: number;
   maxAttempts?: number;
@@ -56,15 +58,19 @@ function openErrorLog(paths: RunPaths): number | 'ignore' {
   }
 }
 
-function startSuccessor(paths: RunPaths, { execPath, argv, cwd }: SuccessorManifest): ChildProcess {
+function startSuccessor(paths: RunPaths, { execPath, argv, cwd }: SuccessorManifest, secret?: string): ChildProcess {
   const errorLog = openErrorLog(paths);
   try {
-    return spawn(execPath, argv, {
+    const successor = spawn(execPath, argv, {
       cwd: cwd || undefined,
+      env: { ...process.env, ...(secret && { [SECRET_ON_INPUT]: '1' }) },
       detached: true,
-      stdio: ['ignore', 'ignore', errorLog],
+      stdio: [secret ? 'pipe' : 'ignore', 'ignore', errorLog],
       windowsHide: true,
     });
+    // A successor that ends before it reads is reported by its exit.
+    successor.stdin?.on('error', () => {}).end(secret);
+    return successor;
   } finally {
     if (errorLog !== 'ignore') closeSync(errorLog);
   }
@@ -87,6 +93,7 @@ function earlyExit(child: ChildProcess, ms: number): Promise<string | null> {
 export async function watchAndRespawn({
   paths,
   manifest,
+  secret,
   observeMs = 3000,
   maxAttempts = 5,
   retryDelayMs = 1000,
@@ -94,7 +101,7 @@ export async function watchAndRespawn({
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
     const progress = `attempt ${attempt}/${maxAttempts}`;
     try {
-      const successor = startSuccessor(paths, manifest);
+      const successor = startSuccessor(paths, manifest, secret);
       const ending = await earlyExit(successor, observeMs);
       if (ending === null) {
         successor.unref();

@@ -1,10 +1,10 @@
 // Outlives a web host and starts its successor. Its one argument is the path of the successor manifest.
 // Exit codes: 0 the successor runs, 1 the hand-over failed, 2 the manifest is missing or refused.
 import { dirname, resolve } from 'node:path';
-import { finished } from 'node:stream/promises';
 import { errorTrace } from '../../../common/errors.ts';
 import { sleep } from '../../../common/time.ts';
 import { pidAlive } from '../process/liveness.ts';
+import { readInput } from './handed-secret.ts';
 import { validateSuccessorManifest, watchAndRespawn } from './respawn.ts';
 import {
   appendRestartError,
@@ -24,15 +24,6 @@ function giveUp(paths: RunPaths, why: string): void {
   releaseRestartLock(paths);
 }
 
-/** The host holds our standard input open for as long as it lives. Unlike a process id, a pipe cannot be reused. */
-async function endOfInput(): Promise<void> {
-  try {
-    await finished(process.stdin.resume(), { writable: false });
-  } catch {
-    // A broken pipe says the same as a closed one.
-  }
-}
-
 async function vanishes(pid: number): Promise<boolean> {
   const deadline = Date.now() + PARENT_WAIT_MS;
   while (pidAlive(pid)) {
@@ -49,12 +40,13 @@ async function handOver(paths: RunPaths): Promise<number> {
     return 2;
   }
   const { manifest } = check;
-  await endOfInput();
+  // The host holds our standard input open for as long as it lives. Unlike a process id, a pipe cannot be reused.
+  const secret = await readInput();
   if (!(await vanishes(manifest.parentPid))) {
     giveUp(paths, `parent pid ${manifest.parentPid} still alive after ${PARENT_WAIT_MS}ms; giving up`);
     return 1;
   }
-  return (await watchAndRespawn({ paths, manifest })).ok ? 0 : 1;
+  return (await watchAndRespawn({ paths, manifest, secret })).ok ? 0 : 1;
 }
 
 const manifestFile = process.argv[2];

@@ -16,8 +16,8 @@ export interface SuccessorOptions {
   argv: string[];
   cwd?: string;
   reason?: string;
-  /** Added to the environment that the successor inherits. */
-  env?: NodeJS.ProcessEnv;
+  /** For the successor's `takeHandedSecret`. */
+  secret?: string;
 }
 
 /**
@@ -30,7 +30,7 @@ export function scheduleSuccessor({
   argv,
   cwd = process.cwd(),
   reason = '',
-  env,
+  secret,
 }: SuccessorOptions): { watcher: ChildProcess; manifest: SuccessorManifest } {
   if (argv.length === 0) throw new Error('successor argv required');
   const file = runFile(paths, 'successor');
@@ -38,7 +38,6 @@ export function scheduleSuccessor({
   if (!writeSuccessorManifest(paths, manifest)) throw new Error(`cannot write ${file}`);
 
   const watcher = spawn(execPath, [entryFile('restart-watcher'), file], {
-    env: { ...process.env, ...env },
     detached: true,
     stdio: ['pipe', 'ignore', 'ignore'],
     windowsHide: true,
@@ -49,6 +48,8 @@ export function scheduleSuccessor({
     clearSuccessorManifest(paths);
     throw new Error(`cannot start the restart watcher with ${execPath}`);
   }
+  // A watcher that has died cannot be helped from here.
+  if (secret) watcher.stdin.on('error', () => {}).write(secret);
   watcher.unref();
   if (watcher.stdin instanceof Socket) watcher.stdin.unref();
   return { watcher, manifest };
