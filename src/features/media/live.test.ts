@@ -156,8 +156,10 @@ test('an MCP tool is asked for each frame, and a fifth stream is refused', async
     content: '',
     media: [{ type: 'image' as const, mimeType: '', data: btoa(`${server} ${tool}`) }],
   });
-  const { start, run, frames } = liveBench({}, { getMcp: () => ({ callTool }) });
-  for (let count = 0; count < 4; count++) await start({ source: 'mcp', input: 'mcp__cam__snap__v2' });
+  const listTools = () => [{ server: 'cam', name: 'snap__v2', fullName: 'mcp__cam__sn_0a1b2c3d' }];
+  const { start, run, frames } = liveBench({}, { getMcp: () => ({ listTools, callTool }) });
+  for (const input of ['mcp__cam__snap__v2', 'mcp__cam__sn_0a1b2c3d', 'cam/snap__v2', 'cam/snap__v2'])
+    await start({ source: 'mcp', input });
   expect(await start({ source: 'mcp', input: 'cam/snap' })).toMatchObject({ isError: true });
   await expect.poll(() => frames()[0]?.data.toString()).toBe('cam snap__v2');
   expect((await run('live', { action: 'list' })).content.match(/\(mcp cam\/snap__v2\)/g)).toHaveLength(4);

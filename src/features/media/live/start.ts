@@ -16,7 +16,10 @@ import type { Polling } from './poll-source.ts';
 export interface LiveHost {
   streams: LiveStreams;
   platform: NodeJS.Platform;
-  getMcp(): { callTool(server: string, tool: string, args: JsonObject): Promise<ToolResult> } | null;
+  getMcp(): {
+    listTools(): { server: string; name: string; fullName: string }[];
+    callTool(server: string, tool: string, args: JsonObject): Promise<ToolResult>;
+  } | null;
 }
 
 /** The arguments of a start, with their defaults. */
@@ -82,7 +85,12 @@ const STARTERS: Record<NonNullable<LiveArgs['source']>, Starter> = {
   },
 
   mcp(request, { t }, host) {
-    const target = parseMcpTarget(request.input);
+    // The agent's name for a tool may be cleaned or shortened, and then does not spell out the server's own.
+    const listed = host
+      .getMcp()
+      ?.listTools()
+      .find(({ fullName }) => fullName === request.input);
+    const target = listed ? { server: listed.server, tool: listed.name } : parseMcpTarget(request.input);
     if (!target) return t('liveTool.mcpBad');
     if (!host.getMcp()) return t('liveTool.mcpUnavailable');
     const tool = `${target.server}/${target.tool}`;
