@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { call, heldAnswer } from '../../../../test/support/model.ts';
+import { call, type ChatRequest, heldAnswer } from '../../../../test/support/model.ts';
 import { startServer } from '../../../../test/support/server.ts';
 import { tEnglish as t } from '../../../platform/foundation/i18n/i18n.ts';
 
@@ -90,6 +90,26 @@ test('an approval that has expired is no longer shown as awaited while the turn 
   expect(socket.all('session_state').map(({ awaiting }) => awaiting)).toEqual(['', 'confirm', '']);
   held.release();
   await done;
+});
+
+test('the question of a sub-agent that is stopped does not hold up the next', async () => {
+  const steps = [call('subagent', { action: 'fork', task: 'Touch' })];
+  const { openSession, model } = await startServer({ steps, config: ASKING });
+  const { socket, sid, chat } = await openSession();
+  // Parent and child ask the model at the same moment, in either order.
+  const either = async ({ messages }: ChatRequest) => {
+    const forked = messages.find(({ role }) => role === 'tool');
+    if (!forked) return call('exec', { command: 'touch child' });
+    await socket.next('confirm', ({ text }) => text.includes('touch child'));
+    return call('subagent', { action: 'kill', id: /sess_\w+/.exec(JSON.stringify(forked.content))?.[0] });
+  };
+  model.say(either, either, call('exec', { command: 'touch parent' }), 'Done');
+
+  const done = chat('Go');
+  socket.send('confirm', { sid, id: (await socket.next('confirm')).id, allow: true });
+  const { id } = await socket.next('confirm', ({ text }) => text.includes('touch parent'));
+  socket.send('confirm', { sid, id, allow: true });
+  expect(await done).toMatchObject({ text: 'Done' });
 });
 
 test('sixteen chats wait their turn in order, and the seventeenth is refused', async () => {

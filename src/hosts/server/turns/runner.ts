@@ -4,6 +4,7 @@ import { type Message, noticeMessage, type UserMessage } from '../../../common/m
 import type { PermDecision, PermRequest } from '../../../common/protocol/payloads/invoke.ts';
 import type { TurnEndPayload } from '../../../common/protocol/payloads/turn.ts';
 import { nowIso } from '../../../common/time.ts';
+import { mergeAbortSignals } from '../../../platform/foundation/abort-signals.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import { createTurnEventBridge } from '../../../platform/foundation/turn/bridge.ts';
 import type { RelayHandlers, TurnEvent, TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
@@ -106,10 +107,13 @@ export function createTurnRunner(
       getI18n: () => settings.i18n,
       getSession: () => slot.harness.session,
       confirmTimeoutMs: settings.approvalTimeoutMs,
-      onConfirmTimeout: () => lifetime.background(() => views.broadcastSessionState(slot)),
+      onConfirmExpired: () => lifetime.background(() => views.broadcastSessionState(slot)),
       logger,
     });
-    if (desktopProfile) bridge.handlers.confirm = (text) => confirmOnDesktop(slot, text, abort.signal);
+    if (desktopProfile) {
+      bridge.handlers.confirm = (text, asked) =>
+        confirmOnDesktop(slot, text, mergeAbortSignals([abort.signal, asked?.signal]));
+    }
     Object.assign(slot, { busy: true, lastActive: Date.now(), abort, bridge });
     return { relay: bridge.handlers, signal: abort.signal };
   }

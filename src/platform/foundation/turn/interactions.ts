@@ -26,14 +26,14 @@ export interface InteractionOptions {
   /** Without a session, nothing is persisted. */
   getSession?: () => InteractionStore | null | undefined;
   confirmTimeoutMs?: number;
-  /** An approval has expired unanswered, and is no longer pending. */
-  onConfirmTimeout?: () => void;
+  /** An approval has timed out or was withdrawn by its asker, and is no longer pending. */
+  onConfirmExpired?: () => void;
   logger?: Logger;
 }
 
 interface PendingConfirm {
   interaction: ConfirmInteraction;
-  timer: NodeJS.Timeout;
+  stopWaiting: () => void;
   logResult: LogApprovalResult;
   answer: (granted: ApprovalAnswer) => void;
 }
@@ -61,7 +61,7 @@ export interface Interactions {
 /** The questions that one turn puts to the user. Of an answer, the time-out and `dispose`, the first one wins. */
 export function createInteractions(
   emit: (event: TurnEvent) => void,
-  { getSession, confirmTimeoutMs = 60_000, onConfirmTimeout, logger }: InteractionOptions,
+  { getSession, confirmTimeoutMs = 60_000, onConfirmExpired, logger }: InteractionOptions,
 ): Interactions {
   const pendingConfirms = new Map<string, PendingConfirm>();
   const pendingClarifies = new Map<string, PendingClarify>();
@@ -77,18 +77,21 @@ export function createInteractions(
     }
   }
 
-  function confirm(text: string, { sessionDir }: ConfirmOptions = {}): Promise<ApprovalAnswer> {
-    if (disposed) return Promise.resolve(false);
+  function confirm(text: string, { sessionDir, signal }: ConfirmOptions = {}): Promise<ApprovalAnswer> {
+    if (disposed || signal?.aborted) return Promise.resolve(false);
     const id = genId('cfm');
     const question = { text, ...(sessionDir && { sessionDir }) };
     const interaction: ConfirmInteraction = { kind: 'confirm', id, status: 'pending', ...question };
     const logResult = logApprovalRequest(logger, { id, sessionId: withSession((session) => session.id) ?? '', text });
     return new Promise((answer) => {
-      const timer = setTimeout(() => {
-        settleConfirm(id, false, 'timeout');
-        onConfirmTimeout?.();
-      }, confirmTimeoutMs).unref();
-      pendingConfirms.set(id, { interaction, timer, logResult, answer });
+      const timer = setTimeout(() => expireConfirm(id, 'timeout'), confirmTimeoutMs).unref();
+      const withdraw = () => expireConfirm(id, 'disposed');
+      signal?.addEventListener('abort', withdraw);
+      const stopWaiting = () => {
+        clearTimeout(timer);
+        signal?.removeEventListener('abort', withdraw);
+      };
+      pendingConfirms.set(id, { interaction, stopWaiting, logResult, answer });
       withSession((session) => session.appendInteraction(interaction));
       emit({ e: TURN_EVENTS.confirm, id, ...question });
     });
@@ -98,7 +101,7 @@ export function createInteractions(
     const pending = pendingConfirms.get(id);
     if (!pending) return false;
     pendingConfirms.delete(id);
-    clearTimeout(pending.timer);
+    pending.stopWaiting();
 
     const allow = Boolean(given);
     const sessionDir = given === 'session' ? pending.interaction.sessionDir : undefined;
@@ -108,6 +111,11 @@ export function createInteractions(
     pending.logResult(allow, reason);
     pending.answer(sessionDir ? 'session' : allow);
     return true;
+  }
+
+  function expireConfirm(id: string, reason: 'timeout' | 'disposed'): void {
+    settleConfirm(id, false, reason);
+    onConfirmExpired?.();
   }
 
   function resolveConfirm(id: string, allow: ApprovalAnswer): boolean {
