@@ -1,12 +1,12 @@
 import type { Locator } from 'playwright-core';
-import { chatIn, storedSession } from '../../test/support/browser/chat-app.ts';
+import { chatIn, heldAnswer, storedSession } from '../../test/support/browser/chat-app.ts';
 import { openShell } from '../../test/support/browser/shell.ts';
 import { report, size } from '../measure.ts';
 
 const PARAGRAPH = `${'Ordinary words, with **some** stress and a bit of `code`. '.repeat(7)}\n\n`;
 const DELTAS = size(400, 5);
 
-const { page, home, openApp } = await openShell();
+const { page, home, model, openApp } = await openShell();
 
 /** Streams the fragments into the window, and gives the microseconds that one takes from the bus to a laid-out page. */
 async function stream(window: Locator, fragments: string[]): Promise<number> {
@@ -34,17 +34,21 @@ const fragments =
     .match(/[^]{1,20}/g)
     ?.slice(0, DELTAS) ?? [];
 
+/** A window that shows `turns` finished turns, and is in the middle of one more. */
 async function openWith(turns: number): Promise<Locator> {
   const chat = chatIn(await openApp('chat', { sid: storedSession(home, turns), forceNew: true }));
   await chat.answered(`Answer ${turns - 1}`);
   while ((await chat.questions.count()) < turns) await chat.log.evaluate((log) => log.scrollTo({ top: 0 }));
   await chat.log.evaluate((log) => log.scrollTo({ top: log.scrollHeight }));
+  model.say({ text: heldAnswer('So far').text });
+  await chat.say('One more');
+  await chat.replies.getByText('So far').waitFor();
   return chat.window;
 }
 
 await stream(await openWith(1), fragments);
 
-const short = await openWith(5);
+const short = await openWith(4);
 const reference = await stream(short, fragments);
 await stream(short, Array<string>(size(500, 2)).fill(PARAGRAPH));
 report('A delta at the end of 200 KB, against one at the start', {
