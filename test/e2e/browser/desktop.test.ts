@@ -77,6 +77,19 @@ test.each(['macos', 'windows'])(
   },
 );
 
+test('the icon grid is the same when the shared style sheets come late', async () => {
+  const { page } = await openDesktop();
+  const place = await centre(icon(page, 'gamma'));
+
+  const late = Promise.withResolvers<void>();
+  await page.route('**/app-chrome.css', (route) => late.promise.then(() => route.continue()));
+  await loadShell(page);
+  await icon(page, 'gamma').waitFor();
+  late.resolve();
+  await page.waitForFunction(() => document.adoptedStyleSheets.length >= 5);
+  await expect.poll(() => centre(icon(page, 'gamma'))).toEqual(place);
+});
+
 test('on a phone a finger merges icons, pins by a long press and carries an icon to a new page', async () => {
   const { page, stored } = await openDesktop(PHONE);
   const cdp = await page.context().newCDPSession(page);
