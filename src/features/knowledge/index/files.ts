@@ -3,6 +3,7 @@ import { existsSync, rmSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { ensureDir } from '../../../platform/foundation/paths.ts';
 import { type Connection, openDatabase, useWriteAheadLog } from '../sqlite/connection.ts';
+import { type RebuildLock, tryRebuildLock, waitForRebuildLock } from './rebuild-lock.ts';
 import {
   KB_ADD_COLUMNS,
   KB_DDL,
@@ -29,7 +30,10 @@ export interface Allowing {
 }
 
 const SIDE_SUFFIX = '.rebuild';
+const SQLITE_SUFFIXES = ['', '-wal', '-shm', '-journal'];
 const openFiles = new Map<string, IndexFile>();
+/** Those that this worker holds, by the path of the live file. */
+const rebuildLocks = new Map<string, RebuildLock>();
 
 function setUpShared(db: Connection, ddl: string, version: number): void {
   useWriteAheadLog(db);
@@ -61,8 +65,7 @@ export function openFile(role: Role, path: string): IndexFile {
   if (known) return known;
   ensureDir(dirname(path));
   const fresh = !existsSync(path);
-  // A side file that nobody here is writing was left by an interrupted rebuild.
-  if (role === 'kb' && !path.endsWith(SIDE_SUFFIX) && !openSideFile(path)) removeSideFile(path);
+  if (role === 'kb' && !path.endsWith(SIDE_SUFFIX)) removeAbandonedSideFile(path);
   const file = { path, fresh, db: openDatabase(path, (db) => SET_UP[role](db, fresh)) };
   openFiles.set(path, file);
   return file;
@@ -87,13 +90,38 @@ export const fileBytes = ({ path }: IndexFile) => statSync(path, { throwIfNoEntr
 /** The file into which a rebuild of the full-text file at `livePath` is being written, if one is under way. */
 export const openSideFile = (livePath: string) => openFiles.get(livePath + SIDE_SUFFIX);
 
-export function createSideFile(livePath: string): IndexFile {
-  removeSideFile(livePath);
+/** Waits for the end of a rebuild that another process has under way. */
+export async function createSideFile(livePath: string): Promise<IndexFile> {
+  if (!rebuildLocks.has(livePath)) rebuildLocks.set(livePath, await waitForRebuildLock(livePath));
+  deleteSideFile(livePath);
   return openFile('kb', livePath + SIDE_SUFFIX);
 }
 
+/** Ends this worker's rebuild, if it has one. */
 export function removeSideFile(livePath: string): void {
+  const lock = rebuildLocks.get(livePath);
+  rebuildLocks.delete(livePath);
+  if (lock) deleteAndUnlock(livePath, lock);
+  else removeAbandonedSideFile(livePath);
+}
+
+/** A side file that nobody is writing was left by an interrupted rebuild. */
+function removeAbandonedSideFile(livePath: string): void {
+  const present = SQLITE_SUFFIXES.some((suffix) => existsSync(livePath + SIDE_SUFFIX + suffix));
+  const lock = present && tryRebuildLock(livePath);
+  if (lock) deleteAndUnlock(livePath, lock);
+}
+
+function deleteAndUnlock(livePath: string, lock: RebuildLock): void {
+  try {
+    deleteSideFile(livePath);
+  } finally {
+    lock.close();
+  }
+}
+
+function deleteSideFile(livePath: string): void {
   const path = livePath + SIDE_SUFFIX;
   closeFile(path);
-  for (const suffix of ['', '-wal', '-shm', '-journal']) rmSync(path + suffix, { force: true });
+  for (const suffix of SQLITE_SUFFIXES) rmSync(path + suffix, { force: true });
 }

@@ -145,6 +145,22 @@ test('a rebuild survives someone else opening the base meanwhile', async () => {
   expect([await find('10'), await other.find('119')]).toEqual([['n10'], ['n119']]);
 });
 
+test('a rebuild is not harmed by another process that opens the index, or rebuilds it too', async () => {
+  const { retriever, find, dir } = openRetriever();
+  const other = openRetriever(dir);
+  let second: Promise<unknown> | undefined;
+  async function* entries() {
+    yield* notes(60, 'first');
+    await other.find('anything');
+    expect(readdirSync(dir)).toContain(`${KB_DB_FILE}.rebuild`);
+    second = other.retriever.reindex(notes(1, 'second'));
+    await other.find('anything');
+  }
+  expect(await retriever.reindex(entries())).toMatchObject({ entries: 60 });
+  await second;
+  expect(await find('first second')).toEqual(['n0']);
+});
+
 test('a rebuild that fails or is killed leaves the previous index whole', async () => {
   const { retriever, find, dir } = openRetriever();
   const sideFiles = () => readdirSync(dir).filter((name) => name.includes('.rebuild'));

@@ -185,8 +185,9 @@ export const ftsWriteOps = {
     return true;
   },
 
-  'fts.rebuild.begin'({ path }: IndexFile): boolean {
-    createSideFile(path).db.exec('PRAGMA synchronous = OFF');
+  async 'fts.rebuild.begin'({ path }: IndexFile): Promise<boolean> {
+    const side = await createSideFile(path);
+    side.db.exec('PRAGMA synchronous = OFF');
     return true;
   },
 
