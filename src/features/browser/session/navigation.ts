@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import { errorMessage } from '../../../common/errors.ts';
 import { asTexts } from '../../../common/json.ts';
 import { mergeAbortSignals } from '../../../platform/foundation/abort-signals.ts';
@@ -9,6 +10,8 @@ import type { BrowserSettings, Tab } from './state.ts';
 import { addressWait, type Limits, loadWait, type SoftTimeout } from './waits.ts';
 
 export const DEFAULT_TIMEOUT_MS = 30_000;
+const STOP_TIMEOUT_MS = 2000;
+const STOP_RETRY_MS = 50;
 
 export interface WaitOptions extends Cancellable {
   targetId?: string;
@@ -38,14 +41,13 @@ export function createNavigation(
   async function navigate(url: string, options: WaitOptions & { waitUntil?: string } = {}): Promise<Tab> {
     const { waitUntil = 'load', timeoutMs = defaultTimeout(), signal } = options;
     const { cdp, tab } = await reach(options);
-    const { sessionId } = tab;
     checkAborted(signal);
 
     try {
       tab.softWait = (await load(cdp, tab, url, waitUntil, { timeoutMs, signal }))?.waitUntil ?? '';
     } catch (error) {
       if (!signal?.aborted && !/aborted/i.test(errorMessage(error))) throw error;
-      await cdp.send('Page.stopLoading', undefined, { sessionId, timeoutMs: 2000 }).catch(ignore);
+      await stopLoading(cdp, tab);
       throw new Error('aborted', { cause: error });
     }
 
@@ -96,5 +98,17 @@ async function load(cdp: CdpConnection, tab: Tab, url: string, waitUntil: string
     return await loadWait(cdp, tab, condition, { timeoutMs: Math.max(0, deadline - Date.now()), signal });
   } finally {
     over.abort();
+  }
+}
+
+/** Never fails. The browser refuses the command for a moment while it swaps one page for the next. */
+async function stopLoading(cdp: CdpConnection, { sessionId }: Tab): Promise<void> {
+  const deadline = Date.now() + STOP_TIMEOUT_MS;
+  for (let timeoutMs = STOP_TIMEOUT_MS; timeoutMs > 0; timeoutMs = deadline - Date.now()) {
+    const refusal = await cdp
+      .send('Page.stopLoading', undefined, { sessionId, timeoutMs })
+      .then(() => '', errorMessage);
+    if (!refusal.includes('Not attached to an active page')) return;
+    await pause(STOP_RETRY_MS);
   }
 }

@@ -79,7 +79,8 @@ export async function loadWait(cdp: CdpConnection, tab: Tab, waitUntil: string, 
 
 /** Calls `done` once none of the requests that began during the wait has been in flight for a while. */
 function whenQuiet(watch: Pick<Watch<never>, 'on' | 'after'>, done: () => void): void {
-  const inFlight = new Set<string>();
+  /** Each request with the document that made it. */
+  const inFlight = new Map<string, string | undefined>();
   let quietTimer: NodeJS.Timeout | undefined;
 
   function check(): void {
@@ -91,13 +92,18 @@ function whenQuiet(watch: Pick<Watch<never>, 'on' | 'after'>, done: () => void):
     check();
   }
 
-  watch.on('Network.requestWillBeSent', ({ requestId, redirectResponse, type = '' }) => {
+  watch.on('Network.requestWillBeSent', ({ requestId, loaderId, redirectResponse, type = '' }) => {
     if (redirectResponse || IDLE_IGNORED_REQUEST_TYPES.has(type)) return;
-    inFlight.add(requestId);
+    inFlight.set(requestId, loaderId);
     check();
   });
   watch.on('Network.loadingFinished', finished);
   watch.on('Network.loadingFailed', finished);
+  watch.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.parentId) return;
+    // The browser reports no end for the requests of a document that has been replaced.
+    for (const [requestId, loaderId] of inFlight) if (loaderId !== frame.loaderId) inFlight.delete(requestId);
+  });
   watch.on('Page.loadEventFired', check);
   watch.after(EARLY_CHECK_MS, check);
 }
