@@ -90,11 +90,17 @@ export const fileBytes = ({ path }: IndexFile) => statSync(path, { throwIfNoEntr
 /** The file into which a rebuild of the full-text file at `livePath` is being written, if one is under way. */
 export const openSideFile = (livePath: string) => openFiles.get(livePath + SIDE_SUFFIX);
 
-/** Waits for the end of a rebuild that another process has under way. */
+/** Waits for the end of a rebuild that another process has under way. A failure leaves nothing to clear up. */
 export async function createSideFile(livePath: string): Promise<IndexFile> {
-  if (!rebuildLocks.has(livePath)) rebuildLocks.set(livePath, await waitForRebuildLock(livePath));
-  deleteSideFile(livePath);
-  return openFile('kb', livePath + SIDE_SUFFIX);
+  const lock = rebuildLocks.get(livePath) ?? (await waitForRebuildLock(livePath, () => openFiles.has(livePath)));
+  rebuildLocks.set(livePath, lock);
+  try {
+    deleteSideFile(livePath);
+    return openFile('kb', livePath + SIDE_SUFFIX);
+  } catch (error) {
+    removeSideFile(livePath);
+    throw error;
+  }
 }
 
 /** Ends this worker's rebuild, if it has one. */

@@ -22,12 +22,13 @@ export function tryRebuildLock(livePath: string): RebuildLock | null {
   }
 }
 
-export async function waitForRebuildLock(livePath: string): Promise<RebuildLock> {
+export async function waitForRebuildLock(livePath: string, stillWanted: () => boolean): Promise<RebuildLock> {
   const deadline = Date.now() + PATIENCE_MS;
   while (Date.now() < deadline) {
     const lock = tryRebuildLock(livePath);
     if (lock) return lock;
     await sleep(RETRY_MS);
+    if (!stillWanted()) throw new Error('the index was closed before its rebuild began');
   }
   throw new Error('another process is still rebuilding this index');
 }

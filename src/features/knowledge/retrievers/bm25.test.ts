@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
@@ -159,6 +159,15 @@ test('a rebuild is not harmed by another process that opens the index, or rebuil
   expect(await retriever.reindex(entries())).toMatchObject({ entries: 60 });
   await second;
   expect(await find('first second')).toEqual(['n0']);
+});
+
+test('a rebuild that waits for another ends with its index, and does not bring a removed folder back', async () => {
+  const { retriever, dir } = openRetriever();
+  await openRetriever(dir).db.call('kb', join(dir, KB_DB_FILE), 'fts.rebuild.begin');
+  const waiting = retriever.reindex(notes(1, 'late')).catch(String);
+  await retriever.close();
+  rmSync(dir, { recursive: true });
+  expect([await waiting, existsSync(dir)]).toEqual([expect.stringContaining('closed before'), false]);
 });
 
 test('a rebuild that fails or is killed leaves the previous index whole', async () => {

@@ -40,8 +40,9 @@ export function createBm25Retriever({ dir, db = sharedDbBridge(), options: given
       await db.call('kb', file, 'fts.clear');
       return writeAll(entries, false);
     }
+    // No abort follows a failed start: it would create the index anew if the base has been removed meanwhile.
+    await db.call('kb', file, 'fts.rebuild.begin');
     try {
-      await db.call('kb', file, 'fts.rebuild.begin');
       const result = await writeAll(entries, true);
       await db.call('kb', file, 'fts.rebuild.commit');
       return result;
