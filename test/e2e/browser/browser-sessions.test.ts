@@ -83,3 +83,20 @@ test('a navigation can be aborted, ends where it was redirected to, and outlasts
   expect((await sessions.navigate(`${url}/busy`, limits)).softWait).toBe('networkidle');
   await expect(sessions.navigate(`${url}/stuck`, limits)).rejects.toThrow('wait networkidle timeout');
 });
+
+test('a request of a page that has been left does not hold back the wait for quiet', async () => {
+  const { sessions, url } = await browserBench({
+    // With no icon to fetch, a page that comes back from the browser's cache makes no request at all.
+    '/': '<link rel="icon" href="data:,">',
+    '/next': '<link rel="icon" href="data:,">',
+    '/poll': () => {},
+  });
+  sessions.setRequestGuard(undefined);
+  await sessions.navigate(url, { waitUntil: 'networkidle' });
+  await sessions.navigate(`${url}/next`, { waitUntil: 'networkidle' });
+
+  const quiet = sessions.waitForLoad('networkidle');
+  // Later than the wait's first look, which would start the quiet timer by itself.
+  await sessions.evaluate("fetch('/poll'); void setTimeout(() => history.back(), 200)");
+  expect(await quiet).toBeUndefined();
+});

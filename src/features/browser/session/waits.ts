@@ -103,6 +103,7 @@ function whenQuiet(watch: Pick<Watch<never>, 'on' | 'after'>, done: () => void):
     if (frame.parentId) return;
     // The browser reports no end for the requests of a document that has been replaced.
     for (const [requestId, loaderId] of inFlight) if (loaderId !== frame.loaderId) inFlight.delete(requestId);
+    check();
   });
   watch.on('Page.loadEventFired', check);
   watch.after(EARLY_CHECK_MS, check);
