@@ -189,3 +189,12 @@ test('two windows keep and see each other’s folders', async () => {
 test('a stored width is brought within bounds', () => {
   expect([500, 0, undefined, 179.6, 'wide'].map(clampSideWidth)).toEqual([360, 240, 240, 180, 240]);
 });
+
+test('a chat that is filed while its folder is loading stays in sight', async () => {
+  const chat = session('a', 1);
+  const { sidebar } = await openSidebar([chat], { chatFolders: { custom: [folder('f')], membership: {} } });
+  sidebar.lists.openFolder('f');
+  sidebar.filing.moveSessionToFolder(chat, 'f');
+  await settle();
+  expect(sidebar.side.folderData.get('f')?.items).toMatchObject([{ id: 'a' }]);
+});

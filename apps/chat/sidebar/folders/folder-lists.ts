@@ -55,6 +55,9 @@ export function createFolderLists(shell: Shell, side: SideState, parts: Parts) {
     const q = side.q.trim();
     const page = await parts.query({ ...members, q, offset: reset ? 0 : list.items.length });
     if (seq !== folderSeq.get(folder.id)) return;
+    // A session was filed or taken out meanwhile, and this answer would undo that on screen.
+    if (members.ids && members.ids.join() !== customFolderSids(folder.id).join())
+      return loadFolderSessions(folder, true);
 
     list.loading = false;
     if (!page) {
