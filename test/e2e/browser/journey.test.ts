@@ -56,7 +56,8 @@ test.each(LANGUAGES)(
     await setup.waitFor({ state: 'detached' });
 
     const chat = chatIn(page.locator('.window:has(.chat)').first());
-    await page.addLocatorHandler(chat.button(words.allow), (allow) => allow.click());
+    // The next approval may follow at once, so the button need never be seen to go.
+    await page.addLocatorHandler(chat.button(words.allow), (allow) => allow.click(), { noWaitAfter: true });
     /** One turn, in which the user allows whatever is asked. */
     async function turn(request: string, steps: Step[], reply: string): Promise<void> {
       model.say(...steps);
