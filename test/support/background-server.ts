@@ -1,24 +1,8 @@
-import { randomInt } from 'node:crypto';
-import { once } from 'node:events';
-import { createServer } from 'node:net';
 import { vi } from 'vitest';
 import { getPaths } from '../../src/platform/foundation/paths.ts';
 import { pidAlive } from '../../src/platform/foundation/process/liveness.ts';
 import { readSuccessorManifest, readWebManifest } from '../../src/platform/foundation/restart/run-files.ts';
 import { whenDone } from './lifetime.ts';
-
-/** Below the ports that the system hands out, one of which anybody could be given during a hand-over. */
-export async function freePort(): Promise<number> {
-  const port = randomInt(20_000, 30_000);
-  const server = createServer().listen(port, '127.0.0.1');
-  try {
-    await once(server, 'listening');
-  } catch {
-    return freePort();
-  }
-  await once(server.close(), 'close');
-  return port;
-}
 
 /** Ends whatever server the program has started in the background. */
 export async function stopBackgroundServer(paths = getPaths()): Promise<void> {

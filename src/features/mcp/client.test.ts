@@ -1,10 +1,9 @@
 import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { Readable } from 'node:stream';
 import { json } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { whenDone } from '../../../test/support/lifetime.ts';
-import { sendJson, serve } from '../../../test/support/loopback.ts';
+import { freePort, sendJson, serve } from '../../../test/support/loopback.ts';
 import { EVERYTHING, everythingServer, smallServer } from '../../../test/support/mcp.ts';
 import type { McpServerDef } from '../../common/config.ts';
 import { asRecord } from '../../common/json.ts';
@@ -24,8 +23,7 @@ async function connected(def: McpServerDef) {
 }
 
 async function everythingAt(mode: string, path: string): Promise<McpServerDef> {
-  const { port, server } = await serve(() => {});
-  await once(server.close(), 'close');
+  const port = await freePort();
   const child = spawn(process.execPath, [EVERYTHING, mode], { env: { PORT: String(port) } });
   whenDone(() => child.kill('SIGKILL'));
   child.stdout.resume();
@@ -58,8 +56,7 @@ test.each<[string, McpServerDef]>([
 });
 
 test('an address that cannot be reached fails with the reason', async () => {
-  const { url, server } = await serve(() => {});
-  await once(server.close(), 'close');
+  const url = `http://127.0.0.1:${await freePort()}`;
   await expect(clientFor({ url }).connect()).rejects.toThrow('ECONNREFUSED');
 });
 
