@@ -24,6 +24,23 @@ export const SYSTEM_PROGRAMS = {
   zenity: { commands: ['zenity'], packages: ['zenity'] },
   zip: { commands: ['zip'], packages: ['zip'] },
   unzip: { commands: ['unzip'], packages: ['unzip'] },
+  zsh: { commands: ['zsh'], packages: ['zsh'] },
+  soffice: {
+    commands: ['soffice'],
+    packages: ['libreoffice-writer-nogui', 'libreoffice-calc-nogui', 'libreoffice-impress-nogui', 'python3-uno'],
+  },
+  pythonDocx: { file: '/usr/lib/python3/dist-packages/docx', packages: ['python3-docx'] },
+  openpyxl: { file: '/usr/lib/python3/dist-packages/openpyxl', packages: ['python3-openpyxl'] },
+  xlsxwriter: { file: '/usr/lib/python3/dist-packages/xlsxwriter', packages: ['python3-xlsxwriter'] },
+  liberationFonts: { file: '/usr/share/fonts/truetype/liberation2', packages: ['fonts-liberation2'] },
+  carlitoFont: {
+    file: '/usr/share/fonts/truetype/crosextra/Carlito-Regular.ttf',
+    packages: ['fonts-crosextra-carlito'],
+  },
+  caladeaFont: {
+    file: '/usr/share/fonts/truetype/crosextra/Caladea-Regular.ttf',
+    packages: ['fonts-crosextra-caladea'],
+  },
 };
 
 /**
