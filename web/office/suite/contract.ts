@@ -1,0 +1,830 @@
+/**
+ * What an office page offers to whoever embeds it: the globals `L` (the open app) and `MO` (the suite around it).
+ *
+ * The embedding page reaches both through the frame's window and imports nothing else of the suite, so a renamed member
+ * fails to compile on both sides. Members marked "replaced" are exchanged by the embedding page while it holds a document;
+ * the suite therefore calls them through their object each time, and never keeps a reference.
+ */
+
+export type AppId = 'wrennal' | 'corvel' | 'dovrin';
+
+/* ---------------------------------------------------------------- commands */
+
+export interface CommandSpec {
+  /** May be a getter. "&" stands before the access key, and a "|" suffix tells apart equal English texts. */
+  label: string;
+  menuLabel?: string;
+  /** Text beside the icon of a toolbar button. */
+  tbLabel?: string;
+  tip?: string;
+  icon?: string;
+  /** For display only, as "Ctrl+Shift+E". The app binds its keys itself. */
+  key?: string;
+  /** Further words that the command search finds the command by. */
+  keys?: string;
+  enabled?: () => unknown;
+  checked?: () => unknown;
+  /** A checked command shows a bullet instead of a tick. */
+  radio?: boolean;
+  /** CSS colour of the band under the icon. */
+  swatch?: () => string | undefined;
+  run: (arg?: unknown, context?: unknown) => unknown;
+}
+
+export interface Command extends CommandSpec {
+  id: string;
+  /** Set on a command that the embedding page has taken over for its find bar. */
+  ostrelFind?: boolean;
+}
+
+/* ------------------------------------------------------------------- menus */
+
+/** A command id, "-" or "|" for a separator, or a row of its own. Empty entries are left out. */
+export type MenuEntry = string | MenuItem | false | null | undefined;
+export type MenuEntries = MenuEntry[] | (() => MenuEntry[]);
+
+export interface MenuItem {
+  sep?: boolean;
+  heading?: string;
+  /** An element that is placed in the menu as it is. */
+  custom?: (close: () => void) => HTMLElement;
+  label?: string;
+  icon?: string;
+  /** Markup for the icon cell, before `icon`. */
+  html?: string;
+  key?: string;
+  /** Label and key are shown to the letter, as for a file's name. */
+  raw?: boolean;
+  bold?: boolean;
+  tip?: string;
+  sub?: MenuEntries;
+  run?: () => unknown;
+  cmd?: string;
+  arg?: unknown;
+  enabled?: () => unknown;
+  disabled?: boolean;
+  checked?: () => unknown;
+  radio?: boolean;
+  hidden?: boolean;
+  value?: unknown;
+}
+
+/** Below a rectangle, or at a point; `side` is where a menu flips to that does not fit on the right. */
+export type MenuAnchor = { left: number; bottom: number } | { x: number; y: number; side?: number };
+
+export interface MenuOptions {
+  cls?: string;
+  depth?: number;
+  selectFirst?: boolean;
+  onClose?: () => void;
+}
+
+export interface BarMenu {
+  label: string;
+  items: MenuEntries;
+}
+
+/* ----------------------------------------------------------------- dialogs */
+
+export type MessageIcon = 'info' | 'warn' | 'question' | 'error';
+
+export interface MessageOptions {
+  icon?: MessageIcon;
+  buttons?: string[];
+  /** Index of the default button. */
+  def?: number;
+  title?: string;
+  width?: number;
+}
+
+export interface DialogButton {
+  label: string;
+  primary?: boolean;
+  cancel?: boolean;
+  /** Exactly false keeps the dialog open. */
+  onClick?: (close: (result?: unknown) => void, button: HTMLButtonElement) => unknown;
+}
+
+export interface DialogSpec {
+  title: string;
+  width?: number;
+  help?: () => void;
+  body: Node;
+  buttons?: DialogButton[];
+  modeless?: boolean;
+  focus?: HTMLElement | string;
+  onOpen?: (dialog: HTMLElement) => void;
+  onClose?: (result: unknown) => void;
+}
+
+export interface DialogHandle {
+  el: HTMLElement;
+  body: HTMLElement;
+  buttons: HTMLButtonElement[];
+  close: (result?: unknown) => void;
+  /** The index of the button that closed it, what `close` was given, or null. */
+  done: Promise<unknown>;
+}
+
+/* ------------------------------------------------- the toolkit, `ui` of `L` */
+
+export interface ToolkitHooks {
+  beforeExec: () => void;
+  /** Gives the keyboard back to the document. */
+  refocus: () => void;
+  commitEdit: () => void;
+  /** Whether an editable element belongs to the document's own view. */
+  ownsText: (element: Element) => boolean;
+}
+
+/** Key tips of the ribbon, which take over the menu bar's keys while they show. */
+export interface BarKeys {
+  active: () => boolean;
+  byKey: (key: string) => boolean;
+  index: (i: number) => void;
+}
+
+/** What other pages and the ribbon reach of the toolkit. Its builders are imported by the apps. */
+export interface Toolkit {
+  cmds: Record<string, Command>;
+  menus: BarMenu[];
+  hooks: ToolkitHooks;
+  barKeys: BarKeys | null;
+  exec: (id: string, arg?: unknown, context?: unknown) => unknown;
+  enabled: (id: string) => boolean;
+  checked: (id: string) => boolean;
+  refresh: () => void;
+  /** Replaced by the embedding. */
+  openMenu: (items: MenuEntries, anchor: MenuAnchor, options?: MenuOptions) => HTMLElement;
+  /** Replaced while a file opens. Gives the index of the pressed button. */
+  msg: (text: string, options?: MessageOptions) => Promise<number | null>;
+  /** Replaced while a file opens. Null when the user gives up. */
+  password: (name: string, retry?: boolean) => Promise<string | null | undefined>;
+  busy: (on: boolean, text?: string) => void;
+  toast: (text: string, ms?: number, action?: { label: string; run: () => void }) => void;
+}
+
+/* --------------------------------------------------------------- the suite */
+
+export interface SuiteApp {
+  id: AppId;
+  name: string;
+  kind: string;
+  exts: string[];
+}
+
+export type Launch =
+  | { open: string }
+  | { recent: string; draft: boolean }
+  | { doc: true }
+  | { template: string; n?: number }
+  | { new: true; n?: number };
+
+/** What an app is told about a file that it is to open. */
+export interface OpenInfo {
+  draft?: boolean;
+  name?: string;
+  saved?: boolean;
+  lossState?: unknown;
+  made?: boolean;
+}
+
+export interface TemplateEntry {
+  id: string;
+  name: string;
+  img: string | null;
+}
+
+/** What an app does for the suite. `Doc` is the app's own document object. */
+export interface AppHooks<Doc extends object = object> {
+  open?: (file: File, info: OpenInfo) => Promise<unknown>;
+  message?: (text: string) => void;
+  /** True lets the window close. */
+  close?: () => boolean | Promise<boolean>;
+  showRecovery?: () => void;
+  thumb?: () => CanvasImageSource | null | undefined | Promise<CanvasImageSource | null | undefined>;
+  /** The document in its own file format. */
+  snapshot?: (doc: Doc) => Promise<Blob | null | undefined>;
+  docInfo?: (doc: Doc) => { name: string; draftName?: string; lossState?: unknown };
+  isDirty?: (doc: Doc) => boolean;
+  autosave?: () => boolean;
+  current?: () => Doc | null | undefined;
+  /** True while the window holds a new document that nobody has touched. */
+  pristine?: () => boolean;
+  templates?: () => TemplateEntry[];
+}
+
+export interface Translation {
+  lang: string;
+  /** The locale for dates; an empty list means the browser's own. */
+  dates: string | string[];
+  ready: Promise<unknown>;
+  whenReady: (fn: () => void) => unknown;
+  t: (text: string, ...args: unknown[]) => string;
+  plain: (text: string) => string;
+  missed: Set<string>;
+  /** Asked before the dictionary. Anything but a function takes the present one away. */
+  setOverride: (fn: ((text: string, plain: string) => string) | null) => void;
+  translateTree: (root: Node | null) => void;
+}
+
+/** What the embedding page calls to adjust a page, and to read from it. */
+export interface EmbeddingAdapter {
+  alignRibbon: (win?: Window) => void;
+  hideSpelling: (win?: Window) => void;
+  /** Turns the word processor into a read-only, paged view. */
+  lockPreview: (win?: Window) => void;
+  pageJpegs: (win?: Window) => Promise<{ jpeg: Uint8Array; width: number; height: number }[]>;
+  markClean: (win?: Window) => void;
+  hideScout: (win?: Window) => void;
+  hideSheetCode: (win?: Window) => void;
+  chineseSheets: (win?: Window) => void;
+  hideRulers: (win?: Window) => void;
+  hideTextBoundaries: (win?: Window) => void;
+  dockViewBar: (win?: Window) => void;
+  bindDocmapSide: (win?: Window) => void;
+  selection: (win?: Window) => { text: string; rect: Box | null } | null;
+  replaceSelection: (text: string, win?: Window) => boolean;
+  snapshot: () => Promise<Blob | null>;
+}
+
+export interface Box {
+  left: number;
+  top: number;
+  bottom: number;
+  width: number;
+  height: number;
+}
+
+/** The global `MO`, as far as others than the suite reach it. */
+export interface Suite {
+  APPS: SuiteApp[];
+  launch: Launch | null;
+  i18n: Translation;
+  t: Translation['t'];
+  /** Replaced. An app calls it on every change of a document. */
+  changed: (doc: object) => void;
+  attach: (app: AppId, hooks?: AppHooks) => Promise<void>;
+  /** Present in every page. */
+  ostrel: EmbeddingAdapter;
+}
+
+/* ------------------------------------------------- what all three pages have */
+
+export interface PdfPage {
+  /** Page size in points. */
+  pw: number;
+  ph: number;
+  /** Size of the picture in pixels. */
+  iw: number;
+  ih: number;
+  jpeg: Uint8Array;
+}
+
+export interface PageEvents {
+  /** The word processor's selection moved. */
+  sel: [];
+  /** The selection of the other two moved. */
+  selection: [];
+  /** Command states may have changed. */
+  'ui-refresh': [];
+  zoom: [];
+  /** A layout pass of the word processor ended; `partial` while further ones follow. */
+  'layout-done': [{ partial: boolean }];
+  'doc-loaded': [];
+  'doc-changed': [];
+  'lexicon-loaded': [string];
+  /** The embedding page rewrote texts in slides. */
+  'slides-changed': [];
+}
+
+export interface PageBus {
+  /** Gives the function that ends the subscription. */
+  on: <E extends keyof PageEvents>(name: E, fn: (...args: PageEvents[E]) => void) => () => void;
+  off: <E extends keyof PageEvents>(name: E, fn: (...args: PageEvents[E]) => void) => void;
+  emit: <E extends keyof PageEvents>(name: E, ...args: PageEvents[E]) => void;
+}
+
+export interface SettingsStore {
+  get: <T>(key: string, dflt: T) => T;
+  set: (key: string, value: unknown) => boolean;
+  del: (key: string) => void;
+}
+
+/** "exported" when the embedding page has let a copy be downloaded. */
+export type SaveResult = 'saved' | 'cancelled' | 'exported';
+
+/** The figure of the assistant, which never shows in an embedded page. */
+export interface AssistantControl {
+  hide: (quiet?: boolean) => void;
+}
+
+export interface TaskPanes {
+  /** The id of the pane that shows, "getting-started" for the first one. */
+  readonly current: string | null | undefined;
+}
+
+/** What `L` has in every page. */
+export interface OfficePage {
+  readonly APP_ID: AppId;
+  APP: string;
+  VERSION: string;
+  bus: PageBus;
+  store: SettingsStore;
+  ui: Toolkit;
+  FONT_LIST: string[];
+  SIZE_LIST: number[];
+  /** Marks a text as translatable, and gives it back. */
+  N: (text: string) => string;
+  t: Translation['t'];
+  /** Replaced. */
+  saveFile: (name: string, blob: Blob) => Promise<SaveResult>;
+  /** Replaced: CSS font lists get East Asian fallbacks. */
+  fontStack: (name?: string | null, eaName?: string | null) => string;
+  /** Replaced while page pictures are collected. */
+  buildPDF: (pages: PdfPage[], info?: { title?: string; author?: string }) => Blob;
+  /** Set by the embedding page while it writes a copy. */
+  savingAs?: boolean;
+  assistant?: AssistantControl;
+  ribbonSpec: () => RibbonSpec;
+  ribbonUI?: { init: () => void; follow?: (link: RibbonTaskLink) => void };
+}
+
+/* ------------------------------------------------------------------ ribbon */
+
+export type RibbonItem = string | RibbonControl;
+
+/** A control that is more than a plain command button. `build` makes an element of the app's own. */
+export interface RibbonControl {
+  cmd?: string;
+  label?: string;
+  icon?: string;
+  big?: boolean;
+  menu?: MenuEntries;
+  build?: () => HTMLElement;
+}
+
+export interface RibbonGroup {
+  label: string;
+  items: RibbonItem[];
+  /** The command behind the small button at the group's corner. */
+  launcher?: string;
+  icon?: string;
+}
+
+export interface RibbonTab {
+  id: string;
+  label: string;
+  groups: RibbonGroup[];
+}
+
+export interface RibbonContext {
+  id: string;
+  set: string;
+  tabs: RibbonTab[];
+  when: () => unknown;
+  open?: boolean;
+  plain?: boolean;
+}
+
+export interface RibbonSpec {
+  tabs: RibbonTab[];
+  contextual: RibbonContext[];
+  qat: string[];
+  file: () => MenuEntry[];
+  icons: Record<string, string>;
+}
+
+export interface TaskPane {
+  id: string;
+  title: string;
+  hidden?: boolean;
+  render: (el: HTMLElement) => void;
+}
+
+export interface TaskPaneManager extends TaskPanes {
+  register: (pane: TaskPane) => void;
+  show: (id: string) => void;
+  el: HTMLElement;
+  registry: Record<string, TaskPane>;
+}
+
+export interface RibbonTaskLink {
+  task: TaskPaneManager;
+  sets: Record<string, string>;
+  on: () => boolean;
+  close: () => void;
+}
+
+/* --------------------------------------------------------------- Wrennal */
+
+export interface WordRunProps {
+  font?: string;
+  fontEA?: string;
+  /** Points. */
+  sz?: number;
+  /** The name of a highlight colour. */
+  hl?: string;
+  /** Id of the character style. */
+  style?: string;
+}
+
+export interface WordRun {
+  rPr: WordRunProps;
+}
+
+export interface WordParagraph {
+  /** No `style` means "Normal". */
+  pPr: { style?: string };
+  runs: WordRun[];
+}
+
+export interface WordPoint {
+  p: WordParagraph;
+  o: number;
+}
+
+export interface WordDocument {
+  dirty: boolean;
+  defaults: { rPr: WordRunProps };
+  styles: Record<string, { name?: string }>;
+  main: { paras: WordParagraph[] };
+}
+
+export interface WordStats {
+  words: number;
+  chars: number;
+  charsNoSp: number;
+  paras: number;
+}
+
+export interface WordQuery {
+  text: string;
+  replace?: string;
+  matchCase?: boolean;
+  wholeWord?: boolean;
+  dir: 'all';
+  scope: 'main';
+}
+
+export interface WordHit {
+  a: WordPoint;
+  b: WordPoint;
+}
+
+export interface WordHeading {
+  id: string;
+  text: string;
+  level: number;
+}
+
+export interface WordOptions {
+  spell: boolean;
+  ruler: boolean;
+  vruler: boolean;
+  docMap: boolean;
+  thumbs: boolean;
+  textBoundaries: boolean;
+  zoom?: number;
+  ignoreNum?: boolean;
+  ignoreUpper?: boolean;
+}
+
+export interface WordApp {
+  openFile: (file: File) => Promise<void>;
+  /** Replaced. */
+  save: (...args: unknown[]) => Promise<unknown>;
+  /** Replaced. */
+  saveAs: () => unknown;
+  exportAs: (type: string, baseName: string) => Promise<unknown>;
+  printPDF: () => Promise<unknown>;
+  /** Waits for the whole layout. */
+  buildPDF: () => Promise<Blob>;
+  fileName: string;
+  fileType: string;
+  saved: boolean;
+  updateTitle: () => void;
+  opts: WordOptions;
+  readonly view: string;
+  setView: (id: string) => void;
+  docStats: () => { pages: number };
+  /** "110%", "110", "page width", "whole page" or "two pages". */
+  zoomTo: (value: string) => void;
+  setFont: (name: string) => void;
+  setFontSize: (points: number) => void;
+  applyStyleByName: (name: string) => void;
+  styleState: () => string;
+  /** Six hex digits without "#". */
+  applyFontColor: (color: string) => void;
+  highlighter: { stop: () => void };
+  lastHighlight: string;
+  applyHighlight: (name: string) => void;
+  gotoPos: (a: WordPoint, b: WordPoint, options?: { focus?: boolean }) => void;
+  toggleDocMap: (on: boolean) => void;
+  toggleTask: (on: boolean) => void;
+  updateRulers: () => void;
+  FONTS?: string[] | (() => string[]);
+}
+
+export interface WrennalPage extends OfficePage {
+  readonly APP_ID: 'wrennal';
+  app: WordApp;
+  ed: {
+    readonly sel: { f: WordPoint } | null;
+    range: () => [WordPoint, WordPoint];
+    collapsed: () => boolean;
+    curRun: () => WordRunProps;
+    /** The property's value when the whole selection shares it. */
+    uniformRun: <K extends keyof WordRunProps>(key: K) => WordRunProps[K] | undefined;
+    formatRun: (props: WordRunProps, label: string) => void;
+    /** Replaces the selected text as one undo step. */
+    insertTextAt: (text: string, label: string) => void;
+    readOnly: boolean;
+  };
+  D: {
+    readonly doc: WordDocument;
+    styleProps: (doc: WordDocument, id: string) => { rPr: WordRunProps };
+    stats: (paras: WordParagraph[]) => WordStats;
+    allParas: (doc: WordDocument) => WordParagraph[];
+    parasBetween: (doc: WordDocument, a: WordParagraph, b: WordParagraph) => WordParagraph[];
+    sliceRuns: (p: WordParagraph, from: number, to: number) => WordRun[];
+    para: (runs: WordRun[]) => WordParagraph;
+    plen: (p: WordParagraph) => number;
+  };
+  O: { textRange: (a: WordPoint, b: WordPoint, separator: string) => string };
+  layout: {
+    /** 1 is 100 %. */
+    readonly zoom: number;
+    zoomFor: (key: 'pageWidth' | 'wholePage' | 'twoPages') => number;
+    /** True while a document that was just opened is still being laid out. */
+    readonly partial: boolean;
+    readonly pages: { el: HTMLElement }[];
+    readonly scroller: HTMLElement;
+    readonly root: HTMLElement;
+    opts: { textBoundaries: boolean };
+  };
+  find: {
+    next: (query: WordQuery) => WordHit | null;
+    replaceOne: (query: WordQuery) => WordHit | null;
+    replaceAll: (query: WordQuery) => number;
+    /** Set by a search that went on from the start. */
+    wrapped: boolean;
+  };
+  panes: {
+    task: TaskPaneManager;
+    docmap: {
+      items: () => WordHeading[];
+      jump: (id: string) => boolean;
+      /** Replaced by the embedding. */
+      render: () => void;
+      el: HTMLElement;
+    };
+  };
+}
+
+/* ---------------------------------------------------------------- Corvel */
+
+/** Rows and columns count from 0. */
+export interface SheetRange {
+  r1: number;
+  c1: number;
+  r2: number;
+  c2: number;
+}
+
+export interface SheetCell {
+  v?: unknown;
+}
+
+export interface Sheet {
+  readonly wb: Workbook;
+  name: string;
+  /** `zoom` in percent. */
+  view: { zoom: number };
+  rows: (SheetRow | undefined)[];
+  get: (r: number, c: number) => SheetCell | undefined;
+  /** Visits what is stored; false from `fn` stops. */
+  each: (
+    r1: number,
+    c1: number,
+    r2: number,
+    c2: number,
+    fn: (cell: SheetCell, r: number, c: number) => unknown,
+  ) => void;
+  ensureLoaded: () => Promise<void>;
+}
+
+export interface SheetRow {
+  customHeight?: boolean;
+  hidden?: boolean;
+  filtered?: boolean;
+}
+
+export interface Workbook {
+  sheets: Sheet[];
+  active: number;
+  readonly activeSheet: Sheet;
+  /** With extension. */
+  name: string;
+  /** The extension. */
+  type: string;
+  untitled: boolean;
+  dirty: boolean;
+  /** Encrypts the next save. */
+  password?: string | null;
+  sheetByName: (name: string) => Sheet | undefined;
+}
+
+export interface SheetQuery {
+  what: string;
+  with?: string;
+  within: 'sheet';
+  by: 'rows';
+  lookIn: 'formulas';
+  matchCase?: boolean;
+  whole?: boolean;
+  sheet?: Sheet;
+  range?: SheetRange;
+}
+
+export interface SheetHit {
+  sh: Sheet;
+  r: number;
+  c: number;
+}
+
+export interface SheetFont {
+  name?: string;
+  sz?: number;
+  scheme?: string;
+}
+
+export interface SheetApp {
+  openFile: (file: File) => Promise<void>;
+  /** Replaced. */
+  save: (...args: unknown[]) => Promise<unknown>;
+  saveAs: (type: string, fileName: string) => Promise<unknown>;
+  books: Workbook[];
+  cur: number;
+  /** Set for viewing: every edit is refused. */
+  readOnly: boolean;
+  updateTitle: () => void;
+  opts: { spell: boolean };
+  zoomToSelection: () => void;
+  /** "#" and six hex digits, here and in `applyFill`. */
+  applyFontColor: (color: string) => void;
+  applyFill: (color: string) => void;
+  /** The row at which `freezeToRow` would freeze. */
+  freezeTargetRow: () => number | undefined;
+  selRows: () => number[];
+  activateSheet: (i: number) => void;
+  toggleTask: (on: boolean) => void;
+  FONTS?: string[] | (() => string[]);
+  /** Wrapped by the embedding. */
+  blankWorkbook: () => Workbook;
+}
+
+export interface CorvelPage extends OfficePage {
+  readonly APP_ID: 'corvel';
+  app: SheetApp;
+  editor: { readonly active: boolean; commit: () => boolean };
+  grid: {
+    sheet: () => Sheet;
+    sel: () => { r: number; c: number; ranges: SheetRange[] };
+    ranges: () => SheetRange[];
+    select: (r: number, c: number) => void;
+    setZoom: (percent: number) => void;
+    paint: (full?: boolean) => void;
+    /** True when the sheet's protection forbids the action. */
+    guardProtect: (action: string) => boolean;
+    readonly wb: Workbook;
+  };
+  ops: {
+    tx: (wb: Workbook, label: string, fn: () => void) => void;
+    format: (sheet: Sheet, ranges: SheetRange[], props: { font?: SheetFont }, label: string) => void;
+    autoRow: (sheet: Sheet, r: number) => void;
+    findAll: (book: Workbook, query: SheetQuery) => SheetHit[];
+    replaceAll: (book: Workbook, query: SheetQuery, hits: SheetHit[]) => number;
+  };
+  layout: {
+    styleOf: (sheet: Sheet, r: number, c: number, cell?: SheetCell) => { font: SheetFont };
+    fontName: (wb: Workbook, font: SheetFont) => string;
+  };
+  print: { exportPDF: () => Promise<unknown> };
+  /** Replaced. */
+  dlg: { saveAs: () => { done: Promise<unknown>; close: (result?: unknown) => void } };
+  model: { Workbook: { prototype: { nextSheetName: (base?: string) => string } } };
+  panes: { task: TaskPaneManager };
+}
+
+/* ---------------------------------------------------------------- Dovrin */
+
+export interface SlideParagraph {
+  /** A run with `fld` is a field. */
+  rs: { t: string; fld?: unknown }[];
+}
+
+export interface SlideText {
+  ps: SlideParagraph[];
+}
+
+export interface SlideShape {
+  id: string;
+  tx?: SlideText;
+  tbl?: { rows: { cells: { tx: SlideText }[] }[] };
+  wa?: { text: string };
+}
+
+/** Paragraph and offset of anchor and focus. */
+export interface SlideTextSelection {
+  p0: number;
+  o0: number;
+  p1: number;
+  o1: number;
+}
+
+export interface SlideEditor {
+  /** "fit" or a ratio from 0.25 to 4. */
+  readonly zoom: 'fit' | number;
+  setZoom: (zoom: 'fit' | number) => void;
+  zoomPct: () => number;
+  readonly idx: number;
+  goto: (i: number) => void;
+  render: () => void;
+}
+
+export interface SlideFindOptions {
+  what: string;
+  with?: string;
+  matchCase?: boolean;
+  whole?: boolean;
+}
+
+export interface SlideApp {
+  openFile: (file: File) => Promise<void>;
+  /** Replaced. */
+  save: (...args: unknown[]) => Promise<unknown>;
+  /** Replaced. */
+  saveAs: () => unknown;
+  exportAs: (type: string, baseName: string) => Promise<unknown>;
+  fileName: string;
+  fileType: string;
+  saved: boolean;
+  /** Set for viewing: every edit is refused. */
+  readOnly: boolean;
+  hist: { dirty: boolean };
+  updateTitle: () => void;
+  opts: { spell: boolean };
+  readonly view: string;
+  setView: (id: string) => void;
+  setFontName: (name: string) => void;
+  setFontSize: (points: number) => void;
+  lastFontColor: string;
+  /** "#" and six hex digits. */
+  applyFontColor: (color: string) => void;
+  toggleTask: (on: boolean) => void;
+  FONTS?: string[] | (() => string[]);
+}
+
+export interface DovrinPage extends OfficePage {
+  readonly APP_ID: 'dovrin';
+  app: SlideApp;
+  /** One object under both names. */
+  editor: SlideEditor;
+  ed: SlideEditor;
+  hist: { dirty: boolean; push: (label: string) => void; undo: unknown[] };
+  model: { walk: (shapes: SlideShape[], fn: (shape: SlideShape) => void) => void };
+  pres: { readonly slides: { shapes: SlideShape[] }[]; readonly W: number; readonly H: number };
+  te: {
+    active: () => boolean;
+    begin: (id: string, options?: { cell?: [number, number]; sel?: SlideTextSelection }) => void;
+    end: () => void;
+    target: () => { sh: SlideShape } | null;
+    getSel: () => SlideTextSelection | null;
+    readonly state: { cell?: [number, number] | null };
+    selectedText: () => string;
+    /** Replaces the selected text as one undo step. */
+    insertText: (text: string) => void;
+  };
+  txt: { paraText: (p: SlideParagraph) => string };
+  fmt: { state: () => { font?: string; sz?: number } };
+  /** Both members are wrapped by the embedding. */
+  show: { start: (options?: { rehearse?: boolean }) => void; end: () => void | Promise<void> };
+  dlg: {
+    prepareFind: (options: SlideFindOptions) => object;
+    findNext: (state: object) => boolean;
+    findReplaceOne: (state: object) => boolean;
+    findReplaceAll: (state: object) => number;
+  };
+  panes: { task: TaskPaneManager };
+}
+
+/* --------------------------------------------------------------- the frame */
+
+export type AnyPage = WrennalPage | CorvelPage | DovrinPage;
+
+/** A frame's window once its page has run. */
+export interface OfficeWindow<Page extends OfficePage = AnyPage> extends Window {
+  L: Page;
+  MO: Suite;
+}
