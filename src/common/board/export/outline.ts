@@ -1,5 +1,5 @@
 // A board as a FreeMind map or an OPML outline, with its connectors read as links from parent to child.
-import { escapeXml } from '../model/xml.ts';
+import { escapeXml } from '../../xml.ts';
 import { isGroup, labelOf, normalizeCanvas } from '../model/canvas.ts';
 import { firstLine } from '../model/fields.ts';
 import type { Canvas, CanvasEdge, CanvasNode } from '../model/records.ts';

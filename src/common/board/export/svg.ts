@@ -1,5 +1,5 @@
 import { DEFAULT_INK } from '../model/records.ts';
-import { escapeXml } from '../model/xml.ts';
+import { escapeXml } from '../../xml.ts';
 import { CONNECTOR_GREY, type ExportPlan, LEADING, type Scene, type SceneItem } from './scene.ts';
 
 /** Every value is escaped, since even a colour may come from an imported file. */

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import type { FileHandle } from 'node:fs/promises';
-import { CENTRAL_HEADER, DEFLATED, LOCAL_HEADER, STORED } from '../../../platform/foundation/zip/format.ts';
+import { CENTRAL_HEADER, DEFLATED, LOCAL_HEADER, STORED } from '../../../common/zip-format.ts';
 import { exactReader, locateDirectory, multiDisk, type ReadExact, readSafeInteger } from './end-records.ts';
 import { UTF8_NAMES, ZIP_MAX_16, ZIP_MAX_32, zipError } from './format.ts';
 import { uniquePaths } from './paths.ts';

@@ -1,6 +1,6 @@
 import type { FileHandle } from 'node:fs/promises';
 import { isWholeNumber } from '../../../common/numbers.ts';
-import { CENTRAL_HEADER, END_RECORD } from '../../../platform/foundation/zip/format.ts';
+import { CENTRAL_HEADER, END_RECORD } from '../../../common/zip-format.ts';
 import { readRange } from './chunks.ts';
 import {
   CENTRAL_DIRECTORY_MAX_BYTES,

@@ -5,7 +5,7 @@ import { crc32 } from 'node:zlib';
 import { asList, asRecord, asText, parseJson } from '../../../common/json.ts';
 import { SCREENSHOT_MAX_BYTES, SCREENSHOT_MAX_COUNT } from '../../../common/market.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
-import { STORED } from '../../../platform/foundation/zip/format.ts';
+import { STORED } from '../../../common/zip-format.ts';
 import { throwIfAborted } from '../abort.ts';
 import { digestChunks, readChunks } from './chunks.ts';
 import { inflateChunks } from './codec.ts';

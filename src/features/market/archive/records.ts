@@ -1,5 +1,5 @@
 // The records that the writer emits. Nothing in them depends on the clock, so equal inputs give equal archives.
-import { CENTRAL_HEADER, DEFLATED, END_RECORD, LOCAL_HEADER } from '../../../platform/foundation/zip/format.ts';
+import { CENTRAL_HEADER, DEFLATED, END_RECORD, LOCAL_HEADER } from '../../../common/zip-format.ts';
 import { DATA_DESCRIPTOR, UTF8_NAMES, ZIP64_END_RECORD, ZIP64_LOCATOR, ZIP_MAX_16, ZIP_MAX_32 } from './format.ts';
 
 export interface WrittenEntry {

@@ -1,5 +1,5 @@
 // Finds an archive's entries without judging them; each reader brings its own limits.
-import { CENTRAL_HEADER, END_RECORD, LOCAL_HEADER } from './format.ts';
+import { CENTRAL_HEADER, END_RECORD, LOCAL_HEADER } from '../../../common/zip-format.ts';
 
 const MAX_COMMENT = 65_535;
 

@@ -1,6 +1,6 @@
 import { crc32, inflateRawSync } from 'node:zlib';
 import { findDirectory, packedData, readHeaders, type ZipHeader } from './directory.ts';
-import { DEFLATED, END_RECORD, STORED, ZIP_MAX_FILES } from './format.ts';
+import { DEFLATED, END_RECORD, STORED, ZIP_MAX_FILES } from '../../../common/zip-format.ts';
 
 export interface ZipEntry {
   path: string;

@@ -1,5 +1,13 @@
 import { crc32, deflateRawSync } from 'node:zlib';
-import { CENTRAL_HEADER, DEFLATED, dosDateTime, END_RECORD, LOCAL_HEADER, STORED, ZIP_MAX_FILES } from './format.ts';
+import {
+  CENTRAL_HEADER,
+  DEFLATED,
+  dosDateTime,
+  END_RECORD,
+  LOCAL_HEADER,
+  STORED,
+  ZIP_MAX_FILES,
+} from '../../../common/zip-format.ts';
 
 const VERSION = 20;
 const UTF8_NAMES = 0x0800;

@@ -6,7 +6,7 @@ import {
   readHeaders,
   type ZipHeader,
 } from '../../../../platform/foundation/zip/directory.ts';
-import { DEFLATED, STORED } from '../../../../platform/foundation/zip/format.ts';
+import { DEFLATED, STORED } from '../../../../common/zip-format.ts';
 import { attr, tags } from './xml-scan.ts';
 
 const MAX_PART = 32 * 1024 * 1024;
