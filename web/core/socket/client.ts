@@ -1,7 +1,11 @@
+import { codedError } from '../../../src/common/errors.ts';
+import type { Progress } from '../../../src/common/protocol/answers.ts';
 import type { EventFrame, OpFrame } from '../../../src/common/protocol/frames.ts';
+import { createRequest } from '../../../src/common/protocol/request.ts';
 import { t } from '../i18n/translate.ts';
 
 export const WS_DISCONNECTED = 'WS_DISCONNECTED';
+export const WS_TIMEOUT = 'WS_TIMEOUT';
 
 const REQUEST_IDLE_MS = 15_000;
 
@@ -9,9 +13,6 @@ const REQUEST_IDLE_MS = 15_000;
 export class DisconnectedError extends Error {
   readonly code = WS_DISCONNECTED;
 }
-
-/** Progress on a request that has not been answered yet. */
-export type StreamFrame = EventFrame<'invoke_delta' | 'market_progress'>;
 
 interface PendingRequest {
   resolve(reply: EventFrame): void;
@@ -21,7 +22,7 @@ interface PendingRequest {
 }
 
 export const pendingRequests = new Map<string, PendingRequest>();
-export const pendingStreams = new Map<string, (frame: StreamFrame) => void>();
+export const pendingStreams = new Map<string, (frame: Progress) => void>();
 
 /** Chats that wait for their `chat_done`. Unlike requests they outlive a lost connection. */
 export const pendingChats = new Map<string, { sid: string; resolve(done: EventFrame<'chat_done'>): void }>();
@@ -50,13 +51,13 @@ export function wsSend(frame: OpFrame): boolean {
 }
 
 /**
- * Sends a frame and resolves with its answer, which may be an `error` frame: look at `e`.
+ * Sends a frame and resolves with its answer, which may be an `error` frame: look at `e`, or use `request`.
  * Rejects when the connection goes, or after `timeoutMs` with neither an answer nor progress.
  */
 export async function wsRequest(
   frame: OpFrame,
   timeoutMs = REQUEST_IDLE_MS,
-  onStream?: (frame: StreamFrame) => void,
+  onStream?: (frame: Progress) => void,
 ): Promise<EventFrame> {
   const reqId = nextRequestId('r');
   if (!wsSend({ ...frame, reqId })) throw new DisconnectedError(t('notConnected'));
@@ -68,7 +69,7 @@ export async function wsRequest(
       pendingRequests.delete(reqId);
       pendingStreams.delete(reqId);
     };
-    const request: PendingRequest = {
+    const pending: PendingRequest = {
       resolve(reply) {
         forget();
         resolve(reply);
@@ -79,11 +80,13 @@ export async function wsRequest(
       },
       touch() {
         clearTimeout(timer);
-        timer = setTimeout(() => request.reject(new Error(t('requestIdleTimeout'))), timeoutMs);
+        timer = setTimeout(() => pending.reject(codedError(WS_TIMEOUT, t('requestIdleTimeout'))), timeoutMs);
       },
     };
-    pendingRequests.set(reqId, request);
+    pendingRequests.set(reqId, pending);
     if (onStream) pendingStreams.set(reqId, onStream);
-    request.touch();
+    pending.touch();
   });
 }
+
+export const request = createRequest(wsRequest);

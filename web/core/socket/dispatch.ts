@@ -1,10 +1,11 @@
+import type { Progress } from '../../../src/common/protocol/answers.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { TURN_EVENTS, WS_EVENTS } from '../../../src/common/protocol/names.ts';
 import { applyAppsUpdate } from '../apps/app-list.ts';
 import { bus } from '../bus.ts';
 import { ports } from '../ports.ts';
 import { store } from '../store.ts';
-import { pendingChats, pendingRequests, pendingStreams, type StreamFrame } from './client.ts';
+import { pendingChats, pendingRequests, pendingStreams } from './client.ts';
 import { applyServerState } from './server-state.ts';
 
 /** Takes one frame from the server to whoever waits for it, then into the store, then onto the bus. */
@@ -22,7 +23,7 @@ export function handleEvent(frame: EventFrame): void {
   bus.emit(`ev:${frame.e}`, frame);
 }
 
-function deliverProgress(reqId: string, frame: StreamFrame): void {
+function deliverProgress(reqId: string, frame: Progress): void {
   pendingRequests.get(reqId)?.touch();
   const onStream = pendingStreams.get(reqId);
   if (!onStream) {

@@ -1,7 +1,8 @@
+import { hasErrorCode } from '../../../src/common/errors.ts';
 import type { PlanUpdate } from '../../../src/common/plan.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
-import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
-import { type StreamFrame, wsRequest } from '../../core/socket/client.ts';
+import { REFUSED } from '../../../src/common/protocol/request.ts';
+import { request } from '../../core/socket/client.ts';
 import { type AskFile, toAskFile } from './turn-yield.ts';
 
 const INVOKE_IDLE_MS = 60 * 60_000;
@@ -31,14 +32,13 @@ export async function invokeTool<Data = unknown>(
   args: Record<string, unknown> = {},
   { timeoutMs = INVOKE_IDLE_MS, onDelta, app }: InvokeOptions = {},
 ): Promise<InvokeEnvelope<Data>> {
-  const onStream = (frame: StreamFrame) => {
-    if (frame.e === WS_EVENTS.invoke.invokeDelta) onDelta?.(frame);
-  };
-  const request = { op: WS_OPS.invoke, name, args, ...(app && { app }), ...(onDelta && { stream: true }) };
-  const reply = await wsRequest(request, timeoutMs, onStream);
-
   const failed = `invoke ${name} failed`;
-  if (reply.e !== WS_EVENTS.invoke.invokeResult) throw new Error(failed);
+  const payload = { name, args, ...(app && { app }), ...(onDelta && { stream: true }) };
+  const reply = await request('invoke', payload, { timeoutMs, onProgress: (delta) => onDelta?.(delta) }).catch(
+    (error: unknown) => {
+      throw hasErrorCode(error, REFUSED) ? new Error(failed, { cause: error }) : error;
+    },
+  );
   if (!reply.ok) throw new Error(reply.error || failed);
   const { result: text, data = null, file, plan } = reply;
   return { ok: true, text, data: data as Data | null, ...(file && { file: toAskFile(file) }), ...(plan && { plan }) };

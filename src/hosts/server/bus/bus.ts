@@ -1,5 +1,5 @@
-import type { EventFrame } from '../../../common/protocol/frames.ts';
-import type { SessionPeek } from '../../../common/protocol/payloads/session.ts';
+import type { Reply } from '../../../common/protocol/answers.ts';
+import type { EventFrame, OpName } from '../../../common/protocol/frames.ts';
 import type { ServerNotice } from '../../../common/protocol/payloads/system.ts';
 import { clip } from '../../../common/shorten.ts';
 import { nowIso } from '../../../common/time.ts';
@@ -29,7 +29,7 @@ export interface Bus {
   readonly conns: ReadonlySet<Connection>;
   send(conn: Connection, event: EventFrame): void;
   /** Sends the event with the request's `reqId`, when it has one. */
-  reply(conn: Connection, request: { reqId?: RequestId }, event: EventFrame | ({ e: 'session' } & SessionPeek)): void;
+  reply<Op extends OpName>(conn: Connection, request: { op?: Op; reqId?: RequestId }, event: Reply<Op>): void;
   /** An empty `sid` is left out. */
   sendError(conn: Connection, sid: string | undefined, message: string, reqId?: RequestId): void;
   broadcastAll(event: EventFrame): void;

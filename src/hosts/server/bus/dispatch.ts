@@ -7,8 +7,8 @@ import type { Core } from '../core.ts';
 import type { Connection, RequestId } from './bus.ts';
 
 /** An op as it arrived. The envelope has been checked (`sid` is empty when absent); the payload's fields have not. */
-export type OpRequest<Name extends OpName> = { sid: string; reqId?: RequestId } & {
-  [Field in keyof OpPayloads[Name] as Exclude<Field, 'sid' | 'reqId'>]?: unknown;
+export type OpRequest<Name extends OpName> = { op?: Name; sid: string; reqId?: RequestId } & {
+  [Field in keyof OpPayloads[Name] as Exclude<Field, 'op' | 'sid' | 'reqId'>]?: unknown;
 };
 
 type OpHandler<Name extends OpName> = (conn: Connection, msg: OpRequest<Name>) => unknown;

@@ -14,6 +14,8 @@ import type { GlobalState } from '../state.ts';
 /** Someone is waiting for this refresh, and would rather wait than see old figures. */
 const ASKED_REFRESH_TIMEOUT_MS = 8000;
 
+type SetupRequest = OpRequest<'llm_setup' | 'llm_setup_browser_start'>;
+
 interface AccountServices {
   account: Account;
   applyLlmSetup: ApplyLlmSetup;
@@ -26,13 +28,13 @@ export function accountOps(core: Core, { account, applyLlmSetup, logins, state }
   const { bus, settings, desktopProfile } = core;
   const { t } = settings;
 
-  function termsRefusal({ acceptTerms }: OpRequest<'llm_setup_browser_start'>) {
+  function termsRefusal({ acceptTerms }: SetupRequest) {
     return desktopProfile && acceptTerms !== true
       ? ({ ok: false, error: t('web.desktopTermsRequired') } as const)
       : undefined;
   }
 
-  function choicesOf({ baseURL, model, test }: OpRequest<'llm_setup_browser_start'>) {
+  function choicesOf({ baseURL, model, test }: SetupRequest) {
     return { baseURL: asText(baseURL), model: asText(model), test: test !== false };
   }
 

@@ -14,7 +14,10 @@ import { type AsrTarget, resolveAsrTarget } from '../speech/target.ts';
 export function asrOps({ bus, logger, settings }: Core, speech: Speech, knowledge: KnowledgeFiles): OpHandlers {
   const { t } = settings;
 
-  function targetFor(conn: Connection, { language, enableSpeakerInfo }: OpRequest<'asr_start'>): AsrTarget {
+  function targetFor(
+    conn: Connection,
+    { language, enableSpeakerInfo }: OpRequest<'asr_start' | 'asr_file'>,
+  ): AsrTarget {
     speech.checkRoom(conn);
     const target = resolveAsrTarget(settings.config);
     if (!target) throw new AsrRefusal('unavailable', t('web.asrNoProvider'));

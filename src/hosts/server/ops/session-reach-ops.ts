@@ -8,6 +8,8 @@ import type { Sessions } from '../sessions/sessions.ts';
 import type { SessionSlot } from '../sessions/slot.ts';
 import type { RequestAppPerm } from '../turns/runner.ts';
 
+type ReachOp = 'session_set_workspace' | 'session_set_access' | 'knowledge_bind';
+
 /** What a session can reach: its workspace, its access level and its knowledge bases. */
 export function sessionReachOps(
   core: Core,
@@ -19,7 +21,7 @@ export function sessionReachOps(
 
   const watches = (conn: Connection, slot: SessionSlot) => slots.isOpen(slot) && slot.clients.has(conn);
 
-  function replySnapshot(conn: Connection, msg: OpRequest<never>, slot: SessionSlot): void {
+  function replySnapshot(conn: Connection, msg: OpRequest<ReachOp>, slot: SessionSlot): void {
     bus.reply(conn, msg, { e: 'session', ...views.sessionSnapshot(slot) });
   }
 
