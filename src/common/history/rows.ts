@@ -24,6 +24,8 @@ export interface AnswerDetails {
   thinking?: string;
   usage?: CallUsage;
   model?: string;
+  /** The model's output limit cut the answer off; asked to go on, it will. */
+  cut?: true;
 }
 
 /** A tool result as channels show it. */

@@ -48,6 +48,8 @@ export interface MessageMeta {
   thinking?: string;
   usage?: CallUsage;
   model?: string;
+  /** The model's output limit cut the answer off. */
+  cut?: true;
 
   isError?: boolean;
   /** Tool: pictures for the model's vision input. */
@@ -56,6 +58,8 @@ export interface MessageMeta {
   plan?: PlanUpdate;
   /** Tool: set when the call went through an approval prompt. */
   approval?: 'approved' | 'notApproved';
+  /** Tool: the content reads like an attempt to instruct the model, which is told so. */
+  untrusted?: true;
   /** Tool: the structured result, kept only for calls made by apps. */
   data?: unknown;
 

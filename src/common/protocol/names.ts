@@ -100,6 +100,7 @@ export const WS_EVENTS = Object.freeze({
     confirm: 'confirm',
     clarify: 'clarify',
     error: 'error',
+    notice: 'notice',
     turnStart: 'turn_start',
     turnEnd: 'turn_end',
     chatDone: 'chat_done',

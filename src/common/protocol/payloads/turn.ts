@@ -9,6 +9,8 @@ import type { ServerState } from './state.ts';
 export interface TurnOps {
   chat: {
     sid: string;
+    /** Chosen by the client. The question is stored under it, and a second delivery of the same one does nothing. */
+    messageId?: string;
     /** The text as the chat shows it. */
     content: string;
     /** The text for the model, when it differs. */
@@ -50,6 +52,8 @@ export interface SessionState extends ContextFigures {
   title: string;
   displayTitle: string;
   awaiting: Awaiting;
+  /** The last turn was stopped, so whatever the user had lined up behind it waits for them. */
+  stopped?: boolean;
 }
 
 export interface SubagentEvent {
@@ -74,6 +78,8 @@ export interface BridgeEvents {
   clarify: { id: string; request: ClarifyRequest };
   /** Also the answer to any op that fails. */
   error: { message: string; time?: string };
+  /** Tells the user something in mid-turn. "info" is kept in the history; "wait" holds only until the next event. */
+  notice: { type: 'info' | 'wait'; text: string; time: string };
 }
 
 export interface TurnEvents extends BridgeEvents {

@@ -52,6 +52,11 @@ export function createTurnPrinter(
     endLine();
   }
 
+  function printNotice(text: string): void {
+    endLine();
+    write(`${c.gray(`  ${plainText(text)}`)}\n`);
+  }
+
   const handlers: TurnHandlers = {
     onThinking(delta) {
       if (harness.config.ui.showThinking) append('thinking', delta);
@@ -60,7 +65,10 @@ export function createTurnPrinter(
       if (isStreaming()) append('reply', delta);
       else collected += delta;
     },
-    onAssistant: finishReply,
+    onAssistant({ meta }) {
+      finishReply();
+      if (meta.cut) printNotice(harness.i18n.t('llm.answerCut'));
+    },
     onToolCalls(calls) {
       endLine();
       for (const call of calls) {
@@ -76,6 +84,7 @@ export function createTurnPrinter(
       write(`${isError ? c.red('  ✗ ') : c.gray('  ✓ ')}${c.gray(preview(plainText(content)))}\n`);
       if (file?.path) write(`${c.cyan(`  ⇩ ${plainText(resolve(harness.workspaceRoot, file.path))}`)}\n`);
     },
+    onNotice: printNotice,
     onError({ message }) {
       open = null;
       write(`\n${c.red(harness.i18n.t('cli.error', { message: plainText(message) }))}\n`);

@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { TURN_EVENTS } from '../../../common/protocol/names.ts';
+import { nowIso } from '../../../common/time.ts';
 import type { I18n } from '../i18n/i18n.ts';
 import type { RelayHandlers, TurnEvent } from './handlers.ts';
 import { createInteractions, type InteractionOptions, type Interactions } from './interactions.ts';
@@ -48,6 +49,7 @@ export function createTurnEventBridge(
     onToolResult: (call, message) => emit({ e: TURN_EVENTS.toolResult, ...toolResultView(call, message) }),
     onUsage: (usage, lastUsage) => emit({ e: TURN_EVENTS.usage, usage, ...(lastUsage && { lastUsage }) }),
     onError: (error) => emit({ e: TURN_EVENTS.error, message: errorMessage(error) }),
+    onNotice: (text, type) => emit({ e: TURN_EVENTS.notice, type, text, time: nowIso() }),
     confirm,
     clarify,
   };

@@ -34,6 +34,8 @@ export interface TurnHandlers {
   onToolDelta?(call: ToolCall, delta: string, meta?: DeltaMeta): void;
   onToolResult?(call: ToolCall, result: ToolMessage): void;
   onError?(error: TurnError): void;
+  /** Something the user should know while the turn goes on. A "wait" is over with whatever comes next. */
+  onNotice?(text: string, type: 'info' | 'wait'): void;
   onCitations?(citations: KnowledgeCitation[]): void;
   /** Without it, every approval is refused. */
   confirm?: Confirm;

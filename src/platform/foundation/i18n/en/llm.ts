@@ -56,6 +56,8 @@ export default {
   'llm.embeddingsUnsupported':
     'The provider {provider} offers no embeddings or transcription. Choose a model of an OpenAI-compatible provider.',
 
+  'llm.answerCut': 'The answer was cut off at the model’s output limit. Say “go on” to get the rest.',
+
   'llm.imageSavedLocally':
     '[An image stood here, but you cannot see images. It is saved at {path}. To learn what it shows, pass that file to the ask action of the llm tool, with a model that takes images.]',
   'llm.imageOmitted': '[An image stood here. It was left out because you cannot see images.]',

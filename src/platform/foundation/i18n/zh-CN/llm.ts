@@ -51,6 +51,8 @@ export default {
   'llm.responsesFailed': '模型未能完成回答：{reason}',
   'llm.embeddingsUnsupported': '服务商 {provider} 不提供向量嵌入和语音转写，请改用兼容 OpenAI 接口的服务商的模型。',
 
+  'llm.answerCut': '回答达到模型的输出上限，被截断了。回复“继续”即可获得其余内容。',
+
   'llm.imageSavedLocally':
     '[此处原有一张图片，但你无法查看图片。图片已保存到 {path}。如需了解其内容，请用 llm 工具的 ask 操作，把该文件交给支持图片的模型。]',
   'llm.imageOmitted': '[此处原有一张图片，因你无法查看图片而省略。]',
