@@ -1,5 +1,6 @@
 import type { EventFrame, EventName, OpName } from './frames.ts';
-import type { SessionPeek } from './payloads/session.ts';
+import type { BrowserLoginStart } from './payloads/config.ts';
+import type { SessionEvents, SessionPeek, SessionSnapshot } from './payloads/session.ts';
 
 /** Which event answers an op. What is missing here has no answer, or, as with a chat, one that may take hours. */
 export const ANSWERS = {
@@ -75,9 +76,17 @@ interface ProgressNames {
   market_install: 'market_progress';
 }
 
+/** The payloads of events that say more, or less, in answer to one op than they do elsewhere. */
+interface OwnPayloads {
+  session_peek: SessionEvents['session'] | SessionPeek;
+  session_edit: SessionSnapshot;
+  session_compact: SessionEvents['session_compacted'] & { outcome: object };
+  llm_setup_browser_start: BrowserLoginStart;
+}
+
 /** The answer to an op when it is not refused. */
-export type Answer<Op extends AnsweredOp> = Op extends 'session_peek'
-  ? EventFrame<'session'> | ({ e: 'session'; reqId?: string } & SessionPeek)
+export type Answer<Op extends AnsweredOp> = Op extends keyof OwnPayloads
+  ? { e: (typeof ANSWERS)[Op] } & OwnPayloads[Op]
   : EventFrame<(typeof ANSWERS)[Op]>;
 
 export type Progress<Op extends OpName = OpName> = Op extends keyof ProgressNames

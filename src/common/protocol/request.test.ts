@@ -34,7 +34,10 @@ test.each<[EventFrame, object]>([
     { e: 'service_error', error: 'gone' },
     { code: 'REFUSED', message: 'gone' },
   ],
-  [{ e: 'session_deleted', sid: 's' }, { message: 'no luck' }],
+  [
+    { e: 'session_deleted', sid: 's' },
+    { code: 'REFUSED', message: 'no luck' },
+  ],
 ])('%o is no answer', async (reply, error) => {
   const { request } = asking(reply);
   await expect(request('skills_list', {}, { fallback: 'no luck' })).rejects.toMatchObject(error);

@@ -51,6 +51,6 @@ function refusal(reply: EventFrame, fallback = `unexpected answer "${reply.e}"`)
     case 'service_error':
       return codedError(REFUSED, reply.error || fallback);
     default:
-      return new Error(fallback);
+      return codedError(REFUSED, fallback);
   }
 }

@@ -1,9 +1,7 @@
 // Renaming and deleting a stored session, with their dialogs. A failure is reported here, and counts as not done.
 
-import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { t } from '../../core/i18n/translate.ts';
-import { expectEvent } from '../../core/socket/answers.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 import { osConfirm, osPrompt } from '../../services/dialogs/dialogs.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
 
@@ -12,10 +10,7 @@ export async function renameSession(sid: string, current: string): Promise<strin
   const title = (await osPrompt(t('sidebarRenamePrompt'), current, t('sidebarRename')))?.trim();
   if (!title || title === current) return null;
   try {
-    const reply = expectEvent(
-      WS_EVENTS.session.sessionTitled,
-      await wsRequest({ op: WS_OPS.sessionSetTitle, sid, title }),
-    );
+    const reply = await request('session_set_title', { sid, title });
     return reply.displayTitle || reply.title || title;
   } catch (error) {
     notifyError(error);
@@ -27,7 +22,7 @@ export async function renameSession(sid: string, current: string): Promise<strin
 export async function deleteSession(sid: string): Promise<boolean> {
   if (!(await osConfirm(t('deleteChatConfirm')))) return false;
   try {
-    expectEvent(WS_EVENTS.session.sessionDeleted, await wsRequest({ op: WS_OPS.sessionDelete, sid }));
+    await request('session_delete', { sid });
     return true;
   } catch (error) {
     notifyError(error);

@@ -1,8 +1,6 @@
 import { reactive } from 'vue';
-import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionListRow } from '../../../src/common/protocol/payloads/session.ts';
-import { expectEvent } from '../../core/socket/answers.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 
 const PAGE = 20;
 
@@ -15,8 +13,8 @@ export function createSessionPages(appId: () => string) {
     if (pages.loading || !pages.hasMore) return;
     Object.assign(pages, { loading: true, failed: false });
     try {
-      const query = { op: WS_OPS.sessionQuery, appIds: appId() ? [appId()] : [], offset, limit: PAGE };
-      const { items, hasMore } = expectEvent(WS_EVENTS.session.sessionPage, await wsRequest(query));
+      const query = { appIds: appId() ? [appId()] : [], offset, limit: PAGE };
+      const { items, hasMore } = await request('session_query', query);
       pages.rows.push(...items.filter((item) => !pages.rows.some(({ id }) => id === item.id)));
       pages.hasMore = hasMore;
       offset += items.length;

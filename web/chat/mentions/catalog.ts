@@ -2,9 +2,10 @@ import { type MentionCandidate, type MentionItem, normalizeMention } from '../..
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
 import { MENTION_KINDS } from './ranking.ts';
 
-const FILE_TTL_MS = 30_000;
+const TTL_MS = 30_000;
 
 type Candidates = readonly MentionCandidate[] | null | undefined;
+/** One that fails, or gives nothing, is asked again the next time. */
 type Loader = (query: string) => Candidates | Promise<Candidates>;
 
 export interface MentionLoaders {
@@ -23,18 +24,23 @@ export interface MentionCatalog {
 /** A search over cached lists, since the menu asks again at every keystroke. */
 export function createMentionCatalog({ skills, mcp, files }: MentionLoaders = {}): MentionCatalog {
   const sources = [
-    { kind: 'skill', load: skills, ttl: Infinity },
-    { kind: 'mcp', load: mcp, ttl: Infinity },
-    { kind: 'file', load: files, ttl: FILE_TTL_MS },
+    { kind: 'skill', load: skills },
+    { kind: 'mcp', load: mcp },
+    { kind: 'file', load: files },
   ];
   const cache = new Map<string, { list: readonly MentionCandidate[]; time: number }>();
 
-  async function listOf({ kind, load, ttl }: (typeof sources)[number], query: string) {
+  async function listOf({ kind, load }: (typeof sources)[number], query: string) {
     const cached = cache.get(kind);
-    if (cached && Date.now() - cached.time <= ttl) return cached.list;
-    const list = await load?.(query);
-    if (list) cache.set(kind, { list, time: Date.now() });
-    return list ?? [];
+    if (cached && Date.now() - cached.time <= TTL_MS) return cached.list;
+    try {
+      const list = await load?.(query);
+      if (list) cache.set(kind, { list, time: Date.now() });
+      return list ?? [];
+    } catch {
+      // The menu goes on with the other kinds.
+      return [];
+    }
   }
 
   async function searchMentions(query = '', kinds?: readonly string[] | null): Promise<MentionItem[]> {

@@ -27,21 +27,27 @@ test('groups come in the order of the kinds, and only files and entries are capp
   expect(groups.map(({ kind, items }) => `${kind} ${items.length}`)).toEqual(['file 16', 'skill 20']);
 });
 
-test('the catalogue keeps skills until told otherwise, and files for half a minute', async () => {
+test('the catalogue keeps its lists for half a minute or until told otherwise, but not a failure', async () => {
   using _clock = { [Symbol.dispose]: vi.useFakeTimers().useRealTimers };
   const skills = vi.fn(() => [{ kind: 'skill', name: 's' }]);
   const files = vi.fn(() => flattenListDirEntries([{ type: 'dir', path: 'a' }, { path: 'a/b.txt' }]));
   const search = createMentionCatalog({ skills, files });
-  const loadsAfter = async (ms: number) => {
+  const loadsAfter = async (ms: number, found = ['s', 'b.txt']) => {
     vi.advanceTimersByTime(ms);
-    expect((await search('')).map(({ label }) => label)).toEqual(['s', 'b.txt']);
+    expect((await search('')).map(({ label }) => label)).toEqual(found);
     return [skills.mock.calls.length, files.mock.calls.length];
   };
   expect([await loadsAfter(0), await loadsAfter(30_000), await loadsAfter(1)]).toEqual([
     [1, 1],
     [1, 1],
-    [1, 2],
+    [2, 2],
   ]);
   search.invalidate('skill');
-  expect(await loadsAfter(0)).toEqual([2, 2]);
+  skills.mockImplementationOnce(() => {
+    throw new Error('busy');
+  });
+  expect([await loadsAfter(0, ['b.txt']), await loadsAfter(0)]).toEqual([
+    [3, 2],
+    [4, 2],
+  ]);
 });

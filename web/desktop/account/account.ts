@@ -1,13 +1,12 @@
 import { normalizeAccount } from '../../../src/common/account.ts';
 import { errorMessage } from '../../../src/common/errors.ts';
-import { asText, isRecord } from '../../../src/common/json.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import { isRecord } from '../../../src/common/json.ts';
 import type { AccountState } from '../../../src/common/protocol/payloads/state.ts';
 import { t } from '../../core/i18n/translate.ts';
+import { request } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
 import { osConfirm } from '../../services/dialogs/dialogs.ts';
 import { notify } from '../../services/notices/notify.ts';
-import { askServer } from '../requests.ts';
 
 const LOGOUT_TIMEOUT_MS = 10_000;
 
@@ -41,8 +40,8 @@ export function accountDropShouldAlignEnd(
 export async function requestAccountLogout(): Promise<boolean> {
   if (!(await osConfirm(t('accountLogoutConfirm'), t('accountLogout')))) return false;
   try {
-    const { ok, error } = await askServer({ op: WS_OPS.accountLogout }, LOGOUT_TIMEOUT_MS);
-    if (!ok) throw new Error(asText(error) || t('accountLogoutFailed'));
+    const result = await request('account_logout', {}, { timeoutMs: LOGOUT_TIMEOUT_MS });
+    if (!result.ok) throw new Error(result.error || t('accountLogoutFailed'));
   } catch (error) {
     notify(t('accountLogoutFailed'), errorMessage(error), { type: 'error' });
     return false;

@@ -1,12 +1,10 @@
-import { asText } from '../../../src/common/json.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { TOKEN_KEY } from '../../core/api-url.ts';
 import { t } from '../../core/i18n/translate.ts';
+import { request } from '../../core/socket/client.ts';
 import { osConfirm } from '../../services/dialogs/dialogs.ts';
 import { pushDialog } from '../../services/dialogs/queue.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
 import { notify } from '../../services/notices/notify.ts';
-import { askServer } from '../requests.ts';
 
 const embedded = window.self !== window.top;
 
@@ -27,8 +25,8 @@ export async function brandRestart(): Promise<void> {
   });
   if (!confirmed) return;
   try {
-    const { ok, error, status } = await askServer({ op: WS_OPS.systemAction, action: 'restart', force });
-    if (!ok) throw new Error(asText(error) || asText(status) || t('brandRestartUnsupported'));
+    const { ok, error, status } = await request('system_action', { action: 'restart', force });
+    if (!ok) throw new Error(error || status || t('brandRestartUnsupported'));
     const waiting = status === 'queued' || status === 'pending';
     notify(t('brandRestartOk'), waiting ? t('brandRestartQueued') : '', { type: 'info' });
   } catch (error) {

@@ -1,7 +1,7 @@
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { apiUrl } from '../../core/api-url.ts';
 import { appPropsData, type AppTileRef } from '../../core/apps/properties.ts';
 import { t } from '../../core/i18n/translate.ts';
+import { request } from '../../core/socket/client.ts';
 import { findApp, store } from '../../core/store.ts';
 import { appDisplayTitle } from '../../core/titles.ts';
 import { openWindow } from '../../core/windows/open.ts';
@@ -10,7 +10,6 @@ import { notifyError } from '../../services/notices/notify-error.ts';
 import { notify } from '../../services/notices/notify.ts';
 import { takeOutOfFolders } from '../folders/folders.ts';
 import { forgetIconPos } from '../prefs/save.ts';
-import { askServer } from '../requests.ts';
 
 export function openAppProps(item: AppTileRef): void {
   store.appProps = appPropsData(item);
@@ -40,7 +39,7 @@ export async function uninstallApp(name: string): Promise<void> {
   const label = { name: appDisplayTitle(app) || name };
   if (!(await osConfirm(t('uninstallConfirm', label)))) return;
   try {
-    await askServer({ op: app?.source === 'mivo' ? WS_OPS.mivoRemove : WS_OPS.appRemove, name });
+    await request(app?.source === 'mivo' ? 'mivo_remove' : 'app_remove', { name });
   } catch (error) {
     notifyError(error);
     return;

@@ -3,12 +3,10 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
 import { errorMessage } from '../../../src/common/errors.ts';
 import { wizardUrlFromApiBase } from '../../../src/common/gateway-links.ts';
-import { asNumber, asText, type JsonObject } from '../../../src/common/json.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { MESSAGES, t, translate } from '../../core/i18n/translate.ts';
+import { request } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
 import { notify } from '../../services/notices/notify.ts';
-import { askServer } from '../requests.ts';
 
 export const GATEWAY = 'kessam';
 
@@ -99,10 +97,10 @@ export function useQuickSetup() {
     setupError.value = setupErrorText(detail);
   }
 
-  async function whileBusy(request: () => Promise<void>): Promise<void> {
+  async function whileBusy(work: () => Promise<void>): Promise<void> {
     setupBusy.value = true;
     setupError.value = '';
-    await request().catch((error: unknown) => setSetupError(errorMessage(error)));
+    await work().catch((error: unknown) => setSetupError(errorMessage(error)));
     setupBusy.value = false;
   }
 
@@ -117,19 +115,21 @@ export function useQuickSetup() {
       apiKey: setupForm.apiKey.trim(),
       provider: setupForm.provider || undefined,
     };
-    const { ok, error } = await askServer({ op: WS_OPS.llmSetup, ...fields }, TIMEOUT_MS.key);
-    if (!ok) throw new Error(asText(error));
+    const result = await request('llm_setup', fields, { timeoutMs: TIMEOUT_MS.key });
+    if (!result.ok) throw new Error(result.error);
     setupForm.apiKey = '';
     finish();
   }
 
   async function startBrowserLogin(test: boolean): Promise<void> {
-    const reply = await askServer({ op: WS_OPS.llmSetupBrowserStart, ...commonFields(test) }, TIMEOUT_MS.start);
-    if (reply.reason === 'remote') setupForm.mode = 'key';
-    if (!reply.ok) throw new Error(asText(reply.error));
+    const login = await request('llm_setup_browser_start', commonFields(test), { timeoutMs: TIMEOUT_MS.start });
+    if (!login.ok) {
+      if (login.reason === 'remote') setupForm.mode = 'key';
+      throw new Error(login.error);
+    }
 
-    setupBrowser.value = { waiting: true, nonce: asText(reply.nonce), url: asText(reply.url) };
-    const seconds = Math.max(LOGIN_EXPIRY_S.least, asNumber(reply.expiresIn) || LOGIN_EXPIRY_S.usual);
+    setupBrowser.value = { waiting: true, nonce: login.nonce, url: login.url };
+    const seconds = Math.max(LOGIN_EXPIRY_S.least, login.expiresIn || LOGIN_EXPIRY_S.usual);
     expiryTimer = setTimeout(() => {
       endWait();
       setupError.value = t('setupBrowserTimeout');
@@ -140,7 +140,7 @@ export function useQuickSetup() {
     const { nonce } = setupBrowser.value;
     endWait();
     // A login that the server does not hear the end of expires there by itself.
-    if (nonce) askServer({ op: WS_OPS.llmSetupBrowserCancel, nonce }, TIMEOUT_MS.cancel).catch(() => {});
+    if (nonce) request('llm_setup_browser_cancel', { nonce }, { timeoutMs: TIMEOUT_MS.cancel }).catch(() => {});
   }
 
   function endWait(): void {
@@ -149,13 +149,13 @@ export function useQuickSetup() {
   }
 
   function takeBrowserResult(): void {
-    if (!store.setupBrowserResult) return;
-    const { ok, nonce, error, warning }: JsonObject = { ...store.setupBrowserResult };
+    const result = store.setupBrowserResult;
+    if (!result) return;
     store.setupBrowserResult = null;
-    if (nonce && setupBrowser.value.nonce && nonce !== setupBrowser.value.nonce) return;
+    if (result.nonce && setupBrowser.value.nonce && result.nonce !== setupBrowser.value.nonce) return;
     endWait();
-    if (ok) finish(asText(warning));
-    else setSetupError(asText(error));
+    if (result.ok) finish(result.warning);
+    else setSetupError(result.error);
   }
 
   return {

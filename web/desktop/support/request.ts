@@ -1,6 +1,5 @@
-import { asRecord, asText, type JsonObject } from '../../../src/common/json.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
-import { askServer } from '../requests.ts';
+import { asRecord, type JsonObject } from '../../../src/common/json.ts';
+import { request } from '../../core/socket/client.ts';
 
 const SUPPORT_TIMEOUT_MS = 35_000;
 
@@ -8,7 +7,7 @@ export type SupportAction = 'status' | 'check' | 'download' | 'install' | 'previ
 
 /** Asks the desktop host's support service. Its reasons for refusing are not meant for the user. */
 export async function desktopSupportRequest(action: SupportAction, data: JsonObject = {}): Promise<JsonObject> {
-  const reply = await askServer({ op: WS_OPS.desktopSupport, action, ...data }, SUPPORT_TIMEOUT_MS);
-  if (reply.ok !== true) throw new Error(asText(reply.error) || action);
+  const reply = await request('desktop_support', { action, ...data }, { timeoutMs: SUPPORT_TIMEOUT_MS });
+  if (!reply.ok) throw new Error(reply.error || action);
   return asRecord(reply.data);
 }

@@ -1,9 +1,9 @@
-import { asRecord, asText } from '../../../src/common/json.ts';
+import { asText } from '../../../src/common/json.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
-import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
 import { runGuarded } from '../../core/guarded.ts';
-import { wsRequest, wsSend } from '../../core/socket/client.ts';
+import { request, wsSend } from '../../core/socket/client.ts';
 import { toBase64 } from '../../widgets/base64.ts';
 
 const OPEN_TIMEOUT_MS = 30_000;
@@ -33,11 +33,9 @@ export async function serviceOpen(
   args: Record<string, unknown> = {},
   { timeoutMs }: { timeoutMs?: number } = {},
 ): Promise<ServiceChannel> {
-  const reply = await wsRequest({ op: WS_OPS.serviceOpen, name, args }, timeoutMs || OPEN_TIMEOUT_MS);
-  const { error, channelId } = asRecord(reply);
-  if (error || reply.e === WS_EVENTS.service.error) throw new Error(asText(error) || 'service open failed');
-  if (!channelId) throw new Error('service open: missing channelId');
-  return createChannel(name, asText(channelId));
+  const options = { timeoutMs: timeoutMs || OPEN_TIMEOUT_MS, fallback: 'service open failed' };
+  const { channelId } = await request('service_open', { name, args }, options);
+  return createChannel(name, channelId);
 }
 
 function createChannel(name: string, channelId: string): ServiceChannel {

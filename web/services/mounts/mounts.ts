@@ -4,7 +4,7 @@
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
-import { wsRequest, wsSend } from '../../core/socket/client.ts';
+import { request, wsSend } from '../../core/socket/client.ts';
 import { uploadFile } from '../uploads/upload.ts';
 import { DIR_FILE_LIMIT, isFull, type MountFiles, type MountSource, walkSource } from './walk.ts';
 
@@ -105,7 +105,7 @@ function keysOf(name: string): string[] {
 }
 
 function register(sid: string, name: string, keys: readonly string[]): Promise<unknown> {
-  return wsRequest({ op: WS_OPS.mountAttach, sid, name, paths: keys.map((key) => key.slice(name.length + 1)) });
+  return request('mount_attach', { sid, name, paths: keys.map((key) => key.slice(name.length + 1)) });
 }
 
 async function answerFetch({ sid, reqId, mount, path }: EventFrame<'mount_fetch'>): Promise<void> {

@@ -1,7 +1,9 @@
+import { hasErrorCode } from '../../../src/common/errors.ts';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { AsrOps } from '../../../src/common/protocol/payloads/asr.ts';
+import { REFUSED } from '../../../src/common/protocol/request.ts';
 import { bus } from '../../core/bus.ts';
-import { wsRequest, wsSend } from '../../core/socket/client.ts';
+import { request, wsSend } from '../../core/socket/client.ts';
 import type { Recognizer, RecognizerEvents } from './recognizer.ts';
 import { overridesOf } from './transcript.ts';
 
@@ -50,10 +52,13 @@ export function createServerRecognizer(options: AsrOps['asr_start'], events: Rec
 
   return {
     async start() {
-      const frame = { op: WS_OPS.asrStart, model: options.model || undefined, ...overridesOf(options) };
-      const reply = await wsRequest(frame, CHANNEL_REQUEST_MS);
-      if (reply.e !== 'asr_ready') return false;
-      asrId = reply.asrId;
+      const wanted = { model: options.model || undefined, ...overridesOf(options) };
+      try {
+        ({ asrId } = await request('asr_start', wanted, { timeoutMs: CHANNEL_REQUEST_MS }));
+      } catch (error) {
+        if (hasErrorCode(error, REFUSED)) return false;
+        throw error;
+      }
       if (disposed) abandon();
       else pending.splice(0).forEach(sendChunk);
       return !disposed;

@@ -1,11 +1,10 @@
-import { codedError, errorMessage } from '../../../src/common/errors.ts';
+import { codedError, errorMessage, hasErrorCode } from '../../../src/common/errors.ts';
 import { asText } from '../../../src/common/json.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { AsrEndReason, AsrFileCode, AsrOverrides } from '../../../src/common/protocol/payloads/asr.ts';
 import { bus } from '../../core/bus.ts';
 import { runGuarded } from '../../core/guarded.ts';
 import { t } from '../../core/i18n/translate.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 import { cancelChannel, CHANNEL_REQUEST_MS } from './server-recognizer.ts';
 import { createTranscript, overridesOf, type TextListener, type VoiceResult } from './transcript.ts';
 
@@ -23,7 +22,8 @@ export interface FileTranscription {
   cancel(): void;
 }
 
-const refusal = (message: string, code: AsrFileCode = 'upstream') => codedError(code, message);
+/** Any other failure to begin is the recogniser's: "upstream". */
+const OWN_CODES: readonly AsrFileCode[] = ['busy', 'unavailable', 'path'];
 
 /** Has the server transcribe an audio file of the workspace. It runs beside any voice session. */
 export function transcribeVoiceFile(path: string, options: TranscribeOptions = {}): FileTranscription {
@@ -49,13 +49,14 @@ export function transcribeVoiceFile(path: string, options: TranscribeOptions = {
 }
 
 async function openChannel(path: string, options: AsrOverrides): Promise<string> {
-  const frame = { op: WS_OPS.asrFile, path, ...overridesOf(options) };
-  const reply = await wsRequest(frame, CHANNEL_REQUEST_MS).catch((error: unknown) => {
-    throw refusal(errorMessage(error));
-  });
-  if (reply.e === 'asr_ready') return reply.asrId;
-  const { error, code } = reply.e === 'asr_error' ? reply : {};
-  throw refusal(error || t('voiceError', { error: 'asr' }), code);
+  const fallback = t('voiceError', { error: 'asr' });
+  try {
+    const wanted = { path, ...overridesOf(options) };
+    return (await request('asr_file', wanted, { timeoutMs: CHANNEL_REQUEST_MS, fallback })).asrId;
+  } catch (error) {
+    if (hasErrorCode(error, ...OWN_CODES)) throw error;
+    throw codedError('upstream' satisfies AsrFileCode, errorMessage(error));
+  }
 }
 
 function follow(asrId: string, options: TranscribeOptions, cancelled: () => boolean): Promise<VoiceResult> {

@@ -1,7 +1,6 @@
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { AccountState } from '../../../src/common/protocol/payloads/state.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
 import { manage, type WinDisposable } from '../../core/windows/resources.ts';
 import { applyAccountSnapshot, requestAccountLogout } from '../../desktop/account/account.ts';
@@ -25,8 +24,8 @@ export function accountApi(win: WindowRecord) {
     openConsole: openKessamConsole,
 
     async refresh(): Promise<AccountState> {
-      const reply = await wsRequest({ op: WS_OPS.accountRefresh }, REFRESH_TIMEOUT_MS);
-      if (reply.e === 'account_refreshed' && reply.account) applyAccountSnapshot(reply.account);
+      const { account } = await request('account_refresh', {}, { timeoutMs: REFRESH_TIMEOUT_MS });
+      applyAccountSnapshot(account);
       return store.account;
     },
 

@@ -1,8 +1,6 @@
-import { asList, asRecord, asText } from '../../../src/common/json.ts';
 import type { MentionItem } from '../../../src/common/mention.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { createMentionCatalog, flattenListDirEntries, type MentionCatalog } from '../../chat/mentions/catalog.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 import type { invokeTool } from '../../services/agent/invoke.ts';
 
 type DirEntries = Parameters<typeof flattenListDirEntries>[0];
@@ -14,14 +12,9 @@ export function createOsMentionSearch(
 ): MentionCatalog {
   let root = '';
 
-  async function files(): Promise<MentionItem[] | null> {
-    try {
-      const { data } = await invoke<{ entries?: DirEntries }>('list_dir', { path: root, depth: 2 });
-      return flattenListDirEntries(data?.entries);
-    } catch {
-      // The menu goes on without files, and null keeps the catalogue from remembering that.
-      return null;
-    }
+  async function files(): Promise<MentionItem[]> {
+    const { data } = await invoke<{ entries?: DirEntries }>('list_dir', { path: root, depth: 2 });
+    return flattenListDirEntries(data?.entries);
   }
 
   const catalog = createMentionCatalog({ skills, mcp, files });
@@ -36,21 +29,15 @@ export function createOsMentionSearch(
 }
 
 async function skills() {
-  const { items } = asRecord(await wsRequest({ op: WS_OPS.skillsList }));
-  return asList(items)
-    .map(asRecord)
-    .filter(({ enabled }) => enabled !== false)
-    .map(({ name, description }) => mention('skill', name, description));
+  const { items } = await request('skills_list');
+  return items
+    .filter(({ enabled }) => enabled)
+    .map(({ name, description }) => ({ kind: 'skill', id: name, label: name, hint: description }));
 }
 
 async function mcp() {
-  const { servers } = asRecord(await wsRequest({ op: WS_OPS.mcpStatus }));
-  return asList(servers)
-    .map(asRecord)
+  const { servers } = await request('mcp_status');
+  return servers
     .filter(({ status }) => status === 'connected')
-    .map(({ name, tools, toolCount }) => mention('mcp', name, tools ?? toolCount));
-}
-
-function mention(kind: 'skill' | 'mcp', name: unknown, hint: unknown) {
-  return { kind, id: asText(name), label: asText(name), hint: String(hint ?? '') };
+    .map(({ name, toolCount }) => ({ kind: 'mcp', id: name, label: name, hint: String(toolCount) }));
 }

@@ -1,14 +1,12 @@
 // Files and drags that arrive in the pane.
 
 import { nextTick, ref, type Ref } from 'vue';
-import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { ComposerHandle } from '../../chat/composer/contract.ts';
 import { OSTREL_ENTRY_MIME } from '../../chat/entry/drag-payloads.ts';
 import { reportUploadFailure } from '../../chat/entry/open-chat.ts';
 import { isComposeImage, makeComposeFile } from '../../chat/wire/compose-file.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
-import { expectEvent } from '../../core/socket/answers.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 import { uploadFile } from '../../services/uploads/upload.ts';
 import type { PaneCompose } from './compose.ts';
 import type { PaneTabs } from './tabs.ts';
@@ -55,7 +53,7 @@ export function usePaneIntake(
   async function startSessionForFolder(): Promise<void> {
     const { session } = ensurePickChat();
     if (session.sid) return;
-    const { sid } = expectEvent(WS_EVENTS.session.session, await wsRequest({ op: WS_OPS.sessionNew }));
+    const { sid } = await request('session_new');
     session.sid ||= sid;
   }
 

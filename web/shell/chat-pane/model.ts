@@ -2,12 +2,10 @@
 
 import { computed, ref, type Ref, shallowRef, watch, watchEffect } from 'vue';
 import type { BreakdownEntry } from '../../../src/common/context-breakdown.ts';
-import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { takeContextFigures } from '../../chat/turn/items.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
-import { expectEvent } from '../../core/socket/answers.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
 import { notify } from '../../services/notices/notify.ts';
@@ -31,8 +29,7 @@ export function usePaneModel(win: WindowRecord, { active, ensurePickChat }: Pane
     const { sid, state } = tab.session;
     tab.wantedModel = sid ? undefined : next;
     if (!sid) return;
-    const reply = expectEvent(WS_EVENTS.model.modelSet, await wsRequest({ op: WS_OPS.setModel, sid, model: next }));
-    state.model = reply.model || next;
+    state.model = (await request('set_model', { sid, model: next })).model;
     notify(t('modelSwitched', { model: state.model }), '', { type: 'success' });
   }
 
@@ -50,8 +47,7 @@ export function usePaneModel(win: WindowRecord, { active, ensurePickChat }: Pane
 }
 
 async function refreshPickModels(): Promise<void> {
-  const reply = await wsRequest({ op: WS_OPS.modelsRefresh }, REFRESH_IDLE_MS);
-  const { errors, changed } = expectEvent(WS_EVENTS.model.modelsRefreshed, reply);
+  const { errors, changed } = await request('models_refresh', {}, { timeoutMs: REFRESH_IDLE_MS });
   const failures = Object.values(errors).join('; ');
   if (failures) notify(t('modelsRefreshPartial'), failures, { type: 'warn' });
   else if (changed) notify(t('modelsRefreshed'), '', { type: 'success' });
@@ -71,10 +67,7 @@ export function usePaneUsage(active: Readonly<Ref<Tab | undefined>>) {
     let stale = false;
     onCleanup(() => (stale = true));
     try {
-      const info = expectEvent(
-        WS_EVENTS.session.sessionInfo,
-        await wsRequest({ op: WS_OPS.sessionInfo, sid: session.sid }),
-      );
+      const info = await request('session_info', { sid: session.sid });
       if (stale) return;
       takeContextFigures(session.state, info);
       breakdown.value = info.breakdown;

@@ -1,9 +1,7 @@
-import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { deleteSession, renameSession } from '../../chat/history/session-actions.ts';
 import { openCtxMenu } from '../../core/context-menu/context-menu.ts';
 import { t } from '../../core/i18n/translate.ts';
-import { expectEvent } from '../../core/socket/answers.ts';
-import { wsRequest } from '../../core/socket/client.ts';
+import { request } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
 import { openWindow } from '../../core/windows/open.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
@@ -71,13 +69,13 @@ export async function pickTabMenu(event: MouseEvent, tab: Tab, pane: PaneTabs): 
 }
 
 async function autoTitlePickTab(tab: Tab): Promise<void> {
-  const reply = await wsRequest({ op: WS_OPS.sessionAutotitle, sid: tab.session.sid }, AUTO_TITLE_IDLE_MS);
-  const { displayTitle, title } = expectEvent(WS_EVENTS.session.sessionAutotitled, reply);
+  const { sid } = tab.session;
+  const { displayTitle, title } = await request('session_autotitle', { sid }, { timeoutMs: AUTO_TITLE_IDLE_MS });
   tab.title = displayTitle || title;
 }
 
 async function exportPickTab(sid: string): Promise<void> {
-  const { markdown } = expectEvent(WS_EVENTS.session.sessionExport, await wsRequest({ op: WS_OPS.sessionExport, sid }));
+  const { markdown } = await request('session_export', { sid });
   const name = `${sid}.md`;
   downloadBlob(new Blob([markdown], { type: 'text/markdown' }), name);
   notify(t('exported', { name }), '', { type: 'success' });
