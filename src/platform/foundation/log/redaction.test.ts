@@ -30,6 +30,22 @@ test.each([
   expect(redactLoggedText(text)).toBe(logged);
 });
 
+test.each([
+  [`echo "API_KEY=" ; make "x"`, `echo "API_KEY=" ; make "x"`],
+  [`echo 'TOKEN=abc' && make 'x'`, `echo 'TOKEN=***' && make 'x'`],
+  [`sh -c 'echo "PASSWORD=a" ; make "x"'`, `sh -c 'echo "PASSWORD=***" ; make "x"'`],
+  [`echo "mysql -p" ; make "x"`, `echo "mysql -p" ; make "x"`],
+  [`echo a #'\necho "SECRET=" ; make "x"`, `echo a #'\necho "SECRET=***; make "x"`],
+  [`make -H "Token: "'a b' host "x"`, `make -H "Token: "*** host "x"`],
+  [
+    `echo ${pem('BEGIN')}\nmake ${filler(20)}\necho ${pem('END')}`,
+    `echo ${pem('BEGIN')}\nmake ***\necho ${pem('END')}`,
+  ],
+])('no command hides behind a made-up credential: %j', (text, logged) => {
+  expect(redactLoggedText(text)).toBe(logged);
+  expect(redactResource(text)).toContain('make');
+});
+
 test.each(['net user ann /delete', 'mysql -p db', 'mysql\nmkdir -pv x', 'http://host:8080/a@b', `eyJ${filler(20)}`])(
   '%j holds no credential',
   (text) => expect(redactLoggedText(text)).toBe(text),

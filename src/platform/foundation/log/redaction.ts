@@ -1,5 +1,6 @@
 import { isPlainObject } from '../../../common/json.ts';
 import { redactSecrets } from '../config/redact.ts';
+import { CLOSING_MARKS, SHELL_ARGUMENT, withQuotations } from './quotations.ts';
 
 // These patterns see outside text, so each must run in linear time. Where a failed match would be retried
 // from every later start, the pattern takes the failing stretch too and its replacement hands it back.
@@ -8,8 +9,6 @@ type Rule = (text: string) => string;
 
 const PROVIDER_KEY = /\b[spr]k-[\w-]{8,}\b/g;
 
-/** A shell argument. An open quotation runs to the end of the text, so a match that has begun never fails. */
-const LOG_ARG = String.raw`(?:"[^"\\]*(?:\\[^][^"\\]*)*["\\]?|'[^']*'?|\\[^]|[^\s"'\\|;&]+)+`;
 const IN_SEGMENT = String.raw`[^|;&\r\n]`;
 const BLANK = String.raw`[^\S\r\n]`;
 
@@ -31,18 +30,16 @@ function whenComplete(pattern: RegExp): Rule {
   return (text) => text.replace(pattern, (match, ending?: string) => (ending ? '***' : match));
 }
 
-/** What is left of `set "NAME=value"`. Read as an argument, its closing quote would swallow the rest of the text. */
-const MASKED_IN_QUOTES = String.raw`\*\*\*"(?![^\s|;&])`;
-
+/** The value may stand behind the end of a quotation, as in `"Token: "$TOKEN`. */
 function argumentAfter(lead: RegExp): Rule {
-  return masking(new RegExp(`(${lead.source})(?!${MASKED_IN_QUOTES})${LOG_ARG}`, `g${lead.flags}`));
+  return masking(new RegExp(`(${lead.source}[${CLOSING_MARKS}]?)${SHELL_ARGUMENT}`, `g${lead.flags}`));
 }
 
 /** Masks the values of an option wherever it stands between a program's name and the end of its command. */
 function optionOf(
   program: RegExp,
   option: RegExp,
-  { value = LOG_ARG, mask = (_value: string): string => '***' } = {},
+  { value = SHELL_ARGUMENT, mask = (_value: string): string => '***' } = {},
 ): Rule {
   const given = `(${BLANK}${option.source})(${value})`;
   const command = new RegExp(String.raw`\b(?:${program.source})\b(?:${given}|${IN_SEGMENT})*`, 'gi');
@@ -54,11 +51,26 @@ function optionOf(
 function maskAfterUserName(argument: string): string {
   const colon = argument.indexOf(':');
   if (colon < 0) return argument;
-  const quote = /^(["'])[^]*\1$/.exec(argument)?.[1] ?? '';
+  const quote = /^[\uFDD0\uFDD2"'][^]*([\uFDD1\uFDD3"'])$/.exec(argument)?.[1] ?? '';
   return `${argument.slice(0, colon)}:***${quote}`;
 }
 
-const NET_USER = new RegExp(String.raw`(\bnet(?:\.exe)?\s+user\s+${LOG_ARG})(?:(\s+)(?![/*])${LOG_ARG})?`, 'gi');
+const PRIVATE_KEY = /-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----([^]*?)(?:(-----END [A-Z0-9 ]*PRIVATE KEY-----)|$)/g;
+
+/** Only what looks like a key goes: two made-up marker lines must not hide the commands between them. */
+function maskPrivateKeys(text: string): string {
+  return text.replace(PRIVATE_KEY, (match, body: string, end?: string) => {
+    if (!end) return match;
+    const others = body.split(/\s+|\\n/).filter((part) => !/^[\w+/=]{16,}$|^$/.test(part));
+    const onlyKey = others.length === 0 || (others.length === 1 && /^[\w+/=]+$/.test(others.join()));
+    return onlyKey ? '***' : match.replace(/[\w+/=]{16,}/g, '***');
+  });
+}
+
+const NET_USER = new RegExp(
+  String.raw`(\bnet(?:\.exe)?\s+user\s+${SHELL_ARGUMENT})(?:(\s+)(?![/*])${SHELL_ARGUMENT})?`,
+  'gi',
+);
 
 function maskNetUserPassword(text: string): string {
   return text.replace(NET_USER, (match, lead: string, gap?: string) => (gap ? `${lead}${gap}***` : match));
@@ -74,18 +86,23 @@ function applyRules(rules: Rule[], text: string): string {
   }
 }
 
-const RULES: Rule[] = [
+/** Credentials that are known by their own form. */
+const TOKEN_RULES: Rule[] = [
   masking(PROVIDER_KEY),
   masking(/\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
   masking(/\bgh[pousr]_[A-Za-z0-9]{20,}\b/g),
   masking(/\bxox[abprs]-[A-Za-z0-9-]{10,}\b/g),
   masking(/(Bearer|Basic)\s+[\w.~+/=-]{8,}/gi, ' ***'),
   whenComplete(/\beyJ[\w-]{8,}(\.[\w-]{8,}\.[\w-]{8,}\b)?/g),
-  whenComplete(/-----BEGIN [A-Z0-9 ]*PRIVATE KEY-----[^]*?(?:(-----END [A-Z0-9 ]*PRIVATE KEY-----)|$)/g),
+  maskPrivateKeys,
   masking(/(\bset\s+"\w*(?:PASSWORD|PASSWD|PWD|PASS|TOKEN|SECRET|API_KEY)=)[^"\r\n]*(?:"|$)/gi, '***"'),
-  argumentAfter(/(?:api[_-]?key|password|passwd|secret|token|authorization)\s*(?:["']\s*)?[:=]\s*/i),
-  masking(/([?&](?:password|passwd|token|api[_-]?key|secret)=)[^&\s]{4,}/gi),
-  masking(/(:\/\/(?<=[a-z][a-z0-9+.-]*:\/\/)[^\s:@/]*:)[^\s@/]+@/gi, '***@'),
+];
+
+/** Credentials that are known by what stands before them. */
+const VALUE_RULES: Rule[] = [
+  argumentAfter(/(?:api[_-]?key|password|passwd|secret|token|authorization)\s*(?:["'\uFDD1\uFDD3]\s*)?[:=]\s*/i),
+  masking(/([?&](?:password|passwd|token|api[_-]?key|secret)=)[^&\s\uFDD0-\uFDD3]{4,}/gi),
+  masking(/(:\/\/(?<=[a-z][a-z0-9+.-]*:\/\/)[^\s:@/\uFDD0-\uFDD3]*:)[^\s@/\uFDD0-\uFDD3]+@/gi, '***@'),
   argumentAfter(/--(?:password|passwd|pass|token|api-?key|secret|auth-token)(?:\s+|=)(?!-)/i),
   optionOf(/mysql|mysqldump|mariadb|mysqladmin/, /-p/),
   optionOf(/sshpass/, /-p\s*/),
@@ -106,6 +123,8 @@ export function redactJsonStrings(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, redactJsonStrings(member)]));
 }
 
+const valueRules: Rule = (text) => withQuotations(text, (marked) => applyRules(VALUE_RULES, marked));
+
 function redactAsJson(text: string): string | null {
   const trimmed = text.trim();
   const brackets = `${trimmed.at(0)}${trimmed.at(-1)}`;
@@ -124,16 +143,21 @@ function redactAsJson(text: string): string | null {
  */
 export function redactLoggedText(text: string | null | undefined): string {
   const whole = text ?? '';
-  return redactAsJson(whole) ?? applyRules(RULES, whole);
+  return redactAsJson(whole) ?? applyRules([...TOKEN_RULES, valueRules], whole);
 }
 
 export const RESOURCE_MAX = 2000;
+
+const KEY_VALUE = new RegExp(
+  String.raw`(?<![a-z0-9])(key|api[_-]?key|token|password|secret)\s*=\s*${SHELL_ARGUMENT}`,
+  'gi',
+);
 
 const RESOURCE_RULES: Rule[] = [
   redactLoggedText,
   masking(/\b(Bearer)\s+\S+/gi, ' ***'),
   masking(PROVIDER_KEY),
-  masking(/(?<![a-z0-9])(key|api[_-]?key|token|password|secret)\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'&|;]+)/gi, '=***'),
+  (text) => withQuotations(text, masking(KEY_VALUE, '=***')),
   masking(/(?<![a-z0-9])[0-9a-f]{32,}(?![a-z0-9])/gi),
   // Without the solidus, so that paths survive.
   masking(/(?<![a-z0-9+])[a-z0-9+]{32,}={0,2}(?![a-z0-9+=])/gi),
