@@ -1,10 +1,13 @@
 import { isOneOf } from '../../common/json.ts';
 import { MEMORY_TARGETS } from '../../common/memory.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { withDetails } from '../tools/describe.ts';
 import type { ToolResult } from '../tools/result.ts';
 import { defineTool, type Tool } from '../tools/tool.ts';
 import type { MemoryArgs } from './actions.ts';
+
+defineTraits('memory', { logged: { content: 'size', old_text: 'size' } });
 
 /** The `memory` tool over a store's `apply`. Apps, which ask for structured output, get JSON and are not asked. */
 export function createMemoryTool(apply: (args: MemoryArgs) => ToolResult, t: Translate): Tool {

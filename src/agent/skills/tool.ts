@@ -2,12 +2,14 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { errorMessage } from '../../common/errors.ts';
 import { parseFrontmatter } from '../../common/frontmatter.ts';
+import { asText, type JsonObject } from '../../common/json.ts';
 import type { SkillRecord } from '../../common/skill.ts';
 import { writeFileAtomic } from '../../platform/foundation/atomic-file.ts';
 import { type I18n, tEnglish, type Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import { ensureDir, type Paths } from '../../platform/foundation/paths.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { canonicalizePath, isInside } from '../../platform/security/canonical-path.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import { fail, type ToolResult } from '../tools/result.ts';
@@ -19,6 +21,12 @@ import { findLocalSkillFolder, isSameName, safeDirName, skillDocument } from './
 import { type SkillEdit, skillEditOf, type SkillsArgs, skillsParameters } from './parameters.ts';
 
 const LISTING_MAX = 40;
+
+function title({ action, name }: JsonObject, t: Translate): string {
+  return t('tools.describeSkills', { action: asText(action), name: name ? ` ${asText(name)}` : '' });
+}
+
+defineTraits('skills', { title, describe: title });
 
 /** What the tool's owner lends it. The getters are read at every call, so a reload takes effect at once. */
 export interface SkillsToolHost {

@@ -3,12 +3,17 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { toolContext, type ToolSetup } from '../../../test/support/tool-context.ts';
 import { tEnglish as t } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { actionAllowed, trustEmbedTools } from './allowlist.ts';
 import { approve } from './approval.ts';
 import { describe } from './describe.ts';
 import { ToolRegistry } from './registry.ts';
 import { ok } from './result.ts';
 import type { Tool } from './tool.ts';
+
+defineTraits('exec', { describe: ({ command }) => `Run ${String(command)}`, approval: 'command' });
+defineTraits('write_file', { approval: 'write' });
+defineTraits('desktop', { approval: 'person' });
 
 const risky = (name: string): Tool => ({
   name,
@@ -78,16 +83,15 @@ test('the action allowlist goes by name, wildcard, the MCP entry and the identit
   expect([admits(['a'], risky('b')), admits(['a'], { ...hosts }), admits([], hosts)]).not.toContain(true);
 });
 
-test.each([
-  ['web_search', { query: 'q'.repeat(50), topic: 'news' }, `${'q'.repeat(40)}… · news`],
-  ['message', { target: 'session' }, '(session) to ?'],
-  ['live', { action: 'start', input: ' cam ', format: 'v4l2' }, '-f v4l2 -i cam'],
-  ['live', { action: 'start', input: 'SCREEN:1' }, 'screen: SCREEN:1'],
-  ['live', { action: 'start', source: 'CMD', stream: true, input: 'top' }, 'cmd(stream): top'],
-  ['live', { action: 'stop' }, 'Use live'],
-  ['browser', { action: 'click', ref: 'e3' }, 'click e3'],
-  ['fetch', { urls: ['a', 'b', 'c', 'd', 'e'] }, 'a, b (+3)'],
-])('%s %j is described with "%s" when its own description throws', (name, args, text) => {
-  const registry = new ToolRegistry().register({ ...risky(name), describe: () => JSON.parse('{') });
-  expect(describe({ id: 'c', name, arguments: args }, t, registry)).toContain(text);
+test('a call is described by the record of its tool, and by what goes with the name when that gives or takes nothing', () => {
+  const summary = (tool: Partial<Tool>, name = 'exec') => {
+    const registry = new ToolRegistry().register({ ...risky(name), ...tool });
+    return describe({ id: 'c', name, arguments: { command: 'ls' } }, t, registry);
+  };
+  expect([
+    summary({ describe: () => 'My own' }),
+    summary({ describe: () => JSON.parse('{') }),
+    summary({ describe: () => undefined }, 'mcp__a__b'),
+    summary({}, 'constructor'),
+  ]).toEqual(['My own', 'Run ls', 'Call the MCP tool mcp__a__b', 'Use constructor']);
 });

@@ -2,6 +2,7 @@ import { dirname } from 'node:path';
 import { asRecord, asText, type JsonObject } from '../../common/json.ts';
 import type { ToolCall } from '../../common/message/record.ts';
 import { recordSecurityEvent } from '../../platform/foundation/log/security-log.ts';
+import { traitsOf } from '../../platform/foundation/tool-traits.ts';
 import type { CommandDecision, SandboxKind } from '../../platform/security/security-policy.ts';
 import { captureWriteTarget } from '../../platform/security/write-target.ts';
 import { actionAllowed } from './allowlist.ts';
@@ -30,11 +31,6 @@ type Verdict = Omit<ApprovalDecision, 'danger'>;
 const DENIED_BY_MODE: Verdict = { allowed: false, reason: 'approval:deny', rule: 'approval' };
 const ALLOWED_BY_MODE: Verdict = { allowed: true, reason: 'approval:allow' };
 
-/** Whether arguments of `exec` start a command, as opposed to looking after a job. */
-export function isExecRun({ action }: { action?: unknown }): boolean {
-  return !action || action === 'run';
-}
-
 /**
  * Decides whether a call may run, asking the user where the policy says so. `ctx` must be the call's own copy of the
  * context: an approved write outside the writable places is granted on it.
@@ -52,18 +48,27 @@ export async function approve(
 
   const { name } = call;
   const summary = describe(call, ctx.t, registry);
-  if (name === 'exec' && isExecRun(args)) return { danger, ...(await approveCommand(args, summary, ctx)) };
-  if (name === 'write_file' || name === 'edit_file') {
-    return { danger, ...(await approveOutsideWrite(name, args.path, summary, ctx)) };
+  const { approval } = traitsOf(name);
+  switch (approval) {
+    case 'command':
+      return { danger, ...(await approveCommand(args, summary, ctx)) };
+    case 'write':
+    case 'edit':
+      return { danger, ...(await approveOutsideWrite(call, { mustExist: approval === 'edit' }, summary, ctx)) };
+    case 'person':
+    case undefined:
+      return { danger, ...(await approveAction(summary, ctx, { requireUserConfirmation: approval === 'person' })) };
   }
-  return { danger, ...(await approveAction(name, summary, ctx)) };
 }
 
-async function approveAction(name: string, summary: string, ctx: ToolContext): Promise<Verdict> {
+async function approveAction(
+  summary: string,
+  ctx: ToolContext,
+  { requireUserConfirmation }: { requireUserConfirmation: boolean },
+): Promise<Verdict> {
   const mode = ctx.security.approvalMode();
   if (mode === 'deny') return DENIED_BY_MODE;
-  // No automatic mode stands in for the person whose desktop is about to be operated.
-  if (name === 'desktop') return answered(await ctx.confirm(summary, { requireUserConfirmation: true }));
+  if (requireUserConfirmation) return answered(await ctx.confirm(summary, { requireUserConfirmation }));
   return mode === 'allow' ? ALLOWED_BY_MODE : answered(await ctx.confirm(summary));
 }
 
@@ -96,15 +101,21 @@ async function approveCommand(args: JsonObject, summary: string, ctx: ToolContex
   return { ...answered(answer, rule), securityLogged: true };
 }
 
-async function approveOutsideWrite(name: string, path: unknown, summary: string, ctx: ToolContext): Promise<Verdict> {
+async function approveOutsideWrite(
+  { name, arguments: args }: ToolCall,
+  { mustExist }: { mustExist: boolean },
+  summary: string,
+  ctx: ToolContext,
+): Promise<Verdict> {
   const { security, t } = ctx;
+  const { path } = asRecord(args);
   const mode = security.approvalMode();
   if (mode === 'deny') return DENIED_BY_MODE;
   // Automatic approval skips ordinary questions; only full access opens the rest of the disk.
   if (mode === 'allow' && security.access === 'full') return ALLOWED_BY_MODE;
 
   const inspect = () => {
-    const check = security.checkPath(path, { write: true, mustExist: name === 'edit_file' });
+    const check = security.checkPath(path, { write: true, mustExist });
     const target = check.real ?? check.abs;
     return { target, rule: check.rule, snapshot: check.ok || check.needsConfirm ? captureWriteTarget(target) : null };
   };

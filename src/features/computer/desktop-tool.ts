@@ -1,12 +1,16 @@
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
 import { asList, asText, type JsonObject } from '../../common/json.ts';
 import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { desktopParameters } from './desktop-parameters.ts';
 import type { DesktopPlatform } from './driver/adapter.ts';
 import { hostPlatform, prewarmDriver, sharedDesktopSessions } from './platform.ts';
 import type { DesktopSessions, GetDesktopConfig } from './sessions.ts';
 
 const SAFE_ACTIONS = new Set(['status', 'snapshot', 'find', 'apps', 'screenshot', 'read']);
+
+// No automatic mode stands in for the person whose desktop is about to be operated.
+defineTraits('desktop', { approval: 'person' });
 
 export interface DesktopToolOptions {
   getI18n?: () => I18n;

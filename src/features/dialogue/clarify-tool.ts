@@ -2,7 +2,9 @@ import type { ArgsOf } from '../../agent/tools/parameters.ts';
 import { fail, ok } from '../../agent/tools/result.ts';
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
 import type { ClarifyQuestion, ClarifyRequest } from '../../common/interaction.ts';
+import { asList } from '../../common/json.ts';
 import type { I18n, Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { formatClarifyAnswers } from './clarify-text.ts';
 
 const TITLE_MAX = 40;
@@ -48,6 +50,10 @@ const parameters = (t: Translate) =>
   }) as const;
 
 type ClarifyArgs = ArgsOf<ReturnType<typeof parameters>>;
+
+defineTraits('clarify', {
+  title: ({ questions }, t) => t('tools.describeClarify', { count: asList(questions).length }),
+});
 
 /** Puts structured questions to the user, by whatever means the channel has. */
 export function createClarifyTool({ getI18n }: { getI18n(): I18n }): Tool {

@@ -3,8 +3,10 @@ import { PATH_PARAMETER } from '../../agent/tools/parameters.ts';
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
 import { errorMessage } from '../../common/errors.ts';
+import { asText } from '../../common/json.ts';
 import type { DeliveredFile } from '../../common/message/record.ts';
 import type { I18n, MessageKey, Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { type Delivery, deliveredFile } from '../workspace/delivered-file.ts';
 import type { DeliveryRequest, DeliveryResult } from './messaging.ts';
 
@@ -16,6 +18,13 @@ const ERROR_KEYS = new Map<string, MessageKey>([
   ['cross-disabled', 'messageTool.errCrossDisabled'],
   ['not-found', 'messageTool.errSessionNotFound'],
 ]);
+
+defineTraits('message', {
+  describe({ target, session_id, plugin }, t) {
+    const to = target === 'session' ? asText(session_id) || '?' : asText(plugin) || 'im';
+    return t('tools.describeMessage', { target: asText(target), to });
+  },
+});
 
 /** Lets the agent write to a chat contact or into another session on its own initiative. */
 export function createMessageTool({ getI18n }: { getI18n(): I18n }): Tool {

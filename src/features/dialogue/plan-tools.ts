@@ -2,11 +2,21 @@ import { advancePlan, planView, renderPlanState, retryPlan } from '../../agent/p
 import type { Session } from '../../agent/sessions/session.ts';
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
+import { asList } from '../../common/json.ts';
 import type { PlanStep } from '../../common/plan.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import type { SessionToolHost } from './session-api.ts';
 
 const CLEARED = { cleared: true } as const;
+
+defineTraits('plan', {
+  title({ action, steps }, t) {
+    if (action === 'show') return t('tools.describePlanShow');
+    if (action === 'clear') return t('tools.describePlanClear');
+    return t('tools.describePlanSet', { count: asList(steps).length });
+  },
+});
 
 export function createPlanTool({ getI18n, getApi }: SessionToolHost): Tool {
   const { t } = getI18n();
@@ -60,6 +70,10 @@ const PLAN_ACTIONS: Record<'set' | 'show' | 'clear', PlanAction> = {
     return { content: t('planTool.cleared'), plan: CLEARED };
   },
 };
+
+defineTraits('reflect', {
+  title: ({ passed }, t) => (passed === false ? t('tools.describeReflectRetry') : t('tools.describeReflectPass')),
+});
 
 export function createReflectTool({ getI18n, getApi }: SessionToolHost): Tool {
   const { t } = getI18n();

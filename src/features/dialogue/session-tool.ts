@@ -1,5 +1,16 @@
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
+import { asText, type JsonObject } from '../../common/json.ts';
+import { preview } from '../../common/shorten.ts';
+import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import type { SessionToolHost } from './session-api.ts';
+
+function callTitle({ action, title }: JsonObject, t: Translate): string {
+  const shown = preview(asText(title), 40);
+  return t('tools.describeSession', { action: asText(action), title: shown && ` ${shown}` });
+}
+
+defineTraits('session', { title: callTitle, describe: callTitle });
 
 /** Lets the agent look at its own conversation and the others on disk, retitle its own and compact it. */
 export function createSessionTool({ getI18n, getApi }: SessionToolHost): Tool {

@@ -1,7 +1,9 @@
-import { isExecRun } from '../../agent/tools/approval.ts';
 import { PATH_PARAMETER } from '../../agent/tools/parameters.ts';
 import { defineTool } from '../../agent/tools/tool.ts';
+import { asText, type JsonObject } from '../../common/json.ts';
+import { preview } from '../../common/shorten.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import type { JobManager } from './jobs.ts';
 
 declare module '../../agent/tools/context.ts' {
@@ -11,6 +13,26 @@ declare module '../../agent/tools/context.ts' {
     /** Whose runs count together when the sandbox blocks them, for callers without a session. */
     sandboxKey?: string;
   }
+}
+
+/** The command, or what is done to a background job. */
+function subjectOf({ command, action, job_id }: JsonObject): string {
+  return asText(command) || [action, job_id].map(asText).filter(Boolean).join(' ');
+}
+
+const title = (args: JsonObject, t: Translate) => t('tools.describeExec', { command: subjectOf(args) });
+
+defineTraits('exec', {
+  title,
+  describe: title,
+  view: (args) => ({ preview: preview(subjectOf(args), Infinity) }),
+  approval: 'command',
+  logged: { command: 200, env: 'nothing' },
+});
+
+/** Whether a call starts a command, as opposed to looking after a job. */
+function isExecRun({ action }: { action?: string }): boolean {
+  return !action || action === 'run';
 }
 
 export const createExecTool = (t: Translate) =>

@@ -6,12 +6,19 @@ import { asList, asRecord, asText, isOneOf, type JsonObject } from '../../common
 import { validateMcpServer } from '../../platform/foundation/config/checks/extensions.ts';
 import { removeMcpServer, saveMcpServer, setMcpServerEnabled } from '../../platform/foundation/config/store.ts';
 import { createI18n, type Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import type { McpManager } from './manager.ts';
 import type { GetI18n } from './server-tools.ts';
 import { renderMcpStatus } from './status.ts';
 
 const READING = ['list', 'tools', 'reload'] as const;
 const CHANGING = ['enable', 'disable', 'add', 'remove'] as const;
+
+function title({ action, name }: JsonObject, t: Translate): string {
+  return t('tools.describeMcp', { action: asText(action), name: name ? ` ${asText(name)}` : '' });
+}
+
+defineTraits('mcp', { title, describe: title });
 
 export interface McpToolOptions {
   getManager: () => McpManager | null;

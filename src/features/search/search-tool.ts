@@ -1,10 +1,23 @@
-import { describeWebSearch } from '../../agent/tools/describe.ts';
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
 import type { Config } from '../../common/config.ts';
+import { asText } from '../../common/json.ts';
+import { clip } from '../../common/shorten.ts';
 import type { I18n } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { TOPICS, TYPES } from './search-kinds.ts';
 
 const TEXTS = { type: 'array', items: { type: 'string' } } as const;
+
+defineTraits('web_search', {
+  describe({ query, query_keyword_groups: groups, topic }, t) {
+    const count = Array.isArray(groups) ? groups.length : 0;
+    return t('tools.describeWebSearch', {
+      query: clip(asText(query).trim(), 40) || '...',
+      extra: count > 0 ? t('tools.describeWebSearchGroups', { count }) : '',
+      topic: topic && topic !== 'general' ? ` · ${asText(topic)}` : '',
+    });
+  },
+});
 
 export function isWebSearchEnabled({ webSearch }: Pick<Config, 'webSearch'>): boolean {
   return webSearch.enabled !== false;
@@ -30,7 +43,6 @@ export function createWebSearchTool({ getI18n, getConfig }: { getI18n: () => I18
       additionalProperties: false,
     },
     danger: 'safe',
-    describe: describeWebSearch,
     handler: async (args, ctx) =>
       (await import('./run/handler.ts')).runWebSearch(args, ctx, (ctx.getConfig ?? getConfig)()),
   });

@@ -1,9 +1,13 @@
 import { PATH_PARAMETER } from '../../agent/tools/parameters.ts';
 import { defineTool } from '../../agent/tools/tool.ts';
+import { asList, asText, type JsonObject } from '../../common/json.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { sendFile } from './send-file.ts';
 import { writeDanger } from './write-access.ts';
 import { writeFile } from './write-file.ts';
+
+defineTraits('read_file', { title: ({ path }, t) => t('tools.describeReadFile', { path: asText(path) }) });
 
 export const createReadFileTool = (t: Translate) =>
   defineTool({
@@ -26,6 +30,15 @@ export const createReadFileTool = (t: Translate) =>
     handler: async (args, ctx) => (await import('./read-file.ts')).readFile(args, ctx),
   });
 
+const writeTitle = ({ path }: JsonObject, t: Translate) => t('tools.describeWriteFile', { path: asText(path) });
+
+defineTraits('write_file', {
+  title: writeTitle,
+  describe: writeTitle,
+  approval: 'write',
+  logged: { content: 'size' },
+});
+
 export const createWriteFileTool = (t: Translate) =>
   defineTool({
     name: 'write_file',
@@ -43,6 +56,31 @@ export const createWriteFileTool = (t: Translate) =>
     // Not loaded on demand: a write must land before the calls that follow it in the same parallel batch.
     handler: writeFile,
   });
+
+function editTitle(args: JsonObject, t: Translate): string {
+  const path = asText(args.path);
+  if (args.edits) return t('tools.describeEditFileBatch', { path, count: asList(args.edits).length });
+  if (args.line_edits) return t('tools.describeEditFileLineBatch', { path, count: asList(args.line_edits).length });
+  if (args.insert_after_line != null) {
+    return t('tools.describeEditFileInsert', { path, line: asText(args.insert_after_line) });
+  }
+  if (args.start_line != null) {
+    return t('tools.describeEditFileLines', { path, start: asText(args.start_line), end: asText(args.end_line) });
+  }
+  return t('tools.describeEditFile', { path });
+}
+
+defineTraits('edit_file', {
+  title: editTitle,
+  describe: editTitle,
+  approval: 'edit',
+  logged: {
+    old_string: 'start',
+    new_string: 'size',
+    edits: { old_string: 'start', new_string: 'size' },
+    line_edits: { new_string: 'size' },
+  },
+});
 
 export const createEditFileTool = (t: Translate) =>
   defineTool({
@@ -96,6 +134,8 @@ export const createEditFileTool = (t: Translate) =>
     handler: async (args, ctx) => (await import('./edit-file.ts')).editFile(args, ctx),
   });
 
+defineTraits('list_dir', { title: ({ path }, t) => t('tools.describeListDir', { path: asText(path) }) });
+
 export const createListDirTool = (t: Translate) =>
   defineTool({
     name: 'list_dir',
@@ -111,6 +151,8 @@ export const createListDirTool = (t: Translate) =>
     danger: 'safe',
     handler: async (args, ctx) => (await import('./list-dir.ts')).listDir(args, ctx),
   });
+
+defineTraits('grep', { title: ({ pattern }, t) => t('tools.describeGrep', { pattern: asText(pattern) }) });
 
 export const createGrepTool = (t: Translate) =>
   defineTool({
@@ -131,6 +173,8 @@ export const createGrepTool = (t: Translate) =>
     exclusive: true,
     handler: async (args, ctx) => (await import('./grep.ts')).runGrep(args, ctx),
   });
+
+defineTraits('send_file', { title: ({ path }, t) => t('tools.describeSendFile', { path: asText(path) }) });
 
 export const createSendFileTool = (t: Translate) =>
   defineTool({

@@ -4,7 +4,7 @@ import type { SubagentEvent } from '../../../common/protocol/payloads/turn.ts';
 import { preview } from '../../../common/shorten.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import type { TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
-import { toolCallTitle } from '../../../platform/foundation/turn/tool-call-title.ts';
+import { toolCallTitle } from '../../../platform/foundation/turn/message-view.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import { createSanitizer, plainText } from '../text/sanitize.ts';
 

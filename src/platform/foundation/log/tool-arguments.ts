@@ -1,15 +1,17 @@
 import { asRecord, isPlainObject, type JsonObject } from '../../../common/json.ts';
 import { clip } from '../../../common/shorten.ts';
 import { redactSecrets } from '../config/redact.ts';
+import { type LoggedArguments, type LoggedAs, traitsOf } from '../tool-traits.ts';
 import { redactLoggedText } from './redaction.ts';
-
-const COMMAND_MAX = 200;
 
 /** How far beyond the clipping limit redaction looks for the end of a credential. */
 const SCAN_MARGIN = 65_536;
 
-/** Member name to what is logged in its place; undefined leaves the member out. */
-type Replacements = Record<string, (value: unknown) => unknown>;
+interface LogLimits {
+  redact: boolean;
+  /** The length of what is logged by its beginning. */
+  contentMax: number;
+}
 
 function truncate(text: string, max: number): string {
   return max > 0 ? clip(text, max) : text;
@@ -28,42 +30,23 @@ function sizeOf(value: unknown): string {
   return textPlaceholder(textOf(value).length);
 }
 
-function replaceMembers(record: JsonObject, replacements: Replacements): JsonObject {
+function compact(value: unknown, as: LoggedAs, limits: LogLimits): unknown {
+  if (as === 'size') return sizeOf(value);
+  if (as === 'nothing') return undefined;
+  if (as === 'start') return scrub(textOf(value), limits.contentMax, limits.redact);
+  if (typeof as === 'number') return scrub(textOf(value), as, limits.redact);
+  if (!Array.isArray(value)) return sizeOf(value);
+  return value.map((entry: unknown) => (isPlainObject(entry) ? compactMembers(entry, as, limits) : entry));
+}
+
+function compactMembers(record: JsonObject, logged: LoggedArguments, limits: LogLimits): JsonObject {
   const copy = { ...record };
-  for (const [name, replace] of Object.entries(replacements)) {
+  for (const [name, as] of Object.entries(logged)) {
     if (copy[name] == null) continue;
-    copy[name] = replace(copy[name]);
+    copy[name] = compact(copy[name], as, limits);
     if (copy[name] === undefined) delete copy[name];
   }
   return copy;
-}
-
-function inEachEntry(replacements: Replacements): (list: unknown) => unknown {
-  return (list) =>
-    Array.isArray(list)
-      ? list.map((entry: unknown) => (isPlainObject(entry) ? replaceMembers(entry, replacements) : entry))
-      : sizeOf(list);
-}
-
-function replacementsFor(tool: string, redact: boolean, contentMax: number): Replacements {
-  switch (tool) {
-    case 'write_file':
-      return { content: sizeOf };
-    case 'edit_file':
-      return {
-        content: sizeOf,
-        edits: inEachEntry({ new_text: sizeOf, old_text: (text) => truncate(textOf(text), contentMax) }),
-        line_edits: inEachEntry({ new_string: sizeOf }),
-      };
-    case 'memory':
-      return { content: sizeOf, old_text: sizeOf };
-    case 'llm':
-      return { prompt: sizeOf, messages: sizeOf };
-    case 'exec':
-      return { command: (command) => scrub(textOf(command), COMMAND_MAX, redact), env: () => undefined };
-    default:
-      return {};
-  }
 }
 
 /** Redacts before it clips, so that a password does not lose the quotation mark or the name that gives it away. */
@@ -76,8 +59,8 @@ export { scrub as contentPreview };
 
 /** A copy of a call's arguments with sizes in place of large texts. */
 export function compactToolArgs(name: string, args: unknown, { redact = true, contentMax = 80 } = {}): JsonObject {
-  const compact = replaceMembers(asRecord(args), replacementsFor(name, redact, contentMax));
-  return redact ? redactSecrets(compact) : compact;
+  const short = compactMembers(asRecord(args), traitsOf(name).logged ?? {}, { redact, contentMax });
+  return redact ? redactSecrets(short) : short;
 }
 
 export function argsPreview(name: string, args: unknown, max: number, redact = true): string {

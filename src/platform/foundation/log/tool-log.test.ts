@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { tempLogger } from '../../../../test/support/logs.ts';
 import type { LoggingConfig } from '../../../common/config.ts';
+import { defineTraits } from '../tool-traits.ts';
 import { readSecurityEvents } from './security-reader.ts';
-import { compactToolArgs, contentPreview } from './tool-arguments.ts';
+import { contentPreview } from './tool-arguments.ts';
 import { logToolCall, logToolDenied, logToolError, logToolResult } from './tool-log.ts';
 
 const CALL = { id: 'c', name: 'exec', arguments: { command: 'mysql -phunter2', env: { A: 'private' } } };
@@ -12,25 +13,8 @@ function toolContext(logging: Partial<LoggingConfig> = {}) {
   return { logger, logsDir: dir, lines, sessionId: 's', getConfig: () => ({ logging }) };
 }
 
-test.each([
-  ['write_file', { path: 'a', content: 'x'.repeat(1536) }, { path: 'a', content: '[text 1.5KB]' }],
-  [
-    'edit_file',
-    { edits: [{ old_text: 'o'.repeat(90), new_text: 'new' }, null], line_edits: [{ new_string: '' }] },
-    {
-      edits: [{ old_text: `${'o'.repeat(80)}…`, new_text: '[text 3B]' }, null],
-      line_edits: [{ new_string: '[text 0B]' }],
-    },
-  ],
-  ['llm', { prompt: 'hi', messages: [1] }, { prompt: '[text 2B]', messages: '[text 3B]' }],
-  ['exec', { command: 'x'.repeat(300), env: {} }, { command: `${'x'.repeat(200)}…` }],
-  ['fetch', { headers: { a: 'b' } }, { headers: { a: '***' } }],
-  ['memory', 'not a record', {}],
-])('the arguments of %s are compacted', (tool, args, compact) => {
-  const before = structuredClone(args);
-  expect(compactToolArgs(tool, args)).toStrictEqual(compact);
-  expect(args).toEqual(before);
-});
+defineTraits('exec', { approval: 'command', logged: { env: 'nothing' } });
+defineTraits('write_file', { approval: 'write' });
 
 test('a preview is redacted before it is clipped', () => {
   expect(contentPreview('https://ann:hunter2-and-more@host/', 18)).toBe('https://ann:***@ho…');

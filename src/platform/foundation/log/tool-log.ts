@@ -3,6 +3,7 @@ import type { ToolCall } from '../../../common/message/record.ts';
 import { asRecord, asText } from '../../../common/json.ts';
 import { positiveOr } from '../../../common/numbers.ts';
 import { redactSecrets } from '../config/redact.ts';
+import { traitsOf } from '../tool-traits.ts';
 import { EVENTS } from './events.ts';
 import type { Logger } from './logger.ts';
 import { redactLoggedText } from './redaction.ts';
@@ -116,9 +117,11 @@ export function logToolResult(ctx: ToolLogContext, call: ToolCall, result: Logge
   });
 }
 
+const DENIED_KINDS = { command: 'command', write: 'write', edit: 'write', person: 'tool' } as const;
+
 function deniedKind(tool: string): string {
-  if (tool === 'exec') return 'command';
-  return tool === 'write_file' || tool === 'edit_file' ? 'write' : 'tool';
+  const { approval } = traitsOf(tool);
+  return approval ? DENIED_KINDS[approval] : 'tool';
 }
 
 export function securityEventFromDenied(call: ToolCall, { reason, rule, durationMs }: ToolDenial): SecurityEvent {

@@ -47,7 +47,7 @@ test.each([true, false])('a turn becomes events, with streaming %s', (stream) =>
       { e: 'assistant', message: { id: 'm', content: 'Hi', time: 'T', toolCallCount: 1, model: 'p/m' } },
       {
         e: 'tool_calls',
-        calls: [{ id: 'c', name: 'read_file', preview: 'a.txt', path: 'a.txt', title: '读取 a.txt' }],
+        calls: [{ id: 'c', name: 'read_file', preview: 'a.txt', path: 'a.txt', title: '使用 read_file' }],
       },
       { e: 'tool_delta', callId: 'c', name: 'read_file', text: 'a', kind: 'text' },
       { e: 'tool_result', callId: 'c', name: 'read_file', ok: false, preview: `${'a\n'.repeat(500)}…` },

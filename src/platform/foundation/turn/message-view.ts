@@ -1,33 +1,31 @@
 import type { AnswerDetails, ToolCallView, ToolResultView } from '../../../common/history/rows.ts';
-import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
+import { asRecord, asText } from '../../../common/json.ts';
 import type { AssistantMessage, Message, ToolCall, ToolMessage } from '../../../common/message/record.ts';
 import { clip, preview } from '../../../common/shorten.ts';
 import type { Translate } from '../i18n/i18n.ts';
-import { execSubject, toolCallTitle } from './tool-call-title.ts';
+import { traitsOf } from '../tool-traits.ts';
 
 // What channels show of messages. Live events and history rows both come from here, so they look alike.
 // A record read from an old session file may lack its meta.
-
-const LLM_ATTACHMENTS_MAX = 4;
 
 function isFilledText(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';
 }
 
-/** What a call works on, on one line. Paths and commands are shown whole. */
-export function toolCallPreview(call: ToolCall): string {
-  const args = asRecord(call.arguments);
-  if (call.name === 'llm') return isFilledText(args.prompt) ? preview(args.prompt, 120) : asText(args.action) || 'ask';
-  if (call.name === 'exec') return preview(execSubject(args), Infinity);
-  return preview(asText(args.path) || asText(args.action) || JSON.stringify(call.arguments ?? {}), Infinity);
+/** What a call does, in plain language; empty without a translation function. */
+export function toolCallTitle({ name, arguments: args }: ToolCall, t?: Translate): string {
+  return t ? traitsOf(name).title?.(asRecord(args), t) || standardTitle(name, t) : '';
 }
 
-function llmRequestView({ prompt, attachments }: JsonObject): Pick<ToolCallView, 'prompt' | 'attachments'> {
-  const attached = Array.isArray(attachments) ? attachments.filter(isFilledText).slice(0, LLM_ATTACHMENTS_MAX) : [];
-  return {
-    ...(typeof prompt === 'string' && prompt && { prompt: clip(prompt, 2000) }),
-    ...(attached.length > 0 && { attachments: attached }),
-  };
+/** For a call of which only the tool's name is known. */
+export function standardTitle(name: string, t: Translate): string {
+  return name.startsWith('mcp__') ? t('tools.describeMcpCall', { name }) : t('tools.describeGeneric', { name });
+}
+
+/** What a call works on, on one line. Paths are shown whole. */
+function toolCallPreview({ arguments: args }: ToolCall): string {
+  const { path, action } = asRecord(args);
+  return preview(asText(path) || asText(action) || JSON.stringify(args ?? {}), Infinity);
 }
 
 export function toolCallView(call: ToolCall, t?: Translate): ToolCallView {
@@ -39,7 +37,7 @@ export function toolCallView(call: ToolCall, t?: Translate): ToolCallView {
     preview: toolCallPreview(call),
     ...(isFilledText(args.path) && { path: args.path }),
     ...(title && { title }),
-    ...(call.name === 'llm' && llmRequestView(args)),
+    ...traitsOf(call.name).view?.(args),
   };
 }
 
@@ -59,6 +57,7 @@ export function answerDetails({ meta }: AssistantMessage): AnswerDetails {
     ...(meta?.thinking && { thinking: meta.thinking }),
     ...(meta?.usage && { usage: meta.usage }),
     ...(meta?.model && { model: meta.model }),
+    ...(meta?.cut && { cut: meta.cut }),
   };
 }
 
