@@ -11,7 +11,7 @@ const towers = [
     'src/runtime',
     'src/hosts',
   ],
-  ['web/widgets', 'web/office', 'web/core', 'web/services', 'web/chat', 'web/desktop', 'web/shell'],
+  ['web/widgets', 'web/office', 'web/core', 'web/services', 'web/chat', 'web/desktop', 'web/shell', 'web/app-kit'],
 ];
 
 const TESTS = '\\.test\\.ts$';

@@ -1,14 +1,13 @@
 // Keyboard paths through the desktop's dialogs and menus.
 
 import { onMounted, onScopeDispose, type Ref } from 'vue';
-import { deepActiveElement } from '../core/active-element.ts';
+import { deepActiveElement } from '../widgets/active-element.ts';
 import { isComposing } from '../widgets/composing.ts';
-import { focusNext } from '../widgets/focus-next.ts';
+import { focusNext, TAB_STOPS } from '../widgets/focus.ts';
 import { useListener } from '../widgets/use-listener.ts';
 
 type Root = Readonly<Ref<HTMLElement | null>>;
 
-const TAB_STOPS = ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"], [hidden])';
 const MENU_ROWS = '[role^="menuitem"]:not(:disabled)';
 
 /** The modal surfaces on screen. The one that opened last has the keyboard. */

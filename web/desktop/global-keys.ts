@@ -1,6 +1,5 @@
 // The one listener that decides, for every key press on the page, whether the shell or a window's shortcut takes it.
 
-import { deepActiveElement } from '../core/active-element.ts';
 import { runGuarded } from '../core/guarded.ts';
 import { eventAccel, isBareOrShiftOnlySig } from '../core/keys/accelerators.ts';
 import { findAccelHandler } from '../core/keys/app-menus.ts';
@@ -10,6 +9,7 @@ import { store } from '../core/store.ts';
 import { focusedWindow } from '../core/windows/focus.ts';
 import { isEditableElement } from '../services/voice/editable.ts';
 import { dropDictation } from '../services/voice/live.ts';
+import { deepActiveElement } from '../widgets/active-element.ts';
 import { openFolder } from './folders/folders.ts';
 import { anyMenuOpen, closeBarMenu, dockMoreOpen, mbOpen, panelOpen } from './menubar/open-menus.ts';
 

@@ -1,9 +1,9 @@
 import { computed, watch } from 'vue';
 import { type AppRef, type ComposeFile, appToRef } from '../../../src/common/compose-refs.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { ComposerPin as Pin } from '../../../web/chat/composer/contract.ts';
 import type { DraggedApp } from '../../../web/chat/entry/drag-payloads.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import type { ComposerFields } from './fields.ts';
 import type { PendingPick } from './message.ts';
 import { createUploader } from './uploads.ts';

@@ -1,5 +1,5 @@
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import { createAttachments } from './attachments.ts';
 import { createDirMount } from './dir-mount.ts';
 import { createDrafts } from './drafts.ts';

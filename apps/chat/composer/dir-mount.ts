@@ -1,10 +1,10 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import { asText } from '../../../src/common/json.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { ToolItem } from '../../../web/chat/turn/items.ts';
 import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import type { Scrolling } from '../log/scrolling.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import type { Attachments } from './attachments.ts';
 import { notifyUploadFailed } from './uploads.ts';
 

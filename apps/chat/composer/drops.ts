@@ -1,10 +1,10 @@
 import { computed, ref } from 'vue';
 import { asList, asRecord, asText, isRecord, parseJson } from '../../../src/common/json.ts';
 import type { MentionItem } from '../../../src/common/mention.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { OSTREL_APP_MIME, parseAppDragData } from '../../../web/chat/entry/drag-payloads.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';
 import type { ChatWindowState } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import type { Attachments } from './attachments.ts';
 import type { ComposerFields } from './fields.ts';
 

@@ -1,9 +1,9 @@
 import { onScopeDispose, ref } from 'vue';
 import { clip } from '../../../src/common/shorten.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { addPick } from '../../../web/chat/picks.ts';
 import type { ElementPick, Quote } from '../../../web/core/records/window.ts';
 import type { ChatWindowState } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import type { ComposerFields } from './fields.ts';
 
 const QUOTE_LABEL_MAX = 42;

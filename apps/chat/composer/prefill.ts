@@ -3,9 +3,9 @@
 import { onScopeDispose } from 'vue';
 import type { ComposeFile } from '../../../src/common/compose-refs.ts';
 import { asList, asText, isRecord } from '../../../src/common/json.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
-import type { Shell } from '../window/shell.ts';
 import type { Attachments } from './attachments.ts';
 import type { ComposerFields } from './fields.ts';
 import { type PendingPick, textMessage } from './message.ts';

@@ -2,7 +2,7 @@
 
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope, nextTick, reactive } from 'vue';
-import type { Shell } from '../window/shell.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { createComposerFields } from './fields.ts';
 import { createStoredDraft } from './stored-draft.ts';
 

@@ -1,9 +1,9 @@
 import { onScopeDispose, watch } from 'vue';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { draftTextAfterVoice } from '../../../web/chat/drafts.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';
-import { createTimer } from '../window/lifetime.ts';
 import type { ChatWindowState } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import type { ComposerFields } from './fields.ts';
 
 const WRITE_DELAY_MS = 200;

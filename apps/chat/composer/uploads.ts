@@ -2,9 +2,9 @@ import { ref } from 'vue';
 import type { ComposeFile } from '../../../src/common/compose-refs.ts';
 import { errorMessage } from '../../../src/common/errors.ts';
 import { asRecord } from '../../../src/common/json.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 
 /** Says nothing of a transfer that the user cancelled. */
 export function notifyUploadFailed({ os, t }: Shell, error: unknown): void {

@@ -2,8 +2,8 @@ import { computed, reactive, watchEffect } from 'vue';
 import { isOneOf } from '../../../src/common/json.ts';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
-import type { Session } from '../window/session.ts';
-import { SESSION_RPC_MS, type Shell } from '../window/shell.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
+import { SESSION_RPC_MS, type Session } from '../window/session.ts';
 
 /** Long enough for the user to answer the server's question before it grants full access. */
 const ACCESS_RPC_MS = 65_000;

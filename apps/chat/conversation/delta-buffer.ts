@@ -1,6 +1,6 @@
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import type { Transcript } from '../../../web/chat/turn/transcript.ts';
-import { createTimer } from '../window/lifetime.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
 
 /** By a timer, because animation frames stop in a background tab. */
 const MERGE_MS = 50;

@@ -1,9 +1,9 @@
 import { shallowRef } from 'vue';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { Scrolling } from '../log/scrolling.ts';
-import type { Session } from '../window/session.ts';
-import { SESSION_RPC_MS, type Shell } from '../window/shell.ts';
+import { SESSION_RPC_MS, type Session } from '../window/session.ts';
 import { headTrimCount } from './head-trim.ts';
 
 const PAGE_ROWS = 200;

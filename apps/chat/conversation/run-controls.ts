@@ -1,9 +1,9 @@
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { createCardAnswers } from '../../../web/chat/turn/card-answers.ts';
 import type { SubagentItem } from '../../../web/chat/turn/items.ts';
 import type { Binding } from '../window/binding.ts';
 import type { ChatWindowState } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 
 /** The user's ways of steering a running turn: stopping it, answering its cards, looking after its sub-agents. */
 export function createRunControls({ os, t }: Shell, state: ChatWindowState, binding: Binding) {

@@ -4,9 +4,9 @@ import type { DeliveredFile } from '../../../src/common/message/record.ts';
 import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
 import { nowIso } from '../../../src/common/time.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { FileActions } from '../messages/file-actions.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 
 export interface FileRow extends FileNavEntry {
   /** The file was gone when it was last looked for. */

@@ -1,8 +1,8 @@
 import { computed, shallowRef, watch } from 'vue';
 import { asText } from '../../../src/common/json.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { toComposeFiles } from '../composer/prefill.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 
 /** What the opener of a window wants shown in it until the conversation begins. */
 export function createGuide({ win }: Pick<Shell, 'win'>, session: Session) {

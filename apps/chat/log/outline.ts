@@ -1,11 +1,11 @@
 import { computed, ref, shallowRef } from 'vue';
 import { clipNavText, type UserNavEntry } from '../../../src/common/history/outline.ts';
 import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { UserItem } from '../../../web/chat/turn/items.ts';
 import type { History } from '../conversation/history.ts';
 import { userMsgView } from '../messages/user-view.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import { mergeUserNav, navKey, type OutlineRow, userNavActive } from './outline-rows.ts';
 import type { Scrolling } from './scrolling.ts';
 

@@ -1,8 +1,8 @@
 import { computed, reactive, ref, watchEffect } from 'vue';
+import type { Translate } from '../../../web/app-kit/shell.ts';
 import type { AssistantItem, ChatItem } from '../../../web/chat/turn/items.ts';
 import { hasVisibleReply, isRunning } from '../../../web/chat/view/runs.ts';
 import { durationLabel, replyMetaOf } from '../messages/timing.ts';
-import type { Translate } from '../window/shell.ts';
 import { stepFoldMask } from './fold-mask.ts';
 
 export type Rounds = ReturnType<typeof createRounds>;

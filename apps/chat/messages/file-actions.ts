@@ -1,10 +1,10 @@
 import { asText } from '../../../src/common/json.ts';
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { type Cite, citeTarget } from '../../../web/chat/bubbles/citations.ts';
 import type { FileAction } from '../../../web/chat/view/contract.ts';
 import { jsonRecord } from '../../../web/widgets/failed-response.ts';
 import type { ChatWindowState } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 
 export type FileActions = ReturnType<typeof createFileActions>;
 

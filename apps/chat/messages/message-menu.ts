@@ -1,14 +1,14 @@
 import { onScopeDispose, shallowRef } from 'vue';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
+import { fmtTime } from '../../../web/app-kit/times.ts';
 import type { ChatItem } from '../../../web/chat/turn/items.ts';
 import { noticeVisibleText } from '../../../web/chat/turn/notice-text.ts';
 import { blobToPngBlob } from '../../../web/widgets/png-blob.ts';
 import type { ComposerFields } from '../composer/fields.ts';
-import type { Session } from '../window/session.ts';
-import { SESSION_RPC_MS, type Shell } from '../window/shell.ts';
+import { SESSION_RPC_MS, type Session } from '../window/session.ts';
 import type { FileActions } from './file-actions.ts';
 import { type ImageTarget, imgAt, svgBlob } from './images.ts';
-import { fmtTime } from './labels.ts';
 
 const MENU = { width: 200, row: 34, padding: 12, margin: 6 };
 

@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef } from 'vue';
 import { collectComposeRefs, type ComposeFile, composeDisplayText } from '../../../src/common/compose-refs.ts';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { ComposeDoc } from '../../../web/chat/composer/contract.ts';
 import { type ChatItem, lastQuestion, type UserItem } from '../../../web/chat/turn/items.ts';
 import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
@@ -8,7 +9,6 @@ import type { UserMessage } from '../../../web/chat/wire/parse.ts';
 import type { MessageTexts } from '../composer/message.ts';
 import { createUploader } from '../composer/uploads.ts';
 import type { Session } from '../window/session.ts';
-import type { Shell } from '../window/shell.ts';
 import { userMsgView } from './user-view.ts';
 
 /** The server may wait a minute for a running turn to stop. */

@@ -1,7 +1,7 @@
+import type { Translate } from '../../../web/app-kit/shell.ts';
+import { isSameDay } from '../../../web/app-kit/times.ts';
 import type { ChatItem } from '../../../web/chat/turn/items.ts';
 import { isAnswer } from '../log/fold-mask.ts';
-import type { Translate } from '../window/shell.ts';
-import { isSameDay } from './labels.ts';
 
 /** Three lists as long as the list of items. */
 export interface ReplyMeta {

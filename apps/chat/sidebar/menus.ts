@@ -1,18 +1,14 @@
+import { openMenu } from '../../../web/app-kit/open-menu.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { MenuItem } from '../../../web/core/records/menu.ts';
-import type { Shell } from '../window/shell.ts';
 import type { SideFolder } from './folders/descriptors.ts';
 import type { Filing } from './folders/filing.ts';
 import type { RowActions } from './list/row-actions.ts';
 import type { SideItem, SideState } from './state.ts';
 
 /** The menus of the rows. They open at the pointer on a right click, and under their button otherwise. */
-export function createMenus({ os, t }: Shell, side: SideState, filing: Filing, actions: RowActions) {
-  function open(event: MouseEvent, items: MenuItem[]): void {
-    if (event.type !== 'click' || !(event.currentTarget instanceof Element)) return os.contextMenu(event, items);
-    event.stopPropagation();
-    const { left, bottom } = event.currentTarget.getBoundingClientRect();
-    os.contextMenu({ clientX: left, clientY: bottom }, items);
-  }
+export function createMenus(shell: Shell, side: SideState, filing: Filing, actions: RowActions) {
+  const { t } = shell;
 
   function destinations(item: SideItem): MenuItem[] {
     const current = side.membership[item.id];
@@ -31,7 +27,7 @@ export function createMenus({ os, t }: Shell, side: SideState, filing: Filing, a
 
   function sideRowMenu(event: MouseEvent, item: SideItem, busy: boolean): void {
     const { id } = item;
-    open(event, [
+    openMenu(shell, event, [
       { icon: 'external', label: t('sidebarOpenWindow'), fn: () => actions.openInWindow(item) },
       { icon: 'edit', label: t('sidebarRename'), fn: () => actions.renameSession(item) },
       { icon: 'brain', label: t('sidebarAutoTitle'), disabled: busy, fn: () => actions.autoTitleSession(id) },
@@ -43,7 +39,7 @@ export function createMenus({ os, t }: Shell, side: SideState, filing: Filing, a
 
   function folderMenu(event: MouseEvent, folder: SideFolder): void {
     if (folder.kind !== 'custom') return;
-    open(event, [
+    openMenu(shell, event, [
       {
         icon: folder.pinned ? 'pinOff' : 'pin',
         label: t(folder.pinned ? 'sidebarUnpinFolder' : 'sidebarPinFolder'),

@@ -1,9 +1,9 @@
 import { ref } from 'vue';
 import { clamp } from '../../../src/common/clamp.ts';
 import { asRecord, isRecord } from '../../../src/common/json.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';
-import { createTimer } from '../window/lifetime.ts';
-import type { Shell } from '../window/shell.ts';
 import { SIDE_DEFAULT, type SideState } from './state.ts';
 
 const SIDE_KEY = 'sidebar';

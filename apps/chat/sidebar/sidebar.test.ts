@@ -3,8 +3,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope, reactive } from 'vue';
 import type { SessionQuery } from '../../../src/common/protocol/payloads/session.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { bus } from '../../../web/core/bus.ts';
-import type { Shell } from '../window/shell.ts';
 import type { SidebarHost } from '../window/sidebar-port.ts';
 import { clampSideWidth } from './prefs.ts';
 import { createSidebar, type Sidebar } from './sidebar.ts';

@@ -1,6 +1,6 @@
 import { computed, onScopeDispose } from 'vue';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
-import type { Shell } from '../window/shell.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { SidebarHost, SidebarPort } from '../window/sidebar-port.ts';
 import { trackCurrent } from './current.ts';
 import { createDragging } from './folders/dragging.ts';

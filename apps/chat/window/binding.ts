@@ -3,10 +3,10 @@ import { errorCode, errorMessage } from '../../../src/common/errors.ts';
 import type { EventFrame, OpFrame } from '../../../src/common/protocol/frames.ts';
 import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionPeek, SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { takeContextFigures } from '../../../web/chat/turn/items.ts';
-import { createTimer } from './lifetime.ts';
-import type { Session } from './session.ts';
-import { SESSION_RPC_MS, type Shell } from './shell.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
+import { SESSION_RPC_MS, type Session } from './session.ts';
 
 const RETRY_MS = 800;
 const REPEEK_MS = 250;

@@ -2,6 +2,7 @@ import { onScopeDispose, ref, shallowRef } from 'vue';
 import { asText } from '../../../src/common/json.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import { nowIso } from '../../../src/common/time.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { isCard } from '../../../web/chat/turn/cards.ts';
 import { createComposer } from '../composer/composer.ts';
 import { createWorkspace } from '../controls/workspace.ts';
@@ -19,7 +20,6 @@ import { createSidebar } from '../sidebar/sidebar.ts';
 import { createBinding } from './binding.ts';
 import { createSessionActions } from './session-actions.ts';
 import { createSession } from './session.ts';
-import type { Shell } from './shell.ts';
 import { driveTitleBar } from './title-bar.ts';
 
 const NARROW_PX = 560;

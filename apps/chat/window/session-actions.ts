@@ -1,10 +1,10 @@
 import { shallowRef } from 'vue';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionInfo } from '../../../src/common/protocol/payloads/session.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import { downloadBlob } from '../../../web/widgets/download-link.ts';
 import { buildExportHtml } from './export-html.ts';
 import type { Session } from './session.ts';
-import type { Shell } from './shell.ts';
 
 /** A model reads the whole context and writes its summary, and the server reports no progress meanwhile. */
 const COMPACT_RPC_MS = 10 * 60_000;

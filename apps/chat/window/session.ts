@@ -1,10 +1,13 @@
 import { computed } from 'vue';
 import { asText } from '../../../src/common/json.ts';
 import type { LockSummary } from '../../../src/common/protocol/payloads/session.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { ChatState } from '../../../web/chat/turn/items.ts';
 import { noticeText } from '../../../web/chat/turn/notice-text.ts';
 import { createTurnReducer } from '../../../web/chat/turn/reducer.ts';
-import type { Shell } from './shell.ts';
+
+/** How long the server may take to open, read or change a session. */
+export const SESSION_RPC_MS = 30_000;
 
 export interface ChatWindowState extends ChatState {
   /** Empty until the server has made the window's session. */

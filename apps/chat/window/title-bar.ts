@@ -1,14 +1,14 @@
 // Keeps what the shell draws around the window current: subtitle, plan badge, buttons and menus.
 
 import { onScopeDispose, type Ref, watchEffect } from 'vue';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { PlanItem } from '../../../web/chat/turn/items.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
 import type { Composer } from '../composer/composer.ts';
 import type { Outline } from '../log/outline.ts';
 import type { Scrolling } from '../log/scrolling.ts';
-import { createTimer } from './lifetime.ts';
 import type { SessionActions } from './session-actions.ts';
 import type { Session } from './session.ts';
-import type { Shell } from './shell.ts';
 import type { SidebarPort } from './sidebar-port.ts';
 
 const PLAN_FLASH_MS = 1200;

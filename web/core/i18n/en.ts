@@ -1,3 +1,4 @@
+import appKit from './en/app-kit.ts';
 import chatApp from './en/chat-app.ts';
 import chatPane from './en/chat-pane.ts';
 import chatSidebar from './en/chat-sidebar.ts';
@@ -15,6 +16,7 @@ import setup from './en/setup.ts';
 
 export const en = {
   ...core,
+  ...appKit,
   ...services,
   ...voice,
   ...verify,

@@ -2,6 +2,7 @@ import type { Language } from '../../../src/common/language.ts';
 import { browserLanguage } from '../platform.ts';
 import { store } from '../store.ts';
 import { en } from './en.ts';
+import { fillNames } from './fill-names.ts';
 import { zhCN } from './zh-CN.ts';
 
 export type MessageKey = keyof typeof en;
@@ -18,12 +19,7 @@ export function resolveUiLanguage(): Language {
 
 /** Looks up a key that is only known at run time. An unknown key is its own text. */
 export function translate(key: string, vars?: MessageVars): string {
-  let text = entry(resolveUiLanguage(), key) ?? entry('en', key) ?? key;
-  for (const [name, value] of Object.entries(vars ?? {})) {
-    // A function, so that "$&" in a file name is not read as a replacement pattern.
-    text = text.replace(`{${name}}`, () => String(value));
-  }
-  return text;
+  return fillNames(entry(resolveUiLanguage(), key) ?? entry('en', key) ?? key, vars);
 }
 
 /** The text of `key` in the user's language, with the first occurrence of each `{name}` filled from `vars`. */

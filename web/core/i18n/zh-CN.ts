@@ -1,3 +1,4 @@
+import appKit from './zh-CN/app-kit.ts';
 import chatApp from './zh-CN/chat-app.ts';
 import chatPane from './zh-CN/chat-pane.ts';
 import chatSidebar from './zh-CN/chat-sidebar.ts';
@@ -15,6 +16,7 @@ import setup from './zh-CN/setup.ts';
 
 export const zhCN = {
   ...core,
+  ...appKit,
   ...services,
   ...voice,
   ...verify,

@@ -1,5 +1,5 @@
 import type Quill from 'quill';
-import { deepActiveElement } from '../../core/active-element.ts';
+import { deepActiveElement } from '../../widgets/active-element.ts';
 
 export function toolbarOf(editor: Quill): Element | null {
   const before = editor.container.previousElementSibling;

@@ -1,8 +1,8 @@
 import { reactive } from 'vue';
-import { deepActiveElement } from '../../core/active-element.ts';
 import { runGuarded } from '../../core/guarded.ts';
 import type { VoiceState } from '../../core/records/desktop.ts';
 import { store } from '../../core/store.ts';
+import { deepActiveElement } from '../../widgets/active-element.ts';
 import { insertDictation, isEditableElement } from './editable.ts';
 import { closeDictation, liveVoice } from './live.ts';
 import { createVoiceSession } from './session.ts';

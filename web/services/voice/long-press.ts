@@ -1,5 +1,5 @@
-import { deepActiveElement } from '../../core/active-element.ts';
 import { store } from '../../core/store.ts';
+import { deepActiveElement } from '../../widgets/active-element.ts';
 import { voiceDictate } from './dictation.ts';
 import { isEditableElement } from './editable.ts';
 import { voiceHotkeyName } from './hotkey.ts';

@@ -5,16 +5,19 @@ import { invokeTool } from '../../services/agent/invoke.ts';
 import { fileUrl, rawUrl } from '../../services/files/file-urls.ts';
 import { renderMd } from '../../services/markdown/render-md.ts';
 import { typesetEl } from '../../services/typeset/typeset.ts';
+import { ICON_SOURCE } from '../../widgets/icons/icon-source.ts';
+import { icon } from '../../widgets/icons/icons.ts';
 import { createPreviewViewComponent } from '../../widgets/preview/preview-component.ts';
 import { themedLib } from '../api/library-members.ts';
 import { createOsMentionSearch } from '../api/mention-search.ts';
 
 let components: Record<string, Component> | undefined;
 
-/** Lets the templates of `app` use the platform's components, such as `<ostrel-file-preview>`. */
+/** Lets the templates of `app` use the platform's components, such as `<ostrel-file-preview>`, and its icons. */
 export function registerPlatformComponents(app: App): void {
   components ??= defineComponents();
   for (const [name, component] of Object.entries(components)) app.component(name, component);
+  app.provide(ICON_SOURCE, icon);
 }
 
 function defineComponents(): Record<string, Component> {

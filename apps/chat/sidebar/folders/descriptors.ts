@@ -2,9 +2,9 @@
 
 import type { SessionPage } from '../../../../src/common/protocol/payloads/session.ts';
 import { channelCategory } from '../../../../src/common/session-channel.ts';
+import { chanIcon } from '../../../../web/app-kit/channels.ts';
+import type { Shell } from '../../../../web/app-kit/shell.ts';
 import { type ChatFolder, MIVOS_FOLDER_ID } from '../../../../web/core/chat-folders.ts';
-import type { Shell } from '../../window/shell.ts';
-import { sideChanIcon } from '../list/labels.ts';
 import type { SideState } from '../state.ts';
 import { type ChannelPlugin, mivoAppFolderId, pluginChannel } from './placement.ts';
 
@@ -52,7 +52,7 @@ function pluginFolder({ channelCounts, folderData }: SideState, plugin: ChannelP
   const list = folderData.get(channel);
   const count = list?.loadedOnce ? list.total : counted;
   return [
-    { kind: 'plugin', id: channel, channel, name: pluginFolderLabel(plugin, lang), icon: sideChanIcon(channel), count },
+    { kind: 'plugin', id: channel, channel, name: pluginFolderLabel(plugin, lang), icon: chanIcon(channel), count },
   ];
 }
 

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue';
-import { createTimer } from '../../window/lifetime.ts';
+import { createTimer } from '../../../../web/widgets/lifetime.ts';
 import { findSideItem, type SideState } from '../state.ts';
 import { customFolder, type DropPlace, type Filing } from './filing.ts';
 

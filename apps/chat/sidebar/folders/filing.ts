@@ -1,5 +1,5 @@
+import type { Shell } from '../../../../web/app-kit/shell.ts';
 import { type ChatFolder, genFolderId } from '../../../../web/core/chat-folders.ts';
-import type { Shell } from '../../window/shell.ts';
 import { bumpCounts, insertItems, spliceSideLists } from '../list/edits.ts';
 import { folderState, itemFolderId, sideFlat, type SideItem, type SideState } from '../state.ts';
 import type { FolderLists } from './folder-lists.ts';

@@ -1,7 +1,7 @@
 import { computed } from 'vue';
 import type { SessionQuery } from '../../../../src/common/protocol/payloads/session.ts';
-import { createTimer } from '../../window/lifetime.ts';
-import type { Shell } from '../../window/shell.ts';
+import type { Shell } from '../../../../web/app-kit/shell.ts';
+import { createTimer } from '../../../../web/widgets/lifetime.ts';
 import { takePage } from '../list/edits.ts';
 import type { QuerySessions } from '../list/query.ts';
 import { folderState, REQUERY_MS, SIDE_MEMBER_PAGE, SIDE_PAGE, sideFlat, type SideState } from '../state.ts';

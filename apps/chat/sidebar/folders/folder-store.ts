@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
+import type { Shell } from '../../../../web/app-kit/shell.ts';
 import { type ChatFolderStore, normalizeChatFolders, orderedChatFolders } from '../../../../web/core/chat-folders.ts';
-import type { Shell } from '../../window/shell.ts';
 import type { SideState } from '../state.ts';
 
 const FOLDERS_KEY = 'chatFolders';

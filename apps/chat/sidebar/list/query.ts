@@ -1,6 +1,6 @@
 import { WS_EVENTS, WS_OPS } from '../../../../src/common/protocol/names.ts';
 import type { SessionPage, SessionQuery } from '../../../../src/common/protocol/payloads/session.ts';
-import type { Shell } from '../../window/shell.ts';
+import type { Shell } from '../../../../web/app-kit/shell.ts';
 
 /** Gives null on failure. The sidebar loads unasked, so it keeps what it has and raises no alarm. */
 export type QuerySessions = (query: SessionQuery) => Promise<SessionPage | null>;

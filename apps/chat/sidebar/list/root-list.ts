@@ -1,5 +1,5 @@
 import type { SessionQuery } from '../../../../src/common/protocol/payloads/session.ts';
-import { createTimer } from '../../window/lifetime.ts';
+import { createTimer } from '../../../../web/widgets/lifetime.ts';
 import { enabledPluginNameSet, pluginChannel } from '../folders/placement.ts';
 import { REQUERY_MS, SIDE_MEMBER_PAGE, SIDE_PAGE, sideFlat, type SideState, subState } from '../state.ts';
 import { takePage } from './edits.ts';

@@ -1,6 +1,6 @@
 import { WS_EVENTS, WS_OPS } from '../../../../src/common/protocol/names.ts';
 import type { SessionTitle } from '../../../../src/common/protocol/payloads/session.ts';
-import type { Shell } from '../../window/shell.ts';
+import type { Shell } from '../../../../web/app-kit/shell.ts';
 import type { SidebarHost } from '../../window/sidebar-port.ts';
 import type { SideItem, SideState } from '../state.ts';
 import { sideReadonly } from './labels.ts';

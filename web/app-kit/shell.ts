@@ -1,10 +1,8 @@
-import { errorMessage } from '../../../src/common/errors.ts';
-import type { EventFrame, EventName, OpFrame } from '../../../src/common/protocol/frames.ts';
-import type { MessageKey, MessageVars } from '../../../web/core/i18n/translate.ts';
-import type { MountContext } from '../../../web/shell/api/app-api.ts';
-
-/** How long the server may take to open, read or change a session. */
-export const SESSION_RPC_MS = 30_000;
+import { inject, type InjectionKey } from 'vue';
+import { errorMessage } from '../../src/common/errors.ts';
+import type { EventFrame, EventName, OpFrame } from '../../src/common/protocol/frames.ts';
+import type { MessageKey, MessageVars } from '../core/i18n/translate.ts';
+import type { MountContext } from '../shell/api/app-api.ts';
 
 export type Translate = (key: MessageKey, vars?: MessageVars) => string;
 
@@ -14,8 +12,17 @@ interface RequestOptions {
   fallback?: string;
 }
 
-/** The app API of one window, with the few habits that all of the chat app shares. */
+/** The app API of one window, with the few habits that all bundled apps share. */
 export type Shell = ReturnType<typeof connectShell>;
+
+export const SHELL: InjectionKey<Shell> = Symbol('shell');
+
+/** The shell of the window that the calling component is in. */
+export function useShell(): Shell {
+  const shell = inject(SHELL);
+  if (!shell) throw new Error('The component is outside an app window');
+  return shell;
+}
 
 export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
   const t: Translate = os.t;
@@ -42,6 +49,7 @@ export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
   return {
     os,
     win,
+    /** The shell's own texts. */
     t,
     request,
     notifyFailure,

@@ -1,11 +1,15 @@
-// Popovers are laid out above their anchor by the style sheet. This keeps them inside the window.
+// Popovers are laid out above or below their anchor by the style sheet. This keeps them inside the window.
 
 import { clamp } from '../../../src/common/clamp.ts';
 
 type Rect = Pick<DOMRect, 'top' | 'bottom' | 'left' | 'right' | 'width' | 'height'>;
 
+export type Side = 'above' | 'below';
+
+const OTHER_SIDE = { above: 'below', below: 'above' } as const;
+
 export interface FitOptions {
-  prefer?: 'above' | 'below';
+  prefer?: Side;
   margin?: number;
 }
 
@@ -34,22 +38,23 @@ export function fitPopBox(pop: Rect, bound: Rect, { prefer = 'above', margin = 8
   };
 }
 
-/** The class "below" flips the popover. That is decided once; the second measurement only sizes and shifts it. */
-export function applyFitPop(popover: HTMLElement, bound: Element, margin = 8): void {
+/** The class "below" says on which side the popover is. That is decided once; the second measurement only sizes it. */
+export function applyFitPop(popover: HTMLElement, bound: Element, { prefer = 'above', margin = 8 }: FitOptions): void {
   const { style } = popover;
   // Rectangles are in the page's pixels, which a larger font scale makes smaller than the app's.
   const px = (length: number) => `${length / popover.currentCSSZoom}px`;
-  const fit = (prefer: FitOptions['prefer']) =>
-    fitPopBox(popover.getBoundingClientRect(), bound.getBoundingClientRect(), { prefer, margin });
 
-  popover.classList.remove('below');
+  function fitOn(side: Side): Fit {
+    popover.classList.toggle('below', side === 'below');
+    return fitPopBox(popover.getBoundingClientRect(), bound.getBoundingClientRect(), { prefer: side, margin });
+  }
+
   style.minWidth = style.maxWidth = style.maxHeight = style.transform = '';
-  const { flip, maxWidth } = fit('above');
+  const { flip, maxWidth } = fitOn(prefer);
   style.maxWidth = px(maxWidth);
   if (parseFloat(getComputedStyle(popover).minWidth) > maxWidth) style.minWidth = px(maxWidth);
-  popover.classList.toggle('below', flip);
 
-  const { maxHeight, dx } = fit(flip ? 'below' : 'above');
+  const { maxHeight, dx } = fitOn(flip ? OTHER_SIDE[prefer] : prefer);
   style.maxHeight = px(maxHeight);
   if (dx) style.transform = `translateX(${px(dx)})`;
 }

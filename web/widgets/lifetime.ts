@@ -1,7 +1,7 @@
 // Timers and listeners that end with the window, or with the component that made them.
 
 import { onScopeDispose, type Ref } from 'vue';
-import { useListener } from '../../../web/widgets/use-listener.ts';
+import { useListener } from './use-listener.ts';
 
 /** Calls `action` when a press lands outside the element. */
 export function onPressOutside(element: Readonly<Ref<Element | null>>, action: () => void): void {
