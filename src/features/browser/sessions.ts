@@ -1,11 +1,8 @@
-import { resolve } from 'node:path';
-import { expandHome } from '../../platform/foundation/paths.ts';
 import { createCommands } from './session/commands.ts';
 import { createLifecycle } from './session/lifecycle.ts';
 import { createNavigation } from './session/navigation.ts';
-import type { RequestGuard } from './session/page-events.ts';
 import { createRecords } from './session/records.ts';
-import type { BrowserSettings } from './session/state.ts';
+import type { BrowserSettings, RequestGuard } from './session/state.ts';
 
 export type BrowserSessions = ReturnType<typeof createBrowserSessions>;
 
@@ -21,18 +18,15 @@ export function createBrowserSessions({ getConfig = () => ({}), idleTimeoutMs }:
   const getSettings = () => (idleTimeoutMs === undefined ? getConfig() : { ...getConfig(), idleTimeoutMs });
 
   const lifecycle = createLifecycle(getSettings, (url) => (guard ? guard(url) : true));
-  const commands = createCommands(lifecycle, getSettings);
+  const commands = createCommands(lifecycle);
 
   return {
     ...lifecycle,
     ...commands,
-    ...createNavigation(lifecycle, commands, getSettings),
+    ...createNavigation(lifecycle, commands),
     ...createRecords(lifecycle.getBrowser),
-    setGetConfig: (next: () => BrowserSettings) => void (getConfig = next),
-    /** Without a guard every request is let through. One that fails refuses the request. */
+    /** For the pages that no session of the agent uses. Without a guard every request is let through. */
     setRequestGuard: (next: RequestGuard | undefined) => void (guard = next),
-    /** Where screenshots and other products go. */
-    artifactRoot: (workspaceRoot: string) => resolve(workspaceRoot, expandHome(getConfig().artifactDir || 'browser')),
   };
 }
 

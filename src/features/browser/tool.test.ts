@@ -10,6 +10,7 @@ test.each([
   [{ action: 'tabs' }, 'safe'],
   [{ action: 'tabs', tabs_op: 'NEW' }, 'confirm'],
   [{ action: 'cookies' }, 'safe'],
+  [{ action: 'cookies', full: true }, 'confirm'],
   [{ action: 'cookies', op: 'clear' }, 'confirm'],
   [{ action: 'download' }, 'confirm'],
   [{ action: 'download', op: 'wait' }, 'safe'],

@@ -20,7 +20,6 @@ export function createBrowserTool(options: BrowserToolOptions = {}): Tool {
   const { getI18n = () => createI18n('en'), sessions = sharedBrowserSessions, getConfig = () => ({}) } = options;
   const { t } = getI18n();
   const guard = createNavigationGuard();
-  sessions.setRequestGuard(guard.allowPageRequest);
 
   return {
     name: 'browser',
@@ -34,11 +33,9 @@ export function createBrowserTool(options: BrowserToolOptions = {}): Tool {
       return getI18n().t('tools.describeBrowser', { detail });
     },
     async handler(args, ctx) {
-      // Other sessions share the browser and have guards of their own, which know nothing of what is approved here.
-      sessions.setRequestGuard(guard.allowPageRequest);
       guard.judgeUnder(ctx);
       const { runBrowserCall } = await import('./actions/dispatch.ts');
-      return runBrowserCall(args, { sessions, guard, ctx, t: getI18n().t, settings: getConfig() });
+      return runBrowserCall(args, { sessions, guard, ctx, t: getI18n().t, getSettings: getConfig });
     },
   };
 }
@@ -47,9 +44,10 @@ function danger(args: JsonObject): DangerLevel {
   return isSafe(lower(args.action) || 'status', args) ? 'safe' : 'confirm';
 }
 
-function isSafe(action: string, { op, tabs_op }: JsonObject): boolean {
+function isSafe(action: string, { op, tabs_op, full }: JsonObject): boolean {
   if (action === 'tabs') return ['', 'list'].includes(lower(op) || lower(tabs_op));
-  if (action === 'cookies') return ['', 'get'].includes(lower(op));
+  // Whole records hold the values, with which anybody can go on as the user.
+  if (action === 'cookies') return ['', 'get'].includes(lower(op)) && full !== true;
   if (action === 'download') return ['list', 'wait'].includes(lower(op));
   return SAFE_ACTIONS.has(action);
 }

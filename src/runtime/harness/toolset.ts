@@ -79,16 +79,15 @@ function knowledgeTool(harness: AgentHarness, { knowledgeProvider, subagentBrief
   return { ...tool, handler: (args, ctx) => (harness.knowledge?.tool ?? tool).handler(args, ctx) };
 }
 
-/** The process has one browser, which follows the harness that was built last. */
+/** The process has one browser, which follows the settings of the session that starts it. */
 function browserTool(harness: AgentHarness): Tool | undefined {
   const getConfig = () => harness.config.browser;
-  sharedBrowserSessions.setGetConfig(getConfig);
   if (getConfig().enabled !== false) return createBrowserTool({ getI18n: () => harness.i18n, getConfig });
   void sharedBrowserSessions.closeBrowser();
   return undefined;
 }
 
-/** So does its one desktop driver. */
+/** Its one desktop driver follows the harness that was built last. */
 function desktopTool(harness: AgentHarness): Tool | undefined {
   const getConfig = () => harness.config.desktop;
   sharedDesktopSessions.setGetConfig(getConfig);

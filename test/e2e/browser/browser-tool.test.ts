@@ -1,9 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { createBrowserTool } from '../../../src/features/browser/tool.ts';
 import { browserBench, type Site } from '../../support/browser-tool.ts';
 import { sendJson, serve } from '../../support/loopback.ts';
 import { needs } from '../../support/needs.ts';
+import { toolBench } from '../../support/tool-context.ts';
 
 beforeEach((context) => needs(context, 'chromium'));
 
@@ -197,10 +199,40 @@ test('a private address opens only with the consent of the user, and no page rea
   await act('tabs', { op: 'new', url: `${url}/hop` });
   expect(inner).toEqual([]);
 
-  // Another session's tool has put its own guard in place meanwhile.
-  sessions.setRequestGuard(() => false);
   consent = true;
   expect(await act('open', { url: target })).toMatch('"secret"');
+});
+
+test('what the user allowed one session opens nothing to the pages of another', async () => {
+  const inner: string[] = [];
+  const secret = await serve((req, res) => (inner.push(req.url ?? ''), res.end('secret')));
+  const target = `http://localhost:${secret.port}`;
+  const { config, sessions, open, act } = await browserBench({ '/': `<img src="${target}/pixel">` });
+  await act('open', { url: `${target}/allowed` });
+  const { targetId } = sessions.status().tabs[0] ?? {};
+
+  const other = toolBench([createBrowserTool({ sessions, getConfig: () => config.browser })], {
+    config,
+    confirm: (text) => !text.includes('private network'),
+  });
+  const otherOpens = await other.run('browser', { action: 'tabs', op: 'new', url: sessions.status().tabs[0]?.url });
+  expect(otherOpens.isError).toBe(true);
+  const pixel = `new Image().src = '${target}/other-pixel?' + performance.now()`;
+  const page = await serve((_req, res) =>
+    res.end(`<!doctype html><script>setInterval(() => { ${pixel} }, 20)</script>`),
+  );
+  await other.run('browser', { action: 'tabs', op: 'new', url: page.url });
+  for (const features of ['', 'noopener']) {
+    const expression = `void open('${target}/other-popup', '', '${features}')`;
+    await other.run('browser', { action: 'eval', expression });
+  }
+  await expect.poll(() => sessions.status().tabs.length).toBe(4);
+
+  const again = `fetch('/again').then(() => new Promise((resolve) => setTimeout(resolve, 200)))`;
+  await act('eval', { target_id: targetId, expression: again });
+  expect(inner.filter((path) => path !== '/favicon.ico')).toEqual(['/allowed', '/again']);
+  await open('/');
+  expect(inner).toContain('/pixel');
 });
 
 test('files are uploaded, and downloads of one name are all kept', async () => {

@@ -12,7 +12,7 @@ export interface ToolServices {
   guard: NavigationGuard;
   ctx: ToolContext;
   t: Translate;
-  settings: BrowserSettings;
+  getSettings: () => BrowserSettings;
 }
 
 /** One call of the tool, or one step of a run. */
@@ -26,10 +26,11 @@ type BrowserArgs = ReturnType<typeof readArgs>;
 
 export function createCall(raw: JsonObject, services: ToolServices): Call {
   const args = readArgs(raw);
+  const { sessions, guard, ctx } = services;
   return {
     ...services,
     args,
-    page: pageOf(services.sessions, { targetId: args.targetId, signal: services.ctx.signal }),
+    page: pageOf(sessions, { targetId: args.targetId, signal: ctx.signal, guard: guard.allowPageRequest }),
   };
 }
 

@@ -94,8 +94,8 @@ export async function runBrowserCall(raw: JsonObject, services: ToolServices): P
   }
 }
 
-function ensureBrowser({ sessions, args, ctx }: Call, attachPort?: number): Promise<unknown> {
-  return sessions.ensureBrowser({ signal: ctx.signal, headless: args.headless, attachPort });
+function ensureBrowser({ sessions, args, ctx, getSettings }: Call, attachPort?: number): Promise<unknown> {
+  return sessions.ensureBrowser({ signal: ctx.signal, headless: args.headless, attachPort, getSettings });
 }
 
 function onActiveTab(call: Call, raw: JsonObject): Call {
@@ -103,8 +103,8 @@ function onActiveTab(call: Call, raw: JsonObject): Call {
 }
 
 async function attach(call: Call): Promise<string> {
-  const { args, settings, sessions, t } = call;
-  const port = args.port || settings.attachPort;
+  const { args, getSettings, sessions, t } = call;
+  const port = args.port || getSettings().attachPort;
   if (!port) throw new Error(t('browserTool.needPort'));
   await sessions.closeBrowser();
   await ensureBrowser(call, port);

@@ -10,8 +10,13 @@ export async function admitUrl({ args, guard, ctx, t }: Call): Promise<void> {
 }
 
 /** Loads an admitted address in the active tab. */
-export function loadUrl({ args, sessions, ctx }: Call): Promise<Tab> {
-  return sessions.navigate(args.url, { waitUntil: args.wait || 'load', timeoutMs: args.timeoutMs, signal: ctx.signal });
+export function loadUrl({ args, sessions, guard, ctx }: Call): Promise<Tab> {
+  return sessions.navigate(args.url, {
+    waitUntil: args.wait || 'load',
+    timeoutMs: args.timeoutMs,
+    signal: ctx.signal,
+    guard: guard.allowPageRequest,
+  });
 }
 
 /** The remark on a condition that ran out on a complete document; empty without one. */

@@ -33,7 +33,7 @@ export async function snapshotTab(page: Page, { mode = 'mini', diff }: { mode?: 
 
 /** What an action changed on the page, unless the call does without. The action has succeeded even if this fails. */
 export async function maybeObserve(call: Call): Promise<string | undefined> {
-  const observe = call.args.observe ?? call.settings.defaultObserve;
+  const observe = call.args.observe ?? call.getSettings().defaultObserve;
   if (observe === false || observe === 'false' || observe === 'none') return undefined;
   try {
     return await takeSnapshot(call, { diffDefault: observe !== 'full' });

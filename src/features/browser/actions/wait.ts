@@ -20,10 +20,10 @@ const WILDCARDS = new Map([
 
 /** Gives the condition as the call wrote it, and whether it ran out on a page that had loaded all the same. */
 export async function doWait(call: Call): Promise<{ label: string; soft: boolean }> {
-  const { args, sessions, settings, page } = call;
+  const { args, sessions, getSettings, page } = call;
   const { signal } = page;
   const label = args.for || args.wait || 'load';
-  const timeoutMs = args.timeoutMs ?? settings.defaultTimeoutMs ?? DEFAULT_TIMEOUT_MS;
+  const timeoutMs = args.timeoutMs ?? getSettings().defaultTimeoutMs ?? DEFAULT_TIMEOUT_MS;
   const options = { targetId: args.targetId, timeoutMs, signal };
 
   switch (label) {

@@ -16,10 +16,10 @@ export interface Page {
 }
 
 export function pageOf(sessions: BrowserSessions, place: Omit<TabOptions, 'timeoutMs'>): Page {
-  const { targetId, signal } = place;
+  const { targetId, signal, guard } = place;
   return {
     signal,
-    tab: () => sessions.getTab(targetId, { signal }),
+    tab: () => sessions.getTab(targetId, { signal, guard }),
     send: (method, params, timeoutMs) => sessions.sendToTab(method, params, { ...place, timeoutMs }),
     evaluate: (expression, timeoutMs) => sessions.evaluate(expression, { ...place, timeoutMs }),
     async tidy(method, params) {

@@ -1,23 +1,29 @@
 import type { SendOptions } from '../cdp/connection.ts';
 import { type Cancellable, type Command, pageError, type Params } from '../cdp/protocol.ts';
 import type { Lifecycle, StartOptions } from './lifecycle.ts';
-import type { BrowserSettings, Tab } from './state.ts';
+import type { RequestGuard, Tab } from './state.ts';
 import { activateTab, attachTarget, forgetTab, openTab, tabLimit } from './targets.ts';
 
 /** Names the tab to work on, the active one by default; a `sessionId` names a frame instead. */
 export interface TabOptions extends SendOptions {
   targetId?: string;
+  /** Judges the requests of a tab that nobody has used before. */
+  guard?: RequestGuard;
 }
 
 export type Commands = ReturnType<typeof createCommands>;
 
 /** Protocol commands and tab operations. Each starts the browser when none runs. */
-export function createCommands({ ensureBrowser, touch }: Lifecycle, getSettings: () => BrowserSettings) {
+export function createCommands({ ensureBrowser, touch, getSettings }: Lifecycle) {
   /** A page that has no tab yet is attached on the spot, whatever the tab limit. */
-  async function getTab(targetId?: string, options?: StartOptions): Promise<Tab> {
+  async function getTab(
+    targetId?: string,
+    { guard, ...options }: StartOptions & Pick<TabOptions, 'guard'> = {},
+  ): Promise<Tab> {
     const browser = await ensureBrowser(options);
     const id = targetId || browser.activeTargetId;
     if (!id) throw new Error('no active tab');
+    if (guard && !browser.guards.has(id)) browser.guards.set(id, guard);
     return attachTarget(browser, id);
   }
 
@@ -27,8 +33,8 @@ export function createCommands({ ensureBrowser, touch }: Lifecycle, getSettings:
   }
 
   async function sendToTab<C extends Command>(method: C, params?: Params<C>, options: TabOptions = {}) {
-    const { targetId, signal, timeoutMs } = options;
-    const sessionId = options.sessionId ?? (await getTab(targetId, { signal })).sessionId;
+    const { targetId, signal, timeoutMs, guard } = options;
+    const sessionId = options.sessionId ?? (await getTab(targetId, { signal, guard })).sessionId;
     return sendBrowser(method, params, { sessionId, signal, timeoutMs });
   }
 

@@ -1,14 +1,16 @@
 import type { ChildProcess } from 'node:child_process';
 import { type Cancellable, ignore } from '../cdp/protocol.ts';
 import { hasExited, killChrome, killChromeNow, waitChildGone } from '../launch/process.ts';
-import { followPages, type RequestGuard } from './page-events.ts';
-import { type Browser, type BrowserSettings, createBrowserState } from './state.ts';
+import { followPages } from './page-events.ts';
+import { type Browser, type BrowserSettings, createBrowserState, type RequestGuard } from './state.ts';
 import { maximizeWindow, setupBrowser } from './targets.ts';
 
 const IDLE_TIMEOUT_MS = 600_000;
 
 /** They apply only to a call that has to start a browser, or attach to one. */
 export interface StartOptions extends Cancellable {
+  /** The settings that the browser then follows, instead of those of the session set. */
+  getSettings?: () => BrowserSettings;
   attachPort?: number;
   headless?: boolean;
 }
@@ -16,7 +18,9 @@ export interface StartOptions extends Cancellable {
 export type Lifecycle = ReturnType<typeof createLifecycle>;
 
 /** Keeps at most one browser: gets it on demand, and lets it go when it is idle, lost or the program ends. */
-export function createLifecycle(getSettings: () => BrowserSettings, guard: RequestGuard) {
+export function createLifecycle(ownSettings: () => BrowserSettings, guard: RequestGuard) {
+  let followed = ownSettings;
+  const getSettings = () => followed();
   let current: Browser | undefined;
   let starting: Promise<Browser> | undefined;
   /** The process that was started last. It holds the profile until it has really ended. */
@@ -37,8 +41,9 @@ export function createLifecycle(getSettings: () => BrowserSettings, guard: Reque
     return browser;
   }
 
-  async function start({ signal, attachPort, headless }: StartOptions): Promise<Browser> {
+  async function start({ signal, attachPort, headless, ...options }: StartOptions): Promise<Browser> {
     if (lastChild) await waitChildGone(lastChild);
+    followed = options.getSettings ?? ownSettings;
     const settings = { ...getSettings() };
     settings.attachPort = attachPort || settings.attachPort;
     settings.headless = headless ?? settings.headless;
@@ -89,5 +94,5 @@ export function createLifecycle(getSettings: () => BrowserSettings, guard: Reque
     current?.cdp.close();
   }
 
-  return { ensureBrowser, closeBrowser, stopAllSync, touch, getBrowser: () => current };
+  return { ensureBrowser, closeBrowser, stopAllSync, touch, getSettings, getBrowser: () => current };
 }

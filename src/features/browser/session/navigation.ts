@@ -6,7 +6,7 @@ import type { CdpConnection } from '../cdp/connection.ts';
 import { type Cancellable, checkAborted, ignore } from '../cdp/protocol.ts';
 import type { Commands } from './commands.ts';
 import type { Lifecycle } from './lifecycle.ts';
-import type { BrowserSettings, Tab } from './state.ts';
+import type { RequestGuard, Tab } from './state.ts';
 import { addressWait, type Limits, loadWait, type SoftTimeout } from './waits.ts';
 
 export const DEFAULT_TIMEOUT_MS = 30_000;
@@ -19,16 +19,12 @@ export interface WaitOptions extends Cancellable {
 }
 
 /** Loading an address in a tab, and waiting for a tab to get somewhere. */
-export function createNavigation(
-  { ensureBrowser, touch }: Lifecycle,
-  { getTab, evaluate }: Commands,
-  getSettings: () => BrowserSettings,
-) {
+export function createNavigation({ ensureBrowser, touch, getSettings }: Lifecycle, { getTab, evaluate }: Commands) {
   const defaultTimeout = () => getSettings().defaultTimeoutMs ?? DEFAULT_TIMEOUT_MS;
 
   async function reach({ targetId, signal }: WaitOptions) {
-    const { cdp } = await ensureBrowser({ signal });
-    return { cdp, tab: await getTab(targetId, { signal }) };
+    const { cdp, guards } = await ensureBrowser({ signal });
+    return { cdp, guards, tab: await getTab(targetId, { signal }) };
   }
 
   /** The page's own address and title, which the tab record follows only with a delay. Empty when it does not answer. */
@@ -38,10 +34,15 @@ export function createNavigation(
     return { url, title };
   }
 
-  async function navigate(url: string, options: WaitOptions & { waitUntil?: string } = {}): Promise<Tab> {
-    const { waitUntil = 'load', timeoutMs = defaultTimeout(), signal } = options;
-    const { cdp, tab } = await reach(options);
+  /** From here on `guard` judges the requests of the tab, whoever used it before. */
+  async function navigate(
+    url: string,
+    options: WaitOptions & { waitUntil?: string; guard?: RequestGuard } = {},
+  ): Promise<Tab> {
+    const { waitUntil = 'load', timeoutMs = defaultTimeout(), signal, guard } = options;
+    const { cdp, tab, guards } = await reach(options);
     checkAborted(signal);
+    if (guard) guards.set(tab.targetId, guard);
 
     try {
       tab.softWait = (await load(cdp, tab, url, waitUntil, { timeoutMs, signal }))?.waitUntil ?? '';

@@ -1,19 +1,24 @@
 import type { Protocol } from 'devtools-protocol';
 import { asText } from '../../../common/json.ts';
 import { type EventOf, ignore } from '../cdp/protocol.ts';
-import { type Browser, type BrowserSettings, findTab, freshDocument, pushRing, type Tab } from './state.ts';
+import {
+  type Browser,
+  type BrowserSettings,
+  findTab,
+  freshDocument,
+  pushRing,
+  type RequestGuard,
+  type Tab,
+} from './state.ts';
 
 const RING = 50;
 const REQ_RING = 200;
 const DIALOG_RING = 10;
 
-/** Whether a request may be sent, and if so with which further headers. */
-type RequestVerdict = boolean | { headers: Record<string, string> };
-
-/** Judges each request that a page is about to send. The page waits meanwhile, so it has to be quick. */
-export type RequestGuard = (url: string) => RequestVerdict | Promise<RequestVerdict>;
-
-/** Answers what pages wait for, and records what they report. It has to be in place before the first tab is attached. */
+/**
+ * Answers what pages wait for, and records what they report. It has to be in place before the first tab is attached.
+ * `guard` judges the requests of pages that nobody uses.
+ */
 export function followPages(browser: Browser, getSettings: () => BrowserSettings, guard: RequestGuard): void {
   const { cdp } = browser;
   // The only failure left is a request that the page has given up meanwhile.
@@ -53,15 +58,33 @@ function tabOf(browser: Browser, { sessionId }: { sessionId?: string }): Tab | u
   return sessionId ? browser.tabs.values().find((tab) => tab.sessionId === sessionId) : findTab(browser);
 }
 
-async function answerRequest({ cdp }: Browser, event: EventOf<'Fetch.requestPaused'>, guard: RequestGuard) {
+async function answerRequest(browser: Browser, event: EventOf<'Fetch.requestPaused'>, guard: RequestGuard) {
+  const { cdp } = browser;
   const { requestId, request, sessionId } = event;
-  const verdict = await Promise.try(guard, request.url).catch(() => false);
+  const verdict = await Promise.try(guardOf(browser, event) ?? guard, request.url).catch(() => false);
   if (!verdict) return cdp.send('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' }, { sessionId });
   const headers =
     verdict === true
       ? undefined
       : Object.entries({ ...request.headers, ...verdict.headers }).map(([name, value]) => ({ name, value }));
   return cdp.send('Fetch.continueRequest', { requestId, headers }, { sessionId });
+}
+
+/** The guard of the tab that a request comes from, be it through a frame in it. */
+function guardOf(browser: Browser, { sessionId, frameId }: EventOf<'Fetch.requestPaused'>): RequestGuard | undefined {
+  const { tabs, frames, guards } = browser;
+  const isSource = (target: { sessionId: string }) => target.sessionId === sessionId;
+  // Without a session it is a pop-up that loads its first document, and whose main frame has the id of its target.
+  let id = (tabs.values().find(isSource) ?? frames.values().find(isSource))?.targetId ?? frameId;
+  for (let frame = frames.get(id); frame?.parentId; frame = frames.get(id)) id = frame.parentId;
+  return guards.get(id) ?? strictest(guards);
+}
+
+/** For a page whose origin is unknown: only what everybody was allowed. */
+function strictest(guards: Browser['guards']): RequestGuard | undefined {
+  if (guards.size === 0) return undefined;
+  return async (url) =>
+    (await Promise.all([...new Set(guards.values())].map(async (guard) => guard(url)))).every(Boolean);
 }
 
 function followNetwork(browser: Browser): void {

@@ -9,6 +9,12 @@ export interface BrowserSettings extends Partial<BrowserConfig> {
   dialogs?: string;
 }
 
+/** Whether a request may be sent, and if so with which further headers. */
+type RequestVerdict = boolean | { headers: Record<string, string> };
+
+/** Judges each request that a page is about to send. The page waits meanwhile, so it has to be quick. */
+export type RequestGuard = (url: string) => RequestVerdict | Promise<RequestVerdict>;
+
 interface Timed {
   ts: number;
 }
@@ -62,6 +68,8 @@ export interface Frame {
   targetId: string;
   sessionId: string;
   url: string;
+  /** The tab or frame that holds it. */
+  parentId?: string;
 }
 
 /** What the snapshots of one document share. It is replaced as a whole when the tab shows another. */
@@ -107,6 +115,8 @@ export interface Browser extends Origin {
   attaching: Map<string, Promise<Tab>>;
   activeTargetId: string | null;
   frames: Map<string, Frame>;
+  /** By target id, the guard of whoever uses a tab. A pop-up begins with that of the tab it came from. */
+  guards: Map<string, RequestGuard>;
   downloads: Map<string, Download>;
   downloadDir: string;
   /** Pop-ups that nobody has been told of yet. */
@@ -121,6 +131,7 @@ export function createBrowserState(origin: Origin): Browser {
     attaching: new Map(),
     activeTargetId: null,
     frames: new Map(),
+    guards: new Map(),
     downloads: new Map(),
     downloadDir: '',
     newTargets: [],

@@ -39,6 +39,9 @@ export async function setupBrowser(browser: Browser, getSettings: () => BrowserS
 function followTabs(browser: Browser, getSettings: () => BrowserSettings): void {
   const { cdp, tabs, attaching } = browser;
   cdp.on('Target.targetCreated', ({ targetInfo }) => {
+    const { targetId, openerId } = targetInfo;
+    const guard = openerId && browser.guards.get(openerId);
+    if (guard) browser.guards.set(targetId, guard);
     const known = new Set([...tabs.keys(), ...attaching.keys()]);
     if (targetInfo.type !== 'page' || known.has(targetInfo.targetId) || known.size >= tabLimit(getSettings())) return;
     // A page that closed again at once is nothing to report.
@@ -52,14 +55,16 @@ function followTabs(browser: Browser, getSettings: () => BrowserSettings): void 
   });
   cdp.on('Target.targetDestroyed', ({ targetId }) => {
     forgetTab(browser, targetId);
+    browser.guards.delete(targetId);
     browser.frames.delete(targetId);
   });
 }
 
 function followFrames({ cdp, frames }: Browser): void {
-  cdp.on('Target.attachedToTarget', ({ sessionId, targetInfo: { targetId, type, url } }) => {
+  cdp.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const { targetId, type, url, parentFrameId, parentId = parentFrameId } = targetInfo;
     if (type !== 'iframe') return;
-    frames.set(targetId, { targetId, sessionId, url });
+    frames.set(targetId, { targetId, sessionId, url, parentId });
     for (const domain of ['Page', 'Runtime', 'DOM', 'Accessibility'] as const) {
       cdp.send(`${domain}.enable`, undefined, { sessionId }).catch(ignore);
     }
