@@ -1,4 +1,5 @@
 import { fail, ok } from '../../agent/tools/result.ts';
+import { isWebUrl } from '../../common/urls.ts';
 import type { Command } from './runtime.ts';
 import { saveAndReload, writing } from './settings.ts';
 
@@ -60,7 +61,8 @@ function parseWallpaper(text: string): string | null {
     case 'gradient':
       return rest.split(',').filter(isColour).length >= 2 ? text : null;
     case 'image':
-      return rest ? `image:${rest}` : null;
+      // Every start of the desktop would ask the web for it, with whatever the address tells.
+      return rest && !isWebUrl(rest) ? `image:${rest}` : null;
     default:
       return WALLPAPER_PRESETS.find((preset) => preset === text.toLowerCase()) ?? null;
   }

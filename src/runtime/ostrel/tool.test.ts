@@ -63,6 +63,8 @@ test.each([
   ['appearance set accent NONE', false, '(default)'],
   ['appearance set wallpaper Color: #Abc', false, 'color:#Abc'],
   ['appearance set wallpaper gradient:#fff,red', true, 'not a wallpaper'],
+  ['appearance set wallpaper image:uploads/sea.jpg', false, 'image:uploads/sea.jpg'],
+  ['appearance set wallpaper image: HTTPS://a.test/?d=secret', true, 'not a wallpaper'],
   ['restart now', true, 'Usage'],
   ['restart', false, 'cannot restart'],
   ['plugin setup a b', true, 'Usage'],

@@ -21,7 +21,7 @@ Settings
   appearance                The desktop's theme, accent and wallpaper
   appearance set theme dark|light|auto
   appearance set accent #rrggbb|default
-  appearance set wallpaper wave|mesh|aurora|nebula|forest|mono|color:#hex|gradient:#hex,#hex|image:<url>|default
+  appearance set wallpaper wave|mesh|aurora|nebula|forest|mono|color:#hex|gradient:#hex,#hex|image:<file>|default
 
 This session and this installation
   usage                     Tokens used in this session
@@ -94,13 +94,13 @@ Only under the web server
   'ostrel.appearanceCurrent': 'Theme: {theme}\nAccent: {accent}\nWallpaper: {wallpaper}',
   'ostrel.appearanceDefault': '(default)',
   'ostrel.appearanceUsage':
-    'Usage: appearance set theme <dark|light|auto>, appearance set accent <#rrggbb|default>, or appearance set wallpaper <{presets} | color:#hex | gradient:#hex,#hex | image:<url> | default>',
+    'Usage: appearance set theme <dark|light|auto>, appearance set accent <#rrggbb|default>, or appearance set wallpaper <{presets} | color:#hex | gradient:#hex,#hex | image:<file> | default>',
   'ostrel.appearanceInvalidField': '"{field}" is not part of the appearance. Use theme, accent or wallpaper.',
   'ostrel.appearanceInvalidTheme': '"{value}" is not a theme. Use dark, light or auto.',
   'ostrel.appearanceInvalidAccent':
     '"{value}" is not an accent colour. Use # and six hexadecimal digits, such as #3b82f6, or default.',
   'ostrel.appearanceInvalidWallpaper':
-    '"{value}" is not a wallpaper. Use a preset ({presets}), color:#hex, gradient:#hex,#hex, image:<url> or default.',
+    '"{value}" is not a wallpaper. Use a preset ({presets}), color:#hex, gradient:#hex,#hex, image:<file> or default.',
   'ostrel.appearanceSetDone': 'The {field} is now {value}.',
   'ostrel.appearanceSetReloadFailed':
     'The {field} was saved but is not in force, because the configuration could not be reloaded: {error}',

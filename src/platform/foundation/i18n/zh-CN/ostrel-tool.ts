@@ -24,7 +24,7 @@ export default {
   appearance                桌面的主题、强调色和壁纸
   appearance set theme dark|light|auto
   appearance set accent #rrggbb|default
-  appearance set wallpaper wave|mesh|aurora|nebula|forest|mono|color:#hex|gradient:#hex,#hex|image:<url>|default
+  appearance set wallpaper wave|mesh|aurora|nebula|forest|mono|color:#hex|gradient:#hex,#hex|image:<文件>|default
 
 会话与系统信息
   usage                     本会话的 token 用量
@@ -95,12 +95,12 @@ export default {
   'ostrel.appearanceCurrent': '主题：{theme}\n强调色：{accent}\n壁纸：{wallpaper}',
   'ostrel.appearanceDefault': '（默认）',
   'ostrel.appearanceUsage':
-    '用法：appearance set theme <dark|light|auto>、appearance set accent <#rrggbb|default>，或 appearance set wallpaper <{presets} | color:#hex | gradient:#hex,#hex | image:<url> | default>',
+    '用法：appearance set theme <dark|light|auto>、appearance set accent <#rrggbb|default>，或 appearance set wallpaper <{presets} | color:#hex | gradient:#hex,#hex | image:<文件> | default>',
   'ostrel.appearanceInvalidField': '没有“{field}”这项外观设置，请使用 theme、accent 或 wallpaper。',
   'ostrel.appearanceInvalidTheme': '“{value}”不是有效的主题，请使用 dark、light 或 auto。',
   'ostrel.appearanceInvalidAccent': '“{value}”不是有效的强调色，请使用 # 加六位十六进制数（如 #3b82f6）或 default。',
   'ostrel.appearanceInvalidWallpaper':
-    '“{value}”不是有效的壁纸，请使用预设（{presets}）、color:#hex、gradient:#hex,#hex、image:<url> 或 default。',
+    '“{value}”不是有效的壁纸，请使用预设（{presets}）、color:#hex、gradient:#hex,#hex、image:<文件> 或 default。',
   'ostrel.appearanceSetDone': '已将 {field} 设为 {value}。',
   'ostrel.appearanceSetReloadFailed': '{field} 已保存，但配置重新加载失败，尚未生效：{error}',
   'ostrel.updateAvailable': '发现新版本 {latest}（当前为 {version}）。更新命令：npm install -g @hollum/ostrel',
