@@ -2,12 +2,20 @@ import type { DangerLevel } from '../../agent/tools/audit.ts';
 import type { Tool } from '../../agent/tools/tool.ts';
 import { asText, type JsonObject } from '../../common/json.ts';
 import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { createNavigationGuard } from './actions/guard.ts';
 import { browserParameters } from './parameters.ts';
 import type { BrowserSettings } from './session/state.ts';
 import { type BrowserSessions, sharedBrowserSessions } from './sessions.ts';
 
 const SAFE_ACTIONS = new Set(['status', 'snapshot', 'screenshot', 'extract', 'close', 'find', 'network']);
+
+defineTraits('browser', {
+  describe({ action, url, selector, ref }, t) {
+    const verb = asText(action) || 'browser';
+    return t('tools.describeBrowser', { detail: `${verb} ${asText(url || selector || ref) || verb}`.trim() });
+  },
+});
 
 interface BrowserToolOptions {
   getI18n?: () => I18n;
