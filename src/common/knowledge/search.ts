@@ -26,6 +26,15 @@ export interface SearchFilter {
 /** Counted from 1, both inclusive. */
 export type LineSpan = { whole: true } | { lineStart: number; lineEnd: number };
 
+/** The lines of a passage, which is placed by its position and length in the body. */
+export function citeLineSpan(body: string, offset: number, length: number): LineSpan | null {
+  if (!body || !Number.isFinite(offset + length) || offset < 0 || length <= 0) return null;
+  const end = offset + length;
+  if (offset === 0 && end >= body.length) return { whole: true };
+  const lineAt = (position: number) => body.slice(0, position).split('\n').length;
+  return { lineStart: lineAt(offset), lineEnd: lineAt(end) };
+}
+
 export interface Cite {
   kb: string;
   id: string;

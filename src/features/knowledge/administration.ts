@@ -1,12 +1,12 @@
 // What an administrator does to a whole base, by its id.
 import { join } from 'node:path';
+import { trimBothOf } from '../../common/trim.ts';
 import type { KnowledgeKernel } from './kernel.ts';
 import { exportKb } from './portability/export.ts';
 import { importKb } from './portability/import.ts';
 import { classifyTitleNorm } from './portability/titles.ts';
 import { backupKb, checkKb, dirSize } from './portability/upkeep.ts';
 import { entryFileText } from './store/entry-file.ts';
-import { trimBothOf } from './text/trim.ts';
 
 export { importKb };
 

@@ -2,6 +2,7 @@
 import { asRecord, isOneOf, type JsonObject } from '../../common/json.ts';
 import type { Entry, Modality } from '../../common/knowledge/entry.ts';
 import type { Hit, PinyinExpansion, SimilarEntry, TermCount } from '../../common/knowledge/records.ts';
+import type { RetrieverStats } from '../../common/knowledge/statistics.ts';
 import type { SqliteStore } from './store/sqlite-store.ts';
 
 export const PROVIDER_KINDS = ['store', 'retriever', 'embedder', 'extractor', 'connector'] as const;
@@ -119,20 +120,6 @@ export interface Capabilities {
   /** Whether `pinyinExpand` is to be used. */
   pinyin?: boolean;
   model?: string;
-}
-
-export interface RetrieverStats {
-  type: string;
-  chunks?: number;
-  entries?: number;
-  fileBytes?: number;
-  topTerms?: TermCount[];
-  /** Chunks that wait for an embedding. */
-  pending?: number;
-  /** Vectors of another model. */
-  staleSegments?: number;
-  model?: string;
-  dims?: number;
 }
 
 export interface BatchResult {

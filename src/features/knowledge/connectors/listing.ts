@@ -1,8 +1,8 @@
 // Checks what a program, a server or a service answers.
 import { asRecord, asText, isRecord, type JsonObject } from '../../../common/json.ts';
+import { trimBothOf } from '../../../common/trim.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { FetchedItem, ListedItem, ListingPage } from '../contracts.ts';
-import { trimBothOf } from '../text/trim.ts';
 
 /** Milliseconds as they are; a date as its milliseconds. */
 function readTime(value: unknown): number | undefined {

@@ -4,14 +4,15 @@ import { extractDrawingFiles, type PictureAttachment } from '../../../common/boa
 import { indexBody } from '../../../common/board/marker.ts';
 import { asList, asNumber, asRecord, asText, asTexts, isOneOf } from '../../../common/json.ts';
 import type { Entry, EntryInput } from '../../../common/knowledge/entry.ts';
+import { stripMatchingLeadingH1 } from '../../../common/knowledge/headings.ts';
 import type { RelatedEdge } from '../../../common/knowledge/records.ts';
 import { nowIso } from '../../../common/time.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { extOf } from '../extractors/file-types.ts';
 import { headText } from '../index/entry-text.ts';
 import type { Indexing } from '../jobs/indexing.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
 import { isQueuedMeta } from '../jobs/stale-text.ts';
-import { extOf } from '../extractors/file-types.ts';
 import type { EntryChange, EntryWrites, KbRuntime } from '../kernel-api.ts';
 import { bestEffort } from '../kernel/best-effort.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
@@ -19,7 +20,6 @@ import type { KernelSetup } from '../kernel/setup.ts';
 import type { KbStore } from '../providers/complete-store.ts';
 import { isDismissed } from '../related/discover.ts';
 import type { Discovery } from '../related/runs.ts';
-import { stripMatchingLeadingH1 } from '../text/headings.ts';
 
 const BLANK_EXTS = ['docx', 'xlsx', 'pptx'] as const;
 /** An id that a client made up for a draft, in the form of those that the store makes. */

@@ -1,32 +1,13 @@
 import { errorMessage } from '../../../common/errors.ts';
-import type { IndexQueueStatus, KbSummary } from '../../../common/knowledge/base.ts';
-import type { Activity, QueryStats, StoreStats } from '../../../common/knowledge/records.ts';
-import type { Retriever, RetrieverStats } from '../contracts.ts';
+import type { QueryStats } from '../../../common/knowledge/records.ts';
+import type { KbStats, StatsScope } from '../../../common/knowledge/statistics.ts';
+import type { Retriever } from '../contracts.ts';
 import type { IndexQueue } from '../jobs/queue.ts';
 import type { KbRuntime } from '../kernel-api.ts';
 import type { StatsDb } from '../store/stats-db.ts';
 import { bestEffort } from './best-effort.ts';
 import type { Runtimes } from './runtimes.ts';
 import { kbSummary } from './summary.ts';
-
-/** One entry, or a document and all below it. */
-export interface StatsScope {
-  entryId?: string;
-  under?: string;
-}
-
-export interface KbStats {
-  kb: KbSummary;
-  /** The declared and inferred links are counted over the whole base, whatever the scope. */
-  store: StoreStats &
-    Record<'manualLinkCount' | 'declaredLinkCount' | 'inferredLinkCount' | 'inferredNew' | 'unindexed', number>;
-  index: (RetrieverStats & { error?: string })[];
-  hotQueries: QueryStats['hot'];
-  query: QueryStats['query'];
-  indexQueue: IndexQueueStatus;
-  scope: (StatsScope & { entries: number }) | null;
-  activity: (Activity & { top: { title: string }[] }) | null;
-}
 
 type QueryStatsWanted = Parameters<StatsDb['queryStats']>[0];
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import { isValidId } from '../../../common/knowledge/entry.ts';
 import { nowIso } from '../../../common/time.ts';
+import { trimBothOf } from '../../../common/trim.ts';
 import { tEnglish, type Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { readKbConfig } from '../base-files.ts';
 import { KB_VERSION } from '../kernel/meta.ts';
@@ -10,7 +11,6 @@ import { PLUGINS_DIR } from '../providers/plugins.ts';
 import { openKbRegistry } from '../store/registry.ts';
 import { KB_STORE_FILE } from '../store/schema.ts';
 import { createSqliteStore } from '../store/sqlite-store.ts';
-import { trimBothOf } from '../text/trim.ts';
 import { writeBareTree, writePackage } from './import-entries.ts';
 import { type ImportSource, readImportSource } from './import-source.ts';
 

@@ -1,14 +1,14 @@
 // Finds the edges that leave one entry, from its wiki links, its tags, the titles it mentions and what resembles it.
 import type { KnowledgeConfig } from '../../../common/config.ts';
 import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
+import { entryLinkKey } from '../../../common/knowledge/link-keys.ts';
 import type { RelatedEdge } from '../../../common/knowledge/records.ts';
+import { extractWikiLinks } from '../../../common/knowledge/wiki-links.ts';
 import { nowIso } from '../../../common/time.ts';
 import type { Retriever } from '../contracts.ts';
 import { bestEffort } from '../kernel/best-effort.ts';
 import type { KbStore } from '../providers/complete-store.ts';
 import { tokenize } from '../text/tokenize.ts';
-import { extractWikiLinks } from '../text/wiki-links.ts';
-import { entryLinkKey } from './keys.ts';
 
 export type RelatedSettings = KnowledgeConfig['related'];
 

@@ -1,6 +1,7 @@
 // Builds graphs from the stores and from snapshots of stored edges. Nothing here waits.
 import type { GraphEdge, GraphNode, GraphPath, RelatedGraph } from '../../../common/knowledge/graph.ts';
-import { entryLinkKey, resolveLinkTarget, splitKey, type Stores } from './keys.ts';
+import { entryLinkKey, splitKey } from '../../../common/knowledge/link-keys.ts';
+import { resolveLinkTarget, type Stores } from './keys.ts';
 import type { RelatedSnapshot } from './store.ts';
 
 export const MAX_DEPTH = 4;

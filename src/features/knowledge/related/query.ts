@@ -2,6 +2,7 @@
 import { clamp } from '../../../common/clamp.ts';
 import { isOneOf } from '../../../common/json.ts';
 import type { RelatedGraph } from '../../../common/knowledge/graph.ts';
+import { entryLinkKey, splitKey } from '../../../common/knowledge/link-keys.ts';
 import type { RelatedEdge } from '../../../common/knowledge/records.ts';
 import type { KbRuntime } from '../kernel-api.ts';
 import { countEntries } from '../kernel/assembly.ts';
@@ -19,7 +20,7 @@ import {
   type Snapshots,
   stepsOver,
 } from './graph.ts';
-import { entryLinkKey, splitKey, type Stores } from './keys.ts';
+import type { Stores } from './keys.ts';
 import { relatedSnapshot } from './store.ts';
 
 const ORIGINS = ['manual', 'declared', 'inferred'] as const;

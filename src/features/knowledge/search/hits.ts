@@ -1,8 +1,8 @@
 // Scores a candidate, and presents it.
-import type { EntryMeta } from '../../../common/knowledge/entry.ts';
-import type { LineSpan, SearchHit } from '../../../common/knowledge/search.ts';
-import { DAY_MS } from '../../../common/time.ts';
 import { indexBody } from '../../../common/board/marker.ts';
+import type { EntryMeta } from '../../../common/knowledge/entry.ts';
+import { citeLineSpan, type SearchHit } from '../../../common/knowledge/search.ts';
+import { DAY_MS } from '../../../common/time.ts';
 import { makeSnippet } from '../text/snippet.ts';
 import { tokenize } from '../text/tokenize.ts';
 import { type Candidate, holdsPhrase } from './candidates.ts';
@@ -37,14 +37,6 @@ export function scoreOf({ score, extra, nameScore }: Candidate, meta: EntryMeta,
   if (mentions(meta.summary)) total *= BOOSTS.summary;
   if (holdsPhrase(meta, text)) total *= BOOSTS.phrase;
   return nameScore ? total + NAME_HIT_BONUS + nameScore : total;
-}
-
-export function citeLineSpan(body: string, offset: number, length: number): LineSpan | null {
-  if (!body || !Number.isFinite(offset + length) || offset < 0 || length <= 0) return null;
-  const end = offset + length;
-  if (offset === 0 && end >= body.length) return { whole: true };
-  const lineAt = (position: number) => body.slice(0, position).split('\n').length;
-  return { lineStart: lineAt(offset), lineEnd: lineAt(end) };
 }
 
 /** An excerpt that would only repeat the title gives way to the summary. */

@@ -7,12 +7,12 @@ import {
   isValidId,
   normalizeEntry,
 } from '../../../common/knowledge/entry.ts';
+import { rewriteWikiLinks } from '../../../common/knowledge/wiki-links.ts';
 import { nowIso } from '../../../common/time.ts';
 import { isWebUrl } from '../../../common/urls.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { genUlid } from '../../../platform/foundation/ulid.ts';
 import { normName } from '../text/names.ts';
-import { rewriteWikiLinks } from '../text/wiki-links.ts';
 import type { StoreCore } from './core.ts';
 import { writeEntry } from './entry-rows.ts';
 import type { Revisions } from './revisions.ts';

@@ -1,7 +1,7 @@
 import { asText, asTexts, parseJson } from '../../../common/json.ts';
 import type { TagInfo, TagRecord } from '../../../common/knowledge/records.ts';
+import { trimBothOf } from '../../../common/trim.ts';
 import { normName } from '../text/names.ts';
-import { trimBothOf } from '../text/trim.ts';
 import type { StoreCore } from './core.ts';
 import { tagSegments } from './tag-paths.ts';
 

@@ -1,4 +1,4 @@
-import { parseHeading } from './headings.ts';
+import { parseHeading } from '../../../common/knowledge/headings.ts';
 
 export interface Chunk {
   idx: number;

@@ -1,6 +1,6 @@
 // The subset of YAML in which an entry's metadata travels at the top of a Markdown file. What is written reads back.
 import { isRecord, type JsonObject, parseJson } from '../../../common/json.ts';
-import { leadingMdH1, stripMatchingLeadingH1 } from './headings.ts';
+import { leadingMdH1, stripMatchingLeadingH1 } from '../../../common/knowledge/headings.ts';
 
 export interface Frontmatter {
   meta: JsonObject;

@@ -1,5 +1,5 @@
 import { asText } from '../../../common/json.ts';
-import { trimBothOf, trimEndOf } from './trim.ts';
+import { trimBothOf, trimEndOf } from '../../../common/trim.ts';
 
 /** A title as a file name or a segment of a display path. `max` counts code points. */
 export function slugify(title: string, max = 80): string {

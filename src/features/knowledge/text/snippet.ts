@@ -1,4 +1,4 @@
-import { rewriteWikiLinks } from './wiki-links.ts';
+import { rewriteWikiLinks } from '../../../common/knowledge/wiki-links.ts';
 
 type Rule = readonly [pattern: RegExp, replacement: string];
 

@@ -1,5 +1,5 @@
 // The one tokenizer of the keyword index and of its queries. A change to its rules calls for rebuilding every index.
-import { STOPWORDS } from './stopwords.ts';
+import { STOPWORDS } from '../../../common/knowledge/stopwords.ts';
 
 export interface TokenParts {
   /** The search terms. */

@@ -1,5 +1,5 @@
+import { isDisplayTerm } from '../../../../common/knowledge/stopwords.ts';
 import type { Chunk } from '../../text/chunk.ts';
-import { isDisplayTerm } from '../../text/stopwords.ts';
 import { termFreq, tokenizeParts } from '../../text/tokenize.ts';
 
 /** A chunk, tokenised. */

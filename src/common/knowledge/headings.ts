@@ -1,4 +1,4 @@
-import { trimEndOf } from './trim.ts';
+import { trimEndOf } from '../trim.ts';
 
 /** A heading's text without its closing hashes; it keeps at least one character. */
 function headingText(rest: string): string {
