@@ -9,6 +9,7 @@ import { vueGlobal } from './vue-global.ts';
 const PACKAGES = join(ROOT, 'node_modules');
 const LIB_OUT = join(WEB_OUT, 'lib');
 const SHARED = 'ostrel-office/shared';
+const OFFICE_PACK = 'ostrel-office/index.js';
 
 /** Files that their packages ship ready for a page: the path below lib/, and the source. */
 const COPIES: Record<string, string> = {
@@ -44,7 +45,7 @@ const BUNDLES: Record<string, { entry: string; global?: string }> = {
   [`${SHARED}/mermaid-elk.bundle.min.js`]: {
     entry: 'node_modules/@mermaid-js/layout-elk/dist/mermaid-layout-elk.esm.min.mjs',
   },
-  'ostrel-office/index.js': { entry: 'web/office/index.ts' },
+  [OFFICE_PACK]: { entry: 'web/office/index.ts' },
 };
 
 /** The libraries that the shell loads on demand, and the office pack. */
@@ -74,7 +75,13 @@ async function bundle(file: string, entry: string, global?: string): Promise<voi
         checks: { bundlerTimings: false },
         // The page holds one chart library, which the loader puts before those that need it.
         external: ['echarts'],
-        output: { globals: { echarts: 'echarts' }, codeSplitting: false, minify: true },
+        output: {
+          globals: { echarts: 'echarts' },
+          // The office pack loads its components one by one; every other library is a single file.
+          codeSplitting: file === OFFICE_PACK,
+          chunkFileNames: 'ostrel-office/chunks/[name]-[hash].js',
+          minify: true,
+        },
       },
     },
   });

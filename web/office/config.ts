@@ -1,23 +1,35 @@
-/** What the pack takes from the page that embeds it. */
-export interface OfficeConfig {
-  /** The pack's folder, relative to the page. */
-  base?: string;
+/** What the pack takes from the page that embeds it. It does without whatever is missing. */
+export interface OfficeHost {
+  /** An icon's SVG markup. */
   icon?: (name: string) => string;
   loadCss?: (url: string) => Promise<void>;
+  /** The language of the interface, read anew whenever it is needed. */
+  lang?: () => string;
+  t?: (key: string, vars?: Readonly<Record<string, unknown>>) => string;
+  /** Stores a file in the workspace. */
+  upload?: (file: File) => Promise<{ path: string }>;
+  /** The address of a workspace file. */
+  fileUrl?: (path: string) => string;
+  /** Opens an app's window. */
+  open?: (appId: string, options?: Record<string, unknown>) => unknown;
 }
 
-const state: { root: string } & Omit<OfficeConfig, 'base'> = { root: 'lib/ostrel-office/' };
+let root = 'lib/ostrel-office/';
+const current: OfficeHost = {};
 
-/** Whatever is left out keeps its value. */
-export function configureOffice(config: OfficeConfig = {}): void {
-  if (config.base) state.root = config.base.endsWith('/') ? config.base : `${config.base}/`;
-  if (typeof config.icon === 'function') state.icon = config.icon;
-  if (typeof config.loadCss === 'function') state.loadCss = config.loadCss;
+/** `base` is the pack's folder, relative to the page. Whatever is left out keeps its value. */
+export function configureOffice({ base, ...host }: OfficeHost & { base?: string } = {}): void {
+  if (base) root = base.endsWith('/') ? base : `${base}/`;
+  Object.assign(current, Object.fromEntries(Object.entries(host).filter(([, member]) => typeof member === 'function')));
+}
+
+export function officeHost(): Readonly<OfficeHost> {
+  return current;
 }
 
 /** The address of one of the pack's files, relative to the page. */
 export function officeUrl(rel = ''): string {
-  return state.root + rel.replace(/^\//, '');
+  return root + rel.replace(/^\//, '');
 }
 
 /** The same address made absolute, for users that do not resolve it against the page. */
@@ -26,9 +38,9 @@ export function pageUrl(rel = ''): string {
 }
 
 export function icon(name: string): string {
-  return state.icon?.(name) || '';
+  return current.icon?.(name) || '';
 }
 
 export async function loadCss(url: string): Promise<void> {
-  await state.loadCss?.(url);
+  await current.loadCss?.(url);
 }

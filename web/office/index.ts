@@ -1,13 +1,16 @@
-import { configureOffice, type OfficeConfig } from './config.ts';
+import { configureOffice, type OfficeHost } from './config.ts';
 import { officeLib } from './libraries.ts';
 
 export interface OfficePackOptions {
   base?: string;
-  host?: Omit<OfficeConfig, 'base'>;
+  host?: OfficeHost;
 }
 
-/** The one object through which the shell reaches the office pack, which is built apart from it. */
-export function createOfficeComponents({ base = 'lib/ostrel-office/', host = {} }: OfficePackOptions = {}) {
-  configureOffice({ base, icon: host.icon, loadCss: host.loadCss });
+/**
+ * The one object through which the shell reaches the office pack, which is built apart from it. Its components are
+ * `defineAsyncComponent(() => import(…))`, so that each comes with the first template that uses it.
+ */
+export function createOfficeComponents({ base = 'lib/ostrel-office/', host }: OfficePackOptions = {}) {
+  configureOffice({ ...host, base });
   return { lib: officeLib };
 }

@@ -144,7 +144,11 @@ const TEXT_AREA_EDITOR = `{ OstrelOfficeEditor: {
   data: () => ({ text: '' }),
   async created() { this.text = await new Blob([this.$props.data]).text(); },
   methods: {
-    save() { return this.onSave(new Blob([this.text])); },
+    async save() {
+      const { text } = this;
+      await this.onSave(new Blob([text]));
+      if (text === this.text) this.$emit('dirty', false);
+    },
     snapshot() { return new Blob([this.text]); },
   },
   template: '<textarea v-model="text" :readonly @input="$emit(\\'dirty\\', true)" />',

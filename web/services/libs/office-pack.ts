@@ -1,8 +1,12 @@
+import { resolveUiLanguage, translate } from '../../core/i18n/translate.ts';
+import { openWindow } from '../../core/windows/open.ts';
 import type * as Office from '../../office/index.ts';
 import { icon } from '../../widgets/icons/icons.ts';
 import { importFromPage } from '../../widgets/library-loader.ts';
 import { loadOnce } from '../../widgets/load-once.ts';
+import { fileUrl } from '../files/file-urls.ts';
 import { loadLibCss } from '../styles/lib-sheets.ts';
+import { uploadFile } from '../uploads/upload.ts';
 
 const BASE = 'lib/ostrel-office/';
 
@@ -14,6 +18,8 @@ const packs = new Map<string, Promise<OfficePack>>();
 export function getOfficePack(): Promise<OfficePack> {
   return loadOnce(packs, BASE, async () => {
     const { createOfficeComponents } = await importFromPage<typeof Office>(`${BASE}index.js`);
-    return createOfficeComponents({ base: BASE, host: { icon, loadCss: loadLibCss } });
+    const upload = (file: File) => uploadFile(file);
+    const services = { t: translate, lang: resolveUiLanguage, upload, fileUrl, open: openWindow };
+    return createOfficeComponents({ base: BASE, host: { icon, loadCss: loadLibCss, ...services } });
   });
 }

@@ -25,6 +25,7 @@ test.each([
   ['a <code><img src=x onerror=1//', '&lt;code&gt;&lt;img src=x onerror=1//'],
   ['[x](notes/a.txt) ![y](data:image/png,1)', '<p>x y</p>'],
   ['![a](pic.png)', '/api/files?path=pic.png" alt="a" loading="lazy">'],
+  ['![a](/api/files?path=my%20notes%2Fb.png)', '/api/files?path=my%20notes%2Fb.png"'],
   ['![a](-$b$.png)', '/api/files?path=-%24b%24.png"'],
   ['[x](http://a/$b$ "$c$")', '<a href="http://a/$b$" title="$c$" target="_blank" rel="noopener noreferrer">x</a>'],
   ['```js title\n1 < 2\n```', '<pre><code class="lang-js">1 &lt; 2\n</code></pre>'],

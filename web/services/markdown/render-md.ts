@@ -8,7 +8,13 @@ import { type MathSegment, protectMath, restoreMath } from './math-segments.ts';
 
 /** Web addresses pass, scripts and inline data are refused, and anything else is a workspace path. */
 function resolveImgSrc(url: string): string {
-  return safeImgSrc(url, (address) => (/^data:/i.test(address) ? '' : fileUrl(address)));
+  return safeImgSrc(url, (address) => (/^data:/i.test(address) ? '' : fileUrl(filePath(address))));
+}
+
+/** The document editor refers to a workspace picture by its address on the server. */
+function filePath(address: string): string {
+  const [, query] = /^\/api\/files\?(.+)/.exec(address) ?? [];
+  return new URLSearchParams(query).get('path') ?? address;
 }
 
 const parser = new Marked({

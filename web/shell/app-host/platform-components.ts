@@ -10,6 +10,7 @@ import { icon } from '../../widgets/icons/icons.ts';
 import { createPreviewViewComponent } from '../../widgets/preview/preview-component.ts';
 import { themedLib } from '../api/library-members.ts';
 import { createOsMentionSearch } from '../api/mention-search.ts';
+import { officeComponents } from './office-components.ts';
 
 let components: Record<string, Component> | undefined;
 
@@ -24,6 +25,7 @@ function defineComponents(): Record<string, Component> {
   const rendering = { t: translate, lang: resolveUiLanguage, md: renderMd, typeset: typesetEl, fileUrl };
   return {
     ...chatComponents(createOsMentionSearch(invokeTool)),
+    ...officeComponents(),
     OstrelFilePreview: createPreviewViewComponent({ ...rendering, rawUrl, lib: themedLib }),
   };
 }

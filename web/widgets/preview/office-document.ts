@@ -53,10 +53,11 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
     if (!response.ok) throw await responseError(response);
     if (office.bytes !== bytes) return;
     written = blob;
-    Object.assign(office, { dirty: false, saved: true });
+    office.saved = true;
     file.onSaved(blob.size);
   }
 
+  /** The editor's own word. Only the editor knows whether something was typed while a save was on its way. */
   function setDirty(dirty: boolean) {
     office.dirty = dirty;
     if (dirty) office.saved = false;
@@ -64,11 +65,10 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
 
   const isOfficeDirty = () => office.edit && (office.dirty || editor.value?.pending?.() === true);
 
+  /** True when nothing is left to save. */
   async function saveOfficeEdits() {
     if (!isOfficeDirty()) return true;
-    if ((await editor.value?.save?.()) === false) return false;
-    office.dirty = false;
-    return true;
+    return (await editor.value?.save?.()) !== false && !isOfficeDirty();
   }
 
   function discardOfficeEdits() {
