@@ -54,9 +54,10 @@ describe('one call', () => {
     expect(call.arguments.words).toEqual(['a', 'b']);
   });
 
-  test('apps get the data, and nobody gets half a character', async () => {
-    const { run } = toolBench([echo], { config: ANY_TOOL, structuredOutput: true });
+  test('apps get the data and no note on the approval, and nobody gets half a character', async () => {
+    const { run } = toolBench([echo], { config: ANY_TOOL, structuredOutput: true, answer: true });
     expect(await run('echo', { words: ['\ud83d'] })).toMatchObject({ content: 'say \ufffd', data: { said: true } });
+    expect(await run('echo', { words: ['risky'] })).toMatchObject({ approval: 'approved', content: 'say risky' });
   });
 
   test.each([

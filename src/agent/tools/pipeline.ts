@@ -179,7 +179,8 @@ function approvalMarker({ reason }: ApprovalDecision): MessageMeta['approval'] {
 function toMessage(call: ToolCall, result: ToolResult, ctx: ToolContext, decision?: ApprovalDecision): ToolMessage {
   const { isError, media, file, plan, data } = result;
   const approval = decision && approvalMarker(decision);
-  const prefix = approval ? `${ctx.t(`tools.approvalResult.${approval}`)}\n\n` : '';
+  // The note is for the model; an app would show it to the very user who has answered.
+  const prefix = approval && !ctx.structuredOutput ? `${ctx.t(`tools.approvalResult.${approval}`)}\n\n` : '';
   // Clipping can halve a surrogate pair, and providers reject every later request that carries the half.
   const content = (prefix + (result.content ?? '')).toWellFormed();
   const meta = {

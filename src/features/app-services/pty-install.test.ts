@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { tempDir, writeTree } from '../../../test/support/home.ts';
 import { offlineNpm } from '../../../test/support/pty.ts';
+import { tEnglish } from '../../platform/foundation/i18n/i18n.ts';
 import { ensurePtyLibrary } from './pty-install.ts';
 import { bundledPtyInfo, desktopPtyPrefix, nativePrefix, PTY_MODULE, PTY_PACKAGE, readPtyOk } from './pty-library.ts';
 
@@ -11,11 +12,18 @@ test("another runtime's copy is replaced by one installation, however many ask, 
   });
   offlineNpm();
   const phases: string[] = [];
-  const ensure = () => ensurePtyLibrary(root, ({ phase }) => phases.push(phase));
+  const ensure = () => ensurePtyLibrary(root, ({ phase }) => phases.push(phase), tEnglish, tempDir());
   await Promise.all([ensure(), ensurePtyLibrary(root)]);
   expect(await ensure()).toHaveProperty('spawn');
   expect(phases).toEqual(['install', 'install', 'ready']);
   expect(readPtyOk(nativePrefix(root))).toMatchObject({ abi: process.versions.modules });
+});
+
+test("the program's own copy needs no download", async () => {
+  const root = tempDir();
+  offlineNpm('exit 1');
+  expect(await ensurePtyLibrary(root)).toHaveProperty('spawn');
+  expect(readPtyOk(nativePrefix(root))).toMatchObject({ pkg: PTY_PACKAGE });
 });
 
 test.each([
@@ -24,7 +32,7 @@ test.each([
   [/not available.*ENOENT/, () => void vi.stubEnv('PATH', tempDir())],
 ])('an installation fails with %s', async (message, arrange) => {
   arrange();
-  await expect(ensurePtyLibrary(tempDir())).rejects.toThrow(message);
+  await expect(ensurePtyLibrary(tempDir(), undefined, tEnglish, tempDir())).rejects.toThrow(message);
 });
 
 test('a prebuilt copy fits only the platform and the runtime that it was built for', () => {

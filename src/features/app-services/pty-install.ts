@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process';
 import { existsSync, writeFileSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { nowIso } from '../../common/time.ts';
 import { tEnglish, type Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
-import { nativePrefix, PTY_MARKER, PTY_PACKAGE, type PtyLibrary, tryLoadPty } from './pty-library.ts';
+import { nativePrefix, ownPtyFolders, PTY_MARKER, PTY_PACKAGE, type PtyLibrary, tryLoadPty } from './pty-library.ts';
 
 const INSTALL_TIMEOUT_MS = 600_000;
 const ERROR_TAIL_CHARS = 2000;
@@ -23,36 +23,54 @@ export async function ensurePtyLibrary(
   ostrelRoot: string,
   onProgress?: OnPtyProgress,
   t = tEnglish,
+  programRoot?: string,
 ): Promise<PtyLibrary> {
   let job = installing.get(ostrelRoot);
   if (!job) {
     const present = tryLoadPty(ostrelRoot);
     if (present) return present;
-    const listeners = new Set<OnPtyProgress>();
+    const listeners = new Set(onProgress && [onProgress]);
     const report: OnPtyProgress = (progress) => listeners.forEach((listener) => listener(progress));
-    job = { listeners, outcome: install(ostrelRoot, report, t).finally(() => installing.delete(ostrelRoot)) };
+    job = {
+      listeners,
+      outcome: install(ostrelRoot, report, t, programRoot).finally(() => installing.delete(ostrelRoot)),
+    };
     installing.set(ostrelRoot, job);
   }
   if (onProgress) job.listeners.add(onProgress);
   return job.outcome;
 }
 
-async function install(ostrelRoot: string, report: OnPtyProgress, t: Translate): Promise<PtyLibrary> {
+async function install(
+  ostrelRoot: string,
+  report: OnPtyProgress,
+  t: Translate,
+  programRoot?: string,
+): Promise<PtyLibrary> {
   const prefix = nativePrefix(ostrelRoot);
   const write = (name: string, value: object) =>
     writeFileSync(join(prefix, name), `${JSON.stringify(value, null, 2)}\n`);
+
+  async function installedBy(fill: () => Promise<unknown>): Promise<PtyLibrary | null> {
+    // Whatever cannot be removed is overwritten, or shows when the result is loaded.
+    await Promise.allSettled(
+      ['node_modules', PTY_MARKER].map((name) => rm(join(prefix, name), { recursive: true, force: true })),
+    );
+    await fill();
+    if (!existsSync(join(prefix, 'package.json'))) write('package.json', { name: 'ostrel-native', private: true });
+    write(PTY_MARKER, { pkg: PTY_PACKAGE, abi: process.versions.modules, at: nowIso() });
+    return tryLoadPty(ostrelRoot);
+  }
+
   ensureDir(prefix);
-  // Whatever cannot be removed is overwritten, or shows when the result is loaded.
-  await Promise.allSettled(
-    ['node_modules', PTY_MARKER].map((name) => rm(join(prefix, name), { recursive: true, force: true })),
-  );
-
   report({ phase: 'install', message: t('services.ptyInstalling', { pkg: PTY_PACKAGE }) });
-  await runNpm(prefix, (message) => report({ phase: 'install', message }), t);
-  if (!existsSync(join(prefix, 'package.json'))) write('package.json', { name: 'ostrel-native', private: true });
-  write(PTY_MARKER, { pkg: PTY_PACKAGE, abi: process.versions.modules, at: nowIso() });
-
-  const library = tryLoadPty(ostrelRoot);
+  // The program itself may come with the library, and then nothing has to be downloaded.
+  const own = Object.entries(ownPtyFolders(programRoot));
+  const copyOwn = () =>
+    Promise.all(own.map(([name, folder]) => cp(folder, join(prefix, 'node_modules', name), { recursive: true })));
+  const library =
+    (own.length > 0 && (await installedBy(copyOwn).catch(() => null))) ||
+    (await installedBy(() => runNpm(prefix, (message) => report({ phase: 'install', message }), t)));
   if (!library) throw new Error(t('services.ptyUnloadable', { pkg: PTY_PACKAGE }));
   report({ phase: 'ready', message: t('services.ptyReady') });
   return library;

@@ -1,5 +1,6 @@
+import { readdirSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type * as NodePty from '@lydell/node-pty';
 import { asRecord, isRecord, type JsonObject } from '../../common/json.ts';
 import { PACKAGE_ROOT } from '../../platform/foundation/install-tree.ts';
@@ -22,6 +23,21 @@ export function nativePrefix(ostrelRoot: string): string {
 
 export function desktopPtyTarget(platform: string = process.platform, arch: string = process.arch): string {
   return DESKTOP_TARGETS.find((target) => target === `${platform}-${arch}`) ?? '';
+}
+
+/** The folders of the copy that the program itself has among its packages, by name; none unless it is the pinned version. */
+export function ownPtyFolders(programRoot = PACKAGE_ROOT): Record<string, string> {
+  try {
+    const library = dirname(createRequire(join(programRoot, 'package.json')).resolve(`${PTY_MODULE}/package.json`));
+    if (asRecord(readJsonSafe(join(library, 'package.json'))).version !== PTY_VERSION) return {};
+    // Its native part is a package of its own for each platform, which lies beside it.
+    const [scope, name = ''] = PTY_MODULE.split('/');
+    const parts = readdirSync(dirname(library)).filter((folder) => folder.startsWith(name));
+    return Object.fromEntries(parts.map((folder) => [`${scope}/${folder}`, join(dirname(library), folder)]));
+  } catch {
+    // The program is installed without it, which is no reason to go without a terminal.
+    return {};
+  }
 }
 
 /** Where the desktop edition carries its prebuilt copy; empty where it has none. */

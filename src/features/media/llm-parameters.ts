@@ -43,6 +43,7 @@ export const llmParameters = (t: Translate) =>
       generate_audio: { ...flag, description: t('builtin.llmAudioDescription') },
       first_frame: { ...PATH_PARAMETER, description: t('builtin.llmFirstFrameDescription') },
       job_id: { ...text, description: t('builtin.llmJobIdDescription') },
+      wait: { ...flag, description: t('builtin.llmWaitDescription') },
       voice: { ...text, description: t('builtin.llmVoiceDescription') },
       response_format: { ...text, description: t('builtin.llmResponseFormatDescription') },
       speed: { ...number, description: t('builtin.llmSpeedDescription') },

@@ -149,6 +149,13 @@ test('a video job that outlasts the wait is resumed by its id', async () => {
   expect(saved(done.file?.path)).toBe('film');
 });
 
+test('a caller that does not wait gets the id of the job at once', async () => {
+  const { llm, requests, ctx } = await llmBench([{ id: 'j1', status: 'queued' }]);
+  ctx.videoMaxWaitMs = 60_000;
+  const { data } = await llm({ action: 'video', model: 'veo', prompt: 'Waves', wait: false });
+  expect([data, requests.length]).toEqual([{ jobId: 'j1', status: 'queued', model: 'media/veo3' }, 1]);
+});
+
 test('a 3D model that knows only English gets a translated prompt', async () => {
   const { llm, requests } = await llmBench(
     [{ id: 'j', status: 'completed' }, bytes('model/gltf-binary', 'glTF')],

@@ -77,7 +77,7 @@ export function jobActions<Media extends MediaBytes, Input extends object>(kind:
     checkSaveTo(args.save_to, ctx);
     const prepared = await kind.prepare(args, ctx);
     const options = { ...Object.fromEntries(kind.options.map((name) => [name, args[name]])), ...prepared.options };
-    const wait = { pollIntervalMs: ctx.videoPollIntervalMs, maxWaitMs: ctx.videoMaxWaitMs };
+    const wait = { pollIntervalMs: ctx.videoPollIntervalMs, maxWaitMs: args.wait === false ? 0 : ctx.videoMaxWaitMs };
     const outcome = await attempt(
       ctx,
       () => kind.generate({ ...call, ...wait, ...prepared.input, options }),

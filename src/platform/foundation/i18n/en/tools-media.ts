@@ -22,6 +22,8 @@ export default {
   'builtin.llmAudioDescription': 'For "video": generate sound too.',
   'builtin.llmFirstFrameDescription': 'For "video": the path of a picture to start from.',
   'builtin.llmJobIdDescription': 'For the "_status" actions: the id of a job that was still running.',
+  'builtin.llmWaitDescription':
+    'For "video", "music" and "model3d": false returns the job id at once, for work that you can go on with meanwhile. True by default.',
   'builtin.llmVoiceDescription': 'For "speech": a voice id; "voices" lists them.',
   'builtin.llmResponseFormatDescription': 'For "speech": the audio format, such as mp3 or wav.',
   'builtin.llmSpeedDescription': 'For "speech": 1 is normal.',

@@ -24,6 +24,8 @@ export default {
   'builtin.llmAudioDescription': '用于 "video"：同时生成声音。',
   'builtin.llmFirstFrameDescription': '用于 "video"：作为首帧的图片路径。',
   'builtin.llmJobIdDescription': '用于各 "_status" 动作：尚未完成的任务的 id。',
+  'builtin.llmWaitDescription':
+    '用于 "video"、"music" 和 "model3d"：设为 false 时立即返回任务 id，期间可以先做别的事。默认为 true。',
   'builtin.llmVoiceDescription': '用于 "speech"：音色 id，可用 "voices" 查看。',
   'builtin.llmResponseFormatDescription': '用于 "speech"：音频格式，如 mp3 或 wav。',
   'builtin.llmSpeedDescription': '用于 "speech"：语速，1 为正常。',
