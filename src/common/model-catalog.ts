@@ -33,6 +33,8 @@ export interface ModelCatalogEntry extends ModelModalities {
   created: number;
   /** The context window in tokens; 0 when not known. */
   contextLength: number;
+  /** The most tokens that an answer may have, where the listing says. */
+  maxOutput?: number;
   reasoning?: ReasoningCapability;
   preferredApi?: PreferredApi;
 }

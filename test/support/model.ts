@@ -40,7 +40,7 @@ export async function scriptedModel(steps: Step[] = [], { aside = 'A short title
     if (req.url?.split('?')[0] === '/v1/models') return sendJson(res, { data: [{ id: 'model' }, { id: 'other' }] });
     if (req.url !== '/v1/chat/completions') return sendJson(res, { error: { message: 'not found' } }, 404);
 
-    const request = (await json(req)) as ChatRequest;
+    const request = withEnvironmentApart((await json(req)) as ChatRequest);
     (request.tools ? requests : asides).push(request);
     const step = (request.tools ? script.shift() : aside) ?? { status: 400, text: 'The script has run out.' };
     const answer = typeof step === 'function' ? await step(request) : step;
@@ -62,6 +62,23 @@ export async function scriptedModel(steps: Step[] = [], { aside = 'A short title
     /** Appends steps to the script. */
     say: (...more: Step[]) => void script.push(...more),
   };
+}
+
+/** The environment context goes out in one message with the first question; tests look at them one by one. */
+export function withEnvironmentApart(request: ChatRequest): ChatRequest {
+  const messages = request.messages.flatMap((message) => {
+    if (message.role !== 'user' || typeof message.content !== 'string') return message;
+    const [environment = '', ...rest] = message.content.split(
+      /(?<=^<environment_context>[^]*\n<\/environment_context>)\n\n/,
+    );
+    return rest.length > 0
+      ? [
+          { ...message, content: environment },
+          { ...message, content: rest.join('\n\n') },
+        ]
+      : message;
+  });
+  return { ...request, messages };
 }
 
 export type ScriptedModel = Awaited<ReturnType<typeof scriptedModel>>;

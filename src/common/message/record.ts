@@ -1,5 +1,6 @@
 import type { KnowledgeCitation } from '../citation.ts';
 import { genId } from '../ids.ts';
+import { asRecord } from '../json.ts';
 import type { CallUsage } from '../llm-usage.ts';
 import type { PlanUpdate } from '../plan.ts';
 import { nowIso } from '../time.ts';
@@ -24,6 +25,12 @@ export interface ToolCall {
   name: string;
   /** Parsed from the model's JSON: as a rule a record, but unchecked. */
   arguments?: unknown;
+}
+
+/** The text of a call's arguments when it was no JSON object, and so could not be read; otherwise undefined. */
+export function unreadableArguments({ arguments: args }: ToolCall): string | undefined {
+  const { __raw: raw } = asRecord(args);
+  return typeof raw === 'string' ? raw : undefined;
 }
 
 /** A file that the agent handed to the user. */

@@ -15,10 +15,6 @@ export interface DowngradeOptions {
   logger?: Pick<LLMLogger, 'warn'>;
 }
 
-const REFUSAL_STATUSES = new Set<unknown>([400, 415, 422]);
-const IMAGE_WORDS = /image|modality|multimodal|vision/i;
-const REFUSAL_WORDS = /not support|unsupported|doesn't support|not accept|no support|not allowed|unavailable/i;
-
 const EXTENSIONS = new Map([
   ['image/png', 'png'],
   ['image/jpeg', 'jpg'],
@@ -30,13 +26,6 @@ const EXTENSIONS = new Map([
 ]);
 
 const isImage = (part: ContentPart): part is ImagePart => part.type === 'image';
-
-/** Providers have no error code for refusing images, so the wording has to tell. */
-export function isImageModalityError(error: unknown): boolean {
-  if (!(error instanceof Error)) return false;
-  if ('status' in error && error.status && !REFUSAL_STATUSES.has(error.status)) return false;
-  return IMAGE_WORDS.test(error.message) && REFUSAL_WORDS.test(error.message);
-}
 
 export function messagesHaveImages(messages: readonly RequestMessage[] = []): boolean {
   return messages.some(

@@ -1,20 +1,28 @@
 import { join } from 'node:path';
-import { sleep } from '../../common/time.ts';
+import { setTimeout as delay } from 'node:timers/promises';
 import { errorMessage, isAbortError } from '../../common/errors.ts';
-import { isUiOnly } from '../../common/message/record.ts';
+import { isUiOnly, type RequestMessage, userMessage } from '../../common/message/record.ts';
 import { sanitizeToolSequence } from '../../common/message/tool-sequence.ts';
 import type { Translate } from '../foundation/i18n/i18n.ts';
 import { EVENTS } from '../foundation/log/events.ts';
-import { modelApiMap, modelReasoningMap } from './catalog/lookups.ts';
+import { Adaptation } from './adaptation.ts';
+import { modelApiMap, modelMaxOutput, modelReasoningMap } from './catalog/lookups.ts';
 import { LLMError } from './errors/llm-error.ts';
-import { downgradeImageMessages, isImageModalityError, messagesHaveImages } from './image-downgrade.ts';
+import { downgradeImageMessages, messagesHaveImages } from './image-downgrade.ts';
+import { openLessons } from './lessons.ts';
 import type { ModelMessage } from './providers/adapter.ts';
+import { readMarkup } from './providers/written-markup.ts';
 import { pickEffort } from './reasoning.ts';
 import { candidateModels, resolveModel, type ResolvedModel } from './resolve-model.ts';
 import { createTracer } from './tracer.ts';
 import type { LLMChunk, LLMConfig, LLMLogger, LLMRequest } from './types.ts';
+import { tellToolsInWords } from './without-tools.ts';
 
 const MAX_RETRIES = 2;
+/** The longest wait that a provider's "retry after" can ask for. */
+const LONGEST_WAIT_MS = 60_000;
+/** A shorter wait is over before anybody could read about it. */
+const WORTH_TELLING_MS = 2000;
 
 const backoffMs = (failedAttempt: number) => Math.min(8000, 300 * 2 ** failedAttempt) + Math.floor(Math.random() * 200);
 
@@ -26,9 +34,9 @@ interface Attempt {
 }
 
 interface BegunAnswer extends Attempt {
-  first: IteratorResult<LLMChunk, void>;
-  /** The chunks after the first. */
-  chunks: AsyncGenerator<LLMChunk, void>;
+  /** The chunks up to the first that the model said something with. */
+  opening: LLMChunk[];
+  rest: AsyncGenerator<LLMChunk, void>;
 }
 
 interface StreamSettings {
@@ -42,21 +50,32 @@ interface StreamSettings {
 export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
   const trace = createTracer(config, logger);
   const downgradeDir = join(config.security?.workspaceRoot || process.cwd(), 'uploads', 'downgraded');
-  const imageUnsupported = new Set<string>();
+  const lessons = openLessons(cacheRoot);
 
-  const withoutImages = (messages: ModelMessage[]) =>
-    downgradeImageMessages(messages, { dir: downgradeDir, t, logger });
-
-  function callAdapter(model: string, resolved: ResolvedModel, messages: ModelMessage[], request: LLMRequest) {
+  function callAdapter(
+    model: string,
+    resolved: ResolvedModel,
+    conversation: readonly ModelMessage[],
+    request: LLMRequest,
+    { adjustments, maxOutput }: Adaptation,
+  ): AsyncGenerator<LLMChunk, void> {
     const { providerName, modelId, conf, fn } = resolved;
-    const { tools, signal, sessionId } = request;
+    const { signal, sessionId } = request;
     const effort = pickEffort(model, request.effort, {
       thinkingEffort: config.agent?.thinkingEffort,
       reasoningMap: modelReasoningMap(cacheRoot),
     });
     const thinking = config.agent?.thinking === 'on';
     const endpoint = { providerName, baseURL: conf.baseURL, apiKey: conf.apiKey, model: modelId };
-    return fn({ ...endpoint, messages, tools, signal, sessionId, thinking, effort, trace, t });
+    const tools = adjustments.has('noTools') ? undefined : request.tools;
+
+    let messages = [...conversation];
+    if (adjustments.has('noImages')) messages = downgradeImageMessages(messages, { dir: downgradeDir, t, logger });
+    if (adjustments.has('noTools')) messages = tellToolsInWords(messages);
+    if (adjustments.has('noSystemRole')) messages = messages.map(asUserMessage);
+    const fitted = { adjustments, maxOutput, messages, tools };
+    const chunks = fn({ ...endpoint, ...fitted, signal, sessionId, thinking, effort, trace, t });
+    return readMarkup(chunks, tools, messages);
   }
 
   /** Logs a failed attempt. An abort is no failure, whatever its reason, and is thrown on instead. */
@@ -66,65 +85,115 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
     logger.warn(EVENTS.llm.error, { ...attempt, retriable: isRetriable(error), produced, error: errorMessage(error) });
   }
 
+  /** Waits as long as the provider asks, or a little longer after each failure. */
+  async function* waitAfter(error: unknown, attempt: number, signal?: AbortSignal): AsyncGenerator<LLMChunk, void> {
+    const asked = error instanceof LLMError ? error.retryAfterMs : undefined;
+    const ms = Math.min(asked ?? backoffMs(attempt), LONGEST_WAIT_MS);
+    if (ms >= WORTH_TELLING_MS) {
+      yield { type: 'notice', kind: 'wait', text: t('llm.waiting', { seconds: Math.ceil(ms / 1000) }) };
+    }
+    await delay(ms, undefined, { signal }).catch((aborted: unknown) => {
+      signal?.throwIfAborted();
+      throw aborted;
+    });
+  }
+
+  /** Tries one model until it begins to answer, changing what its server refuses. */
+  async function* beginWith(
+    model: string,
+    resolved: ResolvedModel,
+    conversation: readonly ModelMessage[],
+    request: LLMRequest,
+  ): AsyncGenerator<LLMChunk, BegunAnswer> {
+    const limitsOutput = resolved.type === 'anthropic';
+    const known = limitsOutput ? modelMaxOutput(model, cacheRoot) : 0;
+    const adaptation = new Adaptation(lessons, model, resolved.conf.baseURL ?? '', known);
+    const hasTools = Boolean(request.tools?.length);
+    const refused = { hasImages: messagesHaveImages(conversation), hasTools, limitsOutput };
+    for (let attempt = 0; ;) {
+      logger.info(EVENTS.llm.request, { model, attempt });
+      try {
+        const chunks = callAdapter(model, resolved, conversation, request, adaptation);
+        const opening = await readOpening(chunks);
+        const learned = adaptation.settle();
+        if (learned.includes('noImages')) logger.info(EVENTS.llm.imageDowngrade, { model });
+        if (learned.includes('noTools')) {
+          opening.unshift({ type: 'notice', kind: 'info', text: t('llm.withoutTools', { model }) });
+        }
+        return { model, attempt, opening, rest: chunks };
+      } catch (error) {
+        noteFailure(error, { model, attempt }, false, request.signal);
+        const failure = adaptation.answerTo(error, refused);
+        if (failure === null) continue;
+        if (!isRetriable(failure) || attempt === MAX_RETRIES) throw failure;
+        logger.info(EVENTS.llm.retry, { model, attempt });
+        yield* waitAfter(failure, attempt, request.signal);
+        attempt++;
+      }
+    }
+  }
+
   /** Tries the candidates until one begins to answer. Later there is no retry: it would not continue what was said. */
-  async function beginAnswer(request: LLMRequest): Promise<BegunAnswer> {
-    const candidates = candidateModels(config, request);
-    let messages = sanitizeToolSequence(request.messages)
+  async function* beginAnswer(request: LLMRequest): AsyncGenerator<LLMChunk, BegunAnswer> {
+    const conversation = sanitizeToolSequence(request.messages)
       .filter((message) => !isUiOnly(message))
+      .filter(saysSomething)
       .map(wellFormed);
-    if (imageUnsupported.has(candidates[0] ?? '')) messages = withoutImages(messages);
 
     let lastError: unknown = new Error('LLM 调用失败');
-    for (const model of candidates) {
-      let resolved: ResolvedModel;
+    for (const model of candidateModels(config, request)) {
       try {
-        resolved = resolveModel(config, model, modelApiMap(cacheRoot));
+        const resolved = resolveModel(config, model, modelApiMap(cacheRoot));
+        return yield* beginWith(model, resolved, conversation, request);
       } catch (error) {
+        if (isAbortError(error)) throw error;
+        request.signal?.throwIfAborted();
         lastError = error;
-        continue;
-      }
-
-      for (let attempt = 0; attempt <= MAX_RETRIES; attempt++) {
-        logger.info(EVENTS.llm.request, { model, attempt });
-        try {
-          const chunks = callAdapter(model, resolved, messages, request);
-          return { model, attempt, first: await chunks.next(), chunks };
-        } catch (error) {
-          noteFailure(error, { model, attempt }, false, request.signal);
-          lastError = error;
-          if (isImageModalityError(error) && messagesHaveImages(messages)) {
-            imageUnsupported.add(model);
-            messages = withoutImages(messages);
-            logger.info(EVENTS.llm.imageDowngrade, { model });
-            continue;
-          }
-          if (!isRetriable(error) || attempt === MAX_RETRIES) break;
-          logger.info(EVENTS.llm.retry, { model, attempt });
-          await sleep(backoffMs(attempt));
-        }
+        // The conversation can be shortened, and is then better served by the model that was meant.
+        if (error instanceof LLMError && error.tooLong) break;
       }
     }
     throw lastError;
   }
 
   return async function* stream(request: LLMRequest): AsyncGenerator<LLMChunk, void> {
-    const { first, chunks, ...attempt } = await beginAnswer(request);
+    const { opening, rest, ...attempt } = yield* beginAnswer(request);
     try {
-      if (!first.done) yield first.value;
-      yield* chunks;
+      yield* opening;
+      yield* rest;
       logger.info(EVENTS.llm.response, { model: attempt.model });
     } catch (error) {
       noteFailure(error, attempt, true, request.signal);
       throw error;
     } finally {
-      // Closes the connection of a consumer that left after the first chunk.
-      await chunks.return();
+      // Closes the connection of a consumer that left early.
+      await rest.return();
     }
   };
 }
 
+/** Reads until the model says something. Usage alone is no beginning: an overloaded provider may yet refuse. */
+async function readOpening(chunks: AsyncGenerator<LLMChunk, void>): Promise<LLMChunk[]> {
+  const opening: LLMChunk[] = [];
+  for (;;) {
+    const { done, value } = await chunks.next();
+    if (done) return opening;
+    opening.push(value);
+    if (value.type !== 'usage') return opening;
+  }
+}
+
+/** Servers refuse an answer without text and calls, and old sessions may hold some. */
+function saysSomething(message: ModelMessage): boolean {
+  return message.role !== 'assistant' || Boolean(message.toolCalls?.length) || message.content.trim() !== '';
+}
+
+function asUserMessage(message: ModelMessage): ModelMessage {
+  return message.role === 'system' ? userMessage(message.content) : message;
+}
+
 /** Clipping a text can halve a surrogate pair, and providers reject a request that carries the half. */
-function wellFormed<M extends { content: unknown }>(message: M): M {
+function wellFormed<M extends RequestMessage>(message: M): M {
   const { content } = message;
   return typeof content !== 'string' || content.isWellFormed()
     ? message

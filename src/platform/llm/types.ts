@@ -31,12 +31,13 @@ export interface LLMRequest {
   sessionId?: string;
 }
 
-/** What the Responses API needs replayed with an answer, since the provider is told to store nothing. */
-interface ProviderState {
+/** What a model wants back with its answer, such as its reasoning: the servers keep nothing. */
+export interface ProviderState {
   /** Names provider, address and model; a state goes back only to where it came from. */
   source: string;
-  content: string;
-  toolCalls: ToolCall[];
+  /** Given where a state may only go back with the very text and calls that it came with. */
+  content?: string;
+  toolCalls?: ToolCall[];
   output: readonly JsonObject[];
 }
 
@@ -48,7 +49,9 @@ export type LLMChunk =
   /** Cumulative: a later usage chunk of a call replaces the earlier. */
   | { type: 'usage'; usage: LLMUsage }
   | { type: 'provider_state'; state: ProviderState }
-  | { type: 'done'; finishReason: string };
+  | { type: 'done'; finishReason: string }
+  /** For the user, between attempts: a wait, or what this model cannot do. */
+  | { type: 'notice'; kind: 'info' | 'wait'; text: string };
 
 export interface LLMAnswer {
   text: string;

@@ -17,6 +17,7 @@ function toEntry(fields: JsonObject): ModelCatalogEntry {
     input: asTexts(fields.input),
     output: asTexts(fields.output),
     contextLength: asNumber(fields.contextLength),
+    ...(asNumber(fields.maxOutput) > 0 && { maxOutput: asNumber(fields.maxOutput) }),
     ...(reasoning && { reasoning }),
     ...((preferredApi === 'openai' || preferredApi === 'openai-responses') && { preferredApi }),
   };
@@ -37,7 +38,12 @@ function listedEntries(listing: unknown): ModelCatalogEntry[] {
       created: item.created,
       input: asRecord(item.architecture).input_modalities,
       output: asRecord(item.architecture).output_modalities,
-      contextLength: asNumber(item.context_length) || asRecord(item.top_provider).context_length,
+      contextLength: [item.context_length, asRecord(item.top_provider).context_length, item.max_input_tokens].find(
+        asNumber,
+      ),
+      maxOutput: [asRecord(item.top_provider).max_completion_tokens, item.max_output_tokens, item.max_tokens].find(
+        asNumber,
+      ),
       reasoning: item.reasoning,
       preferredApi: item.preferred_api,
     })),

@@ -6,6 +6,7 @@ import type {
   ReasoningCapability,
 } from '../../../common/model-catalog.ts';
 import { asNumber } from '../../../common/json.ts';
+import { learnedContextWindow } from '../lessons.ts';
 import { catalogStamp, loadModelCatalog } from './store.ts';
 
 type NamedEntry = [name: string, entry: ModelCatalogEntry];
@@ -50,6 +51,11 @@ export function modelApiMap(cacheRoot: string | undefined): Record<string, Prefe
   );
 }
 
+/** The most tokens that an answer of the model may have; 0 when not known. */
+export function modelMaxOutput(model: string, cacheRoot: string | undefined): number {
+  return byFullName(cacheRoot).find(([name]) => name === model)?.[1].maxOutput ?? 0;
+}
+
 interface ContextWindowOptions {
   cacheRoot?: string;
   /** A file in the cache directory, for callers that know only that. */
@@ -70,5 +76,5 @@ export function modelContextWindow(
   if (root !== contextWindows.root || stamp !== contextWindows.stamp) {
     contextWindows = { root, stamp, table: new Map(Object.entries(stamp ? modelContextWindowMap(root) : {})) };
   }
-  return contextWindows.table.get(name) ?? asNumber(fallback);
+  return learnedContextWindow(name, root) ?? contextWindows.table.get(name) ?? asNumber(fallback);
 }

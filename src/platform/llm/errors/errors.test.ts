@@ -1,7 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { KESSAM_PRESET } from '../../foundation/gateway-preset.ts';
 import { createI18n, tEnglish as t } from '../../foundation/i18n/i18n.ts';
-import { isImageModalityError } from '../image-downgrade.ts';
 import { localizeKessamMessage, noticeFromToolHttpError } from './gateway-messages.ts';
 import { formatImTurnError } from './im-error.ts';
 import { llmHttpError, llmNetworkError } from './llm-error.ts';
@@ -47,14 +46,6 @@ test('another provider speaks for itself, with every detail on a line of its own
   ]);
   expect(llmHttpError({ ...failure, body: 'Plain words' }).message).not.toContain('- Response');
   expect(llmHttpError(failure).message).toContain('gave no reason');
-});
-
-test.each([
-  [415, 'Images are not supported', true],
-  [500, 'Images are not supported', false],
-  [400, 'The image is broken', false],
-])('%d "%s" is an image refusal: %s', (status, message, refusal) => {
-  expect(isImageModalityError(llmHttpError({ ...call, status, body: body(message) }))).toBe(refusal);
 });
 
 test.each([

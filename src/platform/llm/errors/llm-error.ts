@@ -3,6 +3,7 @@ import { isKessamRequestUrl } from '../../foundation/gateway-preset.ts';
 import { tEnglish, type Translate } from '../../foundation/i18n/i18n.ts';
 import type { ApiType } from '../../../common/config.ts';
 import { extractApiError, type ApiErrorBody } from './api-error-body.ts';
+import { sizeComplaint } from './complaints.ts';
 import { localizeKessamMessage, type GatewayScene } from './gateway-messages.ts';
 
 /** "generic" is a gateway failure that we have no words for, "other" one of any other provider. */
@@ -30,12 +31,20 @@ export class LLMError extends Error {
   declare readonly status?: number;
   declare readonly code?: string;
   declare readonly requestId?: string;
+  /** The provider's own words, as far as they matter. */
+  declare readonly said?: string;
+  /** How long the provider asks us to wait before another attempt. */
+  declare readonly retryAfterMs?: number;
+  /** The conversation is too long for the model. */
+  declare readonly tooLong?: true;
 
   constructor(lines: readonly (string | false | undefined)[], fields: LLMErrorFields, options?: ErrorOptions) {
     super(lines.filter(Boolean).join('\n'), options);
     Object.assign(this, fields);
   }
 }
+
+const SAID_CHARS = 4000;
 
 /** The statuses behind the error types that providers name inside a stream. */
 const STATUS_OF_CODE = new Map([
@@ -48,17 +57,26 @@ const STATUS_OF_CODE = new Map([
 export function llmHttpError({
   status,
   body,
+  retryAfterMs,
   t = tEnglish,
   ...call
-}: FailedCall & { status: number; body?: string }): LLMError {
-  return providerError({ ...call, t }, t('llm.httpFailedTitle', { status }), extractApiError(body), status);
+}: FailedCall & { status: number; body?: string; retryAfterMs?: number }): LLMError {
+  const title = t('llm.httpFailedTitle', { status });
+  return providerError({ ...call, t }, title, extractApiError(body), { status, retryAfterMs });
 }
 
 /** For an error event in a stream that began with status 200. The event itself may say what the status should have been. */
 export function llmStreamError({ body, t = tEnglish, ...call }: FailedCall & { body: string }): LLMError {
   const parsed = extractApiError(body);
   const status = /^[45]\d\d$/.test(parsed.code) ? Number(parsed.code) : STATUS_OF_CODE.get(parsed.code);
-  return providerError({ ...call, t }, t('llm.streamFailedTitle'), parsed, status);
+  const overloaded = /overloaded/i.test(parsed.raw) ? 529 : undefined;
+  return providerError({ ...call, t }, t('llm.streamFailedTitle'), parsed, { status: status ?? overloaded });
+}
+
+/** For an answer that holds nothing a model said. `body` is what came in its place; without any, a retry may help. */
+export function llmEmptyAnswer({ body, t = tEnglish, ...call }: FailedCall & { body: string }): LLMError {
+  const words = extractApiError(body);
+  return providerError({ ...call, t }, t('llm.emptyAnswer'), words, { retriable: !words.raw });
 }
 
 export function llmNetworkError(call: FailedCall & { cause: unknown }): LLMError {
@@ -90,7 +108,7 @@ function providerError(
   { provider, api, model, url = '', t }: FailedCall & { t: Translate },
   title: string,
   { message, code, requestId, raw }: ApiErrorBody,
-  status: number | undefined,
+  { status, retriable = isPassing(status), ...more }: Partial<Pick<LLMError, 'status' | 'retriable' | 'retryAfterMs'>>,
 ): LLMError {
   const fromGateway = isKessamRequestUrl(url);
   const { summary, scene } = fromGateway
@@ -109,8 +127,13 @@ function providerError(
     url && t('llm.detailUrl', { url }),
     raw !== message && t('llm.detailRaw', { raw: oneLine(raw.slice(0, 1500)) }),
   ];
-  const retriable = status !== undefined && (status === 429 || status === 408 || status >= 500);
-  return new LLMError(lines, { provider, api, model, scene, retriable, status, code, requestId });
+  const said = raw.slice(0, SAID_CHARS);
+  const fields = { provider, api, model, scene, retriable, status, code, requestId, said, ...more };
+  return new LLMError(lines, status !== 429 && sizeComplaint(said) ? { ...fields, tooLong: true } : fields);
+}
+
+function isPassing(status = 0): boolean {
+  return status === 429 || status === 408 || status >= 500;
 }
 
 /** The further lines of an indented body would pass for summary lines. */

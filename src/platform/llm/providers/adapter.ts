@@ -1,4 +1,7 @@
+import type { ApiType } from '../../../common/config.ts';
+import { asRecord, asText, isRecord, type JsonObject } from '../../../common/json.ts';
 import type {
+  AssistantMessage,
   CitationsMessage,
   ImagePart,
   NoticeMessage,
@@ -7,6 +10,7 @@ import type {
 } from '../../../common/message/record.ts';
 import type { Translate } from '../../foundation/i18n/i18n.ts';
 import type { EffortChoice } from '../reasoning.ts';
+import type { Adjustment } from '../lessons.ts';
 import type { Tracer } from '../tracer.ts';
 import type { LLMChunk, ToolDefinition } from '../types.ts';
 
@@ -26,6 +30,10 @@ export interface AdapterRequest {
   /** The `agent.thinking` switch. */
   thinking: boolean;
   effort: EffortChoice;
+  /** What this server is known to refuse. */
+  adjustments: ReadonlySet<Adjustment>;
+  /** The most tokens that the answer may have, for a protocol that has to say. */
+  maxOutput: number;
   trace: Tracer;
   t: Translate;
 }
@@ -34,8 +42,8 @@ export interface AdapterRequest {
 export type Adapter = (request: AdapterRequest) => AsyncGenerator<LLMChunk, void>;
 
 /** The level to send, if any: the chosen one, or a middling one when only the thinking switch speaks. */
-export function effortToSend({ effort, thinking }: AdapterRequest): string | undefined {
-  return (effort ?? (thinking && 'medium')) || undefined;
+export function effortToSend({ effort, thinking, adjustments }: AdapterRequest): string | undefined {
+  return adjustments.has('noEffort') ? undefined : (effort ?? (thinking && 'medium')) || undefined;
 }
 
 export function sessionHeader({ sessionId }: AdapterRequest): Record<string, string> {
@@ -62,4 +70,36 @@ export function mapWithToolImages<Item>(
     const runEnds = waiting.length > 0 && messages[index + 1]?.role !== 'tool';
     return runEnds ? [...toItems(message), toImageItem(waiting.splice(0))] : toItems(message);
   });
+}
+
+/** Names where an answer came from. What only its own model understands goes back there and nowhere else. */
+export function sourceTag(api: ApiType, { providerName, model }: AdapterRequest, base: string): string {
+  return JSON.stringify([api, providerName, base, model]);
+}
+
+/** What the model at `source` wants back with its answer; null when the answer came from elsewhere. */
+export function storedState({ providerState }: AssistantMessage, source: string): JsonObject[] | null {
+  const { source: origin, output } = asRecord(providerState);
+  return origin === source && Array.isArray(output) ? output.filter(isRecord) : null;
+}
+
+/** Joins neighbouring user messages, since many servers insist that the roles take turns. */
+export function mergeUserMessages(
+  messages: readonly JsonObject[],
+  textPart: (text: string) => JsonObject,
+): JsonObject[] {
+  const merged: JsonObject[] = [];
+  const parts = (content: unknown) => (Array.isArray(content) ? content : content ? [textPart(asText(content))] : []);
+  for (const message of messages) {
+    const previous = merged.at(-1);
+    if (message.role !== 'user' || previous?.role !== 'user') {
+      merged.push(message);
+      continue;
+    }
+    const [a, b] = [previous.content, message.content];
+    const content =
+      typeof a === 'string' && typeof b === 'string' ? [a, b].filter(Boolean).join('\n\n') : [...parts(a), ...parts(b)];
+    merged[merged.length - 1] = { ...previous, content };
+  }
+  return merged;
 }

@@ -2,7 +2,7 @@
 // go to the caller and are replayed with the next request.
 
 import { errorMessage } from '../../../common/errors.ts';
-import type { AssistantMessage, ContentPart, ToolCall } from '../../../common/message/record.ts';
+import { type AssistantMessage, type ContentPart, unreadableArguments } from '../../../common/message/record.ts';
 import { normalizeApiBaseURL } from '../../foundation/gateway-preset.ts';
 import type { Translate } from '../../foundation/i18n/i18n.ts';
 import { discardBody } from '../../net/response-body.ts';
@@ -11,9 +11,18 @@ import { providerBase } from '../http.ts';
 import { asList, asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
 import { dataUrl } from '../media/mime.ts';
 import type { LLMChunk } from '../types.ts';
-import { effortToSend, mapWithToolImages, type AdapterRequest, type ModelMessage } from './adapter.ts';
-import { createExchange } from './exchange.ts';
-import { eventData } from './read-lines.ts';
+import {
+  effortToSend,
+  mapWithToolImages,
+  mergeUserMessages,
+  sourceTag,
+  storedState,
+  type AdapterRequest,
+  type ModelMessage,
+} from './adapter.ts';
+import { createExchange, type Exchange } from './exchange.ts';
+import { isCut } from './finish-reason.ts';
+import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
 import { sanitizeFunctionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
 
@@ -24,15 +33,15 @@ const DELTA_EVENTS = new Map<unknown, 'text' | 'thinking'>([
   ['response.refusal.delta', 'text'],
   ['response.reasoning_summary_text.delta', 'thinking'],
 ]);
-const FAILURE_EVENTS = new Set<unknown>(['error', 'response.failed', 'response.incomplete']);
+const FINAL_EVENTS = new Set<unknown>(['response.completed', 'response.incomplete']);
 
 const invalidStream = (t: Translate) => new Error(t('llm.responsesInvalidStream'));
 
 /** Only an answer that the provider reports as completed yields tool calls and a state to keep. */
 export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGenerator<LLMChunk, void> {
-  const { providerName, model, t } = request;
+  const { t } = request;
   const base = providerBase({ baseURL: normalizeApiBaseURL(request.baseURL) });
-  const source = JSON.stringify([API, providerName, base, model]);
+  const source = sourceTag(API, request, base);
   const body = requestBody(request, source);
   const exchange = createExchange(request, API, `${base}/responses`);
 
@@ -40,14 +49,13 @@ export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGene
   try {
     response = await exchange.send({ Authorization: `Bearer ${request.apiKey ?? ''}` }, body);
     const said = { text: '', thinking: '' };
-    let completed: unknown;
-    answer: for await (const lines of exchange.lines(response)) {
-      for (const line of lines) {
-        const data = eventData(line);
-        if (!data || data === '[DONE]') continue;
-        const event = parseEvent(data, t);
-        if (event.type === 'response.completed') {
-          completed = event.response;
+    let final: unknown;
+    answer: for await (const payloads of exchange.events(response)) {
+      for (const data of payloads) {
+        if (data === '[DONE]') continue;
+        const event = parseEvent(data, exchange, t);
+        if (FINAL_EVENTS.has(event.type) || event.object === 'response') {
+          final = event.response ?? event;
           break answer;
         }
         const type = DELTA_EVENTS.get(event.type);
@@ -58,14 +66,13 @@ export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGene
       }
     }
 
-    const { text, toolCalls, output, usage } = readCompleted(asRecord(completed), t);
-    // The completed output is the authority; some gateways send no deltas at all.
+    const { text, toolCalls, output, usage, canReturn, finishReason } = readFinal(asRecord(final), request.messages, t);
+    // The final output is the authority; some gateways send no deltas at all.
     if (!text.startsWith(said.text)) throw invalidStream(t);
     if (text !== said.text) yield { type: 'text', delta: text.slice(said.text.length) };
     if (usage) yield { type: 'usage', usage };
     for (const call of toolCalls) yield { type: 'tool_call', call };
-    yield { type: 'provider_state', state: { source, content: text, toolCalls, output } };
-    const finishReason = toolCalls.length > 0 ? 'tool_calls' : 'stop';
+    if (canReturn) yield { type: 'provider_state', state: { source, content: text, toolCalls, output } };
     exchange.report({ text, thinking: said.thinking, toolCalls, usage, finishReason });
     yield { type: 'done', finishReason };
   } catch (error) {
@@ -80,34 +87,49 @@ export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGene
 }
 
 /** Throws for a line that is no JSON and for an event that says the answer has failed. */
-function parseEvent(data: string, t: Translate): JsonObject {
+function parseEvent(data: string, exchange: Exchange, t: Translate): JsonObject {
   const parsed = parseJson(data);
   if (parsed === undefined) throw invalidStream(t);
   const event = asRecord(parsed);
-  if (!FAILURE_EVENTS.has(event.type)) return event;
-  const { error, incomplete_details: details } = asRecord(event.response);
-  const reasons = [asRecord(error).message, asRecord(event.error).message, event.message, asRecord(details).reason];
-  throw new Error(t('llm.responsesFailed', { reason: asText(reasons.find(asText) ?? event.type) }));
+  const { error } = asRecord(event.response);
+  if (event.type === 'response.failed' || event.type === 'error' || event.error) {
+    throw exchange.streamFailure({ error: event.error ?? error ?? event });
+  }
+  return event;
 }
 
-function readCompleted(response: JsonObject, t: Translate) {
-  if (response.status !== 'completed' || !Array.isArray(response.output)) throw invalidStream(t);
-  const output = response.output.filter(isRecord);
-  const toolCalls = output.filter(({ type }) => type === 'function_call').map((item) => readToolCall(item, t));
+/** Reads the final response: complete, or cut off at the limit on its length. */
+function readFinal(response: JsonObject, conversation: readonly ModelMessage[], t: Translate) {
+  const { output: items, usage, incomplete_details: details } = response;
+  const reason = asText(asRecord(details).reason);
+  const status = asText(response.status) || (reason && 'incomplete');
+  if (status === 'incomplete' && !isCut(reason))
+    throw new Error(t('llm.responsesFailed', { reason: reason || status }));
+  if ((status !== 'completed' && status !== 'incomplete') || !Array.isArray(items)) throw invalidStream(t);
+  const output = items.filter(isRecord);
+  const called = output.filter(({ type }) => type === 'function_call');
+  if (called.some(({ name }) => !asText(name))) throw invalidStream(t);
+
+  const toolCalls = finishToolCalls(called.map(toPartialCall), conversation);
   const text = output
     .flatMap(({ type, content }) => (type === 'message' ? asList(content).map(asRecord) : []))
     .map((part) => asText(part.text) || asText(part.refusal))
     .join('');
-  return { text, toolCalls, output, usage: response.usage ? fromProviderUsage(response.usage) : null };
+  // What is broken, or has another id here, could not be sent back as it came.
+  const canReturn =
+    status === 'completed' &&
+    toolCalls.every((call, index) => call.id === called[index]?.call_id && unreadableArguments(call) === undefined);
+  const finishReason = status === 'incomplete' ? reason : toolCalls.length > 0 ? 'tool_calls' : 'stop';
+  return { text, toolCalls, output, canReturn, finishReason, usage: usage ? fromProviderUsage(usage) : null };
 }
 
-function readToolCall(item: JsonObject, t: Translate): ToolCall {
-  const call = { id: asText(item.call_id), name: asText(item.name), arguments: parseJson(asText(item.arguments)) };
-  if (!call.id || !call.name || !isRecord(call.arguments)) throw invalidStream(t);
-  return call;
+function toPartialCall({ call_id: callId, id, name, arguments: args }: JsonObject): PartialToolCall {
+  const text = isRecord(args) ? JSON.stringify(args) : asText(args);
+  return { id: asText(callId) || asText(id), name: asText(name), args: text };
 }
 
 function requestBody(request: AdapterRequest, source: string): JsonObject {
+  const { adjustments } = request;
   const effort = effortToSend(request);
   const tools = request.tools?.map(({ name, description, parameters }) => ({
     type: 'function',
@@ -118,7 +140,7 @@ function requestBody(request: AdapterRequest, source: string): JsonObject {
   }));
   return {
     model: request.model,
-    input: toResponsesInput(request.messages, source),
+    input: toResponsesInput(request.messages, adjustments.has('noReasoning') ? '' : source),
     stream: true,
     store: false,
     include: ['reasoning.encrypted_content'],
@@ -128,14 +150,15 @@ function requestBody(request: AdapterRequest, source: string): JsonObject {
 }
 
 export function toResponsesInput(messages: readonly ModelMessage[], source: string): unknown[] {
-  return mapWithToolImages(
+  const items = mapWithToolImages(
     messages,
     (message) => toItems(message, source),
     (images) => ({ role: 'user', content: images.map(toPart) }),
   );
+  return mergeUserMessages(items, (text) => ({ type: 'input_text', text }));
 }
 
-function toItems(message: ModelMessage, source: string): readonly unknown[] {
+function toItems(message: ModelMessage, source: string): readonly JsonObject[] {
   const { role, content } = message;
   if (role === 'tool') return [{ type: 'function_call_output', call_id: message.toolCallId, output: content ?? '' }];
   if (role === 'assistant') return storedOutput(message, source) ?? rebuiltOutput(message);
@@ -143,10 +166,13 @@ function toItems(message: ModelMessage, source: string): readonly unknown[] {
 }
 
 /** The provider's own items, as long as the message is unedited and goes back to the model that wrote it. */
-function storedOutput({ providerState, content, toolCalls = [] }: AssistantMessage, source: string): unknown[] | null {
-  const state = asRecord(providerState);
-  const unchanged = state.content === content && JSON.stringify(state.toolCalls) === JSON.stringify(toolCalls);
-  return state.source === source && unchanged && Array.isArray(state.output) ? state.output : null;
+function storedOutput(message: AssistantMessage, source: string): JsonObject[] | null {
+  const { content, toolCalls } = asRecord(message.providerState);
+  // Blank text beside tool calls is not kept with the message.
+  const unchanged =
+    asText(content).trim() === message.content.trim() &&
+    JSON.stringify(toolCalls) === JSON.stringify(message.toolCalls ?? []);
+  return unchanged ? storedState(message, source) : null;
 }
 
 function rebuiltOutput({ role, content, toolCalls = [] }: AssistantMessage): JsonObject[] {

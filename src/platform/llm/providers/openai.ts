@@ -6,54 +6,72 @@ import { KESSAM_PRESET } from '../../foundation/gateway-preset.ts';
 import { discardBody } from '../../net/response-body.ts';
 import { isKessamHost } from '../gateway/addresses.ts';
 import { providerBase } from '../http.ts';
-import { asList, asNumber, asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
+import { asList, asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
 import { dataUrl } from '../media/mime.ts';
 import type { LLMChunk } from '../types.ts';
-import { effortToSend, mapWithToolImages, sessionHeader, type AdapterRequest, type ModelMessage } from './adapter.ts';
+import type { Adjustment } from '../lessons.ts';
+import {
+  effortToSend,
+  mapWithToolImages,
+  mergeUserMessages,
+  sessionHeader,
+  sourceTag,
+  storedState,
+  type AdapterRequest,
+  type ModelMessage,
+} from './adapter.ts';
 import { createExchange } from './exchange.ts';
-import { eventData, type ReadLinesOptions } from './read-lines.ts';
-import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
+import { isWithheld } from './finish-reason.ts';
+import type { ReadLinesOptions } from './read-lines.ts';
+import { finishToolCalls, StreamedToolCalls } from './tool-calls.ts';
 import { sanitizeFunctionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
 
 /** How long a finished answer waits for its usage: some gateways send neither that nor "[DONE]", and never hang up. */
 const USAGE_GRACE_MS = 300;
 
-export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLMChunk, void> {
-  const exchange = createExchange(request, 'openai', `${providerBase(request)}/chat/completions`);
-  const headers = { Authorization: `Bearer ${request.apiKey ?? ''}`, ...sessionHeader(request) };
-  const response = await exchange.send(headers, requestBody(request), exchange.report);
+/** The names under which servers stream a model's reasoning, and want it back. */
+const REASONING_MEMBERS = ['reasoning_content', 'reasoning'] as const;
 
-  const partials = new Map<number, PartialToolCall>();
+export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLMChunk, void> {
+  const base = providerBase(request);
+  const source = sourceTag('openai', request, base);
+  const exchange = createExchange(request, 'openai', `${base}/chat/completions`);
+  const headers = { Authorization: `Bearer ${request.apiKey ?? ''}`, ...sessionHeader(request) };
+  const response = await exchange.send(headers, requestBody(request, source), exchange.report);
+
+  const calls = new StreamedToolCalls();
   const said = { text: '', thinking: '' };
+  let reasoningMember: (typeof REASONING_MEMBERS)[number] = 'reasoning_content';
+  let spoke = false;
+  let unread = '';
   const reading: ReadLinesOptions = {};
   let usage: LLMUsage | null = null;
   let finishReason = '';
   let grace: NodeJS.Timeout | undefined;
   try {
-    answer: for await (const lines of exchange.lines(response, reading)) {
-      for (const line of lines) {
-        const data = eventData(line);
-        if (!data) continue;
+    answer: for await (const payloads of exchange.events(response, reading)) {
+      for (const data of payloads) {
         if (data === '[DONE]') break answer;
         const event = asRecord(parseJson(data));
         const choice = asRecord(asList(event.choices)[0]);
         if (event.error || choice.error) throw exchange.streamFailure(event.error ? event : choice);
+        if (!event.choices && !event.usage) unread ||= data;
 
         if (isRecord(event.usage)) {
           usage = fromProviderUsage(event.usage);
           yield { type: 'usage', usage };
         }
-        const delta = asRecord(choice.delta);
-        const thinking = asText(delta.reasoning_content ?? delta.reasoning);
-        const text = asText(delta.content);
+        const delta = asRecord(choice.delta ?? choice.message);
+        reasoningMember = REASONING_MEMBERS.find((member) => asText(delta[member])) ?? reasoningMember;
+        const thinking = asText(delta[reasoningMember]);
+        const text = textOf(delta.content) || asText(delta.refusal);
         if (thinking) yield { type: 'thinking', delta: thinking };
         if (text) yield { type: 'text', delta: text };
-        if (request.trace.enabled) {
-          said.thinking += thinking;
-          said.text += text;
-        }
-        for (const piece of asList(delta.tool_calls)) addToolCallPiece(partials, asRecord(piece));
+        said.thinking += thinking;
+        spoke ||= text !== '';
+        if (request.trace.enabled) said.text += text;
+        for (const piece of asList(delta.tool_calls)) calls.add(asRecord(piece));
 
         finishReason = asText(choice.finish_reason) || finishReason;
         if (finishReason && usage) break answer;
@@ -69,66 +87,86 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
     await discardBody(response);
   }
 
-  const toolCalls = finishToolCalls(partials.values());
+  const toolCalls = finishToolCalls(calls.partials, request.messages);
+  if (!spoke && toolCalls.length === 0 && (unread || isWithheld(finishReason))) {
+    throw exchange.emptyAnswer(unread || finishReason);
+  }
   for (const call of toolCalls) yield { type: 'tool_call', call };
+  const extras = calls.partials.map(({ extra }) => extra ?? null);
+  if (toolCalls.length > 0 && (said.thinking || extras.some(Boolean))) {
+    const output = [{ ...(said.thinking && { [reasoningMember]: said.thinking }), extras }];
+    yield { type: 'provider_state', state: { source, output } };
+  }
   exchange.report({ ...said, toolCalls, usage, finishReason });
   yield { type: 'done', finishReason: finishReason || 'stop' };
 }
 
-function addToolCallPiece(partials: Map<number, PartialToolCall>, piece: JsonObject): void {
-  const index = asNumber(piece.index);
-  const known = partials.get(index) ?? { id: '', name: '', args: '' };
-  const { name, arguments: args } = asRecord(piece.function);
-  partials.set(index, {
-    id: asText(piece.id) || known.id,
-    name: asText(name) || known.name,
-    args: known.args + asText(args),
-  });
+/** Some servers send the text as a list of parts. */
+function textOf(content: unknown): string {
+  return (
+    asText(content) ||
+    asList(content)
+      .map((part) => asText(asRecord(part).text))
+      .join('')
+  );
 }
 
-function requestBody(request: AdapterRequest): JsonObject {
+function requestBody(request: AdapterRequest, source: string): JsonObject {
+  const { adjustments } = request;
   const tools = request.tools?.map(({ name, description, parameters }) => ({
     type: 'function',
     function: { name, description, parameters: sanitizeFunctionParameters(parameters, { name }) },
   }));
   return {
     model: request.model,
-    messages: toOpenAIMessages(request.messages),
+    messages: toOpenAIMessages(request.messages, source, adjustments),
     stream: true,
-    stream_options: { include_usage: true },
-    ...(tools?.length && { tools, tool_choice: 'auto' }),
+    ...(!adjustments.has('noStreamOptions') && { stream_options: { include_usage: true } }),
+    ...(tools?.length && { tools, ...(!adjustments.has('noToolChoice') && { tool_choice: 'auto' }) }),
     ...reasoningMembers(request),
   };
 }
 
 function reasoningMembers(request: AdapterRequest): JsonObject {
-  const { effort, providerName, baseURL } = request;
-  if (effort && (providerName === KESSAM_PRESET.key || isKessamHost(baseURL))) return { reasoning: { effort } };
-  return { reasoning_effort: effortToSend(request) };
+  const { providerName, baseURL } = request;
+  const effort = effortToSend(request);
+  if (request.effort && effort && (providerName === KESSAM_PRESET.key || isKessamHost(baseURL)))
+    return { reasoning: { effort } };
+  return { reasoning_effort: effort };
 }
 
-export function toOpenAIMessages(messages: readonly ModelMessage[]): JsonObject[] {
-  return mapWithToolImages(
+export function toOpenAIMessages(
+  messages: readonly ModelMessage[],
+  source = '',
+  adjustments: ReadonlySet<Adjustment> = new Set(),
+): JsonObject[] {
+  const items = mapWithToolImages(
     messages,
-    (message) => [toMessage(message)],
+    (message) => [toMessage(message, source, adjustments)],
     (images) => ({
       role: 'user',
       content: [{ type: 'text', text: '[images returned by the tool call(s) above]' }, ...images.map(toPart)],
     }),
   );
+  return mergeUserMessages(items, (text) => ({ type: 'text', text }));
 }
 
-function toMessage(message: ModelMessage): JsonObject {
+function toMessage(message: ModelMessage, source: string, adjustments: ReadonlySet<Adjustment>): JsonObject {
   const { role, content } = message;
   if (role === 'tool') return { role, tool_call_id: message.toolCallId, content: content ?? '' };
   if (role === 'assistant' && message.toolCalls?.length) {
-    return { role, content: content || null, tool_calls: message.toolCalls.map(toFunctionCall) };
+    const { extras, ...reasoning } = (!adjustments.has('noReasoning') && storedState(message, source)?.[0]) || {};
+    const calls = message.toolCalls.map((call, index) => toFunctionCall(call, asList(extras)[index]));
+    const blank = adjustments.has('blankReasoning') && { reasoning_content: '' };
+    return { role, content: content || null, ...blank, ...reasoning, tool_calls: calls };
   }
   return { role, content: Array.isArray(content) ? content.map(toPart) : (content ?? '') };
 }
 
-function toFunctionCall({ id, name, arguments: args }: ToolCall): JsonObject {
-  return { id, type: 'function', function: { name, arguments: JSON.stringify(args ?? {}) } };
+/** `extra` is what the server attached to the call. */
+function toFunctionCall({ id, name, arguments: args }: ToolCall, extra: unknown): JsonObject {
+  const called = { name, arguments: JSON.stringify(args ?? {}) };
+  return { id, type: 'function', function: called, ...(isRecord(extra) && { extra_content: extra }) };
 }
 
 function toPart(part: ContentPart): JsonObject {

@@ -68,8 +68,16 @@ describe('chat completions', () => {
           { content: null, tool_calls: [{ function: { arguments: '{"at":1}' } }, { function: { arguments: '{}' } }] },
           { role: 'tool', tool_call_id: 'a', content: 'one' },
           { role: 'tool', tool_call_id: 'b', content: '' },
-          { role: 'user', content: [{ text: '[images returned by the tool call(s) above]' }, picture, picture] },
-          { role: 'user', content: [{ type: 'text', text: 'And this?' }, picture] },
+          {
+            role: 'user',
+            content: [
+              { text: '[images returned by the tool call(s) above]' },
+              picture,
+              picture,
+              { type: 'text', text: 'And this?' },
+              picture,
+            ],
+          },
         ],
       },
     });
@@ -126,8 +134,8 @@ describe('messages', () => {
   const block = (index: number, delta: object) => ({ type: 'content_block_delta', index, delta });
   const overloaded = { type: 'error', error: { type: 'overloaded_error', message: 'Overloaded' } };
 
-  test('sends the system text apart, and schemas as they are', async () => {
-    const { ask, requests } = await connect('anthropic', eventsReply([]));
+  test('sends the system text apart, and all that answers a round of calls as one message', async () => {
+    const { ask, requests } = await connect('anthropic', eventsReply([{ type: 'message_stop' }]));
     await ask({ messages: conversation, tools });
     const picture = { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'QUJD' } };
     expect(requests[0]).toMatchObject({
@@ -135,13 +143,20 @@ describe('messages', () => {
       headers: { 'x-api-key': expect.stringMatching(/^plain-/), 'anthropic-version': '2023-06-01' },
       json: {
         system: 'Be brief.\n\nBe kind.',
+        max_tokens: 32_000,
         thinking: { type: 'enabled', budget_tokens: 2048 },
-        tools: [{ input_schema: tools[0]?.parameters }],
+        tools: [{ input_schema: { type: 'object', required: ['at'] } }],
         messages: [
           { role: 'assistant', content: [{ type: 'tool_use', input: { at: 1 } }, { id: 'b' }] },
-          { role: 'user', content: [{ tool_use_id: 'a', content: [{ text: 'one' }, picture] }] },
-          { role: 'user', content: [{ tool_use_id: 'b', content: [picture] }] },
-          { role: 'user', content: [{ text: 'And this?' }, picture] },
+          {
+            role: 'user',
+            content: [
+              { tool_use_id: 'a', content: [{ text: 'one' }, picture] },
+              { tool_use_id: 'b', content: [picture] },
+              { text: 'And this?' },
+              picture,
+            ],
+          },
         ],
       },
     });
@@ -233,7 +248,6 @@ describe('responses', () => {
       eventsReply([delta('a'), completed(said('b'), called('{}'))]),
       'inconsistent',
     ],
-    ['arguments that are a list', eventsReply([completed(called('[]'))]), 'incomplete or inconsistent'],
     [
       'an incomplete answer',
       eventsReply([{ type: 'response.incomplete', response: { incomplete_details: { reason: 'cap' } } }]),

@@ -1,5 +1,5 @@
-import type { ToolCall } from '../../../common/message/record.ts';
-import { parseJson } from '../../../common/json.ts';
+import { asNumber, asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
+import type { RequestMessage, ToolCall } from '../../../common/message/record.ts';
 
 /** A tool call as far as it has been streamed. */
 export interface PartialToolCall {
@@ -8,10 +8,51 @@ export interface PartialToolCall {
   args: string;
 }
 
-/** Results are paired with their calls by id, so every call of an answer gets an id of its own. */
-export function finishToolCalls(partials: Iterable<PartialToolCall>): ToolCall[] {
-  const taken = new Set<string>();
-  return Array.from(partials, ({ id: given, name, args }) => {
+/**
+ * The tool calls of a chat-completions answer. Servers should number them, but some number none, or all alike, and some
+ * give a new id with every piece: whatever names both a new id and a tool begins a call.
+ */
+export class StreamedToolCalls {
+  readonly partials: (PartialToolCall & { index: number; extra?: JsonObject })[] = [];
+
+  add(piece: JsonObject): void {
+    const { index: rawIndex, id: rawId, function: called, extra_content: extra } = piece;
+    const { name: rawName, arguments: rawArgs } = asRecord(called);
+    const index = asNumber(rawIndex);
+    const id = asText(rawId);
+    const name = asText(rawName);
+    const args = isRecord(rawArgs) ? JSON.stringify(rawArgs) : asText(rawArgs);
+
+    const known = this.partials.findLast((partial) => partial.index === index);
+    if (!known || (name && isAnother(known, { id, name, args }))) {
+      this.partials.push({ index, id, name, args, ...(isRecord(extra) && { extra }) });
+      return;
+    }
+    known.id ||= id;
+    known.name = name || known.name;
+    known.args += args;
+    if (isRecord(extra)) known.extra = extra;
+  }
+}
+
+function isAnother(known: PartialToolCall, { id, name, args }: PartialToolCall): boolean {
+  if (id && known.id) return id !== known.id;
+  return isRecord(parseJson(known.args)) && (args !== '' || name !== known.name);
+}
+
+/** Results are paired with their calls by id, so every call gets one of its own in the whole conversation. */
+export function finishToolCalls(
+  partials: Iterable<PartialToolCall>,
+  conversation: readonly RequestMessage[] = [],
+): ToolCall[] {
+  const calls = Array.from(partials);
+  if (calls.length === 0) return [];
+  const taken = new Set(
+    conversation
+      .flatMap((message) => (message.role === 'assistant' ? (message.toolCalls ?? []) : []))
+      .map(({ id }) => id),
+  );
+  return calls.map(({ id: given, name, args }) => {
     const stem = given || `call_${name}`;
     let id = stem;
     for (let count = 2; taken.has(id); count++) id = `${stem}_${count}`;
@@ -20,8 +61,10 @@ export function finishToolCalls(partials: Iterable<PartialToolCall>): ToolCall[]
   });
 }
 
-/** Text that does not parse is handed on as `__raw`, so that the model can be told what it got wrong. */
-function parseArguments(text: string): unknown {
-  const parsed = text ? parseJson(text) : {};
-  return parsed === undefined ? { __raw: text } : parsed;
+/** Text that is no JSON object is handed on as `__raw`, so that the model can be told what it got wrong. */
+export function parseArguments(text: string): JsonObject {
+  const parsed = text.trim() ? parseJson(text) : {};
+  // Some servers encode the object twice.
+  const args = typeof parsed === 'string' ? parseJson(parsed) : parsed;
+  return isRecord(args) ? args : { __raw: text };
 }

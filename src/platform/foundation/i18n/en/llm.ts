@@ -56,6 +56,9 @@ export default {
   'llm.embeddingsUnsupported':
     'The provider {provider} offers no embeddings or transcription. Choose a model of an OpenAI-compatible provider.',
 
+  'llm.emptyAnswer': 'The provider sent no answer',
+  'llm.waiting': 'The provider asks for a pause. Trying again in {seconds} s.',
+  'llm.withoutTools': '{model} cannot use tools here, so it can only talk: it reads no files, runs nothing and looks nothing up. For that, choose another model.',
   'llm.answerCut': 'The answer was cut off at the model’s output limit. Say “go on” to get the rest.',
 
   'llm.imageSavedLocally':

@@ -1,0 +1,106 @@
+import { namedAdjustment, type SizeComplaint, sizeComplaint, unnamedAdjustment } from './errors/complaints.ts';
+import { LLMError } from './errors/llm-error.ts';
+import type { Adjustment, LessonBook } from './lessons.ts';
+
+/** What the catalogue knows of an answer's length counts; without it, this much is asked for. */
+const DEFAULT_MAX_OUTPUT = 32_000;
+const LEAST_OUTPUT = 1024;
+/** A refusal of the request, and no passing trouble. Local servers answer 500 for whatever their templates can't do. */
+const REFUSALS = new Set([400, 404, 413, 415, 422, 500, 501]);
+
+export interface RefusedRequest {
+  hasImages: boolean;
+  hasTools: boolean;
+  /** The protocol has to name the most tokens that the answer may have. */
+  limitsOutput: boolean;
+}
+
+/**
+ * Fits the requests of one call to the model's server. Each refusal may change the next request; once a request is
+ * taken, `settle` keeps what it took.
+ */
+export class Adaptation {
+  readonly adjustments: Set<Adjustment>;
+  maxOutput: number;
+  readonly #lessons: LessonBook;
+  readonly #model: string;
+  readonly #address: string;
+  readonly #known: ReadonlySet<Adjustment>;
+  readonly #knownMaxOutput: number;
+  /** The refusal after which the images were left out, for as long as it is open whether they were to blame. */
+  #imageRefusal: LLMError | undefined;
+  #imagesCleared = false;
+
+  constructor(lessons: LessonBook, model: string, address: string, catalogueMaxOutput = 0) {
+    const { adjustments, maxOutput } = lessons.of(model, address);
+    this.#lessons = lessons;
+    this.#model = model;
+    this.#address = address;
+    this.#known = new Set(adjustments);
+    this.adjustments = new Set(adjustments);
+    this.maxOutput = this.#knownMaxOutput = maxOutput ?? (catalogueMaxOutput || DEFAULT_MAX_OUTPUT);
+  }
+
+  /** Null when the request is to be sent again, changed; otherwise the failure to go by. */
+  answerTo(error: unknown, request: RefusedRequest): unknown {
+    if (!isRefusal(error)) return error;
+    // That it fails without its images too says nothing new about the request that was meant.
+    const refusal = this.#imageRefusal ?? error;
+    if (this.#imageRefusal) {
+      this.adjustments.delete('noImages');
+      this.#imageRefusal = undefined;
+      this.#imagesCleared = true;
+    }
+    return this.#change(refusal, request) ? null : refusal;
+  }
+
+  /** Remembers what it took to be answered, and gives the adjustments that are new. */
+  settle(): Adjustment[] {
+    const adjustments = [...this.adjustments].filter((each) => !this.#known.has(each));
+    const lowered = this.maxOutput < this.#knownMaxOutput;
+    if (adjustments.length > 0 || lowered) {
+      const limits = lowered && { maxOutput: this.maxOutput };
+      this.#lessons.learn(this.#model, this.#address, { adjustments, ...limits });
+    }
+    return adjustments;
+  }
+
+  #change(refusal: LLMError, request: RefusedRequest): boolean {
+    const said = refusal.said ?? '';
+    const size = sizeComplaint(said, request.limitsOutput ? this.maxOutput : undefined);
+    if (size) return this.#takeLimit(size, request);
+
+    const isOpen = (adjustment: Adjustment) => this.#isOpen(adjustment, request);
+    const named = namedAdjustment(said, isOpen);
+    // No wording tells reliably that a model cannot see, but the same request without its images does.
+    const images = !named && isOpen('noImages') && ('noImages' as const);
+    if (images) this.#imageRefusal = refusal;
+    const adjustment = named ?? (images || unnamedAdjustment(said, isOpen));
+    if (adjustment) this.adjustments.add(adjustment);
+    return adjustment !== undefined;
+  }
+
+  #takeLimit({ about, limit }: SizeComplaint, { limitsOutput }: RefusedRequest): boolean {
+    if (about === 'context') {
+      if (limit) this.#lessons.learn(this.#model, this.#address, { contextWindow: limit });
+      // The length that was asked for counts towards the context.
+      const share = Math.floor(limit / 4);
+      if (!limitsOutput || !limit || this.maxOutput <= share) return false;
+      this.maxOutput = Math.max(LEAST_OUTPUT, share);
+      return true;
+    }
+    if (this.maxOutput <= LEAST_OUTPUT) return false;
+    this.maxOutput = Math.max(LEAST_OUTPUT, limit || Math.floor(this.maxOutput / 2));
+    return true;
+  }
+
+  #isOpen(adjustment: Adjustment, { hasImages, hasTools }: RefusedRequest): boolean {
+    if (adjustment === 'noImages' && (!hasImages || this.#imagesCleared)) return false;
+    if (!hasTools && (adjustment === 'noTools' || adjustment === 'noToolChoice')) return false;
+    return !this.adjustments.has(adjustment);
+  }
+}
+
+function isRefusal(error: unknown): error is LLMError {
+  return error instanceof LLMError && REFUSALS.has(error.status ?? 400) && error.scene !== 'network';
+}

@@ -1,0 +1,77 @@
+// What a refused request was refused for. Providers share no error codes for this, so their wording has to tell.
+
+import type { Adjustment } from '../lessons.ts';
+
+export interface SizeComplaint {
+  /** "context": the conversation does not fit; "output": the answer may not be as long as was asked for. */
+  about: 'context' | 'output';
+  /** The limit in tokens; 0 when the text names none. */
+  limit: number;
+}
+
+const CONTEXT =
+  /context.{0,20}(length|window|size|limit)|maximum (model|prompt|input) length|(prompt|input) is too long|input token count|too many (input )?tokens|reduce the length|context_length|exceed_context/i;
+const OUTPUT = /max_(completion_|output_|new_)?tokens|output tokens/i;
+
+/** The first that matches has the limit, and not the size of what was sent. */
+const CONTEXT_LIMITS = [
+  /n_ctx\D{1,5}(\d+)/,
+  /> ?(\d+)/,
+  /(\d+) (?:tokens? )?max/i,
+  /max(?!_tokens)\D{1,60}(\d+)/i,
+  /(?:context|limit|only|most)\D{1,40}(\d+)/i,
+];
+const SMALLEST_LIMIT = 256;
+
+const REFUSED = String.raw`.{0,60}(not (be )?(support|enabl|allow|permit|accept|implement)|unsupport|unrecogni|unknown|unexpected|requires|invalid|forbid)`;
+const REFUSING = String.raw`(not support|n't support|not accept|unsupport|unrecogni|unknown|unexpected|extra|forbid|no endpoints).{0,60}`;
+const refusalOf = (part: string) => new RegExp(`(${part})${REFUSED}|${REFUSING}(${part})`, 'is');
+
+/** The more a name says, the earlier it stands: "tool choice" is about tools, too. */
+const PARTS: readonly (readonly [Adjustment, RegExp])[] = [
+  ['noStreamOptions', /stream_options|include_usage/i],
+  [
+    'blankReasoning',
+    /reasoning_content.{0,60}(missing|must|required|passed|back|expected)|missing.{0,40}reasoning_content/is,
+  ],
+  ['noReasoning', /reasoning_content|["'`.]reasoning["'`]|extra_content/i],
+  ['noEffort', refusalOf('reasoning_effort|reasoning.effort|thinking|budget_tokens')],
+  ['noToolChoice', /tool.choice/i],
+  [
+    'noSystemRole',
+    /system.{0,12}(role|message|prompt|instruction)|role.{0,20}system|["'`]system["'`]|roles? must alternate/is,
+  ],
+  ['noTools', refusalOf(String.raw`\btools?\b|\bfunctions?\b|tool.use|(function|tool).calling`)],
+];
+/** One faulty definition is no reason to take all tools away. */
+const ONE_TOOL = /invalid.{0,20}(schema|function|tool)|tools?[.[]\d|too long|too many|at most|maximum/i;
+
+/** Texts that blame nothing in particular. */
+const BLANK = /^\W*((error|invalid|bad|request|unprocessable|entity|internal|server|code|message|type|null|\d+)\W*)*$/i;
+
+const plainNumbers = (text: string) => text.replace(/(\d),(?=\d{3})/g, '$1');
+
+export function sizeComplaint(said: string, maxOutput?: number): SizeComplaint | null {
+  const text = plainNumbers(said);
+  if (CONTEXT.test(text)) {
+    const limits = CONTEXT_LIMITS.map((pattern) => Number(pattern.exec(text)?.[1] ?? 0));
+    return { about: 'context', limit: limits.find((limit) => limit >= SMALLEST_LIMIT) ?? 0 };
+  }
+  if (maxOutput === undefined || !OUTPUT.test(text)) return null;
+  const below = Array.from(text.matchAll(/\d+/g), ([digits]) => Number(digits)).filter(
+    (count) => count >= SMALLEST_LIMIT && count < maxOutput,
+  );
+  return { about: 'output', limit: Math.max(0, ...below) };
+}
+
+/** The first adjustment that the text asks for, of those still open. */
+export function namedAdjustment(said: string, isOpen: (adjustment: Adjustment) => boolean): Adjustment | undefined {
+  const named = PARTS.find(([adjustment, pattern]) => isOpen(adjustment) && pattern.test(said))?.[0];
+  return named === 'noTools' && ONE_TOOL.test(said) ? undefined : named;
+}
+
+/** For a refusal without a reason: what costs the conversation least, step by step. */
+export function unnamedAdjustment(said: string, isOpen: (adjustment: Adjustment) => boolean): Adjustment | undefined {
+  if (!BLANK.test(said)) return undefined;
+  return (['noStreamOptions', 'noEffort', 'noToolChoice', 'noSystemRole'] as const).find(isOpen);
+}

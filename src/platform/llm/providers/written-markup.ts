@@ -1,0 +1,190 @@
+// Servers without a parser for their model pass on its thoughts and tool calls as it writes them: as marked text.
+
+import { asRecord, asText, isRecord, parseJson } from '../../../common/json.ts';
+import type { RequestMessage } from '../../../common/message/record.ts';
+import type { LLMChunk, ToolDefinition } from '../types.ts';
+import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
+
+const THINK = { open: '<think>', close: '</think>' };
+const CALL = { open: '<tool_call>', close: '</tool_call>' };
+
+type Chunks = AsyncGenerator<LLMChunk, void>;
+
+/** Turns a `<think>` that opens the answer into thinking, and each `<tool_call>` on a line of its own into a call. */
+export async function* readMarkup(
+  chunks: Chunks,
+  tools: readonly ToolDefinition[] | undefined,
+  conversation: readonly RequestMessage[],
+): Chunks {
+  const reader = new MarkupReader(tools ?? []);
+  let given = 0;
+  try {
+    for await (const chunk of chunks) {
+      if (chunk.type === 'text') {
+        yield* reader.read(chunk.delta);
+        continue;
+      }
+      if (chunk.type === 'tool_call') given++;
+      if (chunk.type !== 'done') {
+        yield chunk;
+        continue;
+      }
+      yield* reader.end();
+      // Calls that the server has understood itself are the ones that count.
+      const calls = given > 0 ? [] : finishToolCalls(reader.calls, conversation);
+      for (const call of calls) yield { type: 'tool_call', call };
+      yield chunk;
+    }
+  } finally {
+    await chunks.return();
+  }
+}
+
+/** Holds back no more than what may yet turn out to be a mark. */
+class MarkupReader {
+  readonly calls: PartialToolCall[] = [];
+  readonly #tools: ReadonlyMap<string, ToolDefinition>;
+  #state: 'start' | 'thinking' | 'gap' | 'answer' | 'call' = 'start';
+  #held = '';
+  #said = '';
+
+  constructor(tools: readonly ToolDefinition[]) {
+    this.#tools = new Map(tools.map((tool) => [tool.name, tool]));
+  }
+
+  *read(delta: string): Generator<LLMChunk> {
+    this.#held += delta;
+    for (let state; state !== this.#state;) {
+      state = this.#state;
+      yield* this.#advance(delta.length);
+    }
+  }
+
+  *end(): Generator<LLMChunk> {
+    // The closing mark is often taken for the end of the answer, and left out.
+    if (this.#state === 'call') yield* this.#closeCall(this.#held, '');
+    else if (this.#state === 'thinking') yield* piece('thinking', this.#held);
+    else yield* this.#say(this.#held);
+    this.#held = '';
+  }
+
+  *#advance(news: number): Generator<LLMChunk> {
+    switch (this.#state) {
+      case 'start': {
+        const text = this.#held.trimStart();
+        if (text.startsWith(THINK.open)) this.#enter('thinking', text.slice(THINK.open.length));
+        else if (!THINK.open.startsWith(text)) this.#state = 'answer';
+        break;
+      }
+      case 'thinking': {
+        const end = this.#held.indexOf(THINK.close);
+        yield* piece('thinking', this.#take(end < 0 ? settledLength(this.#held, THINK.close) : end));
+        if (end >= 0) this.#enter('gap', this.#held.slice(THINK.close.length));
+        break;
+      }
+      case 'gap':
+        this.#held = this.#held.trimStart();
+        if (this.#held) this.#state = 'answer';
+        break;
+      case 'answer':
+        for (let start = this.#callMark(); start >= 0; start = this.#callMark()) {
+          yield* this.#say(this.#take(start));
+          if (!isQuoting(this.#said)) {
+            this.#enter('call', this.#held.slice(CALL.open.length));
+            return;
+          }
+          yield* this.#say(this.#take(CALL.open.length));
+        }
+        yield* this.#say(this.#take(settledLength(this.#held, CALL.open)));
+        break;
+      case 'call': {
+        const end = this.#held.indexOf(CALL.close, Math.max(0, this.#held.length - news - CALL.close.length));
+        if (end < 0) break;
+        const body = this.#take(end);
+        this.#enter('answer', this.#held.slice(CALL.close.length));
+        yield* this.#closeCall(body, CALL.close);
+      }
+    }
+  }
+
+  #callMark(): number {
+    return this.#tools.size > 0 ? this.#held.indexOf(CALL.open) : -1;
+  }
+
+  #enter(state: 'thinking' | 'gap' | 'answer' | 'call', held: string): void {
+    this.#state = state;
+    this.#held = held;
+  }
+
+  #take(length: number): string {
+    const taken = this.#held.slice(0, length);
+    this.#held = this.#held.slice(length);
+    return taken;
+  }
+
+  *#say(text: string): Generator<LLMChunk> {
+    this.#said += text;
+    yield* piece('text', text);
+  }
+
+  /** What names none of the tools was only text after all. */
+  *#closeCall(body: string, close: string): Generator<LLMChunk> {
+    const call = readJsonCall(body) ?? readTaggedCall(body, this.#tools);
+    if (call && this.#tools.has(call.name)) this.calls.push(call);
+    else yield* this.#say(CALL.open + body + close);
+  }
+}
+
+function* piece(type: 'text' | 'thinking', delta: string): Generator<LLMChunk> {
+  if (delta) yield { type, delta };
+}
+
+/** How much of the text can no longer become part of the mark. */
+function settledLength(text: string, mark: string): number {
+  const at = text.lastIndexOf('<');
+  return at >= 0 && mark.startsWith(text.slice(at)) ? at : text.length;
+}
+
+/** Whether a mark that follows the text would stand inside a line or a fenced block. */
+function isQuoting(said: string): boolean {
+  return said.slice(said.lastIndexOf('\n') + 1).trim() !== '' || said.split('```').length % 2 === 0;
+}
+
+function readJsonCall(body: string): PartialToolCall | null {
+  const text = body.trim();
+  if (!text.startsWith('{')) return null;
+  const parsed = parseJson(text);
+  if (!isRecord(parsed)) return { id: '', name: /"name"\s*:\s*"([^"]+)"/.exec(text)?.[1] ?? '', args: text };
+  const args = parsed.arguments ?? parsed.parameters ?? {};
+  return { id: '', name: asText(parsed.name), args: isRecord(args) ? JSON.stringify(args) : asText(args) };
+}
+
+/** The forms `<function=name><parameter=key>value</parameter>` and `name<arg_key>key</arg_key><arg_value>value</arg_value>`. */
+function readTaggedCall(body: string, tools: ReadonlyMap<string, ToolDefinition>): PartialToolCall | null {
+  const named = /^\s*<function=([^>\s]+)>|^\s*([\w.-]+)\s*(?:<arg_key>|$)/.exec(body);
+  if (!named) return null;
+  const name = named[1] ?? named[2] ?? '';
+  const { properties } = asRecord(tools.get(name)?.parameters);
+  const pairs = named[1]
+    ? body
+        .split('<parameter=')
+        .slice(1)
+        .map((part) => splitAt(part, '>', '</parameter>'))
+    : body
+        .split('<arg_key>')
+        .slice(1)
+        .map((part) => splitAt(part, '</arg_key>', '</arg_value>'));
+  const args = new Map(
+    pairs.map(([key, written]) => {
+      const value = written.replace(/^\s*<arg_value>/, '').replace(/^\n|\n$/g, '');
+      const isText = asRecord(asRecord(properties)[key]).type === 'string';
+      return [key, isText ? value : (parseJson(value) ?? value)];
+    }),
+  );
+  return { id: '', name, args: JSON.stringify(Object.fromEntries(args)) };
+}
+
+function splitAt(part: string, middle: string, end: string): [key: string, value: string] {
+  const [key = '', ...rest] = part.split(middle);
+  return [key.trim(), rest.join(middle).split(end, 1)[0] ?? ''];
+}
