@@ -1,4 +1,3 @@
-import { WS_OPS } from '../../src/common/protocol/names.ts';
 import type { Shell } from './shell.ts';
 
 const REFRESH_RPC_MS = 60_000;
@@ -6,8 +5,7 @@ const REFRESH_RPC_MS = 60_000;
 /** Asks every provider for its models, and tells the user the outcome. The new list comes by the server's broadcast. */
 export function refreshModels({ os, t, request, attempt, notifySuccess }: Shell): Promise<void> {
   return attempt(async () => {
-    const options = { timeoutMs: REFRESH_RPC_MS };
-    const { changed, errors } = await request({ op: WS_OPS.modelsRefresh }, 'models_refreshed', options);
+    const { changed, errors } = await request('models_refresh', {}, { timeoutMs: REFRESH_RPC_MS });
     const failures = Object.values(errors);
     if (failures.length > 0) os.notify(t('modelsRefreshPartial'), failures.join('; '), { type: 'warn' });
     else if (changed) notifySuccess(t('modelsRefreshed'));

@@ -1,16 +1,10 @@
 import { inject, type InjectionKey } from 'vue';
 import { errorMessage } from '../../src/common/errors.ts';
-import type { EventFrame, EventName, OpFrame } from '../../src/common/protocol/frames.ts';
+import { createRequest } from '../../src/common/protocol/request.ts';
 import type { MessageKey, MessageVars } from '../core/i18n/translate.ts';
 import type { MountContext } from '../shell/api/app-api.ts';
 
 export type Translate = (key: MessageKey, vars?: MessageVars) => string;
-
-interface RequestOptions {
-  timeoutMs?: number;
-  /** What a refusal without a message of its own says. */
-  fallback?: string;
-}
 
 /** The app API of one window, with the few habits that all bundled apps share. */
 export type Shell = ReturnType<typeof connectShell>;
@@ -27,17 +21,6 @@ export function useShell(): Shell {
 export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
   const t: Translate = os.t;
 
-  /** Resolves with the answer named `expected`. Any other answer, an error above all, rejects. */
-  async function request<Name extends EventName>(
-    frame: OpFrame,
-    expected: Name,
-    { timeoutMs, fallback = 'failed' }: RequestOptions = {},
-  ): Promise<EventFrame<Name>> {
-    const reply = await os.ws.request(frame, timeoutMs);
-    if (reply.e === expected) return reply as EventFrame<Name>;
-    throw new Error((reply.e === 'error' && reply.message) || fallback);
-  }
-
   function notifyFailure(error: unknown): void {
     os.notify(t('error'), errorMessage(error), { type: 'error' });
   }
@@ -51,7 +34,8 @@ export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
     win,
     /** The shell's own texts. */
     t,
-    request,
+    /** Asks the server, through the window's `os`. */
+    request: createRequest((...exchange) => os.ws.request(...exchange)),
     notifyFailure,
     notifySuccess,
 

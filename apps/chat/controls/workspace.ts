@@ -1,6 +1,5 @@
 import { computed, reactive, watchEffect } from 'vue';
 import { isOneOf } from '../../../src/common/json.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { SESSION_RPC_MS, type Session } from '../window/session.ts';
@@ -58,8 +57,8 @@ export function createWorkspace(shell: Shell, session: Session) {
   async function setWorkspace(path: string): Promise<void> {
     if (workspaceDisabled.value || path === place.workspaceOverride) return;
     await attempt(async () => {
-      const frame = { op: WS_OPS.sessionSetWorkspace, sid: state.sid, path };
-      const snap = await session.unlessLeft(request(frame, 'session', { timeoutMs: SESSION_RPC_MS }));
+      const change = request('session_set_workspace', { sid: state.sid, path }, { timeoutMs: SESSION_RPC_MS });
+      const snap = await session.unlessLeft(change);
       if (!snap) return;
       applyWorkspaceSnap(snap);
       shell.notifySuccess(t('workspaceSwitched', { name: workspaceLabel.value }), 2200);
@@ -75,8 +74,8 @@ export function createWorkspace(shell: Shell, session: Session) {
   async function setAccess(access: Place['access']): Promise<void> {
     if (state.readonly || !state.sid || access === place.access) return;
     await attempt(async () => {
-      const frame = { op: WS_OPS.sessionSetAccess, sid: state.sid, access };
-      applyWorkspaceSnap((await session.unlessLeft(request(frame, 'session', { timeoutMs: ACCESS_RPC_MS }))) ?? {});
+      const change = request('session_set_access', { sid: state.sid, access }, { timeoutMs: ACCESS_RPC_MS });
+      applyWorkspaceSnap((await session.unlessLeft(change)) ?? {});
     });
   }
 

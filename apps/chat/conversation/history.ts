@@ -1,5 +1,4 @@
 import { shallowRef } from 'vue';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { Scrolling } from '../log/scrolling.ts';
@@ -50,9 +49,9 @@ export function createHistory({ request }: Pick<Shell, 'request'>, session: Sess
   async function prepend(range: { limit: number } | { until: string }): Promise<void> {
     const from = position;
     const anchor = from.beforeCursor === null ? { before: from.historyHeadId } : { beforeCursor: from.beforeCursor };
-    const frame = { op: WS_OPS.sessionHistory, sid: state.sid, ...anchor, ...range };
+    const wanted = { sid: state.sid, ...anchor, ...range };
     // After a failure the list stays as it is, and the next scroll to the top tries again.
-    const page = await request(frame, 'session_history', { timeoutMs: SESSION_RPC_MS }).catch(() => null);
+    const page = await request('session_history', wanted, { timeoutMs: SESSION_RPC_MS }).catch(() => null);
     // A page belongs to the list that asked for it, not to one that a switch or a compaction has put in its place.
     if (!page || position !== from) return;
     position = {

@@ -1,5 +1,4 @@
 import { onScopeDispose, shallowRef } from 'vue';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { fmtTime } from '../../../web/app-kit/times.ts';
 import type { ChatItem } from '../../../web/chat/turn/items.ts';
@@ -73,8 +72,8 @@ export function createMessageActions(shell: Shell, session: Session, files: File
 
   async function branchFrom(messageId: string): Promise<void> {
     await shell.attempt(async () => {
-      const frame = { op: WS_OPS.sessionBranch, sid: state.sid, messageId };
-      const { sid } = await shell.request(frame, 'session', { timeoutMs: SESSION_RPC_MS, fallback: 'branch failed' });
+      const options = { timeoutMs: SESSION_RPC_MS, fallback: 'branch failed' };
+      const { sid } = await shell.request('session_branch', { sid: state.sid, messageId }, options);
       os.open('chat', { sid, forceNew: true });
       shell.notifySuccess(t('branchCreated'), 2500);
     });

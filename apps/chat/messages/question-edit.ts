@@ -1,6 +1,5 @@
 import { computed, ref, shallowRef } from 'vue';
 import { collectComposeRefs, type ComposeFile, composeDisplayText } from '../../../src/common/compose-refs.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { ComposeDoc } from '../../../web/chat/composer/contract.ts';
 import { type ChatItem, lastQuestion, type UserItem } from '../../../web/chat/turn/items.ts';
@@ -92,8 +91,8 @@ export function createQuestionEdit(shell: Shell, session: Session) {
 
     committing.value = true;
     await shell.attempt(async () => {
-      const frame = { op: WS_OPS.sessionEdit, sid: state.sid, content, prompt, messageId: item.id };
-      await shell.request(frame, 'session_rewound', { timeoutMs: EDIT_RPC_MS, fallback: t('msgEditFailed') });
+      const question = { sid: state.sid, content, prompt, messageId: item.id };
+      await shell.request('session_edit', question, { timeoutMs: EDIT_RPC_MS, fallback: t('msgEditFailed') });
       if (editId.value === item.id) cancelUserEdit();
     });
     committing.value = false;

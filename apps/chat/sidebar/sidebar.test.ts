@@ -55,8 +55,7 @@ async function openSidebar(all: SideItem[], stored: Record<string, unknown> = {}
   const shell = {
     win: { id: winId, options: {} },
     t: (key: string) => key,
-    request: async (frame: SessionQuery & { op: string }) =>
-      frame.op === 'plugins_list' ? plugins : pageOf(all, frame),
+    request: async (op: string, query: SessionQuery) => (op === 'plugins_list' ? plugins : pageOf(all, query)),
     os: {
       bus,
       state: { sessions: [] },

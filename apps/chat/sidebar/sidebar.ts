@@ -38,7 +38,7 @@ export function createSidebar(shell: Shell, host: SidebarHost) {
 
   /** Without the list there are no plugin folders, and those sessions stand among the others. */
   async function loadSidePlugins(): Promise<void> {
-    const reply = await shell.request({ op: WS_OPS.pluginsList }, 'plugins').catch(() => null);
+    const reply = await shell.request('plugins_list').catch(() => null);
     side.plugins = reply?.items ?? [];
   }
 

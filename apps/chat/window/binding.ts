@@ -1,9 +1,10 @@
 import { onScopeDispose, ref } from 'vue';
-import { errorCode, errorMessage } from '../../../src/common/errors.ts';
-import type { EventFrame, OpFrame } from '../../../src/common/protocol/frames.ts';
+import { hasErrorCode } from '../../../src/common/errors.ts';
+import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionPeek, SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import { REFUSED, WS_DISCONNECTED, WS_TIMEOUT } from '../../../src/common/protocol/request.ts';
 import { takeContextFigures } from '../../../web/chat/turn/items.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { SESSION_RPC_MS, type Session } from './session.ts';
@@ -31,6 +32,7 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
   const { state } = session;
   const attachRetryTimer = createTimer(RETRY_MS);
   const repeekTimer = createTimer(REPEEK_MS);
+  const opening = { timeoutMs: SESSION_RPC_MS, fallback: t('sessionAttachFailed') };
   /** Until it is "shown", the list may be empty or out of date, and the server may not take a message. */
   const phase = ref<'attaching' | 'shown' | 'failed'>('attaching');
   let offSession: (() => void) | undefined;
@@ -59,19 +61,25 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
     if (state.readonly && !force) return enterReadonlyPeek();
     const { sid } = state;
     const began = era;
-    const frame: OpFrame = sid ? { op: WS_OPS.sessionOpen, sid, ...(force && { force }) } : { op: WS_OPS.sessionNew };
     phase.value = 'attaching';
     try {
-      const reply = await os.ws.request(frame, SESSION_RPC_MS);
-      const opened = reply.e === WS_EVENTS.session.session;
-      if (began !== era) return opened ? release(reply.sid) : undefined;
-      if (opened) return await bind(reply);
-      if (!sid) throw new Error(reply.e === 'error' ? reply.message : '');
-      await enterReadonlyPeek();
+      const snapshot = await (sid ? openStored(sid, force) : shell.request('session_new', {}, opening));
+      if (began !== era) return snapshot ? release(snapshot.sid) : undefined;
+      await (snapshot ? bind(snapshot) : enterReadonlyPeek());
     } catch (error) {
       if (began !== era) return;
       if (retry && state.sid) scheduleAttachRetry(force);
       notifyAttachFailed(error);
+    }
+  }
+
+  /** Null when the server refuses, most often because another process holds the session. */
+  async function openStored(sid: string, force: boolean): Promise<SessionSnapshot | null> {
+    try {
+      return await shell.request('session_open', { sid, ...(force && { force }) }, opening);
+    } catch (error) {
+      if (hasErrorCode(error, REFUSED)) return null;
+      throw error;
     }
   }
 
@@ -90,7 +98,7 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
   async function peek(): Promise<void> {
     const began = era;
     const options = { timeoutMs: SESSION_RPC_MS, fallback: 'peek failed' };
-    const snapshot = await shell.request({ op: WS_OPS.sessionPeek, sid: state.sid }, 'session', options);
+    const snapshot = await shell.request('session_peek', { sid: state.sid }, options);
     if (began === era && state.readonly) show(snapshot);
   }
 
@@ -114,9 +122,8 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
 
   function notifyAttachFailed(error: unknown): void {
     if (phase.value === 'attaching') phase.value = 'failed';
-    const message = errorMessage(error);
-    const unreachable = errorCode(error) === 'WS_DISCONNECTED' || /timeout|disconnected|not connected/i.test(message);
-    shell.notifyFailure(unreachable || !message ? t('sessionAttachFailed') : message);
+    const unreachable = hasErrorCode(error, WS_DISCONNECTED, WS_TIMEOUT);
+    shell.notifyFailure(unreachable ? t('sessionAttachFailed') : error);
   }
 
   /** The server counts watchers by connection, so a session that any window still shows must not be left. */

@@ -1,5 +1,4 @@
 import { shallowRef } from 'vue';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionInfo } from '../../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { downloadBlob } from '../../../web/widgets/download-link.ts';
@@ -26,7 +25,7 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
   }
 
   async function markdownOf(sid: string): Promise<string> {
-    return (await request({ op: WS_OPS.sessionExport, sid }, 'session_export')).markdown;
+    return (await request('session_export', { sid })).markdown;
   }
 
   async function exportMd(sid = state.sid): Promise<void> {
@@ -52,10 +51,9 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
     os.notify(t('compactRunning'), '', { type: 'info' });
     await attempt(async () => {
       // The new history needs no handling here: it reaches the window as an event of the session.
-      const frame = { op: WS_OPS.sessionCompact, sid: state.sid };
-      const { outcome } = await request(frame, 'session_compacted', { timeoutMs: COMPACT_RPC_MS });
-      if (outcome?.status === 'failed') throw new Error(t('compactFailed', { error: outcome.error }));
-      if (outcome?.status === 'nothing') os.notify(t('compactNothing'), '', { type: 'info' });
+      const { outcome } = await request('session_compact', { sid: state.sid }, { timeoutMs: COMPACT_RPC_MS });
+      if (outcome.status === 'failed') throw new Error(t('compactFailed', { error: outcome.error }));
+      if (outcome.status === 'nothing') os.notify(t('compactNothing'), '', { type: 'info' });
       else shell.notifySuccess(t('compactDone'));
     });
   }
@@ -63,7 +61,7 @@ export function createSessionActions(shell: Shell, session: Session, sendText: (
   async function showChatProps(): Promise<void> {
     if (!state.sid) return;
     await attempt(async () => {
-      const info = await session.unlessLeft(request({ op: WS_OPS.sessionInfo, sid: state.sid }, 'session_info'));
+      const info = await session.unlessLeft(request('session_info', { sid: state.sid }));
       if (info) props.value = { ...info, contextPct: info.contextPct ?? state.contextPct };
     });
   }

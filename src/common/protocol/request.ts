@@ -2,8 +2,10 @@ import { codedError } from '../errors.ts';
 import { type Answer, type AnsweredOp, ANSWERS, type Progress } from './answers.ts';
 import type { EventFrame, OpFrame, OpPayloads } from './frames.ts';
 
-/** The server said no. Any other failure of a request means that there is no answer. */
+// How a request fails: the server said no, there is no connection to it, or it was silent for too long.
 export const REFUSED = 'REFUSED';
+export const WS_DISCONNECTED = 'WS_DISCONNECTED';
+export const WS_TIMEOUT = 'WS_TIMEOUT';
 
 /** Takes one frame to the server and brings back the answer to it, whatever that is. */
 export type Exchange = (

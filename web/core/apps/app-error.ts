@@ -1,8 +1,8 @@
 import { hasErrorCode } from '../../../src/common/errors.ts';
 import { asRecord } from '../../../src/common/json.ts';
+import { WS_DISCONNECTED } from '../../../src/common/protocol/request.ts';
 import { t } from '../i18n/translate.ts';
 import type { AppError, WindowRecord } from '../records/window.ts';
-import { WS_DISCONNECTED } from '../socket/client.ts';
 import { findApp } from '../store.ts';
 
 export function normalizeAppError(thrown: unknown): Pick<AppError, 'message' | 'stack'> {

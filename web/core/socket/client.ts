@@ -1,11 +1,8 @@
 import { codedError } from '../../../src/common/errors.ts';
 import type { Progress } from '../../../src/common/protocol/answers.ts';
 import type { EventFrame, OpFrame } from '../../../src/common/protocol/frames.ts';
-import { createRequest } from '../../../src/common/protocol/request.ts';
+import { createRequest, WS_DISCONNECTED, WS_TIMEOUT } from '../../../src/common/protocol/request.ts';
 import { t } from '../i18n/translate.ts';
-
-export const WS_DISCONNECTED = 'WS_DISCONNECTED';
-export const WS_TIMEOUT = 'WS_TIMEOUT';
 
 const REQUEST_IDLE_MS = 15_000;
 

@@ -1,4 +1,3 @@
-import { WS_EVENTS, WS_OPS } from '../../../../src/common/protocol/names.ts';
 import type { SessionPage, SessionQuery } from '../../../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../../../web/app-kit/shell.ts';
 
@@ -6,5 +5,5 @@ import type { Shell } from '../../../../web/app-kit/shell.ts';
 export type QuerySessions = (query: SessionQuery) => Promise<SessionPage | null>;
 
 export function sessionQuerier({ request }: Shell): QuerySessions {
-  return (query) => request({ op: WS_OPS.sessionQuery, ...query }, WS_EVENTS.session.sessionPage).catch(() => null);
+  return (query) => request('session_query', query).catch(() => null);
 }

@@ -1,4 +1,3 @@
-import { WS_EVENTS, WS_OPS } from '../../../../src/common/protocol/names.ts';
 import type { SessionTitle } from '../../../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../../../web/app-kit/shell.ts';
 import type { SidebarHost } from '../../window/sidebar-port.ts';
@@ -12,8 +11,6 @@ export type RowActions = ReturnType<typeof createRowActions>;
 
 /** What a row's menu does to its session. The rows follow by themselves, since every answer also goes over the bus. */
 export function createRowActions({ os, t, request, attempt }: Shell, host: SidebarHost, side: SideState) {
-  const events = WS_EVENTS.session;
-
   function retitleWindow({ sid, title, displayTitle }: SessionTitle): void {
     if (sid === host.session.sid && (displayTitle || title)) host.syncWindowTitle(displayTitle || title);
   }
@@ -22,18 +19,17 @@ export function createRowActions({ os, t, request, attempt }: Shell, host: Sideb
     const current = (displayTitle || stored).trim();
     const title = (await os.prompt(t('sidebarRenamePrompt'), current, t('sidebarRename')))?.trim();
     if (!title || title === current) return;
-    await attempt(() => request({ op: WS_OPS.sessionSetTitle, sid, title }, events.sessionTitled).then(retitleWindow));
+    await attempt(() => request('session_set_title', { sid, title }).then(retitleWindow));
   }
 
   function autoTitleSession(sid: string): Promise<void> {
-    const frame = { op: WS_OPS.sessionAutotitle, sid };
-    return attempt(() => request(frame, events.sessionAutotitled, { timeoutMs: AUTOTITLE_MS }).then(retitleWindow));
+    return attempt(() => request('session_autotitle', { sid }, { timeoutMs: AUTOTITLE_MS }).then(retitleWindow));
   }
 
   async function deleteSession(sid: string): Promise<void> {
     if (!sid || !(await os.confirm(t('deleteChatConfirm')))) return;
     await attempt(async () => {
-      await request({ op: WS_OPS.sessionDelete, sid }, events.sessionDeleted);
+      await request('session_delete', { sid });
       if (sid !== host.session.sid) return;
       // A session that another window shows would only raise that window, and leave this one on the deleted session.
       const shown = new Set(os.state.windows.map(({ appId, options }) => appId === 'chat' && options.sid));

@@ -1,6 +1,5 @@
 import { computed, ref, watch } from 'vue';
 import { errorMessage } from '../../../../src/common/errors.ts';
-import { TURN_EVENTS, WS_OPS } from '../../../../src/common/protocol/names.ts';
 import {
   displayedEffort,
   effortCaption,
@@ -61,8 +60,7 @@ export function useEffort({ t, state, request, notify }: PickerShell, model: str
 
     effortPending++;
     try {
-      const reply = await request({ op: WS_OPS.setModelEffort, model, effort: chosen });
-      if (reply.e === TURN_EVENTS.error) throw new Error(reply.message);
+      await request('set_model_effort', { model, effort: chosen });
       if (number === effortPickSeq && isSaved()) effortDraft.value = '';
     } catch (error) {
       if (number !== effortPickSeq) return;

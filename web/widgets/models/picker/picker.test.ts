@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { nextTick, reactive } from 'vue';
 import type { EventFrame } from '../../../../src/common/protocol/frames.ts';
+import { createRequest } from '../../../../src/common/protocol/request.ts';
 import { useEffort } from './effort.ts';
 import type { PickerShell } from './picker-shell.ts';
 import { useModelList } from './use-model-list.ts';
@@ -17,7 +18,9 @@ function fakeShell() {
       modelReasoning,
       thinkingEffort: { m: 'medium' },
     }),
-    request: () => new Promise<EventFrame>((resolve) => replies.push((frame) => resolve(frame as EventFrame))),
+    request: createRequest(
+      () => new Promise<EventFrame>((resolve) => replies.push((frame) => resolve(frame as EventFrame))),
+    ),
     notify: vi.fn(),
   } satisfies PickerShell;
   return { shell, replies };
