@@ -15,6 +15,9 @@ const towers = [
 ];
 
 const TESTS = '\\.test\\.ts$';
+/** The part of an app that runs in Node. */
+const SERVICES = '^apps/[^/]+/service(/|\\.ts$)';
+const SERVICE_SDK = 'features/app-services/runner/sdk\\.ts$';
 const forbid = (name, from, to) => ({ name, severity: 'error', from, to });
 
 const upwardImports = towers.flatMap((tower) =>
@@ -37,10 +40,29 @@ export default {
     forbid('the back end knows no front end', { path: '^src/' }, { path: '^(web|apps)/' }),
     forbid(
       'the browser takes only common code from src',
-      { path: '^(web|apps)/', pathNot: TESTS },
+      { path: '^(web|apps)/', pathNot: [TESTS, SERVICES] },
       { path: '^src/(?!common/)' },
     ),
-    forbid('the browser has no Node', { path: '^(web|apps)/', pathNot: TESTS }, { dependencyTypes: ['core'] }),
+    forbid(
+      'the browser has no Node',
+      { path: '^(web|apps)/', pathNot: [TESTS, SERVICES] },
+      { dependencyTypes: ['core'] },
+    ),
+    forbid(
+      "an app's service takes only common code and the types of its SDK",
+      { path: SERVICES, pathNot: TESTS },
+      { path: `^(web|src/(?!common/|${SERVICE_SDK}))` },
+    ),
+    forbid(
+      'the SDK is handed to a service, not bundled with it',
+      { path: SERVICES, pathNot: TESTS },
+      { path: `^src/${SERVICE_SDK}`, dependencyTypesNot: ['type-only'] },
+    ),
+    forbid(
+      "an app's window and its service share types alone",
+      { path: '^apps/', pathNot: [TESTS, SERVICES] },
+      { path: SERVICES, dependencyTypesNot: ['type-only'] },
+    ),
     forbid('the shell knows no app', { path: '^web/' }, { path: '^apps/' }),
     forbid('apps stand alone', { path: '^apps/([^/]+)/' }, { path: '^apps/', pathNot: '^apps/$1/' }),
     forbid(

@@ -1,6 +1,7 @@
 import { cpSync, existsSync, globSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import vue from '@vitejs/plugin-vue';
+import * as rolldown from 'rolldown';
 import { build } from 'vite';
 import { DIST, ROOT } from './tree.ts';
 import { vueGlobal } from './vue-global.ts';
@@ -14,19 +15,31 @@ const APP_JS = `import app from './app/main.js';
 export default { ...app, mount: app.mount };
 `;
 
-/** Builds each folder of `apps/` to an ordinary app package. */
+/** Builds each folder of `apps/`. */
 export async function buildApps(): Promise<void> {
-  await Promise.all(globSync('*/SKILL.md', { cwd: APPS }).map((manifest) => buildApp(dirname(manifest))));
+  const ids = globSync('*/SKILL.md', { cwd: APPS }).map(dirname);
+  await Promise.all(ids.map((id) => buildApp(join(APPS, id), join(DIST, 'apps', id))));
 }
 
-async function buildApp(id: string): Promise<void> {
-  const source = join(APPS, id);
-  const out = join(DIST, 'apps', id);
+/** Builds the folder `source` to an ordinary app package. */
+export async function buildApp(source: string, out: string): Promise<void> {
   for (const name of COPIED.filter((name) => existsSync(join(source, name)))) {
     cpSync(join(source, name), join(out, name), { recursive: true });
   }
-  if (!existsSync(join(source, 'app.ts'))) return;
+  if (existsSync(join(source, 'service.ts'))) await buildService(source, out);
+  if (existsSync(join(source, 'app.ts'))) await buildWindow(source, out);
+}
 
+/** The app's process beside the server, in one file. */
+async function buildService(source: string, out: string): Promise<void> {
+  await rolldown.build({
+    input: join(source, 'service.ts'),
+    platform: 'node',
+    output: { file: join(out, 'service.js'), format: 'esm', codeSplitting: false, comments: false },
+  });
+}
+
+async function buildWindow(source: string, out: string): Promise<void> {
   const input: Record<string, string> = { 'app/main': join(source, 'app.ts') };
   for (const file of globSync('shared/*.ts', { cwd: source, exclude: ['**/*.test.ts'] })) {
     input[file.replaceAll('\\', '/').replace(/\.ts$/, '')] = join(source, file);

@@ -26,6 +26,11 @@ export interface PtyOptions {
 
 export type Service = ReturnType<typeof createService>;
 
+/** What the function gets that a service script exports. */
+export interface ServiceContext {
+  createService: typeof createService;
+}
+
 /** A service script's end of the protocol. Register the handlers in the same turn: "ready" goes out on the next. */
 export function createService({ ostrelRoot: givenRoot }: { ostrelRoot?: string } = {}) {
   const ostrelRoot = givenRoot || process.env.OSTREL_ROOT;
