@@ -1,4 +1,6 @@
 import { answerPermissionRequests } from './dialogs/permissions.ts';
+import { keepTokenInPage } from './files/taken-content.ts';
+import { showPicturesOnClick } from './markdown/outside-pictures.ts';
 import { serveMounts } from './mounts/mounts.ts';
 import { watchVoiceHotkey } from './voice/long-press.ts';
 import { obeyWindowControl } from './window-control.ts';
@@ -9,4 +11,6 @@ export function startServices(): void {
   serveMounts();
   obeyWindowControl();
   watchVoiceHotkey();
+  showPicturesOnClick();
+  keepTokenInPage();
 }

@@ -1,4 +1,5 @@
 import { escapeHtml } from '../../../src/common/escape-html.ts';
+import { dropAccessTokens } from '../../../web/widgets/access-tokens.ts';
 import sheet from '../styles/export.css?inline';
 
 /** The heading of a message ends in its time. */
@@ -28,17 +29,6 @@ function forReaders(html: string): string {
   dropAccessTokens(template.content);
   demoteOwnHeadings(template.content);
   return template.innerHTML;
-}
-
-/** The addresses of workspace files carry the access token, which must not leave in a file that is passed around. */
-function dropAccessTokens(page: DocumentFragment): void {
-  for (const element of page.querySelectorAll('[src], [href]')) {
-    const attribute = element.hasAttribute('src') ? 'src' : 'href';
-    const url = URL.parse(element.getAttribute(attribute) ?? '', document.baseURI);
-    if (url?.origin !== location.origin) continue;
-    url.searchParams.delete('token');
-    element.setAttribute(attribute, url.href);
-  }
 }
 
 /** A heading inside a message would otherwise look like the beginning of the next message. */

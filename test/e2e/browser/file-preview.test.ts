@@ -18,6 +18,7 @@ async function openPreview(files: Files, props: object, components = '{}') {
   const page = await openWidgetPage(
     async (url, req, res) => {
       const path = url.searchParams.get('path') ?? `site/${posix.basename(url.pathname)}`;
+      if (path === 'unsigned') return sendJson(res, { error: 'no' }, 403);
       if (url.searchParams.has('op')) return sendJson(res, { scope: path, sign: 'ab' });
       if (req.method === 'PUT') files[path] = await buffer(req);
       if (path === 'slow.png') return;
@@ -31,7 +32,7 @@ async function openPreview(files: Files, props: object, components = '{}') {
       const type = TYPES[posix.extname(path)] ?? 'application/octet-stream';
       res.writeHead(200, { 'Content-Type': type, 'Content-Length': Buffer.byteLength(content) }).end(content);
     },
-    { expectedErrors: [/404/], permissions: ['clipboard-read', 'clipboard-write'] },
+    { expectedErrors: [/40[34]/], permissions: ['clipboard-read', 'clipboard-write'] },
   );
   await page.evaluate(`widgets.showPreview(${JSON.stringify(props)}, ${components})`);
   return { page, endless };
@@ -47,6 +48,7 @@ test('text is shown, and what cannot be is refused without being reported as an 
     'a/SKILL.md': '---\nname: demo\n---\n# Title',
     'big.log': 'x'.repeat(2 * MIB + 1),
     'a.txt': '<b>plain',
+    'unsigned/a.html': 'page',
   };
   const { page, endless } = await openPreview(files, { path: 'slow.png', canViewText: true });
   const cases = [
@@ -73,6 +75,8 @@ test('text is shown, and what cannot be is refused without being reported as an 
   await expect
     .poll(() => preview(page, 'errors'))
     .toEqual([{ kind: 'image', message: 'This file could not be loaded' }]);
+  await setProps(page, { path: 'unsigned/a.html', fallbackText: '' });
+  await shownText(page).toMatch(/could not be loaded$/);
 });
 
 test('an image zooms about the cursor, turns, and is copied as PNG', async () => {

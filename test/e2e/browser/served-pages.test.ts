@@ -11,11 +11,18 @@ test('a page in a sandboxed preview loads its own sheet, script and picture', as
     'site/a.css': 'h1 { color: rgb(1, 2, 3) }',
     'site/a.js': "document.querySelector('h1').textContent = origin",
     'site/dot.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>',
-    'site/host.html': '<link rel="icon" href="data:,"><iframe sandbox="allow-scripts" src="index.html"></iframe>',
   });
   const { sign, scope } = (await (await fetch('/api/files?op=sign&path=site')).json()) as SignedScope;
-  const page = await openPage();
-  await page.goto(`${origin}/raw/${sign}/${Buffer.from(scope).toString('base64url')}/host.html`);
+  const page = await openPage({ expectedErrors: [/favicon/] });
+  await page.goto(`${origin}/healthz`);
+  await page.evaluate(
+    (address) => {
+      const frame = Object.assign(document.createElement('iframe'), { src: address });
+      frame.setAttribute('sandbox', 'allow-scripts');
+      document.body.replaceChildren(frame);
+    },
+    `/raw/${sign}/${Buffer.from(scope).toString('base64url')}/index.html`,
+  );
 
   const seen = await page
     .frameLocator('iframe')

@@ -26,10 +26,12 @@ test.each([
   ['[x](notes/a.txt) ![y](data:image/png,1)', '<p>x y</p>'],
   ['![a](pic.png)', '/api/files?path=pic.png" alt="a" loading="lazy">'],
   ['![a](/api/files?path=my%20notes%2Fb.png)', '/api/files?path=my%20notes%2Fb.png"'],
+  ['[![a](http://a.test/?d=secret)](http://b.test)', 'data-src="http://a.test/?d=secret" data-alt="a"'],
   ['![a](-$b$.png)', '/api/files?path=-%24b%24.png"'],
   ['[x](http://a/$b$ "$c$")', '<a href="http://a/$b$" title="$c$" target="_blank" rel="noopener noreferrer">x</a>'],
   ['```js title\n1 < 2\n```', '<pre><code class="lang-js">1 &lt; 2\n</code></pre>'],
   [`${'>'.repeat(20_000)} deep`, 'deep</blockquote>'],
+  [`${'>'.repeat(20_000)} ![a](http://a.test/?d=secret)`, 'data-src="http://a.test/?d=secret" data-alt="a"'],
 ])('case %# is rendered safely', (markdown, html) => {
   expect(renderMd(markdown)).toContain(html);
 });
@@ -39,7 +41,7 @@ test('no text can bring an element or an attribute of its own', async () => {
     '|',
   );
   const allowed =
-    /^(p|br|hr|h\d|a|img|span|em|strong|code|pre|ul|li|blockquote|href|title|target|rel|src|alt|loading|class|data-\w+)$/;
+    /^(p|br|hr|h\d|a|img|span|em|strong|code|pre|ul|li|blockquote|button|type|href|title|target|rel|src|alt|loading|class|data-\w+)$/;
   await fc.assert(
     fc.property(fc.array(fc.constantFrom(...pieces), { maxLength: 30, size: 'max' }), (chosen) => {
       const names: string[] = [];

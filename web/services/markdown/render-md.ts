@@ -1,10 +1,11 @@
 import { Marked } from 'marked';
-import { escapeHtml } from '../../../src/common/escape-html.ts';
+import { escapeHtml, unescapeHtml } from '../../../src/common/escape-html.ts';
 import { externalLinkHtml } from '../../widgets/markdown/linkify.ts';
 import { codeBlockHtml, renderMarkdown } from '../../widgets/markdown/render-markdown.ts';
 import { safeHref, safeImgSrc } from '../../widgets/markdown/safe-urls.ts';
 import { fileUrl } from '../files/file-urls.ts';
 import { type MathSegment, protectMath, restoreMath } from './math-segments.ts';
+import { pictureHtml } from './outside-pictures.ts';
 
 /** Web addresses pass, scripts and inline data are refused, and anything else is a workspace path. */
 function resolveImgSrc(url: string): string {
@@ -38,7 +39,7 @@ const parser = new Marked({
     },
     image({ href, text }) {
       const src = resolveImgSrc(href);
-      return src ? `<img src="${escapeHtml(src)}" alt="${escapeHtml(text)}" loading="lazy">` : escapeHtml(text);
+      return src ? pictureHtml(src, text) : escapeHtml(text);
     },
   },
 });
@@ -55,6 +56,9 @@ function parse(text: string): string {
     return parser.parse(text, { async: false });
   } catch {
     // Thousands of nested quotes overflow the parser's stack; the text is still worth showing.
-    return renderMarkdown(text, { resolveImageUrl: resolveImgSrc });
+    const html = renderMarkdown(text, { resolveImageUrl: resolveImgSrc });
+    return html.replace(/<img alt="([^"]*)" src="([^"]*)"[^>]*>/g, (_, alt: string, src: string) =>
+      pictureHtml(unescapeHtml(src), unescapeHtml(alt)),
+    );
   }
 }

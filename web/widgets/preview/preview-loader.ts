@@ -9,7 +9,7 @@ import {
   previewTooLarge,
 } from './preview-kinds.ts';
 import { previewEngineFailText, type PreviewLookup, unsupportedText } from './preview-messages.ts';
-import { downloadSource, measureSource, SAMPLE_BYTES } from './preview-source.ts';
+import { downloadSource, fullPathOf, measureSource, SAMPLE_BYTES } from './preview-source.ts';
 import type { PreviewHost, PreviewProps, PreviewState } from './preview-types.ts';
 
 interface LoaderOptions {
@@ -156,20 +156,26 @@ export function createPreviewLoader(options: LoaderOptions) {
     Object.assign(state, { size: size ?? 0, measuring: false });
     if (previewTooLarge(kind, state.size)) return refuseSize();
 
-    if (kind === 'html' && !state.url) {
+    if (kind === 'html') {
       state.loading = true;
-      // Unsigned, the page still shows, only without its neighbouring files.
-      const signed = await host()
-        .rawUrl?.(state.path)
-        .catch(() => '');
+      const address = await pageAddress(signal);
       signal.throwIfAborted();
-      state.rawSrc = signed || src();
+      state.rawSrc = address;
     } else if (kind === 'model') {
       state.loading = true;
       await nextTick();
       signal.throwIfAborted();
       await options.showModel(src(), signal);
     }
+  }
+
+  /** A page can read its own address, so one of our files gets a signed address, without the access token. */
+  async function pageAddress(signal: AbortSignal): Promise<string> {
+    const { url, path } = state;
+    if (url && !URL.parse(url, document.baseURI)?.searchParams.has('token')) return url;
+    const signed = await host().rawUrl?.(url ? await fullPathOf(url, signal) : path);
+    if (!signed) throw new Error('The page has no signed address');
+    return signed;
   }
 
   /** The office editor or the PDF viewer could not read the file. */

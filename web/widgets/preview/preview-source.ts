@@ -1,4 +1,4 @@
-import { responseError } from '../failed-response.ts';
+import { jsonRecord, responseError } from '../failed-response.ts';
 
 /** Enough of a file's beginning to tell text from binary data. */
 export const SAMPLE_BYTES = 8192;
@@ -34,4 +34,13 @@ export async function downloadSource(
   }
   await reader?.cancel();
   return { body: new Blob(chunks), size: declared > limit ? declared : received };
+}
+
+/** The full path of the file behind one of our own file addresses, whichever workspace that was resolved in. */
+export async function fullPathOf(fileUrl: string, signal: AbortSignal): Promise<string> {
+  const response = await fetch(`${fileUrl}&op=stat`, { signal });
+  const { path, abs } = await jsonRecord(response.clone());
+  if (!response.ok || typeof path !== 'string' || typeof abs !== 'string') throw await responseError(response);
+  // An attachment is known by its place in its base, not by where its content is stored.
+  return path.startsWith('~') ? path : abs;
 }

@@ -59,7 +59,7 @@ export interface PreviewState {
   sourceMissing: boolean;
   /** The failure is a refusal, which the host is not told of as an error. */
   blockError: boolean;
-  /** The signed address of an HTML file. */
+  /** The address at which an HTML page is shown. */
   rawSrc: string;
   /** The size is being asked for; nothing may load the file yet. */
   measuring: boolean;

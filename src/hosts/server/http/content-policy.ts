@@ -17,3 +17,6 @@ export const APP_CSP = [
 
 /** A preview runs in a sandboxed frame of another origin, and may use inline scripts and outside resources. */
 export const RAW_CSP = "object-src 'none'; base-uri 'self'; frame-ancestors 'self'";
+
+/** For a file that could run scripts, should a browser show it as a page all the same. As a picture it loses nothing. */
+export const INERT_CSP = "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:";

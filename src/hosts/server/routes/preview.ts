@@ -6,7 +6,7 @@ import type { KnowledgeFiles } from '../files/knowledge-files.ts';
 import { joinBrowserRel } from '../files/paths.ts';
 import { createFileScope, fileError } from '../files/scope.ts';
 import { isRead, RAW_PREFIX, tokenEquals } from '../http/access.ts';
-import { methodNotAllowed, notFound, unauthorized, type Exchange } from '../http/answers.ts';
+import { forbidden, methodNotAllowed, notFound, unauthorized, type Exchange } from '../http/answers.ts';
 import { sendUserFile } from '../http/send-file.ts';
 import { rawSign } from '../http/signatures.ts';
 
@@ -40,6 +40,8 @@ export function createPreviewRoute(core: Core, knowledge: KnowledgeFiles) {
 
   return function handleRaw(exchange: Exchange): void {
     if (!isRead(exchange.req)) throw methodNotAllowed();
+    // Only the frame around a preview keeps its scripts out of the shell's origin.
+    if (exchange.req.headers['sec-fetch-dest'] === 'document') throw forbidden();
     const [signature, encodedScope, ...names] = segmentsOf(exchange.url);
     if (!signature || !encodedScope) throw notFound();
     const scopePath = Buffer.from(encodedScope, 'base64url').toString();

@@ -24,6 +24,8 @@ export default {
   uploadDeduped: '“{name}” is already in the workspace, so there was nothing to upload',
   uploadPartInvalid: 'An upload part needs a file, a destination and a whole, non-negative offset',
 
+  pictureFromOutside: 'Load the picture from {host}',
+
   saveToKb: 'Save to Knowledge',
   saveToKbTitle: 'Saved from a chat',
   saveToKbNone: 'There is no knowledge base to save to. Create one in Knowledge first.',

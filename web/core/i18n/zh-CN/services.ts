@@ -27,6 +27,8 @@ export default {
   uploadDeduped: '工作区中已有「{name}」，无需重复上传',
   uploadPartInvalid: '分片上传需要文件、目标路径和非负整数的偏移量',
 
+  pictureFromOutside: '加载来自 {host} 的图片',
+
   saveToKb: '存入知识库',
   saveToKbTitle: '对话摘录',
   saveToKbNone: '还没有可写入的知识库，请先在「知识库」中新建一个。',

@@ -22,6 +22,7 @@ import { fileError } from '../../files/scope.ts';
 import { resolveSearchLimit, resolveSearchSkip } from '../../files/search-walk.ts';
 import { runFilesSearch } from '../../files/search.ts';
 import { HttpError, notFound } from '../../http/answers.ts';
+import { INERT_CSP } from '../../http/content-policy.ts';
 import { mimeFor } from '../../http/content-types.ts';
 import { sendUserFile } from '../../http/send-file.ts';
 import { rawSign } from '../../http/signatures.ts';
@@ -36,15 +37,21 @@ export function read(request: FileRequest): FileListing | undefined {
     return { path: target.rel, dir: true, entries: listEntries(target.abs, scope.denyRoots), ...link };
   }
   const name = downloadDispositionName(url, target.name);
+  const type = mimeFor(target.name);
+  const active = /\b(html|svg|xml)\b/.test(type);
+  const download = url.searchParams.get('dl') === '1' || (active && opensAsPage(request.req));
+  if (active) request.res.setHeader('Content-Security-Policy', INERT_CSP);
   sendUserFile(
     request,
     { abs: target.abs, stat },
-    {
-      'Content-Type': mimeFor(target.name),
-      'Content-Disposition': contentDisposition(name, url.searchParams.get('dl') === '1'),
-    },
+    { 'Content-Type': type, 'Content-Disposition': contentDisposition(name, download) },
   );
   return undefined;
+}
+
+/** As a page, a file with scripts would run in the shell's own origin, and its address holds the access token. */
+function opensAsPage({ headers }: FileRequest['req']): boolean {
+  return ['document', 'iframe', 'frame', 'object', 'embed'].includes(String(headers['sec-fetch-dest']));
 }
 
 export function describe({ target, scope }: FileRequest): FileStat {
@@ -83,8 +90,10 @@ export function measure({ target, scope }: FileRequest): FileInfo {
   return { ...info, size: 0, folders, files, totalSize, ...(truncated && { truncated }) };
 }
 
-export function sign({ target }: FileRequest, token: string): SignedScope {
-  if (!probe(target.abs)?.isDirectory()) throw notFound();
+export function sign({ target, knowledge }: FileRequest, token: string): SignedScope {
+  // The folder of an attachment exists in addresses only.
+  const ofAttachments = knowledge.isAttachment(join(target.abs, 'any'));
+  if (!ofAttachments && !probe(target.abs)?.isDirectory()) throw notFound();
   return { scope: target.rel, sign: rawSign(token, target.rel) };
 }
 
