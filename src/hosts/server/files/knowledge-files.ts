@@ -9,6 +9,7 @@ import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { canonicalizePath } from '../../../platform/security/canonical-path.ts';
 import type { Core } from '../core.ts';
 import { HttpError } from '../http/answers.ts';
+import { entryPath } from './paths.ts';
 
 /** Takes a file that was written at an attachment's address into the base, and deletes it. */
 export interface AssetReceiver {
@@ -20,7 +21,8 @@ export interface KnowledgeFiles {
   /** The stored content behind an attachment's address. */
   blobOf(abs: string): string | null;
   isAttachment(abs: string): boolean;
-  rejectReadonlyKnowledge(abs: string): void;
+  /** With `followLinks` false, a link into a base may be changed: the base stays as it is. */
+  rejectReadonlyKnowledge(abs: string, options?: { followLinks: boolean }): void;
   /** Never fails: the file is on disk either way. */
   noteKnowledgeAssetWritten(abs: string): Promise<void>;
 }
@@ -33,9 +35,10 @@ export function createKnowledgeFiles(
   return {
     blobOf: (abs) => resolveAssetPath(paths.knowledge, abs),
     isAttachment: (abs) => settings.config.knowledge.enabled && parseAssetWritten(paths.knowledge, abs) !== null,
-    rejectReadonlyKnowledge(abs) {
+    rejectReadonlyKnowledge(abs, { followLinks } = { followLinks: true }) {
       if (!settings.config.knowledge.enabled) return;
-      const [root, real] = [canonicalizePath(paths.knowledge), canonicalizePath(abs)];
+      const root = canonicalizePath(paths.knowledge);
+      const real = followLinks ? canonicalizePath(abs) : entryPath(abs);
       if (segmentsUnder(root, real)[1] === 'blobs') throw new HttpError(403, t('web.filePathInvalid'));
       const kb = readonlyKbOfPath(root, real);
       if (kb) throw new HttpError(403, t('knowledge.kbReadonly', { kb }));

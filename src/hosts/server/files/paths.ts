@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { COMPUTER_ROOT, DATA_ROOT } from '../../../common/file-api.ts';
 import { expandHome } from '../../../platform/foundation/paths.ts';
 import { canonicalizePath, isInside, nearestExisting, realOrSame } from '../../../platform/security/canonical-path.ts';
-import { denyReadRoots, pathDenied, type DenySpec } from '../../../platform/security/deny-read.ts';
+import { denyReadRoots, pathDenied, tableDenies, type DenySpec } from '../../../platform/security/deny-read.ts';
 
 /** What can be reached of the data root when `security.allowOstrelHome` is off. */
 const OSTREL_BROWSABLE = ['uploads', 'mounts', 'generated', 'fetchd', 'web/wallpapers'];
@@ -33,8 +33,11 @@ export interface Roots {
 }
 
 export interface ResolveOptions extends Roots {
-  /** Reads may follow a link out of its root; writes never do. */
-  symlinkPolicy?: 'authorize' | 'deny';
+  /**
+   * Reads may follow a link out of its root; writes never do. What moves or removes an entry keeps to the entry: it
+   * follows the links among the folders above, and not the entry's own.
+   */
+  symlinkPolicy?: 'authorize' | 'deny' | 'keep';
   /** Whether such a link may lead outside both roots. */
   readOutside?: boolean;
   denyRoots?: DenySpec;
@@ -42,6 +45,11 @@ export interface ResolveOptions extends Roots {
 
 const INVALID: PathFailure = { ok: false, code: 'invalid' };
 export const OUTSIDE: PathFailure = { ok: false, code: 'outside' };
+
+/** Where the entry itself lies: the links among its folders are resolved, its own is not. */
+export function entryPath(abs: string): string {
+  return join(canonicalizePath(dirname(abs)), basename(abs));
+}
 
 export const withSlashes = (path: string) => path.replaceAll(sep, '/');
 
@@ -76,10 +84,12 @@ export function resolveWorkspacePath(root: string, rel: unknown, options: Resolv
   if (!isInside(abs, resolve(root)) || readDenied(abs, options)) return OUTSIDE;
 
   const resolved: ResolvedPath = { ok: true, abs, rel: withSlashes(relative(root, abs)) || '.' };
+  const { symlinkPolicy } = options;
+  const itself = symlinkPolicy === 'keep' && abs !== resolve(root);
   // A dangling link counts as its target: that is where a write through it would land.
-  const real = canonicalizePath(abs);
+  const real = itself ? entryPath(abs) : canonicalizePath(abs);
   if (isInside(real, canonicalizePath(root))) return resolved;
-  if (options.symlinkPolicy !== 'authorize') return OUTSIDE;
+  if (symlinkPolicy !== 'authorize') return OUTSIDE;
   const target = withSlashes(real);
   if (!authorizeSymlinkTarget(real, options)) return { ok: false, code: 'symlink_denied', target };
   return { ...resolved, viaSymlink: true, target };
@@ -115,8 +125,10 @@ function authorizeSymlinkTarget(real: string, options: ResolveOptions): boolean 
   return options.readOutside !== false && resolveOutsidePath(real, options).ok;
 }
 
+/** A link is denied for what it leads to, and for its own place. */
 export function readDenied(abs: string, { denyRoots, ostrelRoot }: ResolveOptions): boolean {
-  return pathDenied(abs, { roots: denyRoots ?? denyReadRoots({ ostrelHome: ostrelRoot }) });
+  const roots = denyRoots ?? denyReadRoots({ ostrelHome: ostrelRoot });
+  return pathDenied(abs, { roots }) || tableDenies(roots, entryPath(abs));
 }
 
 /** The browser path of something that lies at `rel` below the browser path `rootRel`. */

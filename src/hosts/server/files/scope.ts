@@ -23,8 +23,13 @@ import {
   type ResolveOptions,
 } from './paths.ts';
 
-/** Browsing may reach the whole computer and follow links out of a root; a write stays inside the two roots. */
-export type Access = 'browse' | 'write';
+/**
+ * Browsing may reach the whole computer and follow links out of a root; a write stays inside the two roots. So does a
+ * change, which moves, removes or replaces an entry: where that is a link, it is the link that has to lie there.
+ */
+export type Access = 'browse' | 'write' | 'change';
+
+const SYMLINK_POLICIES = { browse: 'authorize', write: 'deny', change: 'keep' } as const;
 
 /** What one request may reach. Made anew for each, since it holds a reading of the file system. */
 export interface FileScope {
@@ -47,14 +52,14 @@ export function createFileScope(core: Core, workspaceRoot = core.settings.worksp
   const policy = desktopProfile && settings.createSecurity();
 
   function locate(given: string, access: Access): PathResolution {
-    const symlinkPolicy = access === 'browse' ? 'authorize' : 'deny';
+    const symlinkPolicy = SYMLINK_POLICIES[access];
     const options: ResolveOptions = { workspaceRoot, ostrelRoot: paths.root, denyRoots, symlinkPolicy };
     const path = normalizeBrowserPath(given, options);
     if (isComputerRoot(path)) return OUTSIDE;
     if (isDataRootPath(path)) return resolveOstrelPath(paths.root, path, { ...options, all: security.allowOstrelHome });
 
     const inWorkspace = resolveWorkspacePath(workspaceRoot, path, options);
-    if (inWorkspace.ok || access === 'write') return inWorkspace;
+    if (inWorkspace.ok || access !== 'browse') return inWorkspace;
     if (isOutsideAbsPath(path)) return resolveOutsidePath(path, options);
     // Windows has two more absolute forms: rooted by a backslash, and a network share.
     const abs = resolve(path);
@@ -64,7 +69,7 @@ export function createFileScope(core: Core, workspaceRoot = core.settings.worksp
 
   function resolveBrowserPath(path: unknown, access: Access): PathResolution {
     const result = locate(typeof path === 'string' ? path : '', access);
-    return result.ok && policy?.hostDenied(result.abs, { write: access === 'write' }) ? OUTSIDE : result;
+    return result.ok && policy?.hostDenied(result.abs, { write: access !== 'browse' }) ? OUTSIDE : result;
   }
 
   return {

@@ -1,8 +1,20 @@
-import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import type * as fs from 'node:fs';
+import { linkSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { copyFsEntry, moveFsEntry } from './transfers.ts';
+
+/** Looks names up as a file system does that ignores case. */
+const { ignoringCase } = vi.hoisted(() => ({ ignoringCase: { on: false } }));
+vi.mock('node:fs', async (importOriginal) => {
+  const real = await importOriginal<typeof fs>();
+  const listed = (path: string) =>
+    real.readdirSync(dirname(path)).find((name) => name.toLowerCase() === basename(path).toLowerCase());
+  const lstatSync = (path: string, options: fs.StatSyncOptions) =>
+    real.lstatSync(ignoringCase.on ? join(dirname(path), listed(path) ?? basename(path)) : path, options);
+  return { ...real, lstatSync };
+});
 
 const denyRoots = { prefixes: [], globs: [] };
 
@@ -38,4 +50,16 @@ test('the links in a copied folder lead to the copy, so that editing it leaves t
   await copyFsEntry(at('site'), at('draft'), { denyRoots });
   writeFileSync(at('draft/index'), 'New');
   expect([content('site/page'), content('draft/page')]).toEqual(['Old', 'New']);
+});
+
+test('a name can change its case where the file system ignores that, and no hard link is lost over it', async () => {
+  const { at, contents } = folder({ 'readme.md': 'R', b: 'B' });
+  ignoringCase.on = true;
+  await moveFsEntry(at('readme.md'), at('README.md'));
+  await expect(moveFsEntry(at('b'), at('readme.md'))).rejects.toThrow('exists');
+  ignoringCase.on = false;
+  expect(readdirSync(at('.')).sort()).toEqual(['README.md', 'b']);
+  linkSync(at('b'), at('B'));
+  await expect(moveFsEntry(at('b'), at('B'))).rejects.toThrow('exists');
+  expect(contents()).toEqual(['B', 'B', 'R']);
 });

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { type CopyOptions, lstatSync, mkdirSync, renameSync } from 'node:fs';
+import { type CopyOptions, lstatSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { codedError, hasErrorCode } from '../../../common/errors.ts';
 import { canonicalizePath, isInside, overlaps } from '../../../platform/security/canonical-path.ts';
 import { pathDenied, type DenySpec } from '../../../platform/security/deny-read.ts';
+import { entryPath } from './paths.ts';
 
 const MAX_COPY_NUMBER = 9999;
 
@@ -40,6 +41,7 @@ export function isPathSelfOrDescendant(src: string, dest: string): boolean {
 
 /** Fails with the code "SUBTREE" or "EXISTS", or as the file system does. */
 export async function moveFsEntry(src: string, dest: string, { overwrite = false } = {}): Promise<void> {
+  if (isOtherSpelling(src, dest)) return renameSync(src, dest);
   prepareTransfer(src, dest, overwrite);
   try {
     await putInPlace(src, dest, overwrite);
@@ -104,9 +106,13 @@ async function putInPlace(entry: string, dest: string, overwrite: boolean): Prom
   await removeFsEntry(aside);
 }
 
-/** Where the entry itself lies: the links among its folders are resolved, its own is not. */
-export function entryPath(abs: string): string {
-  return join(canonicalizePath(dirname(abs)), basename(abs));
+/** True when both names are the same entry's, as where the file system ignores case: only a rename can tell them apart. */
+function isOtherSpelling(src: string, dest: string): boolean {
+  const [from, to] = [src, dest].map((path) => lstatSync(path, { throwIfNoEntry: false }));
+  if (!from || !to || from.ino !== to.ino || from.dev !== to.dev) return false;
+  const [dir, otherDir] = [src, dest].map((path) => dirname(entryPath(path)));
+  // Two hard links are alike too, but the folder lists both of them.
+  return dir !== undefined && dir === otherDir && !readdirSync(dir).includes(basename(dest));
 }
 
 /** True for a link to the destination, and for its other spelling on a file system that ignores case. */

@@ -99,6 +99,29 @@ test('reads may leave the roots; writes may not, by any road', async () => {
   expect(readdirSync(outside)).toEqual(['o.txt']);
 });
 
+test('a link is renamed, trashed, brought back and removed as what it is, wherever it leads', async () => {
+  const { status, at, names, home } = await channel({ 'd/a.txt': 'a', 'b.txt': '' });
+  const outside = writeTree(tempDir(), { 'o.txt': 'o' });
+  writeTree(home.dir, { '.ssh/id': 'key' });
+  symlinkSync(outside, at('out'));
+  symlinkSync('a.txt', at('d/relative'));
+  symlinkSync(join(home.dir, '.ssh'), at('keys'));
+  const cases: [string, string, string, number][] = [
+    ['PATCH', 'b.txt', 'out', 409],
+    ['PATCH', 'out/o.txt', 'o.txt', 403],
+    ['PATCH', 'b.txt', 'out/b.txt', 403],
+    ['DELETE', 'out/o.txt', '', 403],
+    ['DELETE', 'keys', '', 403],
+    ['PATCH', 'out', 'away', 200],
+    ['PATCH', 'd/relative', 'trash/relative', 200],
+    ['PATCH', 'trash/relative', 'd/relative', 200],
+    ['DELETE', 'away', '', 200],
+  ];
+  for (const [action, path, to, expected] of cases)
+    expect([action, path, await status(action, path, { body: { to } })]).toEqual([action, path, expected]);
+  expect([await names('d'), readdirSync(outside)]).toEqual([['a.txt', 'relative'], ['o.txt']]);
+});
+
 test('the configuration can close the data root, and forbid opening files on a remote server', async () => {
   const { status, paths } = await channel(
     { 'a.txt': '' },

@@ -49,8 +49,8 @@ export function createFileApi(core: Core, { slots, apps, knowledge }: FileApiSer
     // Classed as a write, so that it cannot be used to probe the content of files outside the roots.
     'GET check': ['write', checkUpload],
     PUT: ['write', (request) => upload(request, () => uploaded(request.target))],
-    DELETE: ['write', thenRescan(remove)],
-    PATCH: ['write', thenRescan((request) => transfer(request, 'move'))],
+    DELETE: ['change', thenRescan(remove)],
+    PATCH: ['change', thenRescan((request) => transfer(request, 'move'))],
     'POST copy': ['browse', thenRescan((request) => transfer(request, 'copy'))],
     'POST mkdir': ['write', makeFolder],
     'POST open': ['browse', (request) => openWithSystem(request, false)],

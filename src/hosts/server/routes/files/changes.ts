@@ -5,10 +5,14 @@ import { asRecord } from '../../../../common/json.ts';
 import { probe } from '../../../../platform/foundation/file-probe.ts';
 import { canonicalizePath, isInside } from '../../../../platform/security/canonical-path.ts';
 import { holdsDenied } from '../../files/listing.ts';
+import { entryPath } from '../../files/paths.ts';
 import type { FileScope } from '../../files/scope.ts';
-import { copyFsEntry, entryPath, moveFsEntry, removeFsEntry, uniqueKeepBothAbs } from '../../files/transfers.ts';
+import { copyFsEntry, moveFsEntry, removeFsEntry, uniqueKeepBothAbs } from '../../files/transfers.ts';
 import { HttpError, readJsonBody } from '../../http/answers.ts';
 import { requireExisting, type FileRequest } from './request.ts';
+
+/** A link is moved and removed as what it is, wherever it leads. */
+const ITSELF = { followLinks: false };
 
 export async function makeFolder({ target, knowledge }: FileRequest): Promise<FileChanged> {
   knowledge.rejectReadonlyKnowledge(target.abs);
@@ -18,9 +22,9 @@ export async function makeFolder({ target, knowledge }: FileRequest): Promise<Fi
 
 export async function remove(request: FileRequest): Promise<{ ok: true }> {
   const { target, knowledge } = request;
-  knowledge.rejectReadonlyKnowledge(target.abs);
+  knowledge.rejectReadonlyKnowledge(target.abs, ITSELF);
   await requireRemovable(request, target.abs);
-  requireExisting(target);
+  requireExisting(target, ITSELF);
   await removeFsEntry(target.abs);
   return { ok: true };
 }
@@ -29,17 +33,17 @@ export async function transfer(request: FileRequest, kind: 'move' | 'copy'): Pro
   const { req, target: source, scope, settings, knowledge } = request;
   const { t } = settings;
   if (kind === 'move') {
-    knowledge.rejectReadonlyKnowledge(source.abs);
+    knowledge.rejectReadonlyKnowledge(source.abs, ITSELF);
     await requireRemovable(request, source.abs);
   } else if (rootsOf(scope).includes(source.abs)) {
     throw new HttpError(400, t('web.fileRootProtected'));
   }
-  requireExisting(source);
+  requireExisting(source, kind === 'move' ? ITSELF : undefined);
 
   const body = asRecord(await readJsonBody(req));
-  let dest = scope.require(body.to, 'write');
-  if (body.keepBoth) dest = scope.require(uniqueKeepBothAbs(dest.abs, settings.i18n.language), 'write');
-  knowledge.rejectReadonlyKnowledge(dest.abs);
+  let dest = scope.require(body.to, 'change');
+  if (body.keepBoth) dest = scope.require(uniqueKeepBothAbs(dest.abs, settings.i18n.language), 'change');
+  knowledge.rejectReadonlyKnowledge(dest.abs, ITSELF);
   const overwrite = Boolean(body.overwrite) && !body.keepBoth;
   if (overwrite) await requireRemovable(request, dest.abs);
 

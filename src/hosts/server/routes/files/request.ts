@@ -20,8 +20,9 @@ export interface FileRequest extends Exchange {
   knowledge: KnowledgeFiles;
 }
 
-export function requireExisting({ abs }: { abs: string }): Stats {
-  const stat = probe(abs);
+/** With `followLinks` false, a link is there even when what it leads to is gone. */
+export function requireExisting({ abs }: { abs: string }, options?: { followLinks: boolean }): Stats {
+  const stat = probe(abs, options);
   if (!stat) throw notFound();
   return stat;
 }
