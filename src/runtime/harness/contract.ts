@@ -21,6 +21,8 @@ import type { KnowledgeProvider } from './options.ts';
 export interface TurnOptions {
   /** The session already ends with this turn's question, as after an edit. */
   reuseLastUser?: boolean;
+  /** The id under which the question is stored; by default a new one. */
+  messageId?: string;
   userMeta?: Partial<MessageMeta>;
   onUserMessage?: (message: UserMessage) => void;
   /** What the model reads, when that differs from what people are shown. */

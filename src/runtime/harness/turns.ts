@@ -2,6 +2,7 @@ import { withLeadNotes } from '../../agent/prompt/messages.ts';
 import { createToolContext } from '../../agent/tools/context.ts';
 import type { TurnResult } from '../../agent/turn/contract.ts';
 import { type LoopDeps, runLoop } from '../../agent/turn/loop.ts';
+import { offeredTools } from '../../agent/turn/offered-tools.ts';
 import { assistantMessage, type UserMessage, userMessage } from '../../common/message/record.ts';
 import { oneAtATime } from '../../platform/foundation/one-at-a-time.ts';
 import type { Confirm, TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
@@ -82,7 +83,7 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
     if (error) handlers.onError?.(new Error(error));
   }
 
-  function appendQuestion(text: string, { userMeta, modelPrompt, onUserMessage }: TurnOptions): void {
+  function appendQuestion(text: string, { messageId, userMeta, modelPrompt, onUserMessage }: TurnOptions): void {
     const { session } = harness;
     const { t } = harness.i18n;
     if (session.messages.at(-1)?.role === 'user') {
@@ -90,12 +91,14 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
     }
     const meta = { ...userMeta, ...(interruptFollowup && { interrupted: true }) };
     const prompt = withLeadNotes(modelPrompt?.trim() || text, meta, t);
-    const message = session.addMessage(userMessage(text, { meta: prompt === text ? meta : { ...meta, prompt } }));
+    const record = { ...(messageId && { id: messageId }), meta: prompt === text ? meta : { ...meta, prompt } };
+    const message = session.addMessage(userMessage(text, record));
     onUserMessage?.(message);
   }
 
   function loopDeps(handlers: TurnHandlers, confirm: Confirm, signal: AbortSignal | undefined): LoopDeps {
     const { llm, registry, config, i18n, security, session } = harness;
+    const { offered, omitted } = offeredTools(registry.schemas(), session.messages);
     const toolCtx = createToolContext({
       security,
       logger,
@@ -112,11 +115,12 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
       channel: session.channel || channel,
       audit,
       kbPrints: [],
+      omittedTools: omitted,
     });
     return {
       llm,
       registry,
-      tools: registry.schemas(),
+      tools: offered,
       toolCtx,
       config,
       i18n,

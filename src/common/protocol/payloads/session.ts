@@ -50,6 +50,11 @@ export interface SessionListRow {
   subCount?: number;
 }
 
+export interface PartialReply {
+  content: string;
+  thinking: string;
+}
+
 /** All that a client needs to show a session which it has just opened. */
 export interface SessionSnapshot extends Omit<SessionState, 'awaiting'>, HistoryWindow {
   channel: string;
@@ -66,6 +71,8 @@ export interface SessionSnapshot extends Omit<SessionState, 'awaiting'>, History
   appId: string;
   appTitle: string;
   pendingInteractions?: Interaction[];
+  /** What has been streamed of the answer that is being written. */
+  partial?: PartialReply;
   /** The request id of the chat whose turn is running. */
   pendingChatReqId?: string;
   /** The end of the last chat that had a request id, for an asker who was offline when it came. */

@@ -1,4 +1,4 @@
-import type { SessionSnapshot } from '../../../common/protocol/payloads/session.ts';
+import type { PartialReply, SessionSnapshot } from '../../../common/protocol/payloads/session.ts';
 import type { Awaiting, ContextFigures } from '../../../common/protocol/payloads/turn.ts';
 import type { SubagentSnapshot } from '../../../common/subagent.ts';
 import { sleep } from '../../../common/time.ts';
@@ -38,9 +38,15 @@ export interface SessionSlot {
   lastActive: number;
   readonly pendingWakes: WakeItem[];
   readonly pendingChats: { conn: Connection; msg: OpRequest<'chat'> }[];
+  /** The ids of the questions that have been taken, stored yet or not. */
+  readonly questionIds: Set<string>;
   /** The last question is being edited: nothing else may start. */
   editHold: boolean;
   lastWakeAt: number;
+  /** The last turn was stopped before its end. */
+  stopped: boolean;
+  /** What has been streamed of the answer that is being written. */
+  partial?: PartialReply;
   pendingChatReqId?: string;
   lastChatDone?: SessionSnapshot['lastChatDone'];
   /** The hook whose continuation is running. */
@@ -63,8 +69,10 @@ export function createSlot(harness: AgentHarness, channel: string): SessionSlot 
     lastActive: Date.now(),
     pendingWakes: [],
     pendingChats: [],
+    questionIds: new Set(),
     editHold: false,
     lastWakeAt: 0,
+    stopped: false,
     appPrimed: false,
     workspaceRequestRevision: 0,
     accessRequestRevision: 0,

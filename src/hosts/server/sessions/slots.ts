@@ -153,8 +153,11 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     bus.sendError(conn, sid, error, reqId);
   }
 
-  function rejectPendingChats({ pendingChats }: SessionSlot): void {
-    for (const { conn, msg } of pendingChats.splice(0)) replyChatFailed(conn, msg, t('web.sessionBusy'));
+  function rejectPendingChats({ pendingChats, questionIds }: SessionSlot): void {
+    for (const { conn, msg } of pendingChats.splice(0)) {
+      questionIds.delete(asText(msg.messageId));
+      replyChatFailed(conn, msg, t('web.sessionBusy'));
+    }
   }
 
   bus.onDisconnect((conn) => {

@@ -28,7 +28,7 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
     harness.session.displayTitle('', settings.t('session.defaultTitle'));
 
   function status(slot: SessionSlot): Omit<SessionState, 'awaiting'> {
-    const { sid, busy, harness } = slot;
+    const { sid, busy, stopped, harness } = slot;
     const { usage, title } = harness.session;
     return {
       sid,
@@ -38,6 +38,7 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
       ...sessionContextUsage(slot),
       title,
       displayTitle: displayTitle(slot),
+      ...(stopped && { stopped }),
     };
   }
 
@@ -56,7 +57,7 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
   }
 
   function sessionSnapshot(slot: SessionSlot): SessionSnapshot {
-    const { harness, bridge, pendingChatReqId, lastChatDone } = slot;
+    const { harness, bridge, partial, pendingChatReqId, lastChatDone } = slot;
     const summary = getSessionSummary(paths, slot.sid);
     const pendingInteractions = bridge?.listPendingInteractions() ?? [];
     return {
@@ -74,6 +75,7 @@ export function createSessionViews({ paths, settings, bus }: Core): SessionViews
       appTitle: harness.session.sourceAppTitle || (summary?.appTitle ?? ''),
       ...sessionHistory(slot),
       ...(pendingInteractions.length > 0 && { pendingInteractions }),
+      ...(partial && { partial }),
       pendingChatReqId,
       lastChatDone,
     };

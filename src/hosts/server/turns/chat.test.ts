@@ -126,6 +126,43 @@ test('sixteen chats wait their turn in order, and the seventeenth is refused', a
   expect(socket.all('user').map(({ message }) => message.content)).toEqual([0, ...queued].map((n) => `Question ${n}`));
 });
 
+test('a question that is delivered again is not asked again, not even after it has been answered', async () => {
+  const held = heldAnswer('One.');
+  const { openSession } = await startServer({ steps: [held.step, 'Two.'] });
+  const { socket, sid } = await openSession();
+  const say = (content: string, messageId: string) => socket.send('chat', { sid, content, messageId });
+  for (const _ of ['once', 'again']) say('First', 'msg_first1');
+  await held.asked;
+  for (const _ of ['once', 'again']) say('Second', 'msg_second');
+  held.release();
+  await socket.next('assistant', ({ message }) => message.content === 'Two.');
+  say('First', 'msg_first1');
+
+  await socket.sync();
+  expect(socket.all('user').map(({ message }) => message.id)).toEqual(['msg_first1', 'msg_second']);
+});
+
+test('whoever opens a session in mid-answer gets what has been streamed, and later whether it was stopped', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  async function* text() {
+    yield 'The first paragraph.\n\n';
+    await promise;
+  }
+  const { openSession, connect } = await startServer({ steps: [{ thinking: 'Well.', text: text() }] });
+  const { socket, sid, chat } = await openSession();
+  const done = chat('Go');
+  await socket.next('delta');
+  const other = await connect();
+  const open = () => other.ask('session_open', { sid }, 'session');
+  expect((await open()).partial).toEqual({ thinking: 'Well.', content: expect.stringContaining('first paragraph') });
+
+  other.send('interrupt', { sid });
+  await done;
+  resolve();
+  const { stopped, partial } = await open();
+  expect([stopped, partial]).toEqual([true, undefined]);
+});
+
 test('anyone can interrupt a turn that waits for an answer, and its asker hears of it after detaching', async () => {
   const { openSession, connect } = await startServer({ steps: [CLARIFY, CLARIFY, 'Thanks'] });
   const { socket, sid, chat } = await openSession();

@@ -12,6 +12,7 @@ import type { TurnPlan, TurnRunner } from './runner.ts';
 
 const PENDING_CHAT_MAX = 16;
 const SKILL_NAME_MAX = 128;
+const QUESTION_ID = /^msg_\w{6,64}$/;
 
 type ChatRequest = OpRequest<'chat'>;
 
@@ -30,6 +31,16 @@ interface ChatDeps {
   runner: TurnRunner;
   afterTurn: (slot: SessionSlot) => void;
 }
+
+function questionId({ messageId }: ChatRequest): string {
+  const id = asText(messageId);
+  return QUESTION_ID.test(id) ? id : '';
+}
+
+const isStored = ({ harness }: SessionSlot, id: string) =>
+  harness.session.messages.some((message) => message.id === id);
+
+const isTaken = (slot: SessionSlot, id: string) => id !== '' && (slot.questionIds.has(id) || isStored(slot, id));
 
 export function createChatRoad(
   { bus, settings, logger, lifetime }: Core,
@@ -51,9 +62,11 @@ export function createChatRoad(
   function question(slot: SessionSlot, content: string, msg: ChatRequest): TurnPlan {
     const prompt = typeof msg.prompt === 'string' ? msg.prompt.trim() : '';
     const agentSkill = asTrimmed(msg.agentSkill).slice(0, SKILL_NAME_MAX);
+    const messageId = questionId(msg);
     const preamble = introduceApp(slot, msg.app);
     return {
       content,
+      ...(messageId && { messageId }),
       // The introduction is for the model; it belongs neither in the user's bubble nor in the chat's title.
       ...((prompt || preamble) && { modelPrompt: preamble + (prompt || content) }),
       ...(agentSkill && { userMeta: { agentSkill } }),
@@ -73,25 +86,42 @@ export function createChatRoad(
     const slot = slots.get(msg.sid);
     if (!slot) return slots.replyChatFailed(conn, msg, t('web.sessionNotOpen'));
     const content = asTrimmed(msg.content);
-    if (!content) return;
+    const id = questionId(msg);
+    // A client whose connection broke sends again whatever it has no word of.
+    if (!content || isTaken(slot, id)) return;
 
-    if (reuseLastUser ? slot.busy : isOccupied(slot)) {
-      if (slot.pendingChats.length < PENDING_CHAT_MAX) slot.pendingChats.push({ conn, msg });
-      else slots.replyChatFailed(conn, msg, t('harness.busy', { phase: 'turn' }));
-      return;
+    const isFree = reuseLastUser ? !slot.busy : !isOccupied(slot);
+    if (!isFree && slot.pendingChats.length >= PENDING_CHAT_MAX) {
+      return slots.replyChatFailed(conn, msg, t('harness.busy', { phase: 'turn' }));
     }
+    if (id) slot.questionIds.add(id);
+    if (isFree) await runChat(slot, content, { conn, msg }, reuseLastUser);
+    else slot.pendingChats.push({ conn, msg });
+  }
 
+  async function runChat(
+    slot: SessionSlot,
+    content: string,
+    { conn, msg }: SessionSlot['pendingChats'][number],
+    reuseLastUser = false,
+  ): Promise<void> {
     const plan = question(slot, content, msg);
     const chatReqId = asText(msg.reqId);
     if (chatReqId) slot.pendingChatReqId = chatReqId;
-    await runner.runSlotTurn(slot, { ...plan, reuseLastUser, onEnd: (end) => emitTurnEnd(slot, conn, chatReqId, end) });
+    const { ok } = await runner.runSlotTurn(slot, {
+      ...plan,
+      reuseLastUser,
+      onEnd: (end) => emitTurnEnd(slot, conn, chatReqId, end),
+    });
+    // A turn that failed before it had stored its question may be asked for again.
+    if (!ok && plan.messageId && !isStored(slot, plan.messageId)) slot.questionIds.delete(plan.messageId);
     afterTurn(slot);
   }
 
   function drainPendingChats(slot: SessionSlot): boolean {
     const next = lifetime.closing || isOccupied(slot) ? undefined : slot.pendingChats.shift();
     if (!next) return false;
-    handleChat(next.conn, next.msg).catch((error: unknown) => {
+    runChat(slot, asTrimmed(next.msg.content), next).catch((error: unknown) => {
       logger.error(EVENTS.tool.error, { name: 'chat', error: errorMessage(error) });
     });
     return true;

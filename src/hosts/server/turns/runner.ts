@@ -61,6 +61,13 @@ function lastAssistantText(messages: readonly Message[], skippedIds: ReadonlySet
   );
 }
 
+function notePartialReply(slot: SessionSlot, event: TurnEvent): void {
+  if (event.e === 'assistant') slot.partial = undefined;
+  if (event.e !== 'delta' && event.e !== 'thinking_delta') return;
+  slot.partial ??= { content: '', thinking: '' };
+  slot.partial[event.e === 'delta' ? 'content' : 'thinking'] += event.text;
+}
+
 export function createTurnRunner(
   core: Core,
   { slots, views, listing }: Sessions,
@@ -70,6 +77,7 @@ export function createTurnRunner(
   const stagger = createStagger(STARTS_PER_ROUND);
 
   function emitSlotTurnEvent(slot: SessionSlot, event: TurnEvent): void {
+    notePartialReply(slot, event);
     bus.broadcastSlot(slot, event.e === 'usage' ? { ...event, ...sessionContextUsage(slot) } : event);
     if (event.e === 'confirm' || event.e === 'clarify') views.broadcastSessionState(slot);
   }
@@ -125,6 +133,7 @@ export function createTurnRunner(
       lastActive: Date.now(),
       abort: undefined,
       bridge: undefined,
+      partial: undefined,
       hookTurn: undefined,
     });
     lifetime.background(() => views.broadcastSessionState(slot));
@@ -135,7 +144,7 @@ export function createTurnRunner(
 
   async function drive(
     slot: SessionSlot,
-    { content, unattended, handlers, reuseLastUser, userMeta, modelPrompt }: TurnPlan,
+    { content, unattended, handlers, reuseLastUser, messageId, userMeta, modelPrompt }: TurnPlan,
   ) {
     const { harness } = slot;
     const { relay, signal } = occupy(slot);
@@ -148,6 +157,7 @@ export function createTurnRunner(
     const onUserMessage = (message: UserMessage) => broadcastTurnUser(slot, message);
     const turn = harness.runTurn(content, { ...relay, ...handlers?.(relay) }, signal, {
       reuseLastUser,
+      messageId,
       userMeta,
       modelPrompt,
       onUserMessage,
@@ -182,6 +192,7 @@ export function createTurnRunner(
         text,
         ...(citations?.length ? { citations } : {}),
       };
+      slot.stopped = aborted;
       bus.broadcastSlot(slot, { e: 'turn_end', ...end });
       plan.onEnd?.(end);
       return { ...end, ok: !error, summary: text || end.error, errorScene: error?.scene ?? '' };
