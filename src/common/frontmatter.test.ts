@@ -7,6 +7,8 @@ test.each([
   ['a: |\n  one\n    two\n\n  three', { a: 'one\ntwo' }],
   ['a: >2\n  b: inner', { a: '>2', b: 'inner' }],
   ['a: "say "hi""\nb: \'open\na2: [x, y]', { a: 'say "hi"', b: 'open', a2: '[x, y]' }],
+  [String.raw`a: "say \"hi\" in C:\\dir\n"`, { a: String.raw`say "hi" in C:\dir\n` }],
+  [String.raw`a: C:\\dir`, { a: String.raw`C:\\dir` }],
   ['a: 1\na: 2', { a: '2' }],
 ])('the header %j gives %j', (header, meta) => {
   expect(parseFrontmatter(`---\n${header}\n---\n\nBody\n`)).toEqual({ meta, body: 'Body' });

@@ -27,9 +27,15 @@ export function parseFrontmatter(text: string): Frontmatter {
       while (/^\s/.test(lines[next] ?? '')) next++;
       value = joinBlock(lines.slice(first, next), value.startsWith('>'));
     }
-    meta.set(key, value.replace(/^["']|["']$/g, ''));
+    meta.set(key, unquoted(value));
   }
   return { meta: Object.fromEntries(meta), body: text.slice(end + 4).trim() };
+}
+
+/** Within double quotes, a backslash keeps a quote or another backslash. */
+function unquoted(value: string): string {
+  const text = value.replace(/^["']|["']$/g, '');
+  return /^".*"$/s.test(value) ? text.replace(/\\(["\\])/g, '$1') : text;
 }
 
 function joinBlock(lines: string[], folded: boolean): string {

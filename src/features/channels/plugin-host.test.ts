@@ -75,6 +75,18 @@ describe('lifecycle', () => {
     expect(() => first?.state.get()).toThrow(t('plugins.connectionInUse'));
   });
 
+  test('new credentials make a new connection, and other settings do not', async () => {
+    const { host, irc, chat } = await running();
+    const first = chat.ctx;
+    irc.allowFrom = ['ann'];
+    await host.reload();
+    expect(chat.ctx).toBe(first);
+    irc.nick = 'other';
+    await host.reload();
+    expect(chat.ctx).not.toBe(first);
+    expect(host.status()).toMatchObject([{ running: true }]);
+  });
+
   test("a user's plugin takes a shipped one's place, and an edit shows at the next load", async () => {
     const { host, paths, bundledDir } = setting();
     writeTree(bundledDir, { 'irc/plugin.js': '', 'zulu/plugin.js': 'module.exports = { title: "Z" }', 'no/x': '' });

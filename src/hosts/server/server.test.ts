@@ -34,6 +34,12 @@ test('a client is greeted with the state and then the sessions', async () => {
   });
 });
 
+test('an app can be published with six large screenshots', async () => {
+  const socket = await (await startServer()).connect();
+  const shots = Array.from({ length: 6 }, () => 'A'.repeat(2_800_000));
+  expect(await socket.request('no_such_op', { shots })).toMatchObject({ e: 'error' });
+});
+
 describe('hostile input', () => {
   test('upgrades without the token, from another site or to another host are refused', async () => {
     const { address } = await startServer();

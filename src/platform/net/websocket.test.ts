@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import http, { type IncomingMessage } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { pipeline } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
 import * as fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { WebSocket, WebSocketServer } from 'ws';
@@ -76,6 +77,17 @@ describe('as a server', () => {
   test('closes on a peer that answers no ping', async () => {
     const { ours } = await pair({ pingIntervalMs: 100 }, { autoPong: false });
     expect(await ending(ours)).toEqual([1001, 'ping timeout']);
+  });
+
+  test('waits for a frame that takes longer than an answer may', async () => {
+    const { ours, wire } = await pair({ pingIntervalMs: 100 }, { autoPong: false });
+    const end = Promise.race([nextMessage(ours), ending(ours)]);
+    wire.write(Uint8Array.of(0x81, 20));
+    for (let sent = 0; sent < 20; sent++) {
+      await sleep(20);
+      wire.write('x');
+    }
+    expect(await end).toBe('x'.repeat(20));
   });
 
   test('notices a peer that vanishes', async () => {

@@ -27,6 +27,11 @@ export function isConfigured({ required }: DisplayMeta, config: PluginConfig): b
     .every((value) => (typeof value === 'string' ? value.trim() : value != null));
 }
 
+/** The settings without which a plugin does not run; its connection was made with them. */
+export function credentialsOf({ required }: DisplayMeta, config: PluginConfig): string {
+  return JSON.stringify(required.map((key) => config[key]));
+}
+
 export function checkPlugin(module: JsonObject, directory: string): asserts module is JsonObject & ChannelPlugin {
   if (typeof module.start !== 'function' || typeof module.stop !== 'function') {
     throw new Error('default export must provide start()/stop()');

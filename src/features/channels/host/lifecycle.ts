@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { ChannelPlugin, ConnectionState, PluginContext } from '../contract.ts';
-import { type Catalogue, checkPlugin, isConfigured } from './catalogue.ts';
+import { type Catalogue, checkPlugin, credentialsOf, isConfigured } from './catalogue.ts';
 import type { Leases, PluginConnectionLease } from './leases.ts';
 import { createSerialQueues } from './serial-queues.ts';
 import type { Surroundings } from './surroundings.ts';
@@ -17,6 +17,8 @@ export interface PluginStatus {
 interface Active {
   instance: ChannelPlugin;
   lease: PluginConnectionLease;
+  /** Those that it was started with. */
+  credentials: string;
   /** Settles, and never fails, when the plugin's own `start` has. */
   started?: Promise<void>;
   /** Set when that failed. */
@@ -86,8 +88,9 @@ export function createLifecycle(
       if (!lease) return catalogue.knows(name) ? undefined : await catalogue.readMeta(name, file);
       const instance = await catalogue.load(name, file);
       checkPlugin(instance, name);
-      if (!isConfigured(catalogue.metaOf(name), configOf(name)) || !mayRun()) return;
-      const entry: Active = { instance, lease };
+      const [meta, config] = [catalogue.metaOf(name), configOf(name)];
+      if (!isConfigured(meta, config) || !mayRun()) return;
+      const entry: Active = { instance, lease, credentials: credentialsOf(meta, config) };
       active.set(name, entry);
       entry.started = connect(name, entry);
     } catch (error) {
@@ -120,8 +123,10 @@ export function createLifecycle(
     const found = catalogue.discover();
     const stays = (name: string) => found.has(name) && isWanted(name);
     for (const name of waiting) if (!stays(name)) waiting.delete(name);
-    // One whose start has failed makes way now, or its queued stop would undo this reload.
-    for (const [name, entry] of active) if (!stays(name) || entry.error !== undefined) await stopPlugin(name, entry);
+    const isCurrent = (name: string, { error, credentials }: Active) =>
+      // One whose start has failed makes way now, or its queued stop would undo this reload.
+      stays(name) && error === undefined && credentials === credentialsOf(catalogue.metaOf(name), configOf(name));
+    for (const [name, entry] of active) if (!isCurrent(name, entry)) await stopPlugin(name, entry);
     for (const [name, file] of found) await (stays(name) ? startPlugin(name, file) : catalogue.readMeta(name, file));
   }
 

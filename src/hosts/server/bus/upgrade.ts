@@ -9,6 +9,9 @@ import type { Gate } from '../http/gate.ts';
 import type { Connection } from './bus.ts';
 import type { HandleOp } from './dispatch.ts';
 
+/** Room for an app's six screenshots of 2 MB, which travel as text in one message. */
+const MAX_MESSAGE_BYTES = 32 * 1024 * 1024;
+
 interface UpgradeDeps {
   gate: Gate;
   handleOp: HandleOp;
@@ -26,7 +29,7 @@ export function createUpgradeHandler({ bus, lifetime }: Core, { gate, handleOp, 
   }
 
   function admit(req: IncomingMessage, socket: Socket): Promise<void> | undefined {
-    const ws = upgradeWebSocket(req, socket);
+    const ws = upgradeWebSocket(req, socket, { maxPayload: MAX_MESSAGE_BYTES });
     if (!ws) return undefined;
     const conn: Connection = {
       id: genId('conn'),

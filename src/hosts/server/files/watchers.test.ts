@@ -6,15 +6,22 @@ import { startServer } from '../../../../test/support/server.ts';
 
 test('a burst of changes on disk reaches every client as one event', async () => {
   const { connect, paths, fetch } = await startServer({
-    options: (base) => void writeTree(base.paths.knowledge, { 'notes/index/.keep': '', 'other/index/.keep': '' }),
+    options: (base) =>
+      void writeTree(base.paths.knowledge, { 'notes/index/.keep': '', 'plans/.keep': '', 'other/index/.keep': '' }),
   });
   const socket = await connect();
   writeTree(paths.memory, Object.fromEntries(Array.from({ length: 10 }, (_, index) => [`${index}.md`, 'x'])));
-  writeTree(paths.knowledge, { 'notes/kb.sqlite': 'x', 'other/index/search.sqlite': 'x', 'other/kb.sqlite-shm': 'x' });
+  writeTree(paths.knowledge, {
+    'notes/kb.sqlite': 'x',
+    'plans/kb.sqlite': 'x',
+    'other/index/search.sqlite': 'x',
+    'other/kb.sqlite-shm': 'x',
+  });
   await fetch('/api/appdata/os/dock', { method: 'PUT', body: '[]' });
 
   await socket.next('desktop_changed');
-  expect(await socket.next('knowledge_changed')).toMatchObject({ kind: 'entry', kb: 'notes' });
+  const bases = [await socket.next('knowledge_changed'), await socket.next('knowledge_changed')];
+  expect(bases.map(({ kind, kb }) => `${kind} ${kb}`).sort()).toEqual(['entry notes', 'entry plans']);
   writeTree(paths.knowledge, { 'registry.sqlite-wal': 'x' });
   expect(await socket.next('knowledge_changed')).toMatchObject({ kind: 'kb' });
   expect(socket.all('memory_changed')).toHaveLength(1);

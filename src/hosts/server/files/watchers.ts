@@ -30,18 +30,19 @@ export function createChangeWatchers({ paths, bus, lifetime }: Core): ChangeWatc
   }
 
   function watchKnowledge(): void {
-    let latest: EventFrame<'knowledge_changed'>;
-    const announce = lifetime.debounce(KNOWLEDGE_DELAY_MS, () => bus.broadcastAll(latest));
+    /** What has changed since the last announcement: a base, or under the empty id the list of bases. */
+    const pending = new Set<string>();
+    const announce = lifetime.debounce(KNOWLEDGE_DELAY_MS, () => {
+      for (const kb of pending) bus.broadcastAll({ e: 'knowledge_changed', kind: kb ? 'entry' : 'kb', kb });
+      pending.clear();
+    });
 
     function changed(_kind: string, path: string): void {
       if (knowledgeWatchIgnored(path)) return;
-      if (path.startsWith('registry.sqlite')) {
-        latest = { e: 'knowledge_changed', kind: 'kb', kb: '' };
-      } else {
-        const kb = path.split(/[\\/]/).find((name) => name !== '' && !name.startsWith('.')) ?? '';
-        if (Date.now() - (reportedAt.get(kb) ?? 0) < ECHO_MS) return;
-        latest = { e: 'knowledge_changed', kind: 'entry', kb };
-      }
+      const ofRegistry = path.startsWith('registry.sqlite');
+      const kb = ofRegistry ? '' : (path.split(/[\\/]/).find((name) => name !== '' && !name.startsWith('.')) ?? '');
+      if (!ofRegistry && Date.now() - (reportedAt.get(kb) ?? 0) < ECHO_MS) return;
+      pending.add(kb);
       announce();
     }
     keepWatching(lifetime, paths.knowledge, () =>

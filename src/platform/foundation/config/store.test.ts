@@ -27,6 +27,7 @@ test.each([
     [...LEGACY_DENYLIST, 'x', ...DENYLIST.slice(21)],
   ],
   ['that was cut stays as written', LEGACY_DENYLIST.slice(1), LEGACY_DENYLIST.slice(1)],
+  ['from which a newer rule was removed does too', DENYLIST.toSpliced(21, 1), DENYLIST.toSpliced(21, 1)],
 ])('a deny list %s', (_, denylist, loaded) => {
   tempHome({ security: { denylist } });
   expect(store.loadConfig().config.security.denylist).toEqual(loaded);

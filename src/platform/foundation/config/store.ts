@@ -47,10 +47,17 @@ export function loadConfig(configPath?: string): LoadedConfig {
   return { config, raw, exists, path, recovery };
 }
 
-/** A list that still holds every old default gains the newer ones; one that its owner has cut stays as it is. */
+/**
+ * A list from before the newer defaults gains them, if it holds every old one. A list that its owner has cut stays as it
+ * is, and so does one that holds some of the newer rules: the owner has removed the others.
+ */
 function widenLegacyDenylist(rules: string[]): string[] {
-  const uncut = Array.isArray(rules) && LEGACY_DENYLIST.every((rule) => rules.includes(rule));
-  return uncut ? [...new Set([...rules, ...DENYLIST])] : rules;
+  const newer = DENYLIST.filter((rule) => !LEGACY_DENYLIST.includes(rule));
+  const isLegacy =
+    Array.isArray(rules) &&
+    LEGACY_DENYLIST.every((rule) => rules.includes(rule)) &&
+    !newer.some((rule) => rules.includes(rule));
+  return isLegacy ? [...rules, ...newer] : rules;
 }
 
 function withLockedFile<T>(configPath: ConfigPath, work: (file: string) => T): T {

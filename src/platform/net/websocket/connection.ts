@@ -55,6 +55,8 @@ export class WsConnection {
 
   #receive(chunk: Buffer): void {
     if (this.#closed) return;
+    // Any byte is a sign of life: a large frame can take longer than the wait for an answer.
+    this.#alive = true;
     this.#reader.push(chunk);
     while (!this.#closed) {
       const header = this.#reader.peekHeader();
@@ -65,7 +67,6 @@ export class WsConnection {
       if (held + header.length > this.#maxPayload) return this.close(1009, 'message too big');
       const frame = this.#reader.decodeFrame();
       if (!frame) return;
-      this.#alive = true;
       this.#handle(frame);
     }
   }
