@@ -36,6 +36,20 @@ test.each([
   expect(renderMd(markdown)).toContain(html);
 });
 
+test.each([
+  ['**重点：**增长', '<strong>重点：</strong>增长'],
+  ['前文**《书名》**后文', '前文<strong>《书名》</strong>后文'],
+  ['价格**100%**以上', '价格<strong>100%</strong>以上'],
+  ['他说**“你好”**，**再见。**走了', '他说<strong>“你好”</strong>，<strong>再见。</strong>走了'],
+  ['**重点 *斜体* 和 `a**b`：**后文', '<strong>重点 <em>斜体</em> 和 <code>a**b</code>：</strong>后文'],
+  ['**外**内**里**', '<strong>外</strong>内<strong>里</strong>'],
+  ['二的三次方是 2**3，不是 ** 星号 **', '2**3，不是 ** 星号 **'],
+  ['**重 '.repeat(20_000), '<p>**重 **重'],
+  ['a**"b"**c **d**', 'a**&quot;b&quot;**c <strong>d</strong>'],
+])('bold text beside Chinese: %.30s', (markdown, html) => {
+  expect(renderMd(markdown)).toContain(html);
+});
+
 test('no text can bring an element or an attribute of its own', async () => {
   const pieces = '<code>|<script>|<pre>|<x y=1|>|$|$$|\\(|\\)|[|![|](|)|http://a| "|"|`|```|\n|\n\n|- | |*|&'.split(
     '|',

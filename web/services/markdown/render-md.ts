@@ -4,6 +4,7 @@ import { externalLinkHtml } from '../../widgets/markdown/linkify.ts';
 import { codeBlockHtml, renderMarkdown } from '../../widgets/markdown/render-markdown.ts';
 import { safeHref, safeImgSrc } from '../../widgets/markdown/safe-urls.ts';
 import { fileUrl } from '../files/file-urls.ts';
+import { cjkBold } from './cjk-bold.ts';
 import { type MathSegment, protectMath, restoreMath } from './math-segments.ts';
 import { pictureHtml } from './outside-pictures.ts';
 
@@ -21,6 +22,7 @@ function filePath(address: string): string {
 const parser = new Marked({
   gfm: true,
   breaks: true,
+  tokenizer: { emStrong: cjkBold },
   renderer: {
     html: ({ text, raw }) => escapeHtml(text || raw),
     // After an inline <code> or <script> the parser takes text for markup that is escaped already.
