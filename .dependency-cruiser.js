@@ -15,6 +15,7 @@ const towers = [
 ];
 
 const TESTS = '\\.test\\.ts$';
+const OFFICE_APPS = '^web/office/(wrennal|corvel|dovrin)/';
 /** The part of an app that runs in Node. */
 const SERVICES = '^apps/[^/]+/service(/|\\.ts$)';
 const SERVICE_SDK = 'features/app-services/runner/sdk\\.ts$';
@@ -69,6 +70,12 @@ export default {
       'the office pack is reached through its built module',
       { path: '^(web/(?!office/)|apps/)', pathNot: TESTS },
       { path: '^web/office/', dependencyTypesNot: ['type-only'] },
+    ),
+    forbid('what the office apps share knows none of them', { path: '^web/office/suite/' }, { path: OFFICE_APPS }),
+    forbid(
+      'office apps stand alone',
+      { path: OFFICE_APPS, pathNot: TESTS },
+      { path: OFFICE_APPS, pathNot: '^web/office/$1/' },
     ),
     forbid(
       "a feature's sub-folders are private",

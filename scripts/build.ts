@@ -10,6 +10,7 @@ const PARTS: Record<string, () => Promise<void>> = {
   web: async () => (await import('./build/web.ts')).buildWeb(),
   apps: async () => (await import('./build/apps.ts')).buildApps(),
   libs: async () => (await import('./build/libs.ts')).buildLibs(),
+  office: async () => (await import('./build/office.ts')).buildOffice(),
   notices: async () => (await import('./build/notices.ts')).buildNotices(),
 };
 

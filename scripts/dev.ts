@@ -8,7 +8,7 @@ const PARTS_OF_FOLDER = {
   src: ['node'],
   'src/common': ['web', 'apps'],
   web: ['web', 'apps'],
-  'web/office': ['libs'],
+  'web/office': ['libs', 'office'],
   apps: ['apps'],
 };
 

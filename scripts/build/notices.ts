@@ -5,7 +5,7 @@ import { asRecord, asText, type JsonObject } from '../../src/common/json.ts';
 import { ROOT } from './tree.ts';
 
 /** What goes into the product, and the build steps that copy libraries into it. */
-const SOURCES = ['{src,web,apps}/**/*.{ts,vue,css}', 'scripts/build/libs.ts'];
+const SOURCES = ['{src,web,apps}/**/*.{ts,vue,css}', 'scripts/build/{libs,office}.ts'];
 /** Drawings from these are kept in our own sources, so no import tells of them. */
 const ARTWORK = ['lucide-static', 'simple-icons', '@lobehub/icons-static-svg'];
 
@@ -21,7 +21,11 @@ interface Library {
 
 /** Writes THIRD-PARTY-NOTICES.md: each library that ships with the program, and whatever that depends on. */
 export function buildNotices(): void {
-  writeFileSync(join(ROOT, 'THIRD-PARTY-NOTICES.md'), render(librariesOf(shippedPackages())));
+  writeFileSync(join(ROOT, 'THIRD-PARTY-NOTICES.md'), noticesText());
+}
+
+export function noticesText(): string {
+  return render(librariesOf(shippedPackages()));
 }
 
 /** Most libraries are bundled, and so stand among the development dependencies beside the tools, which don't ship. */

@@ -520,6 +520,8 @@ export interface WordApp {
   lastHighlight: string;
   applyHighlight: (name: string) => void;
   gotoPos: (a: WordPoint, b: WordPoint, options?: { focus?: boolean }) => void;
+  /** Leaves so many characters at both ends out of the selection. */
+  narrowSelection: (before: number, after: number) => void;
   toggleDocMap: (on: boolean) => void;
   toggleTask: (on: boolean) => void;
   updateRulers: () => void;

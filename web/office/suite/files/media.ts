@@ -1,0 +1,80 @@
+import { hexToRgb } from '../core/color.ts';
+import { uid } from '../core/data.ts';
+import { loadImage } from './read.ts';
+
+/** A picture, sound or film of the open document. */
+export interface MediaEntry {
+  /** As the document has it. */
+  blob: Blob;
+  /** As it shows: a converted picture where the browser can't draw the stored one. */
+  view: Blob;
+  url: string;
+  type: string;
+  name: string;
+  size?: { w: number; h: number };
+}
+
+const entries = new Map<string, MediaEntry>();
+const transparent = new Map<string, Promise<string | null>>();
+
+/** The media of this page by id, each with an address for the page. */
+export const media = {
+  add(blob: Blob, name?: string, view: Blob = blob): string {
+    const id = uid('m');
+    const url = URL.createObjectURL(view);
+    entries.set(id, { blob, view, url, type: blob.type || 'image/png', name: name ?? id });
+    return id;
+  },
+
+  get: (id: string): MediaEntry | undefined => entries.get(id),
+  url: (id: string): string => entries.get(id)?.url ?? '',
+  has: (id: string): boolean => entries.has(id),
+  all: (): ReadonlyMap<string, MediaEntry> => entries,
+
+  clear(): void {
+    for (const { url } of entries.values()) URL.revokeObjectURL(url);
+    entries.clear();
+    transparent.clear();
+  },
+
+  /** A copy in which one colour is transparent. */
+  withTransparent(id: string, color: string, tolerance = 0): Promise<string | null> {
+    const key = [id, color, tolerance].join('|');
+    let copy = transparent.get(key);
+    if (!copy) {
+      // A picture that can't be drawn has no such copy; it is shown as it is.
+      copy = clearColor(id, color, tolerance).catch(() => null);
+      transparent.set(key, copy);
+    }
+    return copy;
+  },
+};
+
+async function clearColor(id: string, color: string, tolerance: number): Promise<string | null> {
+  const image = await loadImage(media.url(id));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, image.naturalWidth);
+  canvas.height = Math.max(1, image.naturalHeight);
+  const context = canvas.getContext('2d');
+  if (!context) return null;
+  context.drawImage(image, 0, 0);
+  const pixels = context.getImageData(0, 0, canvas.width, canvas.height);
+  const [r, g, b] = hexToRgb(color);
+  const { data } = pixels;
+  for (let at = 0; at < data.length; at += 4) {
+    const distance = Math.max(
+      Math.abs((data[at] ?? 0) - r),
+      Math.abs((data[at + 1] ?? 0) - g),
+      Math.abs((data[at + 2] ?? 0) - b),
+    );
+    if (distance <= tolerance) data[at + 3] = 0;
+  }
+  context.putImageData(pixels, 0, 0);
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
+  if (!blob) return null;
+  const copy = media.add(blob, 'transparent.png');
+  const size = entries.get(id)?.size;
+  const made = entries.get(copy);
+  if (made && size) made.size = size;
+  return copy;
+}

@@ -1,0 +1,36 @@
+import type { AnyPage, OfficePage } from '../contract.ts';
+import { bus } from '../core/bus.ts';
+import { FONT_LIST, fontStack, SIZE_LIST } from '../core/fonts.ts';
+import { APP_ID, APP_NAME } from '../core/page-identity.ts';
+import { buildPDF } from '../core/pdf.ts';
+import { exposed } from '../core/replaceable.ts';
+import { store } from '../core/store.ts';
+import { startEmbedding } from '../embedding/adapter.ts';
+import { saveFile } from '../files/save.ts';
+import { startToolkit, ui } from '../ui/toolkit.ts';
+import { i18n, N, t } from './i18n.ts';
+import { startSuite } from './suite.ts';
+import { VERSION } from './versions.ts';
+
+/** What an app adds to the page's `L`. */
+export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> &
+  Pick<Page, 'ribbonSpec'> &
+  Partial<Pick<Page, 'ribbonUI' | 'assistant'>>;
+
+/**
+ * Makes the page's two globals and starts what every page does by itself. The app's members come with their getters, so
+ * that one which stands for the current document stays current.
+ */
+export function startOfficePage<Page extends AnyPage>(members: AppMembers<Page>): Page {
+  const common = { APP_ID, APP: APP_NAME, VERSION, bus, store, ui, FONT_LIST, SIZE_LIST, N, t };
+  const page = Object.defineProperties(common, {
+    ...Object.getOwnPropertyDescriptors(exposed({ saveFile, fontStack, buildPDF })),
+    ...Object.getOwnPropertyDescriptors(members),
+  }) as unknown as Page;
+  Object.assign(window, { L: page });
+  startSuite();
+  startToolkit();
+  startEmbedding(i18n);
+  void i18n.ready.then(() => i18n.translateTree(document.documentElement));
+  return page;
+}
