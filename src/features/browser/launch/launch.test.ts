@@ -69,6 +69,16 @@ test.each([
   expect(resolveBrowserLaunch(config, { platform: 'linux', home: '/h', env, run })).toMatchObject(plan);
 });
 
+test.each([
+  [{}, 'ostrel/data/browser/profile'],
+  [{ userDataDir: '/h/.ostrel/data/search' }, 'ostrel/data/search'],
+  [{ profile: 'system' }, 'chromium'],
+])('a browser packaged as a snap gets a profile that it may open, for %j', (config, place) => {
+  const env = { PATH: programs(['chromium-browser'], 'exec /snap/bin/chromium "$@"') };
+  const launch = () => resolveBrowserLaunch(config, { platform: 'linux', home: '/h', env, run: () => '' });
+  expect(launch().userDataDir).toBe(`/h/snap/chromium/common/${place}`);
+});
+
 test('without a usable browser the failure says what to do', () => {
   expect(() => resolveBrowserLaunch({}, { platform: 'linux', env: {} })).toThrow('set browser.executablePath');
   expect(() => resolveBrowserLaunch({ executablePath: tempDir() })).toThrow('not found or not executable');

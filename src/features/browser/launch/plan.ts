@@ -1,3 +1,5 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import type { BrowserConfig } from '../../../common/config.ts';
 import { expandHome } from '../../../platform/foundation/paths.ts';
 import { ostrelUserDataDir } from '../data-root.ts';
@@ -11,6 +13,7 @@ import {
   NO_BROWSER,
   systemUserDataDir,
 } from './installed.ts';
+import { profileWithinReach, snapFolder, snapOf } from './snap.ts';
 
 export interface BrowserLaunch {
   executable: string;
@@ -32,7 +35,7 @@ export function resolveBrowserLaunch(config: Partial<BrowserConfig>, detection: 
     ? { executable: configured, kind: kindOrChrome(configured), note: '' }
     : chooseInstalled(detection);
   const profileDirectory = config.profileDirectory?.trim() || 'Default';
-  return { ...choice, ...chooseProfile(config, choice.kind, detection), profileDirectory };
+  return { ...choice, ...chooseProfile(config, choice, detection), profileDirectory };
 }
 
 function chooseInstalled(detection: Detection): Choice {
@@ -52,18 +55,25 @@ function chooseInstalled(detection: Detection): Choice {
 
 function chooseProfile(
   config: Partial<BrowserConfig>,
-  kind: KnownKind,
+  { executable, kind }: Choice,
   host: Host,
 ): Pick<BrowserLaunch, 'profileMode' | 'userDataDir'> {
+  const home = host.home ?? homedir();
+  const within = (dir: string) => profileWithinReach(expandHome(dir), executable, home);
   const explicit = config.userDataDir?.trim();
-  if (explicit) return { profileMode: 'explicit', userDataDir: expandHome(explicit) };
+  if (explicit) return { profileMode: 'explicit', userDataDir: within(explicit) };
   const profile = config.profile?.trim() || 'ostrel';
   switch (profile.toLowerCase()) {
     case 'ostrel':
-      return { profileMode: 'ostrel', userDataDir: ostrelUserDataDir(host) };
-    case 'system':
-      return { profileMode: 'system', userDataDir: systemUserDataDir(kind, host) };
+      return { profileMode: 'ostrel', userDataDir: within(ostrelUserDataDir(host)) };
+    case 'system': {
+      const snap = snapOf(executable);
+      return {
+        profileMode: 'system',
+        userDataDir: snap ? join(snapFolder(snap, home), kind) : systemUserDataDir(kind, host),
+      };
+    }
     default:
-      return { profileMode: 'custom', userDataDir: expandHome(profile) };
+      return { profileMode: 'custom', userDataDir: within(profile) };
   }
 }
