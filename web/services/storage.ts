@@ -1,5 +1,6 @@
 import { apiUrl } from '../core/api-url.ts';
 import { responseError } from '../widgets/failed-response.ts';
+import { fetchBeyondPage } from '../widgets/fetch-beyond-page.ts';
 
 /** An app's small JSON values, kept on the server and shared by all its windows. Every call is one request. */
 export interface AppStorage {
@@ -29,24 +30,18 @@ export function storageFor(appId: string): AppStorage {
     },
 
     async set(key, value, options) {
-      await write(urlOf(key), {
-        method: 'PUT',
-        headers: { 'Content-Type': 'application/json' },
-        body: JSON.stringify(value),
-        keepalive: options?.keepalive === true,
-      });
+      const send = options?.keepalive ? fetchBeyondPage : fetch;
+      const headers = { 'Content-Type': 'application/json' };
+      const response = await send(urlOf(key), { method: 'PUT', headers, body: JSON.stringify(value) });
+      if (!response.ok) throw await responseError(response);
     },
 
     async remove(key) {
-      await write(urlOf(key), { method: 'DELETE' });
+      const response = await fetch(urlOf(key), { method: 'DELETE' });
+      if (!response.ok) throw await responseError(response);
     },
   };
 }
 
 /** The shell's own data: the desktop's layout and preferences. */
 export const osStorage = storageFor('os');
-
-async function write(url: string, request: RequestInit): Promise<void> {
-  const response = await fetch(url, request);
-  if (!response.ok) throw await responseError(response);
-}

@@ -41,7 +41,7 @@ test('an event that comes through both the ask and a watch is folded once', () =
 test('an ask that times out goes on waiting for the end of its turn', async () => {
   const { session, turn, hear } = setUp();
   const asked = session.ask('Work');
-  turn.reject(Object.assign(new Error('ask timeout'), { sid: 's1' }));
+  turn.reject(Object.assign(new Error('ask timeout'), { sid: 's1', code: 'ASK_TIMEOUT' }));
   await vi.waitUntil(() => session.attached);
   hear('turn_end', { text: 'Finally' });
   expect(await asked).toEqual({ sid: 's1', text: 'Finally', aborted: false, error: '', resumed: true });

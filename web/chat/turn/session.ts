@@ -1,10 +1,11 @@
 import { markRaw, reactive } from 'vue';
-import { errorMessage } from '../../../src/common/errors.ts';
+import { errorMessage, hasErrorCode } from '../../../src/common/errors.ts';
 import { asRecord, asText } from '../../../src/common/json.ts';
 import type { EventFrame, OpFrame } from '../../../src/common/protocol/frames.ts';
 import { TURN_EVENTS, WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import { nowIso } from '../../../src/common/time.ts';
+import { ASK_TIMEOUT } from '../../services/agent/ask-error.ts';
 import type { AskOptions, AskResult } from '../../services/agent/ask.ts';
 import { createCardAnswers } from './card-answers.ts';
 import { isCard } from './cards.ts';
@@ -27,7 +28,7 @@ export interface ChatSessionOptions extends Pick<TurnReducerOptions, 'onUsage' |
   onTurnEnd?(event: EventFrame<'turn_end'>): void;
 }
 
-interface SessionAskOptions extends Pick<AskOptions, 'timeoutMs' | 'app' | 'model'> {
+interface SessionAskOptions extends Pick<AskOptions, 'timeoutMs' | 'app' | 'model' | 'knowledge'> {
   /** The text of the user's bubble, when it is not the prompt. False leaves the bubble to the server's event. */
   echo?: string | boolean;
 }
@@ -84,6 +85,13 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     options.onTurnEnd?.(event);
   }
 
+  /** The turn's questions have their cards here, so nobody else needs to ask them. */
+  function takeEvent(event: EventFrame): true {
+    // A watch brings the same events, and reaches past the end of the ask.
+    if (!status.attached) handle(event);
+    return true;
+  }
+
   function finishTurn({ text = '', aborted = false, error = '' }): void {
     status.busy = joinedMidTurn = false;
     for (const settle of waiters.splice(0)) {
@@ -103,7 +111,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     finishTurn({});
   }
 
-  async function ask(prompt: string, { echo, timeoutMs, app, model }: SessionAskOptions = {}) {
+  async function ask(prompt: string, { echo, timeoutMs, app, model, knowledge }: SessionAskOptions = {}) {
     if (status.disposed) throw new Error('chat session disposed');
     Object.assign(status, { error: '', busy: true });
     lastText = '';
@@ -119,15 +127,16 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
         ...(status.sid && { sid: status.sid }),
         timeoutMs,
         app,
-        ...(!status.attached && { onEvent: handle }),
+        onEvent: takeEvent,
         ...(shown !== text && { echo: shown }),
         ...(model && { model: String(model) }),
+        ...(knowledge && { knowledge }),
       });
       Object.assign(status, { sid: result.sid || status.sid, busy: false });
       return result;
     } catch (error) {
       const [message, runningSid] = [errorMessage(error), asText(asRecord(error).sid)];
-      if (message === 'ask timeout' && runningSid) return awaitTurnEnd(runningSid);
+      if (hasErrorCode(error, ASK_TIMEOUT) && runningSid) return awaitTurnEnd(runningSid);
       Object.assign(status, { busy: false, error: message });
       reducer.localEcho = false;
       reportFailure(noticeText(message));

@@ -81,7 +81,7 @@ export type DialogRequest = DialogText &
     | { type: 'confirm'; checkLabel?: string; checkValue?: boolean }
     | { type: 'choose'; buttons: DialogButton[]; checks?: DialogCheck[]; desktopPermissionId?: string }
     | { type: 'prompt'; defaultValue?: string; fields?: PromptField[] }
-    | { type: 'perm'; permOnce: boolean }
+    | { type: 'perm'; permOnce: boolean; permissionId?: string }
     | PickRequest
     | KbDestinationRequest
   );

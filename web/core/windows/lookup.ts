@@ -23,6 +23,10 @@ export function windowsOf(appId: string): WindowRecord[] {
   return store.windows.filter((win) => win.appId === appId);
 }
 
+export function hasChatWindow(sid: string): boolean {
+  return windowsOf('chat').some(({ options }) => options.sid === sid);
+}
+
 export function visibleWindows(): WindowRecord[] {
   return store.windows.filter((win) => !win.minimized);
 }

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { freshCore } from '../../../test/support/browser/shell-core.ts';
+import { freshCore, listedApp } from '../../../test/support/browser/shell-core.ts';
 import { bus } from '../../core/bus.ts';
 import { pendingChats } from '../../core/socket/client.ts';
+import { store } from '../../core/store.ts';
+import { closeDialog } from '../dialogs/queue.ts';
 import { askAgent, type AskOptions } from './ask.ts';
 import { invokeTool } from './invoke.ts';
 
@@ -18,9 +20,9 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-async function ask(options?: AskOptions) {
+async function ask(options?: AskOptions, newSid = sid) {
   const outcome = askAgent('mine', options).catch((error: unknown) => error);
-  await core.replyToLast('session', { sid, model: 'p/m' });
+  await core.replyToLast('session', { sid: newSid, model: 'p/m' });
   return { outcome, reqId: core.sent.at(-1)?.reqId };
 }
 
@@ -95,6 +97,51 @@ test('the model is switched only when it differs, and an echo sends the prompt a
   const { outcome } = await ask({ model: 'p/other' });
   await core.replyToLast('error', { message: 'unknown model' });
   expect(await outcome).toMatchObject({ message: 'unknown model' });
+});
+
+test('knowledge bases are bound before the question is sent, and a refusal is only reported', async () => {
+  const { outcome } = await ask({ knowledge: ['kb'] });
+  expect(core.sent.at(-1)).toMatchObject({ op: 'knowledge_bind', sid, ids: ['kb'] });
+  await core.replyToLast('error', { message: 'busy' });
+  const { reqId } = core.sent.at(-1) ?? {};
+  await core.receive('chat_done', { reqId, ...ending('ok') });
+  expect(await outcome).toMatchObject({ text: 'ok', knowledgeBound: false });
+});
+
+test('an approval that no chat shows is asked for in the app’s name, until the server no longer waits', async () => {
+  const sid = 'approving';
+  await ask({ app: { id: 'notes', title: 'Notes' } }, sid);
+  await ask({}, sid);
+  await core.receive('confirm', { sid, id: 'a', text: 'rm x' });
+  expect(store.dialogs).toMatchObject([{ type: 'perm', message: expect.stringMatching(/Notes.*rm x/s) }]);
+  closeDialog('once');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(core.sent.at(-1)).toEqual({ op: 'confirm', sid, id: 'a', allow: true });
+  await core.receive('session_state', { sid, awaiting: '' });
+
+  // After a reconnection the snapshot tells what is still open, and no event comes for it.
+  await core.receive('session', { sid, pendingInteractions: [{ kind: 'confirm', id: 'b', text: 'rm y' }] });
+  expect(store.dialogs).toHaveLength(1);
+  const sentBefore = core.sent.length;
+  await core.receive('session_state', { sid, awaiting: '' });
+  expect([store.dialogs.length, core.sent.length]).toEqual([0, sentBefore]);
+});
+
+test('a question with a form opens the session in a chat, which then shows the approvals too', async () => {
+  store.apps = [listedApp('chat')];
+  const sid = 'clarifying';
+  await ask({}, sid);
+  await core.receive('clarify', { sid, id: 'q', request: {} });
+  await core.receive('confirm', { sid, id: 'a', text: 'rm x' });
+  expect(store.windows).toMatchObject([{ appId: 'chat', options: { sid } }]);
+  expect(store.dialogs).toEqual([]);
+});
+
+test('an asker that takes the questions upon itself is left alone with them', async () => {
+  const sid = 'with cards';
+  await ask({ onEvent: () => true }, sid);
+  await core.receive('confirm', { sid, id: 'a', text: 'rm x' });
+  expect(store.dialogs).toEqual([]);
 });
 
 test.each([

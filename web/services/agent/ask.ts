@@ -1,9 +1,12 @@
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
-import { TURN_EVENTS, WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
+import { TURN_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
+import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import type { TurnEndPayload } from '../../../src/common/protocol/payloads/turn.ts';
 import { bus } from '../../core/bus.ts';
-import { DisconnectedError, nextRequestId, pendingChats, wsRequest, wsSend } from '../../core/socket/client.ts';
+import { DisconnectedError, nextRequestId, pendingChats, request, wsSend } from '../../core/socket/client.ts';
 import type { AppIdentity } from './app-identity.ts';
+import { ASK_TIMEOUT, AskError } from './ask-error.ts';
+import { createQuestions } from './questions.ts';
 import { type AskFile, type AskTool, emptyYield, endedWith, gather, type TurnYield } from './turn-yield.ts';
 
 const ASK_IDLE_MS = 30 * 60_000;
@@ -13,12 +16,17 @@ export interface AskOptions {
   sid?: string | null;
   /** How long the session may be silent. */
   timeoutMs?: number;
-  onEvent?: ((event: EventFrame) => void) | null;
+  /** Hears every event of the session. One that returns true has taken the turn's questions upon itself. */
+  onEvent?: ((event: EventFrame) => unknown) | null;
   app?: AppIdentity | null;
   /** What the chat shows as the user's message, when that is not the prompt. */
   echo?: string;
   /** Switches the session to this model first, and for good. */
   model?: string;
+  /** The knowledge bases to bind the session to first. A refusal does not stop the ask: see `knowledgeBound`. */
+  knowledge?: readonly string[];
+  /** False is for failures that the app shows by itself: they do not mark its window. */
+  reportError?: boolean;
 }
 
 export interface AskResult {
@@ -31,18 +39,8 @@ export interface AskResult {
   /** A turn that failed after it had said something still yields that text, with this set. */
   error: string;
   maxIterations: boolean;
-}
-
-/** The turn failed or fell silent. After a time-out it may still be running, and `watchSession(sid)` follows it. */
-class AskError extends Error {
-  readonly sid: string;
-  readonly reqId: string;
-
-  constructor(message: string, { sid, reqId }: Chat) {
-    super(message);
-    this.sid = sid;
-    this.reqId = reqId;
-  }
+  /** Only when `knowledge` was given. */
+  knowledgeBound?: boolean;
 }
 
 interface Chat {
@@ -53,8 +51,10 @@ interface Chat {
 
 /** Runs one whole turn of the agent and collects what it produced. */
 export async function askAgent(prompt: string, options: AskOptions = {}): Promise<AskResult> {
-  const { echo, app } = options;
-  const sid = await openSession(options);
+  const { echo, app, knowledge } = options;
+  const session = await openSession(options);
+  const { sid } = session;
+  const knowledgeBound = knowledge && (await bindKnowledge(session, knowledge));
   const content = typeof echo === 'string' && echo.trim() ? echo : prompt;
   const chat = { sid, reqId: nextRequestId('c'), content };
 
@@ -65,31 +65,44 @@ export async function askAgent(prompt: string, options: AskOptions = {}): Promis
   const text = end.text || turn.text;
   if (end.error && !text) throw new AskError(end.error, chat);
   const { aborted, error, maxIterations } = end;
-  return { sid, text, aborted, files: turn.files, tools: turn.tools, error, maxIterations };
+  const { files, tools } = turn;
+  return { sid, text, aborted, files, tools, error, maxIterations, ...(knowledge && { knowledgeBound }) };
 }
 
-async function openSession({ sid, model }: AskOptions): Promise<string> {
-  const opened = await wsRequest(sid ? { op: WS_OPS.sessionOpen, sid: String(sid) } : { op: WS_OPS.sessionNew });
-  if (!opened.sid) throw new Error((opened.e === TURN_EVENTS.error && opened.message) || 'session open failed');
+async function openSession({ sid, model }: AskOptions): Promise<SessionSnapshot> {
+  const fallback = 'session open failed';
+  const opened = await (sid
+    ? request('session_open', { sid: String(sid) }, { fallback })
+    : request('session_new', {}, { fallback }));
 
   const wanted = model?.trim();
-  if (wanted && !(opened.e === WS_EVENTS.session.session && opened.model === wanted)) {
-    const switched = await wsRequest({ op: WS_OPS.setModel, sid: opened.sid, model: wanted });
-    if (switched.e === TURN_EVENTS.error) throw new Error(switched.message || 'model switch failed');
+  if (wanted && opened.model !== wanted) {
+    await request('set_model', { sid: opened.sid, model: wanted }, { fallback: 'model switch failed' });
   }
-  return opened.sid;
+  return opened;
+}
+
+/** Tells whether the session uses these bases. The server refuses to change them while a turn runs. */
+async function bindKnowledge({ sid, knowledge }: SessionSnapshot, ids: readonly string[]): Promise<boolean> {
+  if (new Set(knowledge).symmetricDifference(new Set(ids)).size === 0) return true;
+  return request('knowledge_bind', { sid, ids: [...ids] }).then(
+    () => true,
+    () => false,
+  );
 }
 
 /**
  * Waits for the end of this very chat. It may be queued behind other turns, whose events look just like its own:
  * only `chat_done` carries the request id.
  */
-function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent }: AskOptions) {
+function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent, app }: AskOptions) {
   const { sid, reqId } = chat;
   const { promise, resolve, reject } = Promise.withResolvers<{ end: TurnEndPayload; turn: TurnYield }>();
   let current = emptyYield();
   let reconnected = false;
   let idleTimer: ReturnType<typeof setTimeout> | undefined;
+  const questions = createQuestions(sid, app);
+  let questionsTaken = false;
 
   const stops = [
     bus.on(`session:${sid}`, onSessionEvent),
@@ -112,7 +125,8 @@ function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent }: AskOptions
     clearTimeout(idleTimer);
     idleTimer = setTimeout(() => {
       stop();
-      reject(new AskError('ask timeout', chat));
+      if (!questionsTaken) questions.hearToEnd();
+      reject(new AskError('ask timeout', chat, ASK_TIMEOUT));
     }, timeoutMs);
   }
 
@@ -132,10 +146,11 @@ function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent }: AskOptions
     // Whoever both asked and watches is told of the end twice.
     if (event.e === TURN_EVENTS.turnEnd && endedWith(current, event)) return;
     try {
-      onEvent?.(event);
+      questionsTaken = onEvent?.(event) === true;
     } catch (error) {
       console.error('[ask onEvent]', error);
     }
+    if (!questionsTaken) questions.hear(event);
     if (event.e === TURN_EVENTS.turnStart) current = emptyYield();
     gather(current, event);
     if (reconnected && event.e === TURN_EVENTS.turnEnd) void recover(current);
@@ -144,10 +159,9 @@ function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent }: AskOptions
   /** `chat_done` goes to the connection that asked, and that is gone. The session's snapshot keeps a copy. */
   async function recover(turn: TurnYield): Promise<void> {
     // When this fails, the next reconnection or the next turn's end asks again.
-    const reply = await wsRequest({ op: WS_OPS.sessionOpen, sid, pendingChatReqId: reqId }).catch(() => null);
-    if (reply?.e !== WS_EVENTS.session.session) return;
-    if (reply.lastChatDone?.reqId === reqId) complete(reply.lastChatDone, turn);
-    else if (reply.pendingChatReqId === reqId && turn === current && !isOursSoFar(turn)) current = emptyYield();
+    const session = await request('session_open', { sid, pendingChatReqId: reqId }).catch(() => null);
+    if (session?.lastChatDone?.reqId === reqId) complete(session.lastChatDone, turn);
+    else if (session?.pendingChatReqId === reqId && turn === current && !isOursSoFar(turn)) current = emptyYield();
   }
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { freshCore } from '../../../test/support/browser/shell-core.ts';
+import { bus } from '../../core/bus.ts';
 import { serviceOpen } from './service-channel.ts';
 
 test('a channel carries bytes both ways, hears only of itself and its service, and is silent once closed', async () => {
@@ -30,6 +31,17 @@ test('a channel carries bytes both ways, hears only of itself and its service, a
     { op: 'service_ctrl', channelId: 'ch1', resize: { cols: 80 } },
     { op: 'service_close', channelId: 'ch1' },
   ]);
+});
+
+test('a lost connection ends a channel once', async () => {
+  const { replyToLast } = freshCore();
+  const opening = serviceOpen('terminal');
+  await replyToLast('service_opened', { channelId: 'ch1' });
+  const onExit = vi.fn();
+  (await opening).onExit(({ code, reason }) => onExit(code, reason));
+  bus.emit('ws:close');
+  bus.emit('ws:close');
+  expect(onExit.mock.calls).toEqual([[-1, 'disconnected']]);
 });
 
 test("opening fails with the server's reason", async () => {

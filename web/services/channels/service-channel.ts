@@ -1,6 +1,6 @@
 import { asText } from '../../../src/common/json.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
 import { runGuarded } from '../../core/guarded.ts';
 import { request, wsSend } from '../../core/socket/client.ts';
@@ -47,12 +47,22 @@ function createChannel(name: string, channelId: string): ServiceChannel {
 
   const ofChannel = (event: { channelId?: string }) => event.channelId === channelId;
   const ofService = (event: { name?: string }) => !event.name || event.name === name;
+  let ended = false;
   const subscriptions = [
     bus.on('ev:service_data', (event) => ofChannel(event) && data.emit(decodeServiceData(event))),
     bus.on('ev:service_ctrl', (event) => ofChannel(event) && ctrl.emit(event)),
-    bus.on('ev:service_exit', (event) => ofChannel(event) && exit.emit(event)),
+    bus.on('ev:service_exit', (event) => {
+      if (!ofChannel(event)) return;
+      ended = true;
+      exit.emit(event);
+    }),
     bus.on('ev:service_error', (event) => (event.channelId ? ofChannel(event) : ofService(event)) && error.emit(event)),
     bus.on('ev:service_pty_progress', (event) => ofService(event) && progress.emit(event)),
+    // The server has closed the channel then, but can no longer say so.
+    bus.on('ws:close', () => {
+      if (!ended) exit.emit({ e: WS_EVENTS.service.exit, channelId, code: -1, reason: 'disconnected' });
+      ended = true;
+    }),
   ];
   let closed = false;
 

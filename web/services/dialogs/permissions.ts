@@ -33,7 +33,8 @@ export function answerPermissionRequests(): void {
   });
 }
 
-async function askPermission(request: PermRequest): Promise<PermDecision> {
+/** With a `permissionId`, the question can be withdrawn, which is a denial. */
+export async function askPermission(request: PermRequest, permissionId?: string): Promise<PermDecision> {
   if (request.kind === 'access') return (await osConfirm(t('permEnableConfirm'), t('permTitle'))) ? 'once' : 'deny';
 
   const app = request.app ? `「${request.app}」` : '';
@@ -42,13 +43,14 @@ async function askPermission(request: PermRequest): Promise<PermDecision> {
   const lines = permOnce
     ? [t('appPermConfirm', { app }), request.text]
     : [t('appPermAllowlist', { name: request.name ?? '', app }), request.args];
-  return pushDialog({ type: 'perm', title: t('appPermTitle'), message: lines.filter(Boolean).join('\n'), permOnce });
+  const message = lines.filter(Boolean).join('\n');
+  return pushDialog({ type: 'perm', title: t('appPermTitle'), message, permOnce, permissionId });
 }
 
 /** The host calls this with the request, and once more with null when the request has ended for whatever reason. */
 async function askHostPermission(id: string, request: HostPermission | null): Promise<string> {
   if (!request) {
-    withdraw(id);
+    withdrawPermission(id);
     return 'deny';
   }
   const paragraphs = [request.description, ...(request.fields ?? []).map((field) => field.text), request.alwaysHint];
@@ -66,7 +68,11 @@ async function askHostPermission(id: string, request: HostPermission | null): Pr
   return answer || 'deny';
 }
 
-function withdraw(id: string): void {
-  const index = store.dialogs.findIndex((dialog) => dialog.type === 'choose' && dialog.desktopPermissionId === id);
+export function withdrawPermission(id: string): void {
+  const index = store.dialogs.findIndex(
+    (dialog) =>
+      (dialog.type === 'choose' && dialog.desktopPermissionId === id) ||
+      (dialog.type === 'perm' && dialog.permissionId === id),
+  );
   if (index >= 0) store.dialogs.splice(index, 1)[0]?.resolve('deny');
 }

@@ -14,7 +14,9 @@ import { type ModelFilter, pickLlmModel } from './pick-model.ts';
 import { currentAsk, currentInvoke, directAsk, guardedAsk, guardedInvoke } from './window-calls.ts';
 
 export function agentMembers(win: WindowRecord) {
-  const askOfSession: Ask = (prompt, options = {}) => sessionAsk(prompt, options, currentAsk(win), directAsk(win));
+  // A chat session shows its failures in the conversation.
+  const askOfSession: Ask = (prompt, options) =>
+    sessionAsk(prompt, { ...options, reportError: false }, currentAsk(win), directAsk(win));
   return {
     /** Calls one of the agent's tools directly, without the model. */
     invoke: guardedInvoke(win),

@@ -42,6 +42,7 @@ describe('calls through a window', () => {
     const { socket } = freshCore();
     const win = newWindow();
     await expect(guardedInvoke(win)('', {}, { reportError: false })).rejects.toThrow();
+    await expect(guardedAsk(win)('', { reportError: false })).rejects.toThrow();
     socket.readyState = WebSocket.CLOSED;
     await expect(guardedInvoke(win)('list_dir')).rejects.toThrow();
     expect(win.appError).toBeNull();

@@ -25,7 +25,12 @@ export async function pickLlmModel(
   filter: ModelFilter | null | undefined,
   { defaultModel }: { defaultModel: string },
 ): Promise<{ model: string; models: ListedModel[] }> {
-  const { data } = await invoke<{ models?: ListedModel[]; default?: string }>('llm', { action: 'list' });
+  const { data } = await invoke<{ models?: ListedModel[]; default?: string }>(
+    'llm',
+    { action: 'list' },
+    // Without any model the tool refuses, which is the caller's to show.
+    { reportError: false },
+  );
   const capability = filter?.capability || 'text';
   const [input, output, prefer] = [listOf(filter?.input), listOf(filter?.output), listOf(filter?.prefer)];
 

@@ -41,7 +41,7 @@ export function guardedAsk(win: WindowRecord): Ask {
       guardAskArgs(prompt, options);
       return await directAsk(win)(prompt, options);
     } catch (error) {
-      setAppError(win, error);
+      if (options?.reportError !== false) setAppError(win, error);
       throw error;
     }
   };
