@@ -1,4 +1,5 @@
 import appKit from './en/app-kit.ts';
+import appTexts from './en/app-texts.ts';
 import chatApp from './en/chat-app.ts';
 import chatPane from './en/chat-pane.ts';
 import chatSidebar from './en/chat-sidebar.ts';
@@ -17,6 +18,7 @@ import setup from './en/setup.ts';
 export const en = {
   ...core,
   ...appKit,
+  ...appTexts,
   ...services,
   ...voice,
   ...verify,

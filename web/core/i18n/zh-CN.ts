@@ -1,4 +1,5 @@
 import appKit from './zh-CN/app-kit.ts';
+import appTexts from './zh-CN/app-texts.ts';
 import chatApp from './zh-CN/chat-app.ts';
 import chatPane from './zh-CN/chat-pane.ts';
 import chatSidebar from './zh-CN/chat-sidebar.ts';
@@ -17,6 +18,7 @@ import setup from './zh-CN/setup.ts';
 export const zhCN = {
   ...core,
   ...appKit,
+  ...appTexts,
   ...services,
   ...voice,
   ...verify,

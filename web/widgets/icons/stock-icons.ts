@@ -206,6 +206,9 @@ export const STOCK_ICON_FILES = {
   squareDashed: lucide.SquareDashed,
   tiles: lucide.Grid2x2,
   two: lucide.Columns2,
+  captions: lucide.Captions,
+  fitWindow: lucide.Fullscreen,
+  focus: lucide.Focus,
   zoomIn: lucide.ZoomIn,
 
   // Things and activities
