@@ -19,6 +19,9 @@ export function buildMessages(
 
 /** A message as the model reads it. The stored one is left alone. */
 export function withModelLead(message: Message, t: Translate): Message {
+  if (message.role === 'tool' && message.meta?.untrusted) {
+    return { ...message, content: `${t('prompt.untrustedResult')}\n\n${message.content}` };
+  }
   if (message.role !== 'user') return message;
   const content = message.meta?.prompt || withLeadNotes(message.content, message.meta ?? {}, t);
   return content === message.content ? message : { ...message, content };

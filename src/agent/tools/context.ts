@@ -40,6 +40,8 @@ export interface ToolContext {
   audit: ToolAudit | null;
   /** The knowledge excerpts shown to the model in this turn: one list, shared by every call's copy. */
   kbPrints?: KnowledgePrint[];
+  /** The names of the tools that this turn's model is not offered, because there are too many. */
+  omittedTools?: readonly string[];
 
   // The pipeline sets the rest on each call's own copy of the context.
   toolCallId?: string;

@@ -6,10 +6,12 @@ import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { TurnError, TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
 import type { LLMClient } from '../../platform/llm/client.ts';
+import { LLMError } from '../../platform/llm/errors/llm-error.ts';
 import { noticeFromToolHttpError } from '../../platform/llm/errors/gateway-messages.ts';
 import { emitSecurityAlert } from '../../platform/security/alerts.ts';
 import { guardMessages } from '../../platform/security/input-guard.ts';
 import { outputCopiesKnowledge } from '../../platform/security/knowledge-copy.ts';
+import { clipResult, fitResults } from '../context/clip-result.ts';
 import { compact, shouldCompact } from '../context/compaction.ts';
 import { buildMessages } from '../prompt/messages.ts';
 import type { Session } from '../sessions/session.ts';
@@ -17,6 +19,7 @@ import type { ToolContext } from '../tools/context.ts';
 import { runToolCalls } from '../tools/pipeline.ts';
 import type { ToolRegistry, ToolSchema } from '../tools/registry.ts';
 import type { TurnAudit, TurnLifecycle, TurnResult } from './contract.ts';
+import { MAX_TOOLS } from './offered-tools.ts';
 import { partialMessage, receiveReply, type Reply, replyMessage } from './model-call.ts';
 
 /** What a turn works with. All but the functions stay as they were when it began. */
@@ -36,6 +39,9 @@ export interface LoopDeps {
   audit?: TurnAudit | null;
   lifecycle?: TurnLifecycle | null;
 }
+
+/** How often one turn may shorten the conversation for a provider that finds it too long. */
+const MAX_SHRINKS = 4;
 
 /** Answers the session's last message, alternating model calls and tool rounds until the model needs no more tools. */
 export async function runLoop(
@@ -65,6 +71,9 @@ class Turn {
   #emptyRetried = false;
   /** Kept from the first call, so that a provider's prompt cache can serve the others. */
   #systemText = '';
+  /** The tokens to make do with, once a provider has found the conversation too long. */
+  #room = Infinity;
+  #shrunk = 0;
   readonly #session: Session;
   readonly #deps: LoopDeps;
   readonly #handlers: TurnHandlers;
@@ -78,6 +87,7 @@ class Turn {
   }
 
   async run(): Promise<TurnResult> {
+    this.#tellOmittedTools();
     const maxIter = this.#deps.config.agent.maxIterations ?? DEFAULT_CONFIG.agent.maxIterations;
     for (; this.iteration < maxIter; this.iteration++) {
       const result = this.#signal?.aborted ? this.#aborted() : await this.#callModel();
@@ -101,7 +111,7 @@ class Turn {
     const request = { model, messages: verdict?.messages ?? built, tools, signal: this.#signal, sessionId: session.id };
     const redact = config.security.outputRedact !== false;
     const reply = await receiveReply(() => llm.stream(request), { session, handlers: this.#handlers, model, redact });
-    if (reply.failure) return this.#cutShort(reply, reply.failure);
+    if (reply.failure) return (await this.#makeRoom(reply, model)) ? null : this.#cutShort(reply, reply.failure);
 
     const { usage } = session;
     await unfailing(() => audit?.afterLlmCall?.({ text: reply.text.raw, usage, toolCalls: reply.calls, model }));
@@ -110,21 +120,46 @@ class Turn {
 
   async #requestMessages(model: string): Promise<Message[]> {
     const deps = this.#deps;
-    const contextWindow = deps.getContextWindow();
+    const contextWindow = Math.min(this.#room, deps.getContextWindow());
     if (shouldCompact(this.#session, deps.config, { contextWindow })) {
       await compact(this.#session, { ...deps, model, contextWindow, signal: this.#signal });
       this.#systemText = '';
     }
     const { system, env } = deps.promptParts();
     this.#systemText ||= system;
-    return buildMessages(this.#systemText, this.#session.messages, env, deps.i18n.t);
+    const history = fitResults(this.#session.messages, contextWindow, deps.i18n.t);
+    return buildMessages(this.#systemText, history, env, deps.i18n.t);
+  }
+
+  /** Shortens a conversation that the provider found too long, so that the call can be made again. */
+  async #makeRoom({ failure, text }: Reply, model: string): Promise<boolean> {
+    const isTooLong = failure instanceof LLMError && failure.tooLong;
+    if (!isTooLong || text.raw || this.#shrunk === MAX_SHRINKS || this.#signal?.aborted) return false;
+    // The refusal may have named the window. If not, what was sent is known to have been too much.
+    const sent = this.#session.usedContextTokens() * 0.75;
+    this.#room = Math.min(this.#deps.getContextWindow(), this.#shrunk === 0 ? sent : this.#room / 2);
+    this.#shrunk++;
+    const deps = { ...this.#deps, model, contextWindow: this.#room, signal: this.#signal };
+    await compact(this.#session, deps);
+    this.#systemText = '';
+    return true;
+  }
+
+  #tellOmittedTools(): void {
+    const { toolCtx, i18n } = this.#deps;
+    if (!toolCtx.omittedTools?.length) return;
+    const text = i18n.t('llm.tooManyTools', { max: MAX_TOOLS, names: toolCtx.omittedTools.join(', ') });
+    if (this.#session.messages.some(({ role, content }) => role === 'notice' && content === text)) return;
+    this.#session.addMessage(noticeMessage(text, { type: 'info' }));
+    this.#handlers.onNotice?.(text, 'info');
   }
 
   async #accept(reply: Reply): Promise<TurnResult | null> {
-    const { logger } = this.#deps;
+    const { logger, i18n } = this.#deps;
     const { iteration } = this;
     const isAnswer = reply.calls.length === 0;
-    if (isAnswer && !reply.text.raw.trim() && !this.#emptyRetried) {
+    if (isAnswer && !reply.text.raw.trim()) {
+      if (this.#emptyRetried) return this.#failed(new Error(i18n.t('llm.noAnswer', { reason: reply.finishReason })));
       this.#emptyRetried = true;
       logger?.warn(EVENTS.agent.turnEmptyRetry, { iteration, thinkingChars: reply.thinking.raw.length });
       return null;
@@ -155,7 +190,10 @@ class Turn {
     const results = await runToolCalls(calls, registry, toolCtx, onResult, handlers.onToolDelta?.bind(handlers));
 
     const rules = this.#guard(results, { logHits: false });
-    for (const result of results) this.#session.addMessage(result);
+    for (const result of results) {
+      result.content = clipResult(result.content, toolCtx.t);
+      this.#session.addMessage(result);
+    }
     this.#deps.onRoundClosed?.();
     if (rules) return this.#blocked('', rules);
 
@@ -166,12 +204,19 @@ class Turn {
     return this.#signal?.aborted ? this.#aborted({ phase: 'tools' }) : null;
   }
 
-  /** Screens messages for prompt injection. To block, it blanks the offending results and gives the rules they hit. */
+  /**
+   * Screens messages for prompt injection. To block, it blanks the offending results and gives the rules they hit. What
+   * is only doubtful is marked for the model.
+   */
   #guard(messages: readonly Message[], { logHits }: { logHits: boolean }): string[] | null {
     const { config, logger, i18n } = this.#deps;
     const mode = config.security.inputGuard;
     if (mode === 'off') return null;
-    const { flagged, block, rules, toolIndexes } = guardMessages(messages);
+    const { flagged, block, rules, toolIndexes, doubtfulIndexes } = guardMessages(messages);
+    for (const index of doubtfulIndexes) {
+      const meta = messages[index]?.meta;
+      if (meta) meta.untrusted = true;
+    }
     const blocks = block && mode !== 'log';
     if (blocks || (flagged && logHits)) {
       logger?.warn(EVENTS.security.deny, { kind: 'input', rules, sessionId: this.#session.id });

@@ -1,7 +1,15 @@
 import { toError } from '../../common/errors.ts';
 import { callUsage, type LLMUsage } from '../../common/llm-usage.ts';
-import { type AssistantMessage, assistantMessage, type ToolCall } from '../../common/message/record.ts';
+import { asRecord } from '../../common/json.ts';
+import {
+  type AssistantMessage,
+  assistantMessage,
+  noticeMessage,
+  type ToolCall,
+  unreadableArguments,
+} from '../../common/message/record.ts';
 import type { TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
+import { isCut } from '../../platform/llm/providers/finish-reason.ts';
 import type { LLMChunk } from '../../platform/llm/types.ts';
 import type { Session } from '../sessions/session.ts';
 import { StreamedText } from './streamed-text.ts';
@@ -14,6 +22,7 @@ export interface Reply {
   calls: ToolCall[];
   usage?: LLMUsage;
   providerState?: unknown;
+  finishReason: string;
   /** What cut the stream short. */
   failure?: Error;
 }
@@ -30,11 +39,13 @@ export async function receiveReply(
   stream: () => AsyncIterable<LLMChunk>,
   { session, handlers, model, redact }: Receiver,
 ): Promise<Reply> {
+  const isKnown = (found: string) => hasShown(session, found);
   const reply: Reply = {
     model,
-    text: new StreamedText(redact, (delta) => handlers.onText?.(delta)),
-    thinking: new StreamedText(redact, (delta) => handlers.onThinking?.(delta)),
+    text: new StreamedText(redact, isKnown, (delta) => handlers.onText?.(delta)),
+    thinking: new StreamedText(redact, isKnown, (delta) => handlers.onThinking?.(delta)),
     calls: [],
+    finishReason: '',
   };
   try {
     for await (const chunk of stream()) {
@@ -58,7 +69,13 @@ export async function receiveReply(
           reply.usage = session.lastUsage = chunk.usage;
           handlers.onUsage?.(sumUsage(session.usage, chunk.usage), callUsage(chunk.usage));
           break;
+        case 'notice':
+          if (chunk.kind === 'info') session.addMessage(noticeMessage(chunk.text, { type: 'info' }));
+          handlers.onNotice?.(chunk.text, chunk.kind);
+          break;
         case 'done':
+          reply.finishReason = chunk.finishReason;
+          if (isCut(chunk.finishReason)) reply.calls = markCutCall(reply.calls);
           break;
       }
     }
@@ -69,20 +86,36 @@ export async function receiveReply(
   return reply;
 }
 
+/** Whether the user's own words or what the tools brought hold the text. */
+function hasShown({ messages, summary }: Session, found: string): boolean {
+  const texts = messages.flatMap(({ role, content, meta }) =>
+    role === 'user' || role === 'tool' ? [content, meta?.prompt] : [],
+  );
+  return [summary, ...texts].some((text) => text?.includes(found));
+}
+
+/** An answer is cut off at its end, so all but its last call are whole, and that one too if it can be read. */
+function markCutCall(calls: readonly ToolCall[]): ToolCall[] {
+  return calls.map((call, index) => {
+    const isWhole = unreadableArguments(call) === undefined && Object.keys(asRecord(call.arguments)).length > 0;
+    return isWhole || index < calls.length - 1 ? call : { ...call, cut: true };
+  });
+}
+
 /** The record of a complete reply, whose visible text is `content`. */
 export function replyMessage(reply: Reply, content: string): AssistantMessage {
   const { calls, providerState } = reply;
   return assistantMessage(content.trim() ? content : '', calls, {
-    meta: replyMeta(reply),
+    meta: { ...replyMeta(reply), ...(calls.length === 0 && isCut(reply.finishReason) && { cut: true }) },
     ...(providerState !== undefined && { providerState }),
   });
 }
 
-/** The record of as much as arrived before an abort or a failure, without its calls; null when nothing did. */
+/** The record of as much text as arrived before an abort or a failure; null when there was none. */
 export function partialMessage(reply: Reply): AssistantMessage | null {
   const content = reply.text.release();
   const meta = replyMeta(reply);
-  return content || meta.thinking ? assistantMessage(content, [], { meta: { ...meta, interrupted: true } }) : null;
+  return content.trim() ? assistantMessage(content, [], { meta: { ...meta, interrupted: true } }) : null;
 }
 
 function replyMeta(reply: Reply) {

@@ -8,8 +8,9 @@ export class StreamedText {
   readonly #mask: PiiStream | undefined;
   #onDelta: ((delta: string) => void) | undefined;
 
-  constructor(redact: boolean, onDelta: (delta: string) => void) {
-    this.#mask = redact ? createPiiStream() : undefined;
+  /** `isKnown` tells what the user has shown already: there is nothing to hide about it. */
+  constructor(redact: boolean, isKnown: (found: string) => boolean, onDelta: (delta: string) => void) {
+    this.#mask = redact ? createPiiStream(isKnown) : undefined;
     this.#onDelta = onDelta;
   }
 

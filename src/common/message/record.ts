@@ -25,6 +25,8 @@ export interface ToolCall {
   name: string;
   /** Parsed from the model's JSON: as a rule a record, but unchecked. */
   arguments?: unknown;
+  /** The answer ended in the middle of this call. */
+  cut?: true;
 }
 
 /** The text of a call's arguments when it was no JSON object, and so could not be read; otherwise undefined. */

@@ -17,9 +17,14 @@ export interface GuardResult {
   rules: GuardRule[];
   /** Only a tool result blocks: users may write what they like. */
   block: boolean;
-  /** The positions of the tool results that hit. */
+  /** The positions of the tool results that block. */
   toolIndexes: number[];
+  /** The positions of the tool results that hit nothing but rules which ordinary files hit too. */
+  doubtfulIndexes: number[];
 }
+
+/** Source code speaks of roles, and manuals of tokens. What is written so as not to be noticed doesn't get off so lightly. */
+const DOUBTFUL: ReadonlySet<GuardRule> = new Set<GuardRule>(['fake-role', 'exfil-secret', 'hidden-chars']);
 
 const HIDDEN_CHARS = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2064\u2066-\u2069\ufeff]/g;
 const BASE64_RUN = /[A-Za-z0-9+/]{16,}={0,2}/g;
@@ -35,14 +40,16 @@ const scanned = new WeakMap<GuardedMessage, { content: string; prompt: unknown; 
 export function guardMessages(messages: readonly GuardedMessage[]): GuardResult {
   const found = new Set<GuardRule>();
   const toolIndexes: number[] = [];
+  const doubtfulIndexes: number[] = [];
   messages.forEach((message, index) => {
     if (message.role !== 'user' && message.role !== 'tool') return;
     const hits = scanMessage(message);
     for (const hit of hits) found.add(hit);
-    if (hits.length > 0 && message.role === 'tool') toolIndexes.push(index);
+    if (hits.length === 0 || message.role !== 'tool') return;
+    (hits.every((hit) => DOUBTFUL.has(hit)) ? doubtfulIndexes : toolIndexes).push(index);
   });
   const rules = GUARD_RULES.filter((rule) => found.has(rule));
-  return { flagged: rules.length > 0, rules, block: toolIndexes.length > 0, toolIndexes };
+  return { flagged: rules.length > 0, rules, block: toolIndexes.length > 0, toolIndexes, doubtfulIndexes };
 }
 
 /** The rules and markers that one text hits, in the order in which they were found. */

@@ -14,7 +14,7 @@ export interface PiiStream {
 }
 
 /** Masks a text while it grows, holding back only a tail that may yet turn into something to mask. */
-export function createPiiStream(): PiiStream {
+export function createPiiStream(isKnown?: (found: string) => boolean): PiiStream {
   let held = '';
   let recent = '';
   return {
@@ -28,12 +28,12 @@ export function createPiiStream(): PiiStream {
       }
       const settled = held + delta.slice(0, cut);
       held = delta.slice(cut);
-      return maskPii(settled);
+      return maskPii(settled, isKnown);
     },
     end() {
       const rest = held;
       held = recent = '';
-      return maskPii(rest);
+      return maskPii(rest, isKnown);
     },
   };
 }

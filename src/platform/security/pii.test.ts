@@ -24,6 +24,7 @@ test.each([
   '4111111111111112',
   '110105194912310021',
   '110105190002290017',
+  'git clone git@github.com:o/r.git && ssh root@db.example.com',
   'task-0123456789 at 2026-01-02 10:11:12 from 10.0.0.1',
 ])('%j is public', (text) => {
   expect([maskPii(text), classifyText(text)]).toEqual([text, 'public']);

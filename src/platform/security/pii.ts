@@ -15,6 +15,10 @@ interface Span extends Pick<Rule, 'level' | 'priority'> {
   masked: string;
 }
 
+/** Accounts that people share with a machine, as in `git@github.com:owner/repository` and `ssh root@example.com`. */
+const MACHINE_ACCOUNT =
+  /^(?:git|hg|svn|root|ubuntu|debian|centos|fedora|ec2-user|azureuser|opc|pi|deploy|www-data|postgres)@/i;
+
 const wholeToken = (body: RegExp) => new RegExp(`(?<![A-Za-z0-9])${body.source}(?![A-Za-z0-9])`, 'g');
 const card = {
   accept: (match: string) => luhnOk(digitsOf(match)),
@@ -28,6 +32,7 @@ const RULES: readonly Rule[] = [
   { pattern: /(?<![a-z0-9])[spr]k-[\w-]{8,}/gi, mask: maskKey, level: 'secret', priority: 50 },
   {
     pattern: /(?<![\w.%+-])[\w.%+-]+@[a-z0-9.-]+\.[a-z]{2,}(?![a-z0-9.-])/gi,
+    accept: (match) => !MACHINE_ACCOUNT.test(match),
     mask: maskEmail,
     level: 'internal',
     priority: 40,
@@ -52,12 +57,16 @@ const RULES: readonly Rule[] = [
 /** Every rule needs one of these, and most pieces of a streamed answer have none. */
 const WORTH_SCANNING = /\d{4}|@|k-/i;
 
-/** Masks API keys, e-mail addresses, mainland-China identity and mobile numbers, and bank cards. */
-export function maskPii(text: string): string {
+/**
+ * Masks API keys, e-mail addresses, mainland-China identity and mobile numbers, and bank cards, but for those that
+ * `isKnown` accepts.
+ */
+export function maskPii(text: string, isKnown: (found: string) => boolean = () => false): string {
   let masked = '';
   let from = 0;
   for (const span of findSpans(text)) {
-    masked += text.slice(from, span.start) + span.masked;
+    const found = text.slice(span.start, span.end);
+    masked += text.slice(from, span.start) + (isKnown(found) ? found : span.masked);
     from = span.end;
   }
   return masked + text.slice(from);

@@ -104,10 +104,10 @@ test('a handler that throws while the model streams fails the turn, which keeps 
   expect(harness.session.messages.slice(1)).toMatchObject([{ content: 'Hello world' }, { role: 'notice' }]);
 });
 
-test('an empty reply is asked for again once, and the iteration limit ends a turn', async () => {
+test('an empty reply is asked for again once and then an error, and the iteration limit ends a turn', async () => {
   const { harness, model } = await testHarness([{ thinking: 'Hm' }, ' '], { config: { agent: { maxIterations: 3 } } });
-  expect(await harness.runTurn('Hello')).toMatchObject({ assistant: { content: '' } });
-  expect(roles(harness)).toEqual(['user', 'assistant']);
+  expect(await harness.runTurn('Hello')).toMatchObject({ error: { message: expect.stringContaining('no answer') } });
+  expect(roles(harness)).toEqual(['user', 'notice']);
 
   model.say(call('list_dir'), call('list_dir'), call('list_dir'));
   expect(await harness.runTurn('Loop')).toEqual({ maxIterations: true });
@@ -233,8 +233,9 @@ describe('compaction', () => {
   });
 
   test('sends no half of a character that the cut of a long message went through', async () => {
-    const { harness, model } = await testHarness([long('one'), long('two')], { config });
-    for (const text of [`${'x'.repeat(3999)}🙂`, 'q2']) await harness.runTurn(text);
+    const answer = `${'x'.repeat(1999)}🙂${'y'.repeat(3000)}`;
+    const { harness, model } = await testHarness([answer, long('two')], { config });
+    for (const text of ['q1', 'q2']) await harness.runTurn(text);
     await harness.compactNow();
     expect(summaries(model.asides)[0]?.messages[1]?.content).toContain('x\uFFFD\n');
   });

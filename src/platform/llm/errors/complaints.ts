@@ -34,8 +34,8 @@ const PARTS: readonly (readonly [Adjustment, RegExp])[] = [
     'blankReasoning',
     /reasoning_content.{0,60}(missing|must|required|passed|back|expected)|missing.{0,40}reasoning_content/is,
   ],
+  ['noEffort', refusalOf(String.raw`reasoning_effort|reasoning.effort|["']reasoning["']|thinking|budget_tokens`)],
   ['noReasoning', /reasoning_content|["'`.]reasoning["'`]|extra_content/i],
-  ['noEffort', refusalOf('reasoning_effort|reasoning.effort|thinking|budget_tokens')],
   ['noToolChoice', /tool.choice/i],
   [
     'noSystemRole',

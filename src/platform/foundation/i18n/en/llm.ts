@@ -57,8 +57,12 @@ export default {
     'The provider {provider} offers no embeddings or transcription. Choose a model of an OpenAI-compatible provider.',
 
   'llm.emptyAnswer': 'The provider sent no answer',
+  'llm.noAnswer': '⚠️ The model gave no answer ({reason}). Ask again, or choose another model.',
+  'llm.tooManyTools':
+    '⚠️ There are more tools than a model takes at once ({max}), so these MCP tools, the longest unused, are left out for now: {names}',
   'llm.waiting': 'The provider asks for a pause. Trying again in {seconds} s.',
-  'llm.withoutTools': '{model} cannot use tools here, so it can only talk: it reads no files, runs nothing and looks nothing up. For that, choose another model.',
+  'llm.withoutTools':
+    '{model} cannot use tools here, so it can only talk: it reads no files, runs nothing and looks nothing up. For that, choose another model.',
   'llm.answerCut': 'The answer was cut off at the model’s output limit. Say “go on” to get the rest.',
 
   'llm.imageSavedLocally':

@@ -1,12 +1,17 @@
 export default {
   'tools.unknownTool': 'There is no tool named "{name}". Use one of the tools you were given, by its exact name.',
   'tools.aborted': 'The call was cancelled.',
+  'tools.argumentsCut':
+    'Your answer reached its length limit while you were writing this call, so its arguments were cut off and the tool did not run. Write less at once: a long file, for example, in several parts.',
+  'tools.argumentsBroken':
+    'The arguments are no valid JSON object, so the tool did not run ({error}). Send the call again, complete and correctly escaped.',
   'tools.invalidArgs': "The arguments do not fit this tool's parameters, so it did not run: {errors}",
   'tools.denied':
     'This call was not permitted and did not run. Do not repeat it or reach the same effect another way; go on without it, or tell the user what you need and why.',
   'tools.exception': 'The tool failed: {message}',
   'tools.approvalResult.approved': '[The user approved this call.]',
   'tools.approvalResult.notApproved': '[The user was asked and did not approve this call.]',
+  'tools.emptyLines': '({count} empty lines)',
   'tools.confirmOutsideWrite': 'Allow a change outside the workspace?\nFile: {path}\n{operation}',
   'tools.confirmExecCwd': 'Directory: {cwd}',
   'tools.confirmExecEnv': 'Environment: {env}',

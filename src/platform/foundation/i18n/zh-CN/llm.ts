@@ -52,8 +52,11 @@ export default {
   'llm.embeddingsUnsupported': '服务商 {provider} 不提供向量嵌入和语音转写，请改用兼容 OpenAI 接口的服务商的模型。',
 
   'llm.emptyAnswer': '服务商没有返回回答',
+  'llm.noAnswer': '⚠️ 模型没有给出回答（{reason}）。请重新提问，或换一个模型。',
+  'llm.tooManyTools': '⚠️ 工具数量超过了模型一次可接受的上限（{max}），因此暂时略去以下最久未使用的 MCP 工具：{names}',
   'llm.waiting': '服务商要求稍等，{seconds} 秒后重试。',
-  'llm.withoutTools': '{model} 在此无法使用工具，只能对话：不能读取文件、运行命令或查找资料。需要这些功能时，请换一个模型。',
+  'llm.withoutTools':
+    '{model} 在此无法使用工具，只能对话：不能读取文件、运行命令或查找资料。需要这些功能时，请换一个模型。',
   'llm.answerCut': '回答达到模型的输出上限，被截断了。回复“继续”即可获得其余内容。',
 
   'llm.imageSavedLocally':

@@ -4,12 +4,16 @@ import type en from '../en/tools.ts';
 export default {
   'tools.unknownTool': '没有名为“{name}”的工具。请从已提供的工具中选择，并使用准确的名称。',
   'tools.aborted': '调用已取消。',
+  'tools.argumentsCut':
+    '你的回答在书写这次调用时达到了长度上限，参数被截断，工具没有运行。请减少单次的内容，例如把长文件分成几部分写入。',
+  'tools.argumentsBroken': '参数不是有效的 JSON 对象，工具没有运行（{error}）。请重新发出完整且转义正确的调用。',
   'tools.invalidArgs': '参数不符合该工具的要求，未执行：{errors}',
   'tools.denied':
     '本次调用未获允许，没有执行。请勿重试，也不要换种方式达到同样的效果；可以跳过这一步继续，或向用户说明你需要什么以及原因。',
   'tools.exception': '工具执行出错：{message}',
   'tools.approvalResult.approved': '[用户已批准本次调用。]',
   'tools.approvalResult.notApproved': '[已询问用户，本次调用未获批准。]',
+  'tools.emptyLines': '（{count} 个空行）',
   'tools.confirmOutsideWrite': '是否允许修改工作区之外的文件？\n文件：{path}\n{operation}',
   'tools.confirmExecCwd': '目录：{cwd}',
   'tools.confirmExecEnv': '环境变量：{env}',
