@@ -50,7 +50,9 @@ function save(pkg: SourcePackage, lines: readonly Line[], removed: string[] = []
   const pageEdits = pages.slice(3 - removed.length).map((page) => ({ ...placed(page), value: '' }));
   const edits = [...replaceList(place, lines, write1), ...(removed.length > 0 ? pageEdits : [])];
   const main: DocumentPart = {
-    ...{ name: 'main.xml', source: 'main.xml', changed: edits.length > 0 },
+    name: 'main.xml',
+    source: 'main.xml',
+    changed: edits.length > 0,
     write: () => patch(place.text, edits),
   };
   const result = savePackage({ pkg, doc: {}, format: formats.pptx!, parts: [main], removed });
