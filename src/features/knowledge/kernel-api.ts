@@ -157,6 +157,8 @@ export interface KnowledgeSearch {
   snippet?: boolean;
   /** With it, the hits become that session's citations. */
   sessionId?: string;
+  /** False keeps the search out of the bases' query logs. */
+  track?: boolean;
   /** The bases bound to the session; without it the host is asked. */
   bound?: readonly string[];
 }

@@ -37,6 +37,21 @@ test.each([
   expect(dangerOf({ ...knowledgeToolRecord(t), handler: () => ({ content: '' }) }, args, ctx)).toBe(danger);
 });
 
+test('an app imports a file of the workspace unasked, and nothing else', () => {
+  const { ctx, t } = toolContext({ structuredOutput: true, files: { 'a.txt': '', 'dir/b.txt': '' } });
+  const asks = (args: object) =>
+    dangerOf({ ...knowledgeToolRecord(t), handler: () => ({ content: '' }) }, { action: 'ingest', ...args }, ctx);
+  expect(asks({ path: 'a.txt' })).toBe('safe');
+  const others = [
+    { path: 'dir' },
+    { path: '../a' },
+    { path: '~/.ssh/id' },
+    { path: 'a.txt', url: 'http://a' },
+    { dir: '.' },
+  ];
+  expect(new Set(others.map(asks))).toEqual(new Set(['confirm']));
+});
+
 test.each([
   [{ path: 'a.txt' }, 'notes/a.txt'],
   [{ path: 'a.txt', parent: 'e1' }, 'notes/e1, reading a.txt'],
@@ -148,6 +163,15 @@ test('searches leave their latest fingerprints with the turn, and are limited by
   }
   expect(bench.ctx.kbPrints).toHaveLength(20);
   expect(await say({ action: 'search', query: 'pilot' })).toMatch(/wait \d+ s/);
+});
+
+test("apps' searches are not limited, and leave no trace in the query log when they ask for that", async () => {
+  const { data, kernel, kb } = await toolOnBase({
+    sessionId: '',
+    config: { security: { knowledgeSearchPerMinute: 1 } },
+  });
+  for (const query of ['tide', 'ebb']) await data({ action: 'search', query, track: query === 'ebb' });
+  expect((await kernel.queryStats(kb)).hot).toEqual([{ query: 'ebb', count: 1 }]);
 });
 
 test('a new base gets an id of its own, and its folder is bound and unbound by `dir`', async () => {

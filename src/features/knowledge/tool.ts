@@ -1,18 +1,29 @@
+import type { ToolContext } from '../../agent/tools/context.ts';
 import type { Tool } from '../../agent/tools/tool.ts';
 import { asText, asTexts, isOneOf, type JsonObject } from '../../common/json.ts';
 import { redactSecrets } from '../../platform/foundation/config/redact.ts';
+import { probe } from '../../platform/foundation/file-probe.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { resolveTarget } from './tool/actions.ts';
 import type { ToolApi } from './tool/call.ts';
 import { knowledgeParameters } from './tool/parameters.ts';
 
-function needsApproval(args: JsonObject): boolean {
+/** An app may read a file of the workspace and create entries unasked, so it may also do both at once. */
+function importsOwnFile({ path, content, url, dir }: JsonObject, ctx: ToolContext): boolean {
+  if (!ctx.structuredOutput || typeof path !== 'string' || [content, url, dir].some((source) => source != null))
+    return false;
+  const check = ctx.security.checkPath(path);
+  return check.ok && ctx.security.within(check.abs) && probe(check.abs, { followLinks: false })?.isFile() === true;
+}
+
+function needsApproval(args: JsonObject, ctx: ToolContext): boolean {
   const { action, target } = resolveTarget(args);
   // A provider can be a program to run, or an address to which texts and keys are sent.
   if (args.providers != null) return true;
   if (action === 'remove') return target === 'kb' || args.hard === true || (target === 'tag' && args.strip === true);
   if (action === 'enrich') return args.apply === true || isOneOf(['inferred', 'manual'], args.write);
-  return isOneOf(['purge', 'ingest', 'sync', 'batch'], action);
+  if (action === 'ingest') return !importsOwnFile(args, ctx);
+  return isOneOf(['purge', 'sync', 'batch'], action);
 }
 
 function describeCall(args: JsonObject, t: Translate): string {
@@ -34,7 +45,7 @@ export function knowledgeToolRecord(t: Translate): Omit<Tool, 'handler'> {
     name: 'knowledge',
     description: t('knowledge.toolDescription'),
     parameters: knowledgeParameters(t),
-    danger: (args) => (needsApproval(args) ? 'confirm' : 'safe'),
+    danger: (args, ctx) => (needsApproval(args, ctx) ? 'confirm' : 'safe'),
     exclusive: true,
     describe: (args, translate = t) => describeCall(args, translate),
   };

@@ -28,7 +28,7 @@ function editedMeanwhile({ replaceBody, placeholder }: ExtractSpec, { body }: En
 }
 
 function titleAndBody(spec: ExtractSpec, result: Extraction, current: Entry, untitled: string) {
-  const ext = spec.url ? '' : extOf(spec.path);
+  const ext = spec.url ? '' : extOf(spec.name || spec.path);
   const title = spec.title || result.title || stemOf(spec.name || spec.path) || spec.url || untitled;
   const text = asText(result.text);
   if (MD_TITLE_EXTS.has(ext)) {
@@ -74,9 +74,9 @@ export async function finishExtract(
   const { url = '', name, ocr } = spec;
   const isAddress = spec.kind === 'url' || url !== '';
   const path = isAddress ? '' : readablePath(pctx.security, spec.path);
-  const modality = isAddress ? 'url' : modalityOf(path) || 'document';
+  const modality = isAddress ? 'url' : modalityOf(name || path) || 'document';
   const input: ExtractInput = isAddress ? { url } : { path, name, ocr, body: spec.placeholder };
-  const criteria = { ext: extOf(path || (URL.parse(url)?.pathname ?? '')), mime: '', modality };
+  const criteria = { ext: extOf((path && name) || path || (URL.parse(url)?.pathname ?? '')), mime: '', modality };
   const extractor = [...registry.resolveExtractors(pctx), ...builtinExtractors(pctx)].find((one) =>
     accepts(one, criteria),
   );

@@ -1,3 +1,4 @@
+import { readFileSync, rmSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { importingKernel } from '../../../../test/support/knowledge-import.ts';
 import { serve } from '../../../../test/support/loopback.ts';
@@ -46,6 +47,15 @@ test('the same bytes, text or address are stored once, until their entry goes or
   await kernel.removeEntry(kb, store.findByPath('Pasted')?.id ?? '');
   await run('ingest', { path: 'copy.txt', content: others.content });
   expect(bodies()).toMatchObject({ a: 'edited', copy: 'same', Pasted: 'text' });
+});
+
+test('a file that is overwritten before its text is extracted is imported as it was', async () => {
+  const { kernel, kb, store, write, bodies } = await importingKernel({ 'a.md': 'first', Makefile: 'all:' });
+  for (const path of ['a.md', 'Makefile']) await kernel.ingest({ kb, path });
+  write({ 'a.md': 'second', Makefile: 'none:' });
+  await kernel.flushIndex(kb);
+  expect(bodies()).toEqual({ a: 'first', Makefile: 'all:' });
+  expect(readFileSync(store.getAsset(store.findByPath('a')?.id ?? '', 'a.md') ?? '', 'utf8')).toBe('first');
 });
 
 test('what the user writes while the text is being extracted stays', async () => {
@@ -112,10 +122,10 @@ test('the host may refuse or thin out an import, hears of its end, and can abort
 
 test('a run of text files shares its index writes, and is found even when the last of them fails', async () => {
   const notes = Object.fromEntries(Array.from({ length: 30 }, (_, n) => [`in/${n}.md`, `narwhal number${n}`]));
-  const { kernel, kb, workspace, remove } = await importingKernel({ ...notes, 'in/z.md': 'gone before its turn' });
+  const { kernel, kb, workspace, store } = await importingKernel({ ...notes, 'in/z.md': 'gone before its turn' });
   const calls = vi.spyOn(kernel.db, 'call');
   await kernel.ingest({ kb, dir: `${workspace}/in` });
-  remove('in/z.md');
+  rmSync(store.getAsset(store.findByPath('z')?.id ?? '', 'z.md') ?? '');
   expect(await kernel.flushIndex(kb)).toMatchObject({ failed: 1 });
   expect(calls.mock.calls.filter((call: unknown[]) => call.includes('fts.index')).length).toBeLessThan(25);
   expect((await kernel.search({ query: 'narwhal', top_n: 50 })).hits).toHaveLength(30);

@@ -27,12 +27,18 @@ export function liveRecord({ rt, map }: Destination, connector: string, external
   return holds ? record : undefined;
 }
 
-/** A failure is logged, and the entry stays without the file. */
-export function storeAttachment(rt: KbRuntime, id: string, file: { name: string; path: string }, logger: Logger): void {
+/** Gives the path of the stored copy. A failure is logged, and the entry stays without the file. */
+export function storeAttachment(
+  rt: KbRuntime,
+  id: string,
+  file: { name: string; path: string },
+  logger: Logger,
+): string | undefined {
   try {
-    rt.store.putAsset(id, file.name, { path: file.path });
+    return rt.store.putAsset(id, file.name, { path: file.path });
   } catch (error) {
     logger.warn(EVENTS.knowledge.ingestEnd, { kb: rt.meta.id, id, asset: file.name, error: errorMessage(error) });
+    return undefined;
   }
 }
 
@@ -79,15 +85,19 @@ export async function stageSource(
     ? (await kernel.updateEntry(kb, targetId, fields)).entry
     : await kernel.addEntry(kb, { ...fields, id, embedded: source.embedded }, { parentId: source.parentId });
 
-  rt.store.withLock(() => {
-    if (kind === 'file') storeAttachment(rt, id, { name: basename(path), path }, pctx.logger);
+  const name = basename(path);
+  const blob = rt.store.withLock(() => {
+    const stored = kind === 'file' ? storeAttachment(rt, id, { name, path }, pctx.logger) : undefined;
     map.set({ ...item, entryId: id });
     if (kind === 'file' && connector !== DIRECT) {
       map.set({ connector: DIRECT, externalId: FILE_KEY + digest, entryId: id, hash: digest, path });
     }
+    return stored;
   });
   if (kind !== 'content') {
-    const extract = { kind, path, url, tags, source: fields.source, title, placeholder: fields.body };
+    // By its turn in the queue, the file that was given may hold something else.
+    const from = blob ? { path: blob, name, sourceSha: digest } : { path };
+    const extract = { kind, ...from, url, tags, source: fields.source, title, placeholder: fields.body };
     kernel.enqueueExtract({ kb, id, title: entry.title, extract });
   }
   const status = targetId ? 'updated' : 'created';

@@ -63,7 +63,9 @@ export function createSearch(
     logger.info(EVENTS.knowledge.retrieve, { query: query.slice(0, 200), kbs, hits: hits.length, mode, degraded });
     if (degraded && request.mode)
       logger.warn(EVENTS.knowledge.embed, { reason: 'degraded', wanted: request.mode, actual: mode });
-    for (const { stats } of bases) stats?.appendQuery(query, hits.length, config.knowledge.stats.queryLogMax);
+    if (request.track !== false) {
+      for (const { stats } of bases) stats?.appendQuery(query, hits.length, config.knowledge.stats.queryLogMax);
+    }
     if (request.sessionId) citations.recordCites(request.sessionId, hits);
   }
 

@@ -34,10 +34,12 @@ export const searchEntries: Handler = async ({ args, ctx, api, t, need }) => {
   const query = need('query');
   const { kb = '', kbs, filter, under, top_n, snippet } = args;
   const { sessionId } = ctx;
-  const verdict = searchLimiter(ctx)(sessionId || 'local');
+  // The limit is for a model that searches without end. Apps have no session, and one expanded search of theirs takes six.
+  const verdict = sessionId ? searchLimiter(ctx)(sessionId) : { ok: true as const };
   if (!verdict.ok) throw new Error(t('knowledge.rateLimited', { seconds: verdict.retryAfter }));
 
-  const result = await api.search({ kb, kbs, query, mode: args.mode, filter, under, top_n, snippet, sessionId });
+  const track = args.track !== false;
+  const result = await api.search({ kb, kbs, query, mode: args.mode, filter, under, top_n, snippet, sessionId, track });
   const { hits, mode } = result;
   keepPrints(ctx, hits);
   const degraded = result.degraded ? t('knowledge.searchDegraded') : '';
