@@ -1,7 +1,7 @@
-// The one listener that decides, for every key press on the page, whether the shell or a window's shortcut takes it.
+// Decides, for every key press on the page, whether the shell or a window's shortcut takes it.
 
 import { runGuarded } from '../core/guarded.ts';
-import { eventAccel, isBareOrShiftOnlySig } from '../core/keys/accelerators.ts';
+import { eventAccel, IS_MAC, isBareOrShiftOnlySig } from '../core/keys/accelerators.ts';
 import { findAccelHandler } from '../core/keys/app-menus.ts';
 import { globalHotkeys } from '../core/keys/hotkeys.ts';
 import { closeMenubarPanels } from '../core/popups.ts';
@@ -13,7 +13,15 @@ import { deepActiveElement } from '../widgets/active-element.ts';
 import { openFolder } from './folders/folders.ts';
 import { anyMenuOpen, closeBarMenu, dockMoreOpen, mbOpen, panelOpen } from './menubar/open-menus.ts';
 
-const TEXT_EDITING = new Set(['mod+c', 'mod+x', 'mod+v', 'mod+a', 'mod+z']);
+type KeyHandler = (event: KeyboardEvent) => unknown;
+
+const TEXT_EDITING = new Set([
+  ...['mod+c', 'mod+x', 'mod+v', 'mod+a', 'mod+z', 'mod+shift+z', 'mod+backspace'],
+  ...(IS_MAC ? [] : ['mod+y']),
+]);
+
+/** The window's handler for an Escape that is on its way through the page. */
+const escapeHandlers = new WeakMap<KeyboardEvent, KeyHandler>();
 
 /** What Escape closes, topmost first. */
 const TRANSIENTS: [isOpen: () => unknown, close: () => unknown][] = [
@@ -30,11 +38,21 @@ const TRANSIENTS: [isOpen: () => unknown, close: () => unknown][] = [
 export function onShellKeydown(event: KeyboardEvent): void {
   // A field that the browser fills in by itself gets a key event without a key.
   const key = event.key?.toLowerCase();
-  if (key === 'k' && (event.metaKey || event.ctrlKey)) {
+  if (key === 'k' && (event.metaKey || (event.ctrlKey && !inTerminal()))) {
     event.preventDefault();
     store.spotlightOpen = !store.spotlightOpen;
   } else if (key === 'escape') onEscape(event);
   else if (key && !keyboardIsTaken()) dispatchAccelerator(event);
+}
+
+/** Listens in the bubble phase: Escape is the window's only when nothing inside it had a use for the key. */
+export function onUnusedKeydown(event: KeyboardEvent): void {
+  if (!event.defaultPrevented) take(event, '[shortcut]', escapeHandlers.get(event));
+}
+
+/** There, Ctrl and a letter are a control character. */
+function inTerminal(): boolean {
+  return Boolean(deepActiveElement()?.closest('.xterm'));
 }
 
 function keyboardIsTaken(): boolean {
@@ -50,8 +68,10 @@ function onEscape(event: KeyboardEvent): void {
   // It only dismisses the input method's candidates.
   if (event.isComposing) return;
   const close = TRANSIENTS.find(([isOpen]) => isOpen())?.[1];
-  if (close) close();
-  else if (!keyboardIsTaken()) take(event, '[shortcut]', windowHandler('escape'));
+  // Who has the key is settled here, before the page closes anything because of it.
+  const handler = close || keyboardIsTaken() ? null : windowHandler('escape');
+  if (handler) escapeHandlers.set(event, handler);
+  close?.();
 }
 
 function dispatchAccelerator(event: KeyboardEvent): void {
@@ -79,7 +99,7 @@ function focusedElement(root: Document = document): { element: Element | null; i
   return inner?.activeElement ? { ...focusedElement(inner), inFrame: true } : { element, inFrame: false };
 }
 
-function take(event: KeyboardEvent, tag: string, handler: ((event: KeyboardEvent) => unknown) | null): void {
+function take(event: KeyboardEvent, tag: string, handler: KeyHandler | null | undefined): void {
   if (!handler) return;
   event.preventDefault();
   event.stopPropagation();
