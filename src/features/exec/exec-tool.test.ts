@@ -152,7 +152,8 @@ describe('jobs', () => {
     const cwd = tempDir();
     const script = `
       import { execRun } from ${JSON.stringify(new URL('run/run.ts', import.meta.url).href)};
-      const security = { access: 'full', workspaceRoot: process.cwd(), shouldSandboxCommand: () => false };
+      const explainCommand = () => ({ decision: 'allow', rule: 'approval' });
+      const security = { access: 'full', workspaceRoot: process.cwd(), shouldSandboxCommand: () => false, explainCommand };
       process.stdin.resume();
       await execRun({ command: process.argv[1], background: ${how === 'finishes'} }, { security, t: String });`;
     const host = spawn(process.execPath, ['--input-type=module', '-e', script, STUBBORN], { cwd });

@@ -1,6 +1,8 @@
 import { existsSync, lstatSync, readlinkSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, parse, relative, resolve, sep } from 'node:path';
 
+/** A longer path opens nothing. */
+const PATH_MAX = 4096;
 /** As many links as the kernel follows before it calls a path a loop. */
 const MAX_LINKS = 40;
 const FIRST_NAME = sep === '/' ? /^([^/]*)\/*/ : /^([^\\/]*)[\\/]*/;
@@ -34,6 +36,16 @@ export function nearestExisting(path: string): string {
 export function canonicalizePath(abs: string): string {
   const path = resolve(abs);
   return realPathOf(path) ?? followLinks(path, []);
+}
+
+/** The canonical form of a path as a program would open it from `dir`: there, `..` behind a link leaves its target. */
+export function canonicalFrom(dir: string, path: string): string {
+  if (path.length > PATH_MAX || !path.split(sep).includes('..')) return canonicalizePath(resolve(dir, path));
+  let current = resolve(dir, parse(path).root);
+  for (const name of path.slice(parse(path).root.length).split(sep)) {
+    current = name === '..' ? dirname(canonicalizePath(current)) : join(current, name);
+  }
+  return canonicalizePath(current);
 }
 
 /** A wildcard pattern with the existing part of its literal beginning replaced by the real path. */

@@ -1,6 +1,6 @@
-import { mkdirSync, symlinkSync } from 'node:fs';
+import { chmodSync, mkdirSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { tempDir, tempHome, writeTree } from '../../../test/support/home.ts';
 import { DEFAULT_CONFIG } from '../foundation/config/defaults.ts';
 import { securityAudit } from '../foundation/log/security-audit.ts';
@@ -83,6 +83,59 @@ describe('commands', () => {
     expect(policy.explainCommand('cat .ssh/id', { cwd: home }).rule).toBe('denyRead');
   });
 
+  test.each([
+    'cat "$HOME"/.ssh/id',
+    'cat ~/.ss[h]/id',
+    'cat {~,x}/.ssh/id',
+    'cat ~/.{ssh,x}/id',
+    'cat docs/../.ssh/id',
+    'cd ~/docs; cd ..; cat .ssh/id',
+    'cd /nowhere && true; cat ../.ssh/id',
+    'cd - && cat .ssh/id',
+    'cat ~root/.ssh/id',
+    'cat $OTHER/id',
+    'sort -t. -k1 --files0-from=list',
+    'git blame --contents=$HOME/.ssh/id a.txt',
+    'rg -uu x ..',
+    'cd .. && grep -rA 3 x',
+    'diff -r ~ /tmp',
+    'git grep --no-index x ~',
+    `jq -n 'import "x" as $d; $d'`,
+    'ps axe',
+  ])('%s does not pass as reading', (command) => {
+    const { home, policy, workspace } = setUp();
+    writeTree(home, { '.ssh/id': '', 'docs/readme': '' });
+    symlinkSync(join(home, 'docs'), join(workspace, 'docs'));
+    expect(policy.checkCommand(command)).not.toBe('allow');
+  });
+
+  test.each([
+    'cat "$PWD/a.txt" $HOME/docs/*',
+    'cat {a,b}.txt | grep -i x | sort -u | head -5',
+    'cd ~/docs && ls -la; ls',
+    'grep -rn --include=*.txt x .',
+    'rg -n "x y" -g "*.txt"',
+    'find ~ -name "*.pdf"',
+    'git log --oneline -5 && git diff HEAD~1',
+    'jq .scripts *.txt',
+    'ps aux',
+    'echo $PATH',
+    'du -sh ~/docs/*',
+  ])('%s goes on unasked', (command) => {
+    const { home, policy } = setUp();
+    writeTree(home, { '.ssh/id': '', 'docs/readme': '' });
+    expect(policy.explainCommand(command)).toEqual({ decision: 'allow', rule: 'readOnly' });
+  });
+
+  test('a program that the agent could have rewritten is no reader', () => {
+    const { policy, workspace } = setUp();
+    writeTree(workspace, { 'bin/which': '' });
+    vi.stubEnv('PATH', `${workspace}/bin:${process.env.PATH}`);
+    expect(policy.checkCommand('which node')).toBe('allow');
+    chmodSync(join(workspace, 'bin/which'), 0o755);
+    expect([policy.checkCommand('which node'), policy.checkCommand('ls')]).toEqual(['ask', 'allow']);
+  });
+
   test('full access lifts the deny-read table, but neither the keys nor the deny rules', () => {
     const { policy } = setUp();
     policy.setAccess('full');
@@ -112,6 +165,8 @@ describe('paths', () => {
     ['~/.config/x', 'denyRead', 'ok'],
     ['~/.ostrel/apps/x', 'ok', 'ok'],
     ['~/.ostrel/sessions/x', 'ask', 'ok'],
+    ['~/.ostrel/data/memory/artifacts/map.md', 'ok', 'ok'],
+    ['~/.ostrel/web/wallpapers/a.png', 'ok', 'ok'],
     ['~/.ostrel/data/logs/x', 'auditLog', 'auditLog'],
     ['~/.ostrel', 'auditLog', 'auditLog'],
     ['~/.ostrel/knowledge/b/blobs/x', 'knowledgeBlob', 'knowledgeBlob'],

@@ -4,6 +4,7 @@ import { errorMessage } from '../../../common/errors.ts';
 import { asText, type JsonObject } from '../../../common/json.ts';
 import { timerDelay } from '../../../common/time.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
+import { readingEnv } from '../../../platform/security/commands/reading-env.ts';
 import { appendExecBuf, createExecBuffer, renderExecBuf } from '../exec-buffer.ts';
 import { endByForce, KILL_GRACE_MS, sharedJobs, type JobSpec } from '../jobs.ts';
 import { mustSandbox, noteSandboxOutcome, prepareSandbox, type Command } from './sandbox.ts';
@@ -37,7 +38,9 @@ export async function execRun(args: RunArgs, ctx: ToolContext): Promise<ToolResu
   if (dir && !dir.ok) return fail(dir.reason);
 
   const cwd = dir?.abs ?? security.workspaceRoot;
-  const env = Object.fromEntries(Object.entries(args.env ?? {}).map(([name, value]) => [name, asText(value)]));
+  const given = Object.entries(args.env ?? {}).map(([name, value]) => [name, asText(value)]);
+  const onlyReads = security.explainCommand(command, { cwd }).rule === 'readOnly';
+  const env: Record<string, string> = { ...(onlyReads && readingEnv()), ...Object.fromEntries(given) };
   const request: Command = { command, cwd, env };
   const sandbox = mustSandbox(security) ? prepareSandbox(request, ctx) : undefined;
   if (sandbox && 'refusal' in sandbox) return fail(sandbox.refusal);

@@ -1,6 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import type { KillableChild } from '../../../platform/foundation/kill-tree.ts';
 import type { SandboxLaunch } from '../../../platform/security/command-sandbox.ts';
+import { withoutSecrets } from '../../../platform/security/env-names.ts';
 import type { Command } from './sandbox.ts';
 import { spawnExecProcess, type ExecRunnerSpec } from './spawn.ts';
 
@@ -15,7 +16,7 @@ export function startProcess({ command, cwd, env }: Command, sandbox?: SandboxLa
   const [program = '', ...args] = sandbox?.argv ?? [];
   const spec: ExecRunnerSpec = sandbox
     ? { file: program, args, cwd: sandbox.cwd, env: sandbox.env }
-    : { file: command, cwd, env: { ...process.env, ...env }, shell: true };
+    : { file: command, cwd, env: { ...withoutSecrets(process.env), ...env }, shell: true };
   if (process.platform !== 'win32') return { child: spawnExecProcess(spec), detached: true };
 
   // Windows has no process groups for a runner to lead.

@@ -25,7 +25,12 @@ export interface SideEffects {
   maxOperands?: number;
 }
 
+/** Reads the names of the files to read from a file. */
+const NAMES_FROM_FILE = ['files0-from'];
 const FIND_ACTIONS = /^(?:-(?:delete|exec|execdir|ok|okdir|fls|x|X|fprint\w*)$|--exec)/;
+
+/** How a program for `jq` or `yq` names files to read. */
+const OTHER_FILES = /(?:^|[^.\w$"])(?:import|include|load\w*|strload)\s*["(]/;
 
 /** How a reading program, or a subcommand of one, is made to write or to run something. */
 export const SIDE_EFFECTS = new Map<string, SideEffects>(
@@ -34,11 +39,20 @@ export const SIDE_EFFECTS = new Map<string, SideEffects>(
     fd: { argument: FIND_ACTIONS, short: 'xX', valued: /^-[edtESocj]/ },
     rg: { argument: /^--(?:pre|hostname-bin)(?:=|$)/ },
     ag: { long: ['pager'] },
-    sort: { short: 'o', long: ['output', 'compress-program'], valued: /^-[ktST]/ },
+    sort: { short: 'o', long: ['output', 'compress-program', ...NAMES_FROM_FILE], valued: /^-[ktST]/ },
     uniq: { maxOperands: 1, valued: /^(?:-[fsw]|--(?:skip-fields|skip-chars|check-chars)$)/ },
     xxd: { maxOperands: 1, valued: /^-(?:cols|groupsize|len|seek|offset|name|[cglsonR])/ },
     tree: { short: 'oR' },
-    yq: { short: 'is', long: ['inplace', 'in-place', 'split-exp', 'split-exp-file'], valued: /^-[opI]/ },
+    wc: { long: NAMES_FROM_FILE },
+    jq: { short: 'fL', long: ['from-file', 'library-path'], argument: OTHER_FILES },
+    yq: {
+      short: 'is',
+      long: ['inplace', 'in-place', 'split-exp', 'split-exp-file', 'from-file'],
+      argument: OTHER_FILES,
+      valued: /^-[opI]/,
+    },
+    // The old option `e` shows every process's environment, and with it the keys of whoever runs there.
+    ps: { argument: /^(?:[TaegrxjlsuvXcfhnwmHLMSkZ]*e[TaegrxjlsuvXcfhnwmHLMSkZ]*$|-[a-zA-Z]*E|.*environ)/ },
     less: { short: 'oOk', argument: /^(?:\+|--(?:log|lesskey))/i },
     file: { short: 'C', long: ['compile'] },
     printf: { argument: /^-v/ },
@@ -47,6 +61,10 @@ export const SIDE_EFFECTS = new Map<string, SideEffects>(
     date: { short: 's', long: ['set'], valued: /^-[dfrIv]/ },
     hostname: { short: 'Fb', long: ['file', 'boot'], maxOperands: 0 },
     arch: { maxOperands: 0 },
+    // In a submodule, another configuration decides what is run.
+    'git log': { long: ['submodule'] },
+    'git diff': { long: ['submodule'] },
+    'git show': { long: ['submodule'] },
     'git grep': { short: 'O', long: ['open-files-in-pager'] },
     'git ls-remote': { short: 'u', long: ['upload-pack', 'exec'] },
   }),

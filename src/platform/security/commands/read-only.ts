@@ -1,17 +1,18 @@
 import { UNSAFE_ENV } from '../env-names.ts';
 import { ASSIGNMENT } from './normalize.ts';
 import { READ_ONLY_BINS, READ_ONLY_SUBCOMMANDS, SIDE_EFFECTS, type SideEffects } from './read-only-programs.ts';
-import { type ShellWord, shellWords, UNKNOWN_WORDS } from './shell-words.ts';
+import { type ShellWord, shellWords, UNKNOWN_WORDS, type ValueOf } from './shell-words.ts';
 
 /** A redirection, a substitution, or the escape character or a variable of the Windows shell; quoted or not. */
 const NEVER_READ_ONLY = /[<>`^]|\$\(|%[^%\s]+%/;
-const SEPARATOR = /&&|\|\||[;&|\r\n]/;
+const SEPARATOR = /(&&|\|\||[;&|\r\n])/;
 const SYSTEM_BIN = /^(?:(?:\/usr(?:\/local)?|\/opt\/homebrew)?\/s?bin\/)?([^/]+)$/;
 /**
  * Variables that choose which program runs, or which configuration, modules and helpers it loads. Some readers are
  * scripts (`shasum` is Perl, one `yq` is Python), and git asks for passwords through `SSH_ASKPASS`.
  */
-const STEERING_ENV = /^(?:(?:GCONV_)?PATH|HOME|(?:XDG_|GIT_|SSH_|OPENSSL_|PERL|PYTHON|LESS|RIPGREP_).*|.*PAGER)$/i;
+const STEERING_ENV =
+  /^(?:(?:GCONV_)?PATH|HOME|(?:XDG_|GIT_|SSH_|OPENSSL_|PERL|PYTHON|LESS|RIPGREP_).*|(?:OLD)?PWD|CDPATH|IFS|.*PAGER)$/i;
 const HARMLESS_ENV_OPTION = /^(?:-[i0v]*|--|--ignore-environment|--null|--unset=\w+|-u\w+)$/;
 
 interface Invocation {
@@ -19,21 +20,49 @@ interface Invocation {
   rest: Iterable<ShellWord>;
 }
 
+/** What is known of the shell that will run a line. */
+export interface Shell {
+  variable?: ValueOf;
+  /** The words that the shell makes of one that it expands. */
+  expand?(word: ShellWord): ShellWord[];
+}
+
+/** One command of a line that changes nothing. */
+export interface Reader {
+  program: string;
+  args: ShellWord[];
+  /** The separator that follows, if one does. */
+  separator?: string;
+}
+
+/** Whether a command line changes nothing. What it reads is another question. */
+export function isReadOnlyCommand(command: string): boolean {
+  return readersIn(command).every((reader) => reader !== undefined);
+}
+
 /**
- * Whether a command line does nothing but read, so that it may run without asking. Whatever cannot be told by
+ * The commands of a line, one by one, as long as they do nothing but read; then `undefined`. Whatever cannot be told by
  * looking counts as not read-only. That includes a separator in quotes, since shells differ on what quotes.
  */
-export function isReadOnlyCommand(command: string): boolean {
-  if (NEVER_READ_ONLY.test(command)) return false;
+export function* readersIn(
+  command: string,
+  { variable, expand }: Shell = {},
+): Generator<Reader | undefined, undefined> {
+  if (NEVER_READ_ONLY.test(command)) {
+    yield undefined;
+    return;
+  }
   // A backslash that ends the last word, as in `dir C:\`, has nothing to escape.
   const pieces = command
     .trim()
     .replace(/(?<=[^\s\\])\\$/, '')
     .split(SEPARATOR);
-  return pieces.every((piece) => {
-    const invocation = peelWrappers(shellWords(piece));
-    return invocation !== undefined && onlyReads(invocation);
-  });
+  for (let at = 0; at < pieces.length; at += 2) {
+    const invocation = peelWrappers(shellWords(pieces[at] ?? '', variable));
+    const args = invocation && readingArgs(invocation, expand);
+    yield args && { program: invocation.program, args, separator: pieces[at + 1] };
+    if (!args) return;
+  }
 }
 
 /** The real program and its arguments; nothing if an assignment or a wrapper could change what that program does. */
@@ -77,19 +106,19 @@ function programOf(word: ShellWord | undefined): string {
   return SYSTEM_BIN.exec(word.text)?.[1] ?? '';
 }
 
-function onlyReads({ program, rest }: Invocation): boolean {
+/** The arguments, if the program with them does nothing but read. */
+function readingArgs({ program, rest }: Invocation, expand: Shell['expand']): ShellWord[] | undefined {
   const subcommands = READ_ONLY_SUBCOMMANDS.get(program);
-  if (!subcommands && !READ_ONLY_BINS.has(program)) return false;
-  const args = [...rest];
-  if (args.some((arg) => arg === UNKNOWN_WORDS || arg.text.startsWith('--output'))) return false;
+  if (!subcommands && !READ_ONLY_BINS.has(program)) return undefined;
+  const args = [...rest].flatMap((word) => (word.expands && expand ? expand(word) : [word]));
+  if (args.some((arg) => arg === UNKNOWN_WORDS || arg.text.startsWith('--output'))) return undefined;
   if (subcommands) {
     const subcommand = args[0]?.text ?? '';
-    return (
-      subcommands.has(subcommand) && !hasSideEffects(args.slice(1), SIDE_EFFECTS.get(`${program} ${subcommand}`) ?? {})
-    );
+    const effects = SIDE_EFFECTS.get(`${program} ${subcommand}`) ?? {};
+    return subcommands.has(subcommand) && !hasSideEffects(args.slice(1), effects) ? args : undefined;
   }
   const effects = SIDE_EFFECTS.get(program);
-  return !(effects && hasSideEffects(args, effects));
+  return effects && hasSideEffects(args, effects) ? undefined : args;
 }
 
 function hasSideEffects(args: ShellWord[], effects: SideEffects): boolean {

@@ -1,6 +1,7 @@
 import { dirname, join, resolve, sep } from 'node:path';
 import type { SecurityConfig } from '../../../common/config.ts';
 import { stringsIn } from '../../../common/json.ts';
+import { probe } from '../../foundation/file-probe.ts';
 import { configHome, expandHome } from '../../foundation/paths.ts';
 import { canonicalizePath, isInside, overlaps } from '../canonical-path.ts';
 import { absoluteRoots, type DenySpec, denyReadRoots, tableDenies } from '../deny-read.ts';
@@ -22,7 +23,19 @@ const STARTUP_FILES = [
   '.config',
   'Library/LaunchAgents',
 ];
-const WRITABLE_DATA_DIRS = ['apps', 'skills', 'mivos', 'uploads', 'cache', 'tmp'];
+const WRITABLE_DATA_DIRS = [
+  'apps',
+  'skills',
+  'mivos',
+  'uploads',
+  'cache',
+  'tmp',
+  join('memory', 'artifacts'),
+  join('web', 'wallpapers'),
+];
+/** Every process's environment can be read here, the server's own with its keys among them. */
+const PROCESS_SECRETS = /^\/proc\/\d+\/(?:task\/\d+\/)?(?:environ|auxv|mem)$/;
+const PROCESSES = '/proc';
 const DATA_ROOT_PREFIX = /^~\/\.ostrel(?:\/|$)/;
 
 /** The security section as the file has it: the configuration check reports a wrong type, but does not mend it. */
@@ -82,7 +95,17 @@ export function createBoundaries({
   /** A test for canonical paths; one is good for all the paths of a decision. */
   function readBlocker(): (real: string) => boolean {
     const table = denyTable(hostZone.logKeys);
-    return (real) => tableDenies(table, real);
+    return (real) => PROCESS_SECRETS.test(real) || tableDenies(table, real);
+  }
+
+  /** Whether something that may not be read lies in or around a canonical directory. */
+  function holdsBlocked(dir: string): boolean {
+    const { prefixes, globs } = readDenySpec();
+    const literals = globs.map(({ source }) => /^\^((?:[^\\.(*$]|\\.)*)/.exec(source)?.[1]?.replaceAll('\\', '') ?? '');
+    return (
+      [PROCESSES, ...literals].some((path) => overlaps(dir, path.replace(/\/[^/]*$/, '') || path)) ||
+      prefixes.some((path) => overlaps(dir, path) && probe(path, { followLinks: false }) !== undefined)
+    );
   }
 
   const readDenySpec = () => denyTable(hostZone.hostDenyRoots());
@@ -96,6 +119,7 @@ export function createBoundaries({
     hasFullAccess,
     hostDenied: hostZone.hostDenied,
     readBlocker,
+    holdsBlocked,
     readDenySpec,
 
     /** The absolute form of a path as a tool was given it. */

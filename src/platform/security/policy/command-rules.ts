@@ -1,27 +1,27 @@
-import { resolve } from 'node:path';
 import { isStringList, stringsIn } from '../../../common/json.ts';
 import { expandHome } from '../../foundation/paths.ts';
-import { canonicalizePath } from '../canonical-path.ts';
+import { canonicalFrom } from '../canonical-path.ts';
 import { matchesAllowlist } from '../commands/allowlist.ts';
 import { matchesDenyRule, matchesWholeRule } from '../commands/deny-rules.ts';
-import { isReadOnlyCommand } from '../commands/read-only.ts';
 import { expandedSegments } from '../commands/segments.ts';
 import type { CommandDecision } from '../security-policy.ts';
 import { type Boundaries, type SecuritySettings } from './boundaries.ts';
+import { createReadingRules } from './reading.ts';
 
 /** The decisions that no approval mode changes. Where none applies, the mode decides. */
 export function createCommandRules(
   { allowlist, denylist = [], autoAllowReadOnly }: SecuritySettings,
-  { readBlocker }: Pick<Boundaries, 'readBlocker'>,
+  bounds: Boundaries,
 ): (command: string, cwd: string) => CommandDecision | undefined {
   // A deny list that cannot be read must not pass for an empty one.
   if (!isStringList(denylist)) return () => ({ decision: 'deny', rule: 'invalidDenylist' });
   const denyRules = [...denylist];
   const allowPatterns = stringsIn(allowlist);
+  const judgeReading = createReadingRules(bounds);
 
   function namesBlockedPath(operands: Set<string>, cwd: string): boolean {
-    const readBlocked = readBlocker();
-    return [...operands].some((operand) => readBlocked(canonicalizePath(resolve(cwd, expandHome(operand)))));
+    const readBlocked = bounds.readBlocker();
+    return [...operands].some((operand) => readBlocked(canonicalFrom(cwd, expandHome(operand))));
   }
 
   return (command, cwd) => {
@@ -35,8 +35,10 @@ export function createCommandRules(
     const rule = denyRules.find((candidate) => matched.has(candidate) || matchesWholeRule(candidate, command));
     if (rule !== undefined) return { decision: 'deny', rule };
     if (namesBlockedPath(operands, cwd)) return { decision: 'deny', rule: 'denyRead' };
+    const reading = judgeReading(command, cwd);
+    if (reading === 'blocked') return { decision: 'deny', rule: 'denyRead' };
     if (matchesAllowlist(allowPatterns, command)) return { decision: 'allow', rule: 'allowlist' };
-    if (autoAllowReadOnly !== false && isReadOnlyCommand(command)) return { decision: 'allow', rule: 'readOnly' };
+    if (autoAllowReadOnly !== false && reading === 'harmless') return { decision: 'allow', rule: 'readOnly' };
     return undefined;
   };
 }
