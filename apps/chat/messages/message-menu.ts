@@ -11,7 +11,7 @@ import { type ImageTarget, imgAt, svgBlob } from './images.ts';
 
 const MENU = { width: 200, row: 34, padding: 12, margin: 6 };
 
-export interface MenuRow {
+export interface MsgMenuRow {
   icon: string;
   label: string;
   run: () => unknown;
@@ -22,7 +22,7 @@ export interface MsgMenu {
   x: number;
   y: number;
   time: string;
-  rows: MenuRow[];
+  rows: MsgMenuRow[];
 }
 
 /** Places the menu by an estimate of its size, so that it shows in the frame of the click. */
@@ -122,7 +122,11 @@ export function createMessageActions(shell: Shell, session: Session, files: File
     const piece = file ? { path: file.path, name: file.name } : { text: sel || md || text };
     const { clientX, clientY } = event;
     const branchId = 'id' in item && canBranchItem(item) ? item.id : '';
-    const row = (icon: string, label: Parameters<typeof t>[0], run: MenuRow['run']) => ({ icon, label: t(label), run });
+    const row = (icon: string, label: Parameters<typeof t>[0], run: MsgMenuRow['run']) => ({
+      icon,
+      label: t(label),
+      run,
+    });
 
     const copying = sel
       ? [row('copy', 'msgCtxCopySel', () => shell.copy(sel)), row('quote', 'msgCtxAskSel', () => menuAskSel(sel))]

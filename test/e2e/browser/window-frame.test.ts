@@ -91,7 +91,7 @@ test("the title bar's controls reach the app, by pointer and by keyboard", async
   await window.getByRole('option', { name: 'Garden plan' }).click();
 
   await expect.poll(log).toBe('share export model:hub/qwen/qwen4 input:g pick:b blur');
-  expect(await window.locator('.t-drop').count()).toBe(0);
+  expect(await window.locator('.popup').count()).toBe(0);
 });
 
 test('tabs that do not fit go behind a button, and in a narrow window all of them do', async () => {
@@ -139,8 +139,8 @@ test.each([
     const button = window.getByRole('button', { name }).first();
     await button.click();
     if (name === 'Window menu') await window.getByRole('menuitem', { name: 'File' }).hover();
-    await window.locator('.t-drop').first().waitFor();
-    for (const drop of await window.locator('.t-drop').all()) {
+    await window.locator('.popup').first().waitFor();
+    for (const drop of await window.locator('.popup').all()) {
       const box = await boxOf(drop);
       expect(Math.min(box.x, box.y, width - box.x - box.width)).toBeGreaterThanOrEqual(8);
       expect(box.y + box.height).toBeLessThanOrEqual((await boxOf(button)).y);

@@ -43,7 +43,7 @@ export function chatIn(window: Locator) {
 
     async titleMenu(entry: string | RegExp): Promise<void> {
       await window.locator('[aria-haspopup="menu"].t-tool').last().click();
-      await window.locator('.t-drop').getByText(entry).click();
+      await window.locator('.popup').getByText(entry).click();
     },
   };
 }

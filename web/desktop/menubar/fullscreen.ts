@@ -14,7 +14,7 @@ function syncFullscreen(): void {
   const shadow = element?.shadowRoot;
   if (shadow && !shadow.querySelector('slot[name="sys-dialog"]')) {
     const slot = Object.assign(document.createElement('slot'), { name: 'sys-dialog' });
-    slot.style.cssText = 'display: block; position: absolute; inset: 0; z-index: 80; pointer-events: none';
+    slot.style.cssText = 'display: block; position: absolute; inset: 0; z-index: var(--z-front); pointer-events: none';
     shadow.append(slot);
   }
   fsHost.value = element;

@@ -6,7 +6,7 @@ import { fileUrl, rawUrl } from '../../services/files/file-urls.ts';
 import { renderMd } from '../../services/markdown/render-md.ts';
 import { typesetEl } from '../../services/typeset/typeset.ts';
 import { ICON_SOURCE } from '../../widgets/icons/icon-source.ts';
-import { icon } from '../../widgets/icons/icons.ts';
+import { iconSvg } from '../../widgets/icons/icon-svg.ts';
 import { createPreviewViewComponent } from '../../widgets/preview/preview-component.ts';
 import { themedLib } from '../api/library-members.ts';
 import { createOsMentionSearch } from '../api/mention-search.ts';
@@ -18,7 +18,7 @@ let components: Record<string, Component> | undefined;
 export function registerPlatformComponents(app: App): void {
   components ??= defineComponents();
   for (const [name, component] of Object.entries(components)) app.component(name, component);
-  app.provide(ICON_SOURCE, icon);
+  app.provide(ICON_SOURCE, (name) => iconSvg(name) ?? '');
 }
 
 function defineComponents(): Record<string, Component> {

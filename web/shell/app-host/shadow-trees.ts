@@ -15,7 +15,7 @@ export function createAppTree(body: HTMLElement) {
 
   // While the body is in full screen nothing outside it shows, so the desktop sends its dialogs into this slot.
   const dialogSlot = Object.assign(document.createElement('slot'), { name: 'sys-dialog' });
-  dialogSlot.style.cssText = `display: block; z-index: 80; ${COVER}`;
+  dialogSlot.style.cssText = `display: block; z-index: var(--z-front); ${COVER}`;
   const root = Object.assign(element('app-root'), { tabIndex: -1 });
   shadow.replaceChildren(dialogSlot, root);
   appShadowRoots.add(shadow);
@@ -39,7 +39,7 @@ export function createAppTree(body: HTMLElement) {
 
     /** Returns the element for the app's dialogs. */
     addModalLayer(): HTMLElement {
-      const host = element('win-app-modal-host', `z-index: 30; ${COVER}`);
+      const host = element('win-app-modal-host', `z-index: var(--z-cover); ${COVER}`);
       const place = () => {
         const inFullscreen = fullscreenElement() === body;
         const parent = inFullscreen ? (fullscreenElement(shadow) ?? shadow) : mainRow;

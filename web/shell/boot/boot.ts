@@ -1,5 +1,6 @@
 import { createApp } from 'vue';
 import { errorMessage } from '../../../src/common/errors.ts';
+import { tendUnsent } from '../../chat/conversation/unattended.ts';
 import { BOOT_VERIFY } from '../../core/boot-params.ts';
 import { bus } from '../../core/bus.ts';
 import { t } from '../../core/i18n/translate.ts';
@@ -39,6 +40,8 @@ export function boot(): void {
   startCore({ notify, confirm: osConfirm, osStorage, applyAccountSnapshot, applyAppearance, scheduleSaveWindowLayout });
   startServices();
   serveVerification(buildAppErrorPrompt);
+  // A page that only checks an app has no business with the user's messages.
+  if (!BOOT_VERIFY) tendUnsent();
   migrateOnboardingMark();
   void adoptPageSheets();
   mountDesktop();
