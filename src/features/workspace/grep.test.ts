@@ -18,6 +18,8 @@ const FILES = {
   '../outside.txt': 'needle',
 };
 
+const SKIPPED = t('builtin.grepSkipped', { files: 'huge.log', count: 1 });
+
 function searcher(setup?: ToolSetup) {
   const config = { security: { denyRead: ['~/workspace/private'] } };
   const bench = toolBench([createGrepTool(t)], { files: FILES, config, ...setup });
@@ -37,12 +39,12 @@ describe.each(['ripgrep', 'worker'])('%s', (backEnd) => {
   });
 
   test.each([
-    [{}, ['a.ts:2: needle one', 'lib/b.md:2: needle 三']],
+    [{}, [SKIPPED, 'a.ts:2: needle one', 'lib/b.md:2: needle 三']],
     [{ glob: '*.md', ignore_case: true }, ['lib/b.md:1: NEEDLE two', 'lib/b.md:2: needle 三']],
     [{ path: 'dist' }, ['dist/d.js:1: needle built']],
-    [{ pattern: 'pin' }, ['lib/quote.txt:1: pin\u2028cushion']],
-    [{ path: 'huge.log' }, [t('builtin.grepNoMatch')]],
-    [{ pattern: '--version' }, [t('builtin.grepNoMatch')]],
+    [{ pattern: 'pin' }, [SKIPPED, 'lib/quote.txt:1: pin\u2028cushion']],
+    [{ path: 'huge.log' }, ['huge.log:1: needle']],
+    [{ pattern: '--version' }, [t('builtin.grepNoMatch'), SKIPPED]],
     [{ path: 'a.ts', max_results: -5 }, [t('builtin.grepTruncated', { max: 1 }), 'a.ts:2: needle one']],
   ])('finds with %j', async (args, lines) => {
     expect((await searcher().grep(args)).sort()).toEqual(lines);
@@ -56,7 +58,7 @@ describe.each(['ripgrep', 'worker'])('%s', (backEnd) => {
 
 test('a pattern must be valid here, but need not be to ripgrep', async () => {
   const { grep } = searcher();
-  expect(await grep({ pattern: '(?<=needle )one' })).toEqual(['a.ts:2: needle one']);
+  expect(await grep({ pattern: '(?<=needle )one' })).toEqual(['a.ts:2: needle one', SKIPPED]);
   expect((await grep({ pattern: '(?i)needle' }))[0]).toContain(t('builtin.grepInvalidPattern', { message: '' }));
 });
 

@@ -2,20 +2,13 @@ import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, ok, withData, type ToolResult } from '../../agent/tools/result.ts';
 import { clamp } from '../../common/clamp.ts';
 import { errorMessage } from '../../common/errors.ts';
-import { probe } from '../../platform/foundation/file-probe.ts';
 import { entryFile } from '../../platform/foundation/install-tree.ts';
 import { interruptedResult, runWorker } from './file-worker.ts';
 import { detectRg, grepViaRg } from './grep/ripgrep.ts';
-import {
-  compilePattern,
-  GREP_MAX_FILE_SIZE,
-  GREP_MAX_RESULTS,
-  GREP_MAX_SCAN_MS,
-  type GrepFindings,
-  type GrepSpec,
-} from './grep/search.ts';
+import { compilePattern, GREP_MAX_RESULTS, GREP_MAX_SCAN_MS, type GrepFindings, type GrepSpec } from './grep/search.ts';
 
 const DEFAULT_MAX_RESULTS = 100;
+const SKIPPED_SHOWN = 5;
 const DEFAULT_MAX_FILES_SCANNED = 10_000;
 
 interface GrepArgs {
@@ -48,15 +41,9 @@ export async function runGrep(args: GrepArgs, ctx: ToolContext): Promise<ToolRes
     maxFilesScanned: scannedFileLimit(),
     denyRoots: security.readDenySpec(),
   };
-  const findings = !isOversizedFile(spec.absPath) && (await detectRg()) && (await grepViaRg(spec, signal));
+  const findings = (await detectRg()) && (await grepViaRg(spec, signal));
   if (signal?.aborted) return fail(t('tools.aborted'));
   return findings ? formatGrepResult(findings, spec, ctx) : grepViaWorker(spec, ctx);
-}
-
-/** Ripgrep applies no size limit to a file that it is given by name. */
-function isOversizedFile(path: string): boolean {
-  const stats = probe(path);
-  return stats !== undefined && stats.isFile() && stats.size > GREP_MAX_FILE_SIZE;
 }
 
 function scannedFileLimit(): number {
@@ -71,7 +58,11 @@ async function grepViaWorker(spec: GrepSpec, ctx: ToolContext): Promise<ToolResu
   return interruptedResult(outcome, ctx.t);
 }
 
-function formatGrepResult({ matches, stopReason }: GrepFindings, spec: GrepSpec, ctx: ToolContext): ToolResult {
+function formatGrepResult(
+  { matches, stopReason, skipped = [] }: GrepFindings,
+  spec: GrepSpec,
+  ctx: ToolContext,
+): ToolResult {
   const { t } = ctx;
   const truncated = matches.length >= spec.max;
   const lines = matches.map(({ file, line, text }) => `${file}:${line}: ${text}`);
@@ -79,5 +70,9 @@ function formatGrepResult({ matches, stopReason }: GrepFindings, spec: GrepSpec,
   if (truncated) lines.push(t('builtin.grepTruncated', { max: spec.max }));
   if (stopReason === 'files') lines.push(t('builtin.grepScanFileLimit', { max: spec.maxFilesScanned }));
   if (stopReason === 'time') lines.push(t('builtin.grepScanTimeout', { seconds: GREP_MAX_SCAN_MS / 1000 }));
+  if (skipped.length > 0) {
+    const files = skipped.slice(0, SKIPPED_SHOWN).join(', ') + (skipped.length > SKIPPED_SHOWN ? ', …' : '');
+    lines.push(t('builtin.grepSkipped', { count: skipped.length, files }));
+  }
   return withData(ok(lines.join('\n')), ctx, { matches, count: matches.length, truncated });
 }

@@ -1,7 +1,9 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { resolve, sep } from 'node:path';
+import { promisify } from 'node:util';
 import { asRecord, asText, parseJson } from '../../../common/json.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { splitLines } from '../../../platform/foundation/line-splitter.ts';
 import { pathDenied } from '../../../platform/security/deny-read.ts';
@@ -9,6 +11,7 @@ import { pathBelow } from '../relative-path.ts';
 import { SKIP_DIRS } from '../skip-dirs.ts';
 import {
   displayPath,
+  GREP_MAX_FILE_SIZE,
   GREP_MAX_SCAN_MS,
   matchText,
   type GrepFindings,
@@ -17,6 +20,8 @@ import {
 } from './search.ts';
 
 const RG_PROBE_MS = 2000;
+/** It binds only the files that a search comes upon, not one that it is given by name. */
+const MAX_FILE_SIZE = ['--max-filesize', String(GREP_MAX_FILE_SIZE)];
 /** A pattern that ripgrep's grammar rejects, or a file that it could not read. */
 const RG_ERROR_EXIT = 2;
 
@@ -35,9 +40,15 @@ async function probeRg(): Promise<boolean> {
   return code === 0;
 }
 
-function buildRgArgs({ pattern, ignore_case, glob, absPath, denyRoots }: GrepSpec): string[] {
-  const args = ['--json', '--line-number', '--max-filesize', '5M', '--no-ignore', '--no-ignore-vcs', '-e', pattern];
-  if (ignore_case) args.push('-i');
+function buildRgArgs(spec: GrepSpec): string[] {
+  const args = ['--json', '--line-number', ...MAX_FILE_SIZE, '-e', spec.pattern];
+  if (spec.ignore_case) args.push('-i');
+  return [...args, ...placeArgs(spec)];
+}
+
+/** Where to look, for a search as for a listing. */
+function placeArgs({ glob, absPath, denyRoots }: GrepSpec): string[] {
+  const args = ['--no-ignore', '--no-ignore-vcs'];
   if (glob) args.push('-g', glob);
   // Globs see the search path too: excluding "dist" would empty a search that starts inside it.
   for (const name of SKIP_DIRS.difference(new Set(absPath.split(sep)))) args.push('--glob', `!**/${name}/**`);
@@ -46,6 +57,24 @@ function buildRgArgs({ pattern, ignore_case, glob, absPath, denyRoots }: GrepSpe
     if (denied) args.push('--glob', `!${denied}`, '--glob', `!${denied}/**`);
   }
   return [...args, '--', absPath];
+}
+
+/** The files that a search of the folder passes over for their size, in so far as they can be listed in time. */
+async function oversizedFiles(spec: GrepSpec, stop: AbortSignal): Promise<string[]> {
+  if (!probe(spec.absPath)?.isDirectory()) return [];
+  const [all, searched] = await Promise.all([listFiles(spec, [], stop), listFiles(spec, MAX_FILE_SIZE, stop)]);
+  return all && searched ? [...all.difference(searched)].filter((file) => !grepFileDenied(file, spec)) : [];
+}
+
+async function listFiles(spec: GrepSpec, limits: string[], signal: AbortSignal): Promise<Set<string> | undefined> {
+  const args = ['--files', ...limits, ...placeArgs(spec)];
+  try {
+    const listing = promisify(execFile)('rg', args, { signal, maxBuffer: 64 * 1024 * 1024, windowsHide: true });
+    return new Set((await listing).stdout.split('\n').filter(Boolean));
+  } catch {
+    // Without the list, the search itself is none the worse.
+    return undefined;
+  }
 }
 
 /** A match with the file as ripgrep names it. */
@@ -73,6 +102,7 @@ export async function grepViaRg(spec: GrepSpec, signal?: AbortSignal): Promise<G
   const denied = new Map<string, boolean>();
 
   try {
+    const skipped = oversizedFiles(spec, stop);
     const rg = spawn('rg', buildRgArgs(spec), {
       cwd: spec.workspaceRoot,
       stdio: ['ignore', 'pipe', 'ignore'],
@@ -93,7 +123,10 @@ export async function grepViaRg(spec: GrepSpec, signal?: AbortSignal): Promise<G
     });
     rg.stdout.on('data', onOutput);
     const [code] = await once(rg, 'close').finally(() => stop.removeEventListener('abort', kill));
-    return code === RG_ERROR_EXIT ? undefined : { matches, stopReason: deadline.aborted ? 'time' : undefined };
+    if (code === RG_ERROR_EXIT) return undefined;
+    const stopReason = deadline.aborted ? 'time' : undefined;
+    const names = (await skipped).map((file) => displayPath(file, spec.workspaceRoot));
+    return { matches, stopReason, skipped: names };
   } catch {
     // Whatever kept ripgrep from running, the worker can do the same search.
     return undefined;

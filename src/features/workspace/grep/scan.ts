@@ -1,5 +1,6 @@
-import { readFileSync, statSync } from 'node:fs';
+import { closeSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { StringDecoder } from 'node:string_decoder';
 import { globToRegExp } from '../../../common/glob.ts';
 import { pathDenied } from '../../../platform/security/deny-read.ts';
 import { isBinaryText } from '../file-meta.ts';
@@ -23,6 +24,7 @@ export function scan(spec: GrepSpec): GrepFindings {
   const deadline = Date.now() + GREP_MAX_SCAN_MS;
   const matches: GrepMatch[] = [];
   let stopReason: GrepFindings['stopReason'];
+  const skipped: string[] = [];
   let filesScanned = 0;
 
   function finished(): boolean {
@@ -32,12 +34,14 @@ export function scan(spec: GrepSpec): GrepFindings {
     return stopReason !== undefined;
   }
 
-  function scanFile(file: string): void {
+  function scanFile(file: string, lines: Iterable<string>): void {
     filesScanned++;
-    for (const [index, line] of searchableLines(file).entries()) {
+    let lineNumber = 0;
+    for (const line of lines) {
+      lineNumber++;
       if (!pattern.test(line)) continue;
-      matches.push({ file: displayPath(file, spec.workspaceRoot), line: index + 1, text: matchText(line) });
-      if (matches.length >= spec.max) return;
+      matches.push({ file: displayPath(file, spec.workspaceRoot), line: lineNumber, text: matchText(line) });
+      if (finished()) return;
     }
   }
 
@@ -50,13 +54,14 @@ export function scan(spec: GrepSpec): GrepFindings {
       const path = join(dir, entry.name);
       if (!wanted || pathDenied(path, { roots: spec.denyRoots })) continue;
       if (entry.isDirectory()) walk(path);
-      else scanFile(path);
+      else if (isOversized(path)) skipped.push(displayPath(path, spec.workspaceRoot));
+      else scanFile(path, searchableLines(path));
     }
   }
 
   if (statSync(spec.absPath).isDirectory()) walk(spec.absPath);
-  else scanFile(spec.absPath);
-  return { matches, stopReason };
+  else scanFile(spec.absPath, isOversized(spec.absPath) ? streamedLines(spec.absPath) : searchableLines(spec.absPath));
+  return { matches, stopReason, skipped };
 }
 
 function listable(dir: string) {
@@ -68,14 +73,35 @@ function listable(dir: string) {
   }
 }
 
+function isOversized(file: string): boolean {
+  return (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > GREP_MAX_FILE_SIZE;
+}
+
 function searchableLines(file: string): string[] {
   try {
-    const stats = statSync(file);
-    if (!stats.isFile() || stats.size > GREP_MAX_FILE_SIZE) return [];
-    const text = readFileSync(file, 'utf8');
+    const text = statSync(file).isFile() ? readFileSync(file, 'utf8') : '';
     return isBinaryText(text) ? [] : text.split('\n');
   } catch {
     // A search covers what can be read.
     return [];
+  }
+}
+
+/** The lines of a file that may not fit into memory. */
+function* streamedLines(file: string): Generator<string> {
+  const fd = openSync(file, 'r');
+  try {
+    const decoder = new StringDecoder();
+    const chunk = Buffer.alloc(GREP_MAX_FILE_SIZE);
+    let unfinished = '';
+    for (let length = readSync(fd, chunk); length > 0; length = readSync(fd, chunk)) {
+      const lines = (unfinished + decoder.write(chunk.subarray(0, length))).split('\n');
+      unfinished = lines.pop() ?? '';
+      if (isBinaryText(lines[0] ?? unfinished)) return;
+      yield* lines;
+    }
+    yield unfinished + decoder.end();
+  } finally {
+    closeSync(fd);
   }
 }

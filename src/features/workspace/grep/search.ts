@@ -1,6 +1,7 @@
 import type { DenySpec } from '../../../platform/security/deny-read.ts';
 import { pathBelow } from '../relative-path.ts';
 
+/** A file that the search is not given by name is passed over when it is larger. */
 export const GREP_MAX_FILE_SIZE = 5 * 1024 * 1024;
 export const GREP_MAX_RESULTS = 10_000;
 export const GREP_MAX_SCAN_MS = 30_000;
@@ -29,6 +30,8 @@ export interface GrepFindings {
   matches: GrepMatch[];
   /** The budget that ran out before the search was through. */
   stopReason?: 'files' | 'time';
+  /** The files passed over for their size. */
+  skipped?: string[];
 }
 
 export function compilePattern({ pattern, ignore_case }: { pattern: string; ignore_case?: boolean }): RegExp {

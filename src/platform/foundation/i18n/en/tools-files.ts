@@ -126,7 +126,7 @@ Use it for the finished things the user asked for (a report, an image, an export
 
   'builtin.grepDescription': `Search the contents of files with a regular expression. Each matching line comes back as "path:line: text", trimmed and cut to 300 characters; use read_file for the lines around it.
 - Prefer it to grep or rg through exec: it never needs approval.
-- Patterns match within one line. Directories such as .git, node_modules, dist and build are skipped, and hidden files may be; name one in path to search it. Binary files and files over 5 MB are never searched.
+- Patterns match within one line. Directories such as .git, node_modules, dist and build are skipped, and hidden files may be; name one in path to search it. Binary files are never searched, and files over 5 MB only when path names them.
 - Stops at max_results or after 30 seconds, and says so. Narrow a broad search with path and glob.`,
   'builtin.grepPatternDescription':
     'A JavaScript regular expression without slashes or inline flags, such as "function\\s+load\\w*". Escape special characters to match them literally.',
@@ -138,6 +138,7 @@ Use it for the finished things the user asked for (a report, an image, an export
   'builtin.grepInvalidPattern': 'The pattern is not a valid regular expression: {message}',
   'builtin.grepNoMatch': 'No matches.',
   'builtin.grepTruncated': '[Stopped at {max} matches; there may be more. Narrow the search or raise max_results.]',
+  'builtin.grepSkipped': '[Not searched, because over 5 MB: {files} ({count}). Name one in path to search it.]',
   'builtin.grepScanFileLimit': '[Stopped after {max} files; the rest was not searched. Narrow path or glob.]',
   'builtin.grepScanTimeout':
     '[Stopped after {seconds} seconds; the rest was not searched. Narrow path or simplify the pattern.]',

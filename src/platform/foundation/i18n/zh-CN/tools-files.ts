@@ -118,7 +118,7 @@ export default {
 
   'builtin.grepDescription': `用正则表达式搜索文件内容。每个匹配行以“路径:行号: 内容”的形式返回，去掉首尾空白，最多 300 个字符；要看上下文请用 read_file。
 - 优先使用本工具，而不是通过 exec 运行 grep 或 rg：它无需审批。
-- 只在单行内匹配。.git、node_modules、dist、build 等目录会被跳过，隐藏文件也可能被跳过；需要搜索时请在 path 中直接指定。二进制文件和超过 5 MB 的文件一律不搜。
+- 只在单行内匹配。.git、node_modules、dist、build 等目录会被跳过，隐藏文件也可能被跳过；需要搜索时请在 path 中直接指定。二进制文件一律不搜，超过 5 MB 的文件只有在 path 中指定时才搜。
 - 达到 max_results 或超过 30 秒即停止并注明。范围太大时请用 path 和 glob 缩小。`,
   'builtin.grepPatternDescription':
     'JavaScript 正则表达式，不带两侧斜杠和内联标志，例如 "function\\s+load\\w*"。按字面匹配特殊字符时须转义。',
@@ -129,6 +129,7 @@ export default {
   'builtin.grepInvalidPattern': 'pattern 不是有效的正则表达式：{message}',
   'builtin.grepNoMatch': '没有匹配项。',
   'builtin.grepTruncated': '[已达 {max} 个匹配的上限，可能还有更多。请缩小范围或调大 max_results。]',
+  'builtin.grepSkipped': '[有 {count} 个文件超过 5 MB，未搜索：{files}。如需搜索，请在 path 中指定该文件。]',
   'builtin.grepScanFileLimit': '[扫描 {max} 个文件后停止，其余文件未搜索。请用 path 或 glob 缩小范围。]',
   'builtin.grepScanTimeout': '[搜索 {seconds} 秒后停止，其余文件未搜索。请缩小 path 或简化 pattern。]',
 } satisfies Translation<typeof en>;
