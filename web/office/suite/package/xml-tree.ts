@@ -236,8 +236,8 @@ export class XmlElement {
   }
 
   get textContent(): string {
-    const [only, ...others] = this.nodes;
-    if (others.length === 0) return only instanceof XmlText ? only.data : (only?.textContent ?? '');
+    const [only] = this.nodes;
+    if (only instanceof XmlText && this.nodes.length === 1) return only.data;
     let text = '';
     const waiting = this.nodes.toReversed();
     for (let node = waiting.pop(); node; node = waiting.pop()) {

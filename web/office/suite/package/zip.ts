@@ -58,7 +58,7 @@ const VERSION = 20;
 const SMALLEST_DEFLATED = 65;
 
 /** What an archive may unpack to, all entries together: a small hostile file could fill the memory otherwise. */
-export const MAX_UNPACKED = 2 ** 30;
+const MAX_UNPACKED = 2 ** 30;
 
 export function encode(text: string): Bytes {
   return new TextEncoder().encode(text);
@@ -86,10 +86,11 @@ export function crc32(bytes: Uint8Array): number {
 class Archive {
   readonly bytes: Bytes;
   readonly view: DataView;
-  private room = MAX_UNPACKED;
+  private room: number;
 
-  constructor(bytes: Bytes) {
+  constructor(bytes: Bytes, room: number) {
     this.bytes = bytes;
+    this.room = room;
     this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   }
 
@@ -295,12 +296,12 @@ function compoundFileError(bytes: Bytes) {
   return Object.assign(codedError('ole', message), { encrypted, bytes });
 }
 
-/** Lists an archive's entries. Nothing is unpacked before it is asked for. */
-export async function read(input: Uint8Array | ArrayBuffer): Promise<ZipEntries> {
+/** Lists an archive's entries. Nothing is unpacked before it is asked for, and in all no more than `limit`. */
+export async function read(input: Uint8Array | ArrayBuffer, limit = MAX_UNPACKED): Promise<ZipEntries> {
   const bytes = input instanceof Uint8Array ? (input as Bytes) : new Uint8Array(input);
   if (bytes.length < END_RECORD.size) throw new Error(NOT_A_PACKAGE);
   if (isCompoundFile(bytes)) throw compoundFileError(bytes);
-  const archive = new Archive(bytes);
+  const archive = new Archive(bytes, limit);
   const { records, repaired } = listEntries(archive);
   const files = records.filter(({ name }) => !name.endsWith('/'));
   if (files.length === 0) {
