@@ -15,12 +15,12 @@ import { mcpToolName } from './server-tools.ts';
 async function started(servers: Record<string, McpServerDef>) {
   const { dataRoot } = tempHome();
   const workspace = tempDir();
-  const { logger, lines } = tempLogger();
+  const { logger } = tempLogger();
   const config = withDefaults({ mcp: { servers }, security: { workspaceRoot: workspace } });
   const manager = createMcpManager({ config: { ...config, ostrelHome: dataRoot }, logger });
   whenDone(() => manager.closeAll());
   await manager.start();
-  return { manager, workspace, lines };
+  return { manager, workspace };
 }
 
 test.each([
@@ -47,9 +47,9 @@ test('stopping the turn does not wait for a slow tool', async () => {
   });
 });
 
-test('a failing or disabled server, or a tool that no model can be told of, costs only itself', async () => {
-  const tools = [{ name: 'a' }, { name: 'b' }, { name: 'odd', inputSchema: { $ref: '#/x' } }];
-  const { manager, lines } = await started({
+test('a failing or disabled server costs only itself', async () => {
+  const tools = [{ name: 'a' }, { name: 'b' }, { name: 'a.' }];
+  const { manager } = await started({
     good: {
       ...smallServer(`(r) => r.method === 'tools/list' ? ${JSON.stringify({ tools })} : undefined`),
       autoApprove: ['b'],
@@ -61,8 +61,8 @@ test('a failing or disabled server, or a tool that no model can be told of, cost
   expect(manager.agentTools()).toMatchObject([
     { name: 'mcp__good__a', danger: 'confirm', parameters: { type: 'object', properties: {} } },
     { name: 'mcp__good__b', danger: 'safe' },
+    { name: expect.stringMatching(/^mcp__good__a_[\da-f]{8}$/) },
   ]);
-  expect(lines()).toContainEqual(expect.objectContaining({ detail: expect.objectContaining({ tool: 'odd' }) }));
   await expect(manager.callTool('broken', 'a')).rejects.toThrow('MCP server "broken" is not connected: MCP server');
   await expect(manager.reconnect('nosuch')).rejects.toThrow('unknown MCP server: nosuch');
 });

@@ -7,7 +7,7 @@ import { resolveMcpTransport } from '../../platform/foundation/config/mcp-transp
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import { createSecurity } from '../../platform/security/policy.ts';
 import { createMcpClient, type McpCallResult, type McpClient } from './client.ts';
-import { describeTool, type GetI18n, type McpToolInfo, schemaProblem, toAgentTool } from './server-tools.ts';
+import { describeTool, type GetI18n, type McpToolInfo, toAgentTool, withOwnNames } from './server-tools.ts';
 import type { McpSandbox } from './transports/stdio.ts';
 
 interface McpServerEntry {
@@ -16,8 +16,6 @@ interface McpServerEntry {
   client?: McpClient;
   /** As of the last listing. */
   tools: McpToolInfo[];
-  /** Those of them that a model can be offered. */
-  offered: McpToolInfo[];
   /** Of the last attempt to connect and list. */
   error: string;
 }
@@ -51,7 +49,6 @@ export function createMcpManager({ config, logger, version }: McpManagerOptions)
     name,
     def: def ?? {},
     tools: [],
-    offered: [],
     error: '',
   }));
   const entryEnabled = ({ def }: McpServerEntry) => enabled && def.enabled !== false;
@@ -70,12 +67,6 @@ export function createMcpManager({ config, logger, version }: McpManagerOptions)
     return { workspace, denyReads: denyRead, denyWrites: denyWrite, logsDir: logger?.dir };
   }
 
-  function canBeOffered(tool: McpToolInfo): boolean {
-    const error = schemaProblem(tool);
-    if (error) logger?.warn('mcp.error', { server: tool.server, tool: tool.name, error });
-    return !error;
-  }
-
   async function connectServer(entry: McpServerEntry): Promise<void> {
     if (closed) return;
     const { name: server, def } = entry;
@@ -83,13 +74,12 @@ export function createMcpManager({ config, logger, version }: McpManagerOptions)
     const client = createMcpClient(server, def, options);
     // Closed in the same step in which it is replaced, so that overlapping reconnects leave no process behind.
     void entry.client?.close();
-    Object.assign(entry, { client, tools: [], offered: [], error: '' });
+    Object.assign(entry, { client, tools: [], error: '' });
     try {
       if (!(await client.connect())) return;
       const listed = await client.listTools();
       if (entry.client !== client) return;
-      entry.tools = listed.map((tool) => describeTool(server, tool));
-      entry.offered = entry.tools.filter(canBeOffered);
+      entry.tools = withOwnNames(listed.map((tool) => describeTool(server, tool)));
       logger?.info('mcp.tools', { server, count: listed.length });
     } catch (error) {
       if (client.status === 'closed') return;
@@ -134,7 +124,7 @@ export function createMcpManager({ config, logger, version }: McpManagerOptions)
     },
     listTools: (name) => entries.filter((entry) => !name || entry.name === name).flatMap(({ tools }) => tools),
     agentTools: (getI18n) =>
-      entries.flatMap(({ def, offered }) => offered.map((tool) => toAgentTool(tool, def, callTool, getI18n))),
+      entries.flatMap(({ def, tools }) => tools.map((tool) => toAgentTool(tool, def, callTool, getI18n))),
     async closeAll() {
       closed = true;
       await Promise.allSettled(entries.map(async ({ client }) => client?.close()));

@@ -1,4 +1,3 @@
-import type { ToolParameters } from '../../agent/tools/parameters.ts';
 import { fail } from '../../agent/tools/result.ts';
 import type { Tool } from '../../agent/tools/tool.ts';
 import type { McpServerDef } from '../../common/config.ts';
@@ -7,8 +6,8 @@ import { asText, type JsonObject } from '../../common/json.ts';
 import { sha256Hex } from '../../platform/foundation/digest.ts';
 import { type I18n, tEnglish } from '../../platform/foundation/i18n/i18n.ts';
 import { unlessAborted } from '../../platform/foundation/waiting.ts';
-import { sanitizeFunctionParameters } from '../../platform/llm/providers/tool-schema.ts';
 import type { McpCallResult, McpToolDefinition } from './client.ts';
+import { expressibleSchema } from './expressible-schema.ts';
 
 export const MCP_TOOL_PREFIX = 'mcp__';
 /** Providers refuse every request that holds a longer name. */
@@ -32,28 +31,26 @@ export function sanitizeMcpName(name: string): string {
 
 export function mcpToolName(server: string, tool: string): string {
   const name = `${MCP_TOOL_PREFIX}${sanitizeMcpName(server)}__${sanitizeMcpName(tool)}`;
-  if (name.length <= NAME_MAX) return name;
-  const mark = `_${sha256Hex(name).slice(0, 8)}`;
-  return name.slice(0, NAME_MAX - mark.length) + mark;
+  return name.length <= NAME_MAX ? name : marked(name, name);
 }
 
 export function describeTool(server: string, { name, description, inputSchema }: McpToolDefinition): McpToolInfo {
   return { server, name, fullName: mcpToolName(server, name), description: asText(description), inputSchema };
 }
 
-/** Why no model can be told of the tool; empty when it can. One such schema would fail every request that holds it. */
-export function schemaProblem(tool: McpToolInfo): string {
-  try {
-    sanitizeFunctionParameters(parametersOf(tool), { name: tool.fullName });
-    return '';
-  } catch (error) {
-    return errorMessage(error);
-  }
+/** Gives every tool of a server a name of its own, also where its own names differ only in what is replaced in them. */
+export function withOwnNames(tools: readonly McpToolInfo[]): McpToolInfo[] {
+  const taken = new Set<string>();
+  return tools.map((tool) => {
+    const fullName = taken.has(tool.fullName) ? marked(tool.fullName, tool.name) : tool.fullName;
+    taken.add(fullName);
+    return { ...tool, fullName };
+  });
 }
 
-function parametersOf({ inputSchema }: McpToolInfo): ToolParameters {
-  // `schemaProblem` has kept out whatever is no object schema.
-  return (inputSchema ?? { type: 'object', properties: {} }) as ToolParameters;
+function marked(fullName: string, source: string): string {
+  const mark = `_${sha256Hex(source).slice(0, 8)}`;
+  return fullName.slice(0, NAME_MAX - mark.length) + mark;
 }
 
 function toolAutoApproved({ autoApprove }: McpServerDef, tool: string): boolean {
@@ -68,7 +65,7 @@ export function toAgentTool(tool: McpToolInfo, def: McpServerDef, callTool: Call
   return {
     name: fullName,
     description: translator()('mcp.toolPrefix', { server, description: description || name }),
-    parameters: parametersOf(tool),
+    parameters: expressibleSchema(tool.inputSchema),
     danger: toolAutoApproved(def, name) ? 'safe' : 'confirm',
     async handler(args, { signal }) {
       try {

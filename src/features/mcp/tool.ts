@@ -1,4 +1,5 @@
 import { withDetails } from '../../agent/tools/describe.ts';
+import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { defineTool, type Tool } from '../../agent/tools/tool.ts';
 import { errorMessage } from '../../common/errors.ts';
@@ -27,7 +28,7 @@ export interface McpToolOptions {
   reloadConfig: (options: { force: boolean }) => { error?: string };
 }
 
-type Action = (name: string, server: JsonObject | undefined) => ToolResult | Promise<ToolResult>;
+type Action = (name: string, server: JsonObject | undefined, ctx: ToolContext) => ToolResult | Promise<ToolResult>;
 
 /** What a server will run or reach, and with what freedom. Its environment may hold secrets, so only the names show. */
 function serverDetails({ command, args, url, cwd, env, sandbox, autoApprove }: JsonObject): JsonObject {
@@ -58,7 +59,11 @@ export function createMcpTool({ getManager, getI18n, configPath, reloadConfig }:
   }
 
   const actions: Record<(typeof READING | typeof CHANGING)[number], Action> = {
-    list: () => ok(renderMcpStatus(getManager()?.status() ?? [], i18n())),
+    list(_name, _server, { omittedTools = [] }) {
+      const names = omittedTools.join(', ');
+      const omitted = names && `\n${t('mcp.omittedTools', { names })}`;
+      return ok(renderMcpStatus(getManager()?.status() ?? [], i18n()) + omitted);
+    },
 
     tools(name) {
       const manager = getManager();
@@ -109,10 +114,10 @@ export function createMcpTool({ getManager, getI18n, configPath, reloadConfig }:
     danger: ({ action }) => (isOneOf(READING, action) ? 'safe' : 'confirm'),
     describe: ({ action, name = '', server }) =>
       action === 'add' ? withDetails(t('tools.describeMcpAdd', { name }), serverDetails(asRecord(server))) : undefined,
-    handler({ action, name = '', server }) {
+    handler({ action, name = '', server }, ctx) {
       if (!Object.hasOwn(actions, action)) return fail(t('mcp.unknownAction', { action }));
       if (!name.trim() && isOneOf(CHANGING, action)) return fail(t('mcp.needsName'));
-      return actions[action](name.trim(), server);
+      return actions[action](name.trim(), server, ctx);
     },
   });
 }

@@ -1,4 +1,6 @@
 export default {
+  'mcp.omittedTools':
+    'Left out of this turn, because there are more tools than a model takes at once: {names}. They come back as others go longer unused; disabling a server makes room now.',
   'mcp.toolDescription':
     'Manage the MCP (Model Context Protocol) servers that give you extra tools. Their tools are called directly, under names like mcp__<server>__<tool>, never through this tool.\n- list: every server with its transport, state, number of tools and last error.\n- tools: the tools of the server `name`, or of all servers.\n- reload: reconnect the server `name`, or all enabled ones, and report the outcome. Use it when a server shows "error" or "closed"; nothing reconnects by itself.\n- add: save the definition `server` under `name`, replacing any definition of that name whole.\n- enable, disable, remove: switch or delete the server `name`.\nThe last four change config.json and need the user\'s approval. They return before the servers have connected, so check with list; new tools are available from the next turn.',
   'mcp.paramName': "The server's name. Needed for add, enable, disable and remove; optional for tools and reload.",

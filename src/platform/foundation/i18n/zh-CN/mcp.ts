@@ -2,6 +2,7 @@ import type { Translation } from '../../../../common/placeholders.ts';
 import type en from '../en/mcp.ts';
 
 export default {
+  'mcp.omittedTools': '工具数量超过模型一次可接受的上限，本轮略去：{names}。停用某个服务器即可腾出位置。',
   'mcp.toolDescription':
     '管理为你提供额外工具的 MCP（模型上下文协议）服务器。这些服务器的工具名形如 mcp__<服务器>__<工具>，直接调用即可，无需经过本工具。\n- list：列出所有服务器的传输方式、状态、工具数和最近的错误。\n- tools：列出服务器 `name` 的工具，不指定则列出全部。\n- reload：重新连接服务器 `name`（不指定则为所有已启用的服务器）并报告结果。服务器不会自动重连，状态为 "error" 或 "closed" 时使用。\n- add：以 `name` 为名保存定义 `server`，同名定义会被整个替换。\n- enable、disable、remove：启用、停用或删除服务器 `name`。\n后四项会修改 config.json，需要用户批准。它们不等连接完成就返回，请用 list 确认；新工具从下一轮起可用。',
   'mcp.paramName': '服务器名称。add、enable、disable、remove 必填；tools 和 reload 可选。',
