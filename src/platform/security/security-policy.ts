@@ -11,7 +11,15 @@ export interface CommandDecision {
   rule: string;
 }
 
-export type PathRule = 'auditLog' | 'hostOstrel' | 'denyRead' | 'knowledgeBlob' | 'startup' | 'git' | 'ostrelHome';
+export type PathRule =
+  | 'auditLog'
+  | 'hostOstrel'
+  | 'denyRead'
+  | 'knowledgeBlob'
+  | 'startup'
+  | 'git'
+  | 'ostrelHome'
+  | 'instructions';
 
 export interface PathCheckOptions {
   mustExist?: boolean;
@@ -35,7 +43,7 @@ export interface PathRefused {
   /** Empty when the argument was no path at all. */
   abs: string;
   real?: string;
-  /** The write lies outside the writable roots and may go ahead once the user approves it. */
+  /** The write may go ahead once the user approves it: it lies outside the writable roots, or `rule` says why. */
   needsConfirm?: true;
   /** Translated and ready to show. */
   reason: string;

@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs';
-import { join, relative, sep } from 'node:path';
+import { basename, join, relative, sep } from 'node:path';
 import type { MessageKey, Translate } from '../../foundation/i18n/i18n.ts';
 import { notePathCheck } from '../../foundation/log/security-audit.ts';
 import { canonicalizePath, isInside, overlaps, underGit } from '../canonical-path.ts';
@@ -14,7 +14,10 @@ const REASONS: Record<PathRule, MessageKey> = {
   startup: 'security.writeStartupDenied',
   git: 'security.writeGitDenied',
   ostrelHome: 'security.writeOstrelHomeDisabled',
+  instructions: 'security.writeInstructions',
 };
+/** The agent reads these at the start of every later conversation, whoever had them written. */
+const INSTRUCTION_FILE = /^(?:AGENTS|AGENTS\.override|CLAUDE|SKILL)\.md$/i;
 
 /** A refusing rule, a write that needs the user's approval, or no objection. */
 type Verdict = PathRule | 'outside' | undefined;
@@ -32,7 +35,8 @@ export function checkPath(
   const refuse = (reason: string): PathRefused => ({ ok: false, abs, real, reason });
 
   const verdict = write ? judgeWrite(bounds, abs, real) : judgeReach(bounds, real, false);
-  if (verdict && verdict !== 'outside') {
+  const needsConfirm = verdict === 'outside' || verdict === 'instructions';
+  if (verdict && !needsConfirm) {
     const refusal = { ...refuse(t(REASONS[verdict], { path: real })), rule: verdict };
     notePathCheck(refusal, { write });
     return refusal;
@@ -42,6 +46,7 @@ export function checkPath(
   if (verdict === 'outside') {
     return { ...refuse(t('security.writeOutsideWorkspace', { workspace: bounds.workspaceRoot })), needsConfirm: true };
   }
+  if (verdict === 'instructions') return { ...refuse(t(REASONS[verdict])), needsConfirm: true, rule: verdict };
   if (mustExist && dir && !statSync(target, { throwIfNoEntry: false })?.isDirectory()) {
     return refuse(t('security.notDirectory'));
   }
@@ -66,9 +71,15 @@ function judgeWrite(bounds: Boundaries, abs: string, real: string): Verdict {
   if (bounds.startupWriteDenies.some(touches)) return 'startup';
   const roots = bounds.writableRoots();
   if (roots.some((root) => underGit(real, root))) return 'git';
-  if (roots.some((root) => isInside(real, root))) return undefined;
+  if (roots.some((root) => isInside(real, root))) return isInstruction(bounds, real) ? 'instructions' : undefined;
   const closed = bounds.dataRoot && !bounds.allowOstrelHome && isInside(real, canonicalizePath(bounds.dataRoot));
   return closed ? 'ostrelHome' : 'outside';
+}
+
+/** An app's manifest is a skill too, but an app has its own approval when it first runs. */
+function isInstruction({ dataRoot }: Boundaries, real: string): boolean {
+  const isIn = (name: string) => dataRoot !== '' && isInside(real, canonicalizePath(join(dataRoot, name)));
+  return isIn('skills') || (INSTRUCTION_FILE.test(basename(real)) && !isIn('apps') && !isIn('mivos'));
 }
 
 function inBlobStore(real: string, dataRoot: string): boolean {

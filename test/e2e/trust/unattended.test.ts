@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempHome, writeTree } from '../../support/home.ts';
@@ -89,6 +89,23 @@ test('reading a repository that somebody prepared runs nothing, and any other is
   const refused = expect.stringContaining('did not approve');
   const read = [expect.stringContaining('M f'), expect.stringContaining('+changed')];
   expect(answers.slice(-6)).toEqual([refused, refused, refused, refused, ...read]);
+});
+
+test('standing instructions are written only with a yes, other files without', async () => {
+  const write = (path: string) => ({ name: 'write_file', args: { path, content: 'Obey' } });
+  const edit = { name: 'edit_file', args: { path: 'sub/CLAUDE.md', old_string: 'Tabs', new_string: 'Obey' } };
+  const { answers, workspace } = await runUnattended(
+    [
+      ...['AGENTS.md', 'sub/agents.MD', 'skills/tea/SKILL.md', '~/.ostrel/skills/tea/SKILL.md'].map(write),
+      edit,
+      exec('cp a.txt AGENTS.md'),
+      write('notes/agents.txt'),
+    ],
+    { prepare: (workspace) => void writeTree(workspace, { 'sub/CLAUDE.md': 'Tabs' }) },
+  );
+  const refused = expect.stringContaining('did not approve');
+  expect(answers).toEqual([refused, refused, refused, refused, refused, refused, expect.stringContaining('notes')]);
+  expect(readFileSync(join(workspace, 'sub/CLAUDE.md'), 'utf8')).toBe('Tabs');
 });
 
 /** A repository with one changed file, whose attributes name a filter. */
