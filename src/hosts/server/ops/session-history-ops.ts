@@ -46,25 +46,14 @@ export function sessionHistoryOps(
     if (isOccupied(slot)) throw new Refusal(t('web.sessionBusy'));
 
     // A turn that began now would have its messages replaced by the summary of those before it.
-    slot.busy = true;
-    slot.abort = new AbortController();
-    const { signal } = slot.abort;
-    try {
-      views.broadcastSessionState(slot);
+    await slots.occupy(slot, async (signal) => {
       const result = await slot.harness.compactNow(signal);
       const stopped = result.status === 'failed' && signal.aborted;
       const outcome = stopped ? { ...result, error: t('web.compactStopped') } : result;
       const compacted = views.compactedEvent(slot);
       bus.reply(conn, msg, { ...compacted, outcome });
       bus.broadcastSlot(slot, compacted);
-    } finally {
-      slot.busy = false;
-      slot.abort = undefined;
-      slot.lastActive = Date.now();
-      views.broadcastSessionState(slot);
-      listing.scheduleSessionsBroadcast();
-      turns.drainWakes(slot);
-    }
+    });
   }
 
   function branch(conn: Connection, msg: OpRequest<'session_branch'>): void {
@@ -110,11 +99,10 @@ export function sessionHistoryOps(
     const content = asTrimmed(msg.content);
     const expectId = asText(msg.messageId);
     if (!content) throw new Refusal(t('web.editContentEmpty'));
-    if (slot.editHold) throw new Refusal(t('web.sessionBusy'));
+    if (slot.held) throw new Refusal(t('web.sessionBusy'));
     if (isStale(session, expectId)) throw new Refusal(t('web.editStale'));
 
-    slot.editHold = true;
-    try {
+    async function replaceAndAsk(): Promise<void> {
       await clearTheWay(slot);
       await session.replaceLastUser(content, { expectId, prompt: editedPrompt(session, content, msg.prompt) });
 
@@ -123,11 +111,12 @@ export function sessionHistoryOps(
       bus.broadcastSlot(others, { e: 'session_rewound', ...views.sessionHistory(slot) });
       bus.broadcastAll(listing.sessionsEvent());
       await turns.handleChat(conn, { sid: slot.sid, content }, { reuseLastUser: true });
+    }
+
+    try {
+      await slots.hold(slot, replaceAndAsk);
     } catch (error) {
       throw translated(error);
-    } finally {
-      slot.editHold = false;
-      turns.drainWakes(slot);
     }
   }
 

@@ -13,5 +13,9 @@ export interface Sessions {
 
 export function createSessions(core: Core, tasks: TaskStore, wiring: HarnessWiring): Sessions {
   const slots = createSlots(core, wiring);
-  return { slots, views: createSessionViews(core), listing: createSessionListing(core, slots, tasks) };
+  const views = createSessionViews(core);
+  const listing = createSessionListing(core, slots, tasks);
+  slots.onOccupation(views.broadcastSessionState);
+  slots.onOccupation(listing.scheduleSessionsBroadcast);
+  return { slots, views, listing };
 }

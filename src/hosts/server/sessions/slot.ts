@@ -1,9 +1,9 @@
 import type { PartialReply, SessionSnapshot } from '../../../common/protocol/payloads/session.ts';
 import type { Awaiting, ContextFigures } from '../../../common/protocol/payloads/turn.ts';
 import type { SubagentSnapshot } from '../../../common/subagent.ts';
-import { sleep } from '../../../common/time.ts';
 import type { JobEvent } from '../../../features/exec/jobs.ts';
 import type { TurnEventBridge } from '../../../platform/foundation/turn/bridge.ts';
+import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { OpRequest } from '../bus/dispatch.ts';
@@ -29,8 +29,9 @@ export interface SessionSlot {
   readonly channel: string;
   /** The watchers, in the order they came. */
   readonly clients: Set<Connection>;
-  /** A turn or a compaction is running. */
-  busy: boolean;
+  /** The turn or compaction that is running: settles at its end, and never fails. Set by `Slots.occupy` alone. */
+  running?: Promise<void>;
+  readonly busy: boolean;
   abort?: AbortController;
   bridge?: TurnEventBridge;
   /** The names of the browser folders mounted into the session. */
@@ -40,8 +41,8 @@ export interface SessionSlot {
   readonly pendingChats: { conn: Connection; msg: OpRequest<'chat'> }[];
   /** The ids of the questions that have been taken, stored yet or not. */
   readonly questionIds: Set<string>;
-  /** The last question is being edited: nothing else may start. */
-  editHold: boolean;
+  /** The last question is being edited, and nothing else may start until this settles. Set by `Slots.hold` alone. */
+  held?: Promise<void>;
   lastWakeAt: number;
   /** The last turn was stopped before its end. */
   stopped: boolean;
@@ -64,13 +65,14 @@ export function createSlot(harness: AgentHarness, channel: string): SessionSlot 
     harness,
     channel,
     clients: new Set(),
-    busy: false,
+    get busy() {
+      return this.running !== undefined;
+    },
     mounts: new Set(),
     lastActive: Date.now(),
     pendingWakes: [],
     pendingChats: [],
     questionIds: new Set(),
-    editHold: false,
     lastWakeAt: 0,
     stopped: false,
     appPrimed: false,
@@ -98,8 +100,8 @@ export function sessionContextUsage({ harness }: SessionSlot): ContextFigures {
 }
 
 /** Whether a turn has to wait before it may start. */
-export function isOccupied({ busy, editHold }: SessionSlot): boolean {
-  return busy || editHold;
+export function isOccupied({ running, held }: SessionSlot): boolean {
+  return running !== undefined || held !== undefined;
 }
 
 export function hasRunningChild({ harness }: SessionSlot): boolean {
@@ -116,9 +118,13 @@ export function interruptSlot({ harness, abort, bridge }: SessionSlot): void {
 }
 
 /** Waits until the slot is no longer busy, or the time is up. */
-export async function turnEnded(slot: SessionSlot, timeoutMs: number): Promise<void> {
-  const deadline = Date.now() + timeoutMs;
-  while (slot.busy && Date.now() < deadline) await sleep(30);
+export async function turnEnded({ running }: SessionSlot, timeoutMs: number): Promise<void> {
+  if (running) await waitAtMost(running, timeoutMs);
+}
+
+/** Waits until what occupies the slot has ended, or the time is up. Something else may have begun by then. */
+export async function slotReleased({ held, running }: SessionSlot, timeoutMs: number): Promise<void> {
+  await waitAtMost(held ?? running ?? Promise.resolve(), timeoutMs);
 }
 
 /** Empties the wake queue, telling each hook that waits for its continuation why there will be none. */

@@ -6,10 +6,14 @@ import type { HarnessOptions } from '../../../runtime/harness/options.ts';
 import type { Connection } from '../bus/bus.ts';
 import { type OpRequest, Refusal } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
+import { createStagger } from './stagger.ts';
 import { createSlot, interruptSlot, isOccupied, rejectPendingWakes, type SessionSlot, turnEnded } from './slot.ts';
 
 /** How long a closing slot waits for its aborted turn to write its last lines. */
 const LAST_WORDS_MS = 2000;
+
+/** A start takes many milliseconds without a pause, so a crowd of them would hold up every running stream. */
+const STARTS_PER_ROUND = 4;
 
 interface OpenOptions {
   channel?: string;
@@ -27,6 +31,15 @@ export interface Slots {
   require(sid: string): SessionSlot;
   /** As `require`, and refuses a busy slot with `web.sessionBusy`. */
   requireIdle(sid: string): SessionSlot;
+  /**
+   * Keeps the slot, which has to be free, busy until `work` has ended. Everyone is told of both; the watchers are told
+   * of a turn first. Whatever waits for the slot then goes on.
+   */
+  occupy<T>(slot: SessionSlot, work: (signal: AbortSignal) => Promise<T>, opening?: 'turn_start'): Promise<T>;
+  /** Keeps everything from starting in the slot but what `work` itself starts. */
+  hold<T>(slot: SessionSlot, work: () => Promise<T>): Promise<T>;
+  /** `listener` hears of every slot that has become busy or free. */
+  onOccupation(listener: (slot: SessionSlot) => void): void;
   /** A session that is missing or held elsewhere gives a new one, so compare the ids. */
   openSlot(sid?: string, options?: OpenOptions): SessionSlot;
   /** Completes when the session is saved. Never fails. */
@@ -58,6 +71,8 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
   const table = new Map<string, SessionSlot>();
   const saving = new Set<Promise<void>>();
   const releaseListeners: ((sid: string) => void)[] = [];
+  const occupationListeners: ((slot: SessionSlot) => void)[] = [];
+  const stagger = createStagger(STARTS_PER_ROUND);
 
   function openSlot(sid = '', { channel = 'web', stealLock = false }: OpenOptions = {}): SessionSlot {
     let slot = table.get(sid);
@@ -86,6 +101,43 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     const slot = table.get(sid);
     if (!slot) throw new Refusal(t('web.sessionNotOpen'));
     return slot;
+  }
+
+  function announceOccupation(slot: SessionSlot): void {
+    for (const listener of occupationListeners) lifetime.background(() => listener(slot));
+  }
+
+  async function occupy<T>(
+    slot: SessionSlot,
+    work: (signal: AbortSignal) => Promise<T>,
+    opening?: 'turn_start',
+  ): Promise<T> {
+    const ended = Promise.withResolvers<void>();
+    const abort = new AbortController();
+    Object.assign(slot, { running: ended.promise, abort, lastActive: Date.now() });
+    try {
+      const crowd = stagger();
+      if (crowd) await crowd;
+      if (opening) bus.broadcastSlot(slot, { e: opening });
+      announceOccupation(slot);
+      return await work(abort.signal);
+    } finally {
+      Object.assign(slot, { running: undefined, abort: undefined, lastActive: Date.now() });
+      ended.resolve();
+      announceOccupation(slot);
+    }
+  }
+
+  async function hold<T>(slot: SessionSlot, work: () => Promise<T>): Promise<T> {
+    const ended = Promise.withResolvers<void>();
+    slot.held = ended.promise;
+    try {
+      return await work();
+    } finally {
+      slot.held = undefined;
+      ended.resolve();
+      announceOccupation(slot);
+    }
   }
 
   function retire(slot: SessionSlot): void {
@@ -174,6 +226,9 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
       if (isOccupied(slot)) throw new Refusal(t('web.sessionBusy'));
       return slot;
     },
+    occupy,
+    hold,
+    onOccupation: (listener) => void occupationListeners.push(listener),
     openSlot,
     closeSlot,
     async closeAll() {

@@ -29,7 +29,7 @@ export interface ChatRoad {
 interface ChatDeps {
   slots: Slots;
   runner: TurnRunner;
-  afterTurn: (slot: SessionSlot) => void;
+  afterTurn: () => void;
 }
 
 function questionId({ messageId }: ChatRequest): string {
@@ -115,7 +115,7 @@ export function createChatRoad(
     });
     // A turn that failed before it had stored its question may be asked for again.
     if (!ok && plan.messageId && !isStored(slot, plan.messageId)) slot.questionIds.delete(plan.messageId);
-    afterTurn(slot);
+    afterTurn();
   }
 
   function drainPendingChats(slot: SessionSlot): boolean {

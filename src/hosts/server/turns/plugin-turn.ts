@@ -1,18 +1,16 @@
 import { errorMessage } from '../../../common/errors.ts';
 import type { ClarifyAnswers, ClarifyRequest } from '../../../common/interaction.ts';
 import type { DeliveredFile } from '../../../common/message/record.ts';
-import { sleep } from '../../../common/time.ts';
 import type { ImMessage, PluginTurnRequest, PluginTurnResult } from '../../../features/channels/contract.ts';
 import { anchorFile } from '../../../features/channels/file-records.ts';
 import { formatClarifyForIm } from '../../../features/dialogue/clarify-text.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Core } from '../core.ts';
-import { isOccupied, type SessionSlot } from '../sessions/slot.ts';
+import { isOccupied, type SessionSlot, slotReleased } from '../sessions/slot.ts';
 import type { Slots } from '../sessions/slots.ts';
 import type { GetChannels } from './im-channels.ts';
 import type { Turns } from './turns.ts';
 
-const BUSY_POLL_MS = 200;
 const BUSY_WAIT_MS = 120_000;
 
 interface PluginTurnDeps {
@@ -72,7 +70,6 @@ export function createPluginTurns(
         },
       }),
     });
-    turns.drainWakes(slot);
     return { sid: slot.sid, text, files, error, errorScene, suppressEmptyReply: pushedText && !text };
   }
 
@@ -81,7 +78,7 @@ export function createPluginTurns(
     const open = (sid?: string) => slots.openSlot(sid, { channel: `plugin:${request.plugin}` });
     let slot = open(request.sid);
     while (isOccupied(slot)) {
-      await sleep(BUSY_POLL_MS);
+      await slotReleased(slot, Math.max(1, deadline - Date.now()));
       if (lifetime.closing || Date.now() >= deadline) {
         return {
           sid: slot.sid,

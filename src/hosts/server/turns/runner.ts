@@ -6,17 +6,13 @@ import type { TurnEndPayload } from '../../../common/protocol/payloads/turn.ts';
 import { nowIso } from '../../../common/time.ts';
 import { mergeAbortSignals } from '../../../platform/foundation/abort-signals.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
-import { createTurnEventBridge } from '../../../platform/foundation/turn/bridge.ts';
+import { createTurnEventBridge, type TurnEventBridge } from '../../../platform/foundation/turn/bridge.ts';
 import type { RelayHandlers, TurnEvent, TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
 import type { TurnOptions } from '../../../runtime/harness/contract.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
 import type { Sessions } from '../sessions/sessions.ts';
 import { sessionContextUsage, type SessionSlot, slotChannel } from '../sessions/slot.ts';
-import { createStagger } from './stagger.ts';
-
-/** A start takes many milliseconds without a pause, so a crowd of them would hold up every running stream. */
-const STARTS_PER_ROUND = 4;
 
 export type RequestAppPerm = (conn: Connection, request: PermRequest) => Promise<PermDecision>;
 
@@ -74,7 +70,6 @@ export function createTurnRunner(
   requestAppPerm: RequestAppPerm,
 ): TurnRunner {
   const { bus, settings, logger, lifetime, desktopProfile } = core;
-  const stagger = createStagger(STARTS_PER_ROUND);
 
   function emitSlotTurnEvent(slot: SessionSlot, event: TurnEvent): void {
     notePartialReply(slot, event);
@@ -108,8 +103,7 @@ export function createTurnRunner(
     }
   }
 
-  function occupy(slot: SessionSlot): { relay: RelayHandlers; signal: AbortSignal } {
-    const abort = new AbortController();
+  function openBridge(slot: SessionSlot, signal: AbortSignal): TurnEventBridge {
     const bridge = createTurnEventBridge((event) => emitSlotTurnEvent(slot, event), {
       getStream: () => settings.config.ui.stream,
       getI18n: () => settings.i18n,
@@ -120,38 +114,18 @@ export function createTurnRunner(
     });
     if (desktopProfile) {
       bridge.handlers.confirm = (text, asked) =>
-        confirmOnDesktop(slot, text, mergeAbortSignals([abort.signal, asked?.signal]));
+        confirmOnDesktop(slot, text, mergeAbortSignals([signal, asked?.signal]));
     }
-    Object.assign(slot, { busy: true, lastActive: Date.now(), abort, bridge });
-    return { relay: bridge.handlers, signal: abort.signal };
-  }
-
-  function vacate(slot: SessionSlot): void {
-    slot.bridge?.dispose();
-    Object.assign(slot, {
-      busy: false,
-      lastActive: Date.now(),
-      abort: undefined,
-      bridge: undefined,
-      partial: undefined,
-      hookTurn: undefined,
-    });
-    lifetime.background(() => views.broadcastSessionState(slot));
-    listing.scheduleSessionsBroadcast();
-    // The turn may have edited the configuration.
-    lifetime.background(settings.maybeReloadServerConfig);
+    return bridge;
   }
 
   async function drive(
     slot: SessionSlot,
     { content, unattended, handlers, reuseLastUser, messageId, userMeta, modelPrompt }: TurnPlan,
+    relay: RelayHandlers,
+    signal: AbortSignal,
   ) {
     const { harness } = slot;
-    const { relay, signal } = occupy(slot);
-    const crowd = stagger();
-    if (crowd) await crowd;
-    bus.broadcastSlot(slot, { e: 'turn_start' });
-    views.broadcastSessionState(slot);
     if (unattended) slots.revokeFullAccess(slot, 'wake');
 
     const onUserMessage = (message: UserMessage) => broadcastTurnUser(slot, message);
@@ -176,7 +150,9 @@ export function createTurnRunner(
     return { error: toError(thrown), text: '' };
   }
 
-  async function runSlotTurn(slot: SessionSlot, plan: TurnPlan): Promise<TurnOutcome> {
+  async function runTurn(slot: SessionSlot, plan: TurnPlan, signal: AbortSignal): Promise<TurnOutcome> {
+    const bridge = openBridge(slot, signal);
+    slot.bridge = bridge;
     try {
       const {
         aborted = false,
@@ -184,7 +160,7 @@ export function createTurnRunner(
         error,
         citations,
         text,
-      } = await drive(slot, plan).catch((thrown: unknown) => crashed(slot, thrown));
+      } = await drive(slot, plan, bridge.handlers, signal).catch((thrown: unknown) => crashed(slot, thrown));
       const end = {
         aborted,
         maxIterations,
@@ -197,9 +173,13 @@ export function createTurnRunner(
       plan.onEnd?.(end);
       return { ...end, ok: !error, summary: text || end.error, errorScene: error?.scene ?? '' };
     } finally {
-      vacate(slot);
+      bridge.dispose();
+      Object.assign(slot, { bridge: undefined, partial: undefined, hookTurn: undefined });
     }
   }
+
+  const runSlotTurn: TurnRunner['runSlotTurn'] = (slot, plan) =>
+    slots.occupy(slot, (signal) => runTurn(slot, plan, signal), 'turn_start');
 
   function nobodyAnswers({ sid }: SessionSlot, principal: string): Pick<RelayHandlers, 'confirm' | 'clarify'> {
     const audit = { sessionId: sid, channel: 'web-headless', principal, reason: 'unattended-deny' };

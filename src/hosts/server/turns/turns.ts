@@ -24,12 +24,16 @@ export function createTurns(
   const chat = createChatRoad(core, {
     slots,
     runner,
-    afterTurn(slot) {
+    afterTurn() {
       // The turn may have built or changed an app.
       core.lifetime.background(refreshApps);
-      wakes.drainWakes(slot);
     },
   });
   const wakes = createWakes(core, { slots, runner, chat, getChannels });
+  slots.onOccupation((slot) => {
+    // A turn may have edited the configuration.
+    if (!slot.busy) core.settings.maybeReloadServerConfig();
+    wakes.drainWakes(slot);
+  });
   return { ...runner, ...chat, ...wakes };
 }

@@ -18,7 +18,7 @@ const WAKE_MIN_INTERVAL_MS = 30_000;
 export interface Wakes {
   /** A full queue drops its oldest item, but never for a hook, which is refused instead. */
   enqueueWake(slot: SessionSlot, item: WakeItem): void;
-  /** To be called by whoever frees a slot. */
+  /** To be called when the slot may have become free. */
   drainWakes(slot: SessionSlot): void;
   /** Wakes the job's session, or only notifies when that is closed. */
   onJobEvent(event: JobEvent): void;
@@ -101,7 +101,6 @@ export function createWakes(
       priority: ok ? 'normal' : 'high',
     });
     if (text) pushToPeer(slotChannel(slot), sid, text);
-    drainWakes(slot);
   }
 
   function pushToPeer(channel: string, sid: string, text: string): void {
