@@ -4,6 +4,7 @@ import { asRecord, asText, parseJson } from '../../src/common/json.ts';
 
 const DRAFTS_KEY = 'ostrel.composer.drafts';
 const MAX = 200_000;
+const OF_SESSION = 'chat:';
 
 type DraftStorage = Pick<Storage, 'getItem' | 'setItem'> & Partial<Pick<Storage, 'removeItem'>>;
 
@@ -25,6 +26,17 @@ export function writeComposerDraft(storage: DraftStorage | null | undefined, id:
   } catch {
     // The storage is full or switched off; the text is still in the open page.
   }
+}
+
+/** The id of the draft of a chat in which something has been said. */
+export function chatDraftId(sid: string): string {
+  return OF_SESSION + sid;
+}
+
+/** The sessions that have a draft. */
+export function draftedSessions(storage: DraftStorage): string[] {
+  const ids = [...readDrafts(storage).keys()].filter((id) => id.startsWith(OF_SESSION));
+  return ids.map((id) => id.slice(OF_SESSION.length));
 }
 
 function readDrafts(storage: DraftStorage | null | undefined): Map<string, string> {

@@ -5,7 +5,7 @@ import { fileNameOf } from '../../src/common/ref-markers.ts';
 import { preview } from '../../src/common/shorten.ts';
 import type { ElementPick } from '../core/records/window.ts';
 
-type PickContext = Partial<Record<'kb' | 'id' | 'title', string>>;
+export type PickContext = Partial<Record<'kb' | 'id' | 'title', string>>;
 
 export const PICK_MAX = 8;
 export const PICK_LABEL_MAX = 24;

@@ -5,7 +5,7 @@ import type { ComposerPin as Pin } from '../../../web/chat/composer/contract.ts'
 import type { DraggedApp } from '../../../web/chat/entry/drag-payloads.ts';
 import type { Session } from '../window/session.ts';
 import type { ComposerFields } from './fields.ts';
-import type { PendingPick } from './message.ts';
+import type { PendingPick } from '../../../web/chat/conversation/message.ts';
 import { createUploader } from './uploads.ts';
 
 export function appChipTitle({ title, key }: AppRef): string {

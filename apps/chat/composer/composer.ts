@@ -21,8 +21,10 @@ export function createComposer(shell: Shell, session: Session, parts: SendingPar
   const drops = createDrops(shell, state, fields, attachments);
   const dirMount = createDirMount(shell, session, attachments, parts.scrolling);
   const sending = createSending(shell, session, fields, picks.quoteText, parts);
-  const stored = createStoredDraft(shell, state, fields);
-  const drafts = createDrafts(state, fields, sending, stored);
+  const isNew = () =>
+    state.blank && !state.readonly && !session.hasConversation.value && sending.line.waiting.value.length === 0;
+  const stored = createStoredDraft(shell, state, fields, isNew);
+  const drafts = createDrafts(fields, stored);
 
   prefillComposer(shell, fields, attachments, stored.readChatDraft());
   picks.takePendingQuote();

@@ -1,25 +1,21 @@
-import type { ChatWindowState } from '../window/session.ts';
+import type { ComposedMessage } from '../../../web/chat/conversation/message.ts';
+import { textMessage } from '../../../web/chat/conversation/message.ts';
 import type { ComposerFields } from './fields.ts';
-import { type ComposedMessage, textMessage } from './message.ts';
-import type { Sending } from './sending.ts';
 import type { StoredDraft } from './stored-draft.ts';
 
-type Draft = { message: ComposedMessage; hint: string } & ReturnType<Sending['saveQueue']>;
-
-/** Remembers the whole composer and the queue of each session that the window has shown, for as long as it is open. */
-export function createDrafts(state: ChatWindowState, fields: ComposerFields, sending: Sending, stored: StoredDraft) {
-  const drafts = new Map<string, Draft>();
+/** Remembers the whole composer of each chat that the window has shown, for as long as it is open. */
+export function createDrafts(fields: ComposerFields, stored: StoredDraft) {
+  const drafts = new Map<string, { message: ComposedMessage; hint: string }>();
 
   function saveDraft(): void {
-    const draft = { message: fields.snapshotComposer(), hint: fields.content.composeHint, ...sending.saveQueue() };
-    if (state.sid && (fields.hasContent.value || draft.sendQueue.length > 0)) drafts.set(state.sid, draft);
-    else drafts.delete(state.sid);
+    const draft = { message: fields.snapshotComposer(), hint: fields.content.composeHint };
+    if (fields.hasContent.value) drafts.set(stored.draftId(), draft);
+    else drafts.delete(stored.draftId());
   }
 
   function restoreDraft(): void {
-    const draft = drafts.get(state.sid);
+    const draft = drafts.get(stored.draftId());
     fields.applyComposer(draft?.message ?? textMessage(stored.readChatDraft()), draft?.hint);
-    if (draft) sending.restoreQueue(draft);
   }
 
   return {

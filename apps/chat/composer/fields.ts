@@ -3,7 +3,7 @@ import type { AppRef, ComposeFile } from '../../../src/common/compose-refs.ts';
 import type { MentionItem } from '../../../src/common/mention.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { ComposerHandle } from '../../../web/chat/composer/contract.ts';
-import { type ComposedMessage, type PendingPick, textMessage } from './message.ts';
+import { type ComposedMessage, type PendingPick, textMessage } from '../../../web/chat/conversation/message.ts';
 
 export type ComposerFields = ReturnType<typeof createComposerFields>;
 

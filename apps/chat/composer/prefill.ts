@@ -8,9 +8,14 @@ import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import type { Attachments } from './attachments.ts';
 import type { ComposerFields } from './fields.ts';
-import { type PendingPick, textMessage } from './message.ts';
+import { type PendingPick, textMessage } from '../../../web/chat/conversation/message.ts';
 
 type Handover = Pick<WindowOptions, 'composeFiles' | 'composeText' | 'composeHint' | 'multiLead'>;
+
+/** Whether the window was opened with something to say, which a stored draft must not displace. */
+export function isPrefilled({ draft, composeText, composeFiles }: WindowOptions): boolean {
+  return !!(draft || composeText || composeFiles?.length);
+}
 
 export function prefillComposer(
   { os, win }: Shell,

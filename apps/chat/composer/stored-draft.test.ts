@@ -1,31 +1,48 @@
 // @vitest-environment happy-dom
 
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope, nextTick, reactive } from 'vue';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { createComposerFields } from './fields.ts';
 import { createStoredDraft } from './stored-draft.ts';
 
-function openComposer(sid: string) {
+const stored = new Map<string, string>();
+const store = reactive({
+  voice: null as { text: string; partial: string } | null,
+  voiceClose: '',
+  windows: [] as { options: WindowOptions }[],
+});
+
+beforeEach(() => {
   vi.useFakeTimers();
-  const stored = new Map<string, string>();
-  const store = reactive({ voice: null as { text: string; partial: string } | null, voiceClose: '' });
+  stored.clear();
+  Object.assign(store, { voice: null, windows: [] });
+  return () => vi.useRealTimers();
+});
+
+/** The composer of a window on that session, or on a new one. */
+function openComposer(sid = '') {
+  const win = reactive({ options: {} });
+  store.windows.push(win);
   const write = (id: string, text: string) => (text ? stored.set(id, text) : stored.delete(id));
-  const shell = { os: { state: store, composerDraft: { write }, voice: { targets: () => true } } } as unknown as Shell;
-  const state = reactive({ sid, readonly: false });
+  const composerDraft = { write, read: (id: string) => stored.get(id) ?? '' };
+  const shell = { win, os: { state: store, composerDraft, voice: { targets: () => true } } } as unknown as Shell;
+  const state = reactive({ sid, readonly: false, isNew: !sid });
   const fields = createComposerFields(shell);
   const scope = effectScope();
-  const draft = scope.run(() => createStoredDraft(shell, state, fields));
-  onTestFinished(() => {
-    scope.stop();
-    vi.useRealTimers();
-  });
+  const draft = scope.run(() => createStoredDraft(shell, state, fields, () => state.isNew));
+  fields.content.input = draft?.readChatDraft() ?? '';
+  onTestFinished(() => scope.stop());
 
   return {
     state,
     draft,
     content: fields.content,
-    close: () => scope.stop(),
+    close() {
+      store.windows.splice(store.windows.indexOf(win), 1);
+      scope.stop();
+    },
     drafts: () => Object.fromEntries(stored),
     async dictate(words: string) {
       Object.assign(store, { voice: { text: '', partial: '' }, voiceClose: 'open' });
@@ -41,16 +58,41 @@ function openComposer(sid: string) {
   };
 }
 
-test('a draft follows its chat to the session id, is written when the page hides, and goes with its text', () => {
-  const { state, content, drafts } = openComposer('');
+test('the draft of a new chat stays one until something has been said, and is written when the page hides', () => {
+  const { state, content, drafts } = openComposer();
   content.input = 'abc';
   window.dispatchEvent(new Event('pagehide'));
+  state.sid = 's1';
   expect(drafts()).toEqual({ 'chat-new': 'abc' });
 
-  state.sid = 's1';
-  expect(drafts()).toEqual({ 'chat:s1': 'abc' });
   content.input = '';
+  state.isNew = false;
   expect(drafts()).toEqual({});
+  content.input = 'And then';
+  vi.runAllTimers();
+  expect(drafts()).toEqual({ 'chat:s1': 'And then' });
+});
+
+test('each new chat has a draft of its own, and what a closed window has left goes to the next', () => {
+  const [one, two] = [openComposer(), openComposer()];
+  one.content.input = 'One';
+  two.content.input = 'Two';
+  one.close();
+  two.close();
+  const old = openComposer('s1');
+  expect(old.content.input).toBe('');
+  expect([openComposer(), openComposer(), openComposer()].map(({ content }) => content.input)).toEqual([
+    'One',
+    'Two',
+    '',
+  ]);
+
+  // The server had nothing of the session that the window was restored with.
+  const third = openComposer();
+  third.content.input = 'Three';
+  third.close();
+  old.state.isNew = true;
+  expect(old.content.input).toBe('Three');
 });
 
 test('a cancelled dictation is left out of the draft, and what is typed afterwards is stored again', async () => {

@@ -1,10 +1,12 @@
 import { onScopeDispose, watch } from 'vue';
+import { asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import { draftTextAfterVoice } from '../../../web/chat/drafts.ts';
+import { chatDraftId, draftTextAfterVoice } from '../../../web/chat/drafts.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';
 import type { ChatWindowState } from '../window/session.ts';
 import type { ComposerFields } from './fields.ts';
+import { isPrefilled } from './prefill.ts';
 
 const WRITE_DELAY_MS = 200;
 
@@ -17,23 +19,43 @@ interface Dictation {
   heard: string;
 }
 
-export function chatDraftId(sid: string): string {
-  return sid ? `chat:${sid}` : 'chat-new';
-}
+/** The places for the drafts of chats that have not begun, one for each open window. */
+const NEW_CHATS = ['chat-new', ...Array.from({ length: 30 }, (_, index) => `chat-new:${index + 2}`)];
 
 export type StoredDraft = ReturnType<typeof createStoredDraft>;
 
 /** Keeps the composer's text in the browser's storage, where it outlives the window and the page. */
 export function createStoredDraft(
-  { os }: Pick<Shell, 'os'>,
+  { os, win }: Pick<Shell, 'os' | 'win'>,
   state: Pick<ChatWindowState, 'sid' | 'readonly'>,
   { content, composerEl }: Pick<ComposerFields, 'content' | 'composerEl'>,
+  /** Nothing has been said in the window's chat yet. */
+  isNew: () => boolean,
 ) {
   const { read, write: writeChatDraft } = os.composerDraft;
   const timer = createTimer(WRITE_DELAY_MS);
-  const draftId = () => chatDraftId(state.sid);
+  const draftId = () => (isNew() ? asText(win.options.newDraft) : chatDraftId(state.sid));
   let dictation: Dictation | undefined;
   let muted = false;
+
+  /**
+   * A chat without a word is in no list, so a draft kept under its id could not be found again. Instead, what a
+   * closed window has left goes to the next new chat.
+   */
+  function takePlace(prefilled: boolean): void {
+    const taken = os.state.windows.map(({ options }) => options.newDraft);
+    const free = NEW_CHATS.filter((id) => !taken.includes(id));
+    win.options.newDraft = free.find((id) => !!read(id) !== prefilled) ?? free[0];
+  }
+  if (isNew()) takePlace(isPrefilled(win.options));
+  watch(
+    isNew,
+    (begins) => {
+      if (begins) takePlace(!!content.input);
+      else delete win.options.newDraft;
+    },
+    { flush: 'sync' },
+  );
 
   function writeNow(): void {
     timer.cancel();
@@ -64,8 +86,10 @@ export function createStoredDraft(
     (id, before) => {
       if (muted) return;
       if (dictation?.draftId === before) dictation.draftId = id;
+      const left = content.input ? '' : read(id);
       writeChatDraft(before, '');
-      writeNow();
+      if (left) content.input = left;
+      else writeNow();
     },
     { flush: 'sync' },
   );
@@ -96,6 +120,7 @@ export function createStoredDraft(
   onScopeDispose(() => (dictation || content.input) && writeNow());
 
   return {
+    draftId,
     readChatDraft: (): string => read(draftId()),
 
     /** Stores the text of the session that is left, and nothing of what `move` then does to the composer. */

@@ -5,8 +5,8 @@ import type { Interaction } from '../../../src/common/interaction.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
 import { nowIso } from '../../../src/common/time.ts';
-import { lastToolItem, takeContextFigures, type ToolItem } from '../../../web/chat/turn/items.ts';
-import type { Sending } from '../composer/sending.ts';
+import type { SendLine } from '../../../web/chat/conversation/outbox.ts';
+import { lastToolItem, takeContextFigures, type ToolItem, unconfirmedQuestion } from '../../../web/chat/turn/items.ts';
 import type { Workspace } from '../controls/workspace.ts';
 import type { FileList } from '../log/file-list.ts';
 import type { Outline } from '../log/outline.ts';
@@ -25,7 +25,7 @@ interface Parts {
   workspace: Workspace;
   edit: QuestionEdit;
   sidebar: SidebarPort;
-  sending: () => Sending;
+  line: () => SendLine;
   syncWindowTitle: (displayTitle: string) => void;
   onToolFailed: (tool: ToolItem) => void;
 }
@@ -34,7 +34,7 @@ type Handlers = { [Event in EventFrame as Event['e']]?: (event: Event) => void }
 
 export function createLiveEvents(session: Session, parts: Parts) {
   const { state, items, reducer } = session;
-  const { scrolling, history, sending } = parts;
+  const { scrolling, history, line } = parts;
   const { transcript } = reducer;
   const deltas = createDeltaBuffer(transcript, () => {
     history.trimHead();
@@ -61,9 +61,28 @@ export function createLiveEvents(session: Session, parts: Parts) {
     for (const item of items) if (item.kind === 'confirm') item.sessionDir = '';
   }
 
+  /** Until the server has stored the question, whatever ends is the turn before. */
+  const isSent = () => line().phase.value.at === 'sent';
+
+  /** The server has refused the question, which waits again. */
+  function takeBack(): void {
+    line().refused();
+    state.busy = false;
+    const echo = unconfirmedQuestion(items);
+    if (echo) items.splice(items.lastIndexOf(echo), 1);
+  }
+
   const handlers: Handlers = {
     turn_start(event) {
-      sending().noteTurnStarted();
+      line().turnStarted();
+      applyEvent(event);
+    },
+    user(event) {
+      const { id } = event.message;
+      const { value } = line().phase;
+      // Only the question that this window has just sent is on the screen already.
+      reducer.localEcho = value.at === 'sent' && value.id === id;
+      line().stored(id);
       applyEvent(event);
     },
     assistant(event) {
@@ -84,17 +103,19 @@ export function createLiveEvents(session: Session, parts: Parts) {
     },
     error(event) {
       applyEvent(event);
-      if (!event.reqId && state.pendingDispatch) sending().noteRefused();
+      if (!event.reqId && isSent()) takeBack();
     },
     turn_end(event) {
       reducer.endStream();
       // While a send is pending, an end is the previous turn's. And an end can arrive twice.
-      if (state.pendingDispatch || !reducer.closeTurn(event, state.busy)) return;
+      if (isSent() || !reducer.closeTurn(event, state.busy)) return;
       scrolling.scroll();
-      sending().finishTurnQueue(event.aborted);
+      line().turnEnded(event.aborted);
     },
     session_state(event) {
-      applyEvent({ ...event, busy: event.busy || state.pendingDispatch });
+      applyEvent({ ...event, busy: event.busy || isSent() });
+      if (event.busy) line().turnStarted();
+      else line().rested();
       if (event.displayTitle) parts.syncWindowTitle(event.displayTitle);
     },
     session_title: ({ displayTitle, title }) => parts.syncWindowTitle(displayTitle || title),
@@ -104,8 +125,6 @@ export function createLiveEvents(session: Session, parts: Parts) {
     },
     session_rewound(event) {
       parts.edit.cancelUserEdit();
-      // The server has dropped the chats that waited on its side, too.
-      sending().dropAll();
       if (event.history) applySnapshot(event);
     },
     session_workspace: parts.workspace.applyWorkspaceSnap,

@@ -5,7 +5,7 @@ import type { ComposeDoc } from '../../../web/chat/composer/contract.ts';
 import { type ChatItem, lastQuestion, type UserItem } from '../../../web/chat/turn/items.ts';
 import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import type { UserMessage } from '../../../web/chat/wire/parse.ts';
-import type { MessageTexts } from '../composer/message.ts';
+import type { MessageTexts } from '../../../web/chat/conversation/message.ts';
 import { createUploader } from '../composer/uploads.ts';
 import type { Session } from '../window/session.ts';
 import { userMsgView } from './user-view.ts';

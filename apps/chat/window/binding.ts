@@ -50,6 +50,7 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
     state.sessionAppId = snapshot.appId || '';
     state.sessionAppTitle = snapshot.appTitle || '';
     state.busy = !!snapshot.busy;
+    state.blank = snapshot.history.length === 0;
     state.lock = ('lock' in snapshot && snapshot.lock) || null;
     if ('contextPct' in snapshot) takeContextFigures(state, snapshot);
     phase.value = 'shown';
@@ -152,6 +153,7 @@ export function createBinding(shell: Shell, session: Session, hooks: BindingHook
       session.resetSession();
       unbind();
       session.point(sid, readonly);
+      state.blank = !sid;
     });
     phase.value = 'attaching';
     await attach();

@@ -66,7 +66,7 @@ export function createChatWindow(shell: Shell) {
     edit,
     sidebar,
     syncWindowTitle,
-    sending: () => composer.sending,
+    line: () => composer.sending.line,
     onToolFailed: (tool) => void composer.dirMount.maybeSupply(tool),
   });
 
@@ -80,7 +80,10 @@ export function createChatWindow(shell: Shell) {
     onAttached,
     onMove(move) {
       if (state.sid && !session.hasConversation.value) sidebar.dropSideStub(state.sid);
-      composer.drafts.across(move);
+      composer.drafts.across(() => {
+        move();
+        composer.sending.line.point(state.sid);
+      });
     },
   });
 
@@ -94,12 +97,11 @@ export function createChatWindow(shell: Shell) {
     // A session in which nothing has been said yet stays out of the list.
     if (snapshot.history.length > 0) sidebar.touchSideStub(snapshot.sid, stubOf(snapshot, t('newChat')));
     composer.dirMount.attachAll();
-    composer.sending.settleDispatch(snapshot);
 
     const workspacePath = asText(win.options.workspacePath);
     delete win.options.workspacePath;
     if (workspacePath) await workspace.setWorkspace(workspacePath);
-    if (state.sid === snapshot.sid) composer.sending.carryOn();
+    if (state.sid === snapshot.sid) composer.sending.joined(snapshot);
   }
 
   async function switchSession(sid: string, options?: { readonly?: boolean }): Promise<void> {

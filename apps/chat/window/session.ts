@@ -20,13 +20,13 @@ export interface ChatWindowState extends ChatState {
   /** The app that started the session, if one did. */
   sessionAppId: string;
   sessionAppTitle: string;
-  /** A chat has gone out, and the server has not started its turn yet. */
-  pendingDispatch: boolean;
+  /** The server knows of nothing that was said in the session. */
+  blank: boolean;
 }
 
 export type Session = ReturnType<typeof createSession>;
 
-const BLANK = { lock: null, sessionChannel: '', sessionAppId: '', sessionAppTitle: '', pendingDispatch: false };
+const BLANK = { lock: null, sessionChannel: '', sessionAppId: '', sessionAppTitle: '' };
 
 /** What a window knows of the session that it shows. The other parts of the window read and change it. */
 export function createSession({ win, t }: Pick<Shell, 'win' | 't'>) {
@@ -36,6 +36,7 @@ export function createSession({ win, t }: Pick<Shell, 'win' | 't'>) {
   const state: ChatWindowState = Object.assign(reducer.state, BLANK, {
     sid: asText(win.options.sid),
     readonly: win.options.readonly === true,
+    blank: !win.options.sid,
   });
   const leaveListeners: (() => void)[] = [];
 

@@ -5,7 +5,7 @@ import { chatIn, storedSession } from '../../support/browser/chat-app.ts';
 import { openShell, withOs } from '../../support/browser/shell.ts';
 
 declare global {
-  var sentChats: string[];
+  var sentChats: { content: string; messageId?: string }[];
 }
 
 async function openPlayedChat(turns = 0) {
@@ -14,20 +14,29 @@ async function openPlayedChat(turns = 0) {
   const sid = await chat.sid();
   await withOs(chat.window, ({ ws }) => {
     globalThis.sentChats = [];
-    ws.send = (frame) => frame.op !== 'chat' || sentChats.push(frame.content) > 0;
+    ws.send = (frame) => frame.op !== 'chat' || sentChats.push(frame) > 0;
   });
   const emit = (...events: object[]) =>
     page.evaluate(`for (const event of ${JSON.stringify(events)}) {
       shell.store.windows[0].appOs.bus.emit('session:${sid}', event);
     }`);
-  return { chat, emit, sent: () => page.evaluate(() => sentChats) };
+  return {
+    chat,
+    emit,
+    sent: () => page.evaluate(() => sentChats.map(({ content }) => content)),
+    /** The event with which the server has stored the last question. */
+    async stored() {
+      const { content, messageId } = (await page.evaluate(() => sentChats.at(-1))) ?? {};
+      return { e: 'user', message: { id: messageId, content } };
+    },
+  };
 }
 
 test('the end of a turn counts once, and the closing events of one turn do not end the next', async () => {
-  const { chat, emit, sent } = await openPlayedChat();
+  const { chat, emit, sent, stored } = await openPlayedChat();
   await chat.say('One');
   await emit({ e: 'turn_start' }, { e: 'user', message: { id: 'w', content: 'Wake up', source: 'wake' } });
-  await emit({ e: 'user', message: { id: 'm1', content: 'One' } });
+  await emit(await stored());
   for (const text of ['Two', 'Three']) await chat.say(text);
 
   await emit({ e: 'turn_end' }, { e: 'turn_end' }, { e: 'session_state', busy: false });
@@ -35,7 +44,8 @@ test('the end of a turn counts once, and the closing events of one turn do not e
   expect(await chat.questions.allInnerTexts()).toEqual(['One', 'Wake up', 'Two']);
   await chat.button('Stop').waitFor();
 
-  await emit({ e: 'turn_start' }, { e: 'turn_end', aborted: true }, { e: 'turn_end', aborted: true });
+  const stopped = { e: 'turn_end', aborted: true };
+  await emit({ e: 'turn_start' }, await stored(), stopped, stopped);
   expect(await chat.log.getByText('Stopped').count()).toBe(1);
   expect(await chat.queued.allInnerTexts()).toEqual(['Three']);
 });

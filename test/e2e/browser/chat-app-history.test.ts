@@ -84,7 +84,7 @@ test('a session that another process holds can be read, and taken over', async (
 });
 
 test('when the server stops in mid-turn, neither the queue nor what is being typed is lost', async () => {
-  const steps = [heldAnswer('Cut short'), 'Typed, answered.', 'Queued, answered.'];
+  const steps = [heldAnswer('Cut short'), 'Queued, answered.', 'Typed, answered.'];
   const { page, home, server, openApp } = await openShell({ steps, expectedErrors: SERVER_AWAY });
   const chat = chatIn(await openApp('chat'));
   await chat.say('Begin');
@@ -102,10 +102,10 @@ test('when the server stops in mid-turn, neither the queue nor what is being typ
   await startWebProgram(home, { port: server.port });
   expect(await unbound.sid()).not.toBe(await chat.sid());
 
-  await chat.window.locator('.cv-log[aria-busy="false"]').waitFor();
-  await chat.input.press('Enter');
   await chat.answered('Queued, answered.');
-  expect(await chat.questions.allInnerTexts()).toEqual(['Begin', 'Typed', 'Queued']);
+  await chat.input.press('Enter');
+  await chat.answered('Typed, answered.');
+  expect(await chat.questions.allInnerTexts()).toEqual(['Begin', 'Queued', 'Typed']);
 });
 
 test('a waiting approval and a draft survive a reload', async () => {

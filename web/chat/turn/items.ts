@@ -181,6 +181,11 @@ export function lastQuestion(items: readonly ChatItem[]): UserItem | undefined {
   return items.findLast((item): item is UserItem => item.kind === 'user' && !item.source);
 }
 
+/** A question that is shown although the server has not stored it yet. */
+export function unconfirmedQuestion(items: readonly ChatItem[]): UserItem | undefined {
+  return items.findLast((item): item is UserItem => item.kind === 'user' && !item.source && !item.id);
+}
+
 export function lastToolItem(items: readonly ChatItem[], callId: string): ToolItem | null {
   return items.findLast((item): item is ToolItem => item.kind === 'tool' && item.callId === callId) ?? null;
 }

@@ -12,6 +12,7 @@ import {
   type ClarifyItem,
   initialChatState,
   lastQuestion,
+  unconfirmedQuestion,
   type NoticeItem,
   takeContextFigures,
   type ToolItem,
@@ -85,7 +86,7 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
   function takeUserMessage({ id, content, time, channel, source }: EventFrame<'user'>['message']): boolean {
     // A message that the system wrote is never the one whose echo is shown.
     if (!reducer.localEcho || source) return !!pushUser(content, time, channel, id, source);
-    const echo = lastQuestion(items);
+    const echo = unconfirmedQuestion(items) ?? lastQuestion(items);
     if (echo) Object.assign(echo, { id: echo.id || id || '', time: time || echo.time });
     reducer.localEcho = false;
     return false;

@@ -1,11 +1,13 @@
 // A message before it is sent, and the two texts that are made of it.
 
-import type { AppRef, ComposeFile } from '../../../src/common/compose-refs.ts';
+import type { AppRef, ComposeFile, composeDisplayText } from '../../../src/common/compose-refs.ts';
 import type { MentionItem } from '../../../src/common/mention.ts';
 import { parseRefMarkers, plainRefText } from '../../../src/common/ref-markers.ts';
-import { targetsLead } from '../../../web/chat/picks.ts';
-import type { ElementPick } from '../../../web/core/records/window.ts';
-import type { Os } from '../../../web/shell/api/app-api.ts';
+import type { collectQuotePicks } from '../../core/quotes/quote-target.ts';
+import type { ElementPick } from '../../core/records/window.ts';
+import { type PickContext, targetsLead } from '../picks.ts';
+import type { prependDirDraft } from '../wire/dir-draft.ts';
+import type { composeWireText } from '../wire/write.ts';
 
 /** An element that the user pointed at or, with the kind "quote", a text that they selected. */
 export type PendingPick = ElementPick & { kind?: string; id?: string };
@@ -28,7 +30,14 @@ export interface MessageTexts {
   prompt: string;
 }
 
-type Writer = Pick<Os, 'composeWireText' | 'prependDirDraft' | 'composeDisplayText' | 'collectQuotePicks' | 'pick'>;
+/** The shell's side of it: `os` has all of these. */
+interface Writer {
+  composeWireText: typeof composeWireText;
+  composeDisplayText: typeof composeDisplayText;
+  prependDirDraft: typeof prependDirDraft;
+  collectQuotePicks: typeof collectQuotePicks;
+  pick: { context(): PickContext | null };
+}
 
 export function textMessage(text = ''): ComposedMessage {
   return { text, mentions: [], files: [], picks: [], apps: [], multiLead: false };
@@ -54,7 +63,7 @@ export function messageTexts(
   return { content, prompt };
 }
 
-function composePickLead(picks: readonly PendingPick[], context: Parameters<typeof targetsLead>[1]): string {
+function composePickLead(picks: readonly PendingPick[], context: PickContext | null): string {
   const targets = picks
     .filter((pick) => pick.text || pick.path)
     .map(({ text, label, path, appId, title }) => ({

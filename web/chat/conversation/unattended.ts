@@ -1,0 +1,61 @@
+import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import { bus } from '../../core/bus.ts';
+import { request, wsSend } from '../../core/socket/client.ts';
+import { store } from '../../core/store.ts';
+import { chatDraftId, draftedSessions, writeComposerDraft } from '../drafts.ts';
+import { chatFrame, createSendLine, joinedFrom } from './outbox.ts';
+import { createOutboxStore } from './outbox-store.ts';
+
+/** As many as the server lists in one answer. */
+const DRAFTS_CHECKED = 100;
+
+const isShown = (sid: string) => store.windows.some(({ appId, options }) => appId === 'chat' && options.sid === sid);
+
+/** Looks after what was typed in chats that no window shows: messages go when their turn has come. */
+export function tendUnsent(): void {
+  const outboxes = createOutboxStore(localStorage);
+  const advancing = new Set<string>();
+
+  /** Joins the session for a moment, which sends the next message if nothing speaks against it. */
+  async function advance(sid: string): Promise<void> {
+    if (isShown(sid) || advancing.has(sid) || outboxes.read(sid).messages.length === 0) return;
+    advancing.add(sid);
+    try {
+      const snapshot = await request('session_open', { sid });
+      if (isShown(sid)) return;
+      const line = createSendLine(outboxes, (to, message) => wsSend(chatFrame(to, message)));
+      line.point(sid);
+      line.joined(snapshot.sid, joinedFrom(snapshot));
+      wsSend({ op: WS_OPS.sessionDetach, sid: snapshot.sid });
+    } catch {
+      // The session is held elsewhere, or the connection is gone: the next one tries again.
+    } finally {
+      advancing.delete(sid);
+    }
+  }
+
+  function forget(sid: string): void {
+    outboxes.clear(sid);
+    writeComposerDraft(localStorage, chatDraftId(sid), '');
+  }
+
+  /** A session may have been deleted while this page was closed, and then nobody can reach its draft any more. */
+  async function forgetDeleted(): Promise<void> {
+    const ids = draftedSessions(localStorage).slice(0, DRAFTS_CHECKED);
+    if (ids.length === 0) return;
+    const { items } = await request('session_query', { ids, limit: ids.length });
+    const listed = new Set(items.map(({ id }) => id));
+    for (const sid of ids)
+      if (!listed.has(sid) && !isShown(sid)) writeComposerDraft(localStorage, chatDraftId(sid), '');
+  }
+
+  bus.on('ev:session_state', ({ sid, busy }) => {
+    if (!busy) void advance(sid);
+  });
+  bus.on('ev:session_deleted', ({ sid }) => forget(sid));
+  bus.on('ws:open', () => {
+    for (const sid of outboxes.sids()) void advance(sid);
+    // The next connection tries again.
+    forgetDeleted().catch(() => {});
+  });
+}
