@@ -10,7 +10,9 @@ export interface BusEvents extends ServerEvents {
   'ws:open': void;
   'ws:close': void;
   /** An open window was reused; `options` holds only the new options. */
-  'app:reopen': { appId: string; options: WindowOptions };
+  'app:reopen': { appId: string; winId: string; options: WindowOptions };
+  /** The theme, the accent or another part of the look has changed, and the tokens are set. */
+  'appearance:changed': void;
   'chat:compose': {
     winId: string;
     replace: boolean;

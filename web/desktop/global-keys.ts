@@ -15,10 +15,9 @@ import { anyMenuOpen, closeBarMenu, dockMoreOpen, mbOpen, panelOpen } from './me
 
 type KeyHandler = (event: KeyboardEvent) => unknown;
 
-const TEXT_EDITING = new Set([
-  ...['mod+c', 'mod+x', 'mod+v', 'mod+a', 'mod+z', 'mod+shift+z', 'mod+backspace'],
-  ...(IS_MAC ? [] : ['mod+y']),
-]);
+const TEXT_EDITING = new Set(['mod+c', 'mod+x', 'mod+v', 'mod+a', 'mod+z', 'mod+shift+z', 'mod+backspace']);
+// On a Mac, browsers have another use for it.
+if (!IS_MAC) TEXT_EDITING.add('mod+y');
 
 /** The window's handler for an Escape that is on its way through the page. */
 const escapeHandlers = new WeakMap<KeyboardEvent, KeyHandler>();

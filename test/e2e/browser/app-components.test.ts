@@ -46,6 +46,9 @@ test('a chart waits for a size, and keeps all that was applied through a change 
     const host = el.appendChild(document.createElement('div'));
     host.style.cssText = 'width: 300px; height: 1px';
     const chart = await os.chart(host, null, { renderer: 'svg' });
+    const theme = () => document.documentElement.dataset.theme;
+    chart.chart.on('finished', () => (host.dataset.drawn = theme()));
+    os.bus.on('appearance:changed', () => (host.dataset.told = theme()));
     host.style.height = '0';
     chart.setOption({ title: { text: 'Sales' }, xAxis: { data: ['a'] }, yAxis: {}, series: { type: 'bar' } });
     host.style.height = '200px';
@@ -57,6 +60,7 @@ test('a chart waits for a size, and keeps all that was applied through a change 
   await page.evaluate(switchToDark);
   await expect.poll(titleColour).not.toBe(light);
   await window.getByText('week 70').waitFor();
+  await window.locator('[data-drawn=dark][data-told=dark]').waitFor();
 });
 
 test('editors are typed into inside the shadow tree, and leave their elements as they found them', async () => {

@@ -52,7 +52,8 @@ function reuseWindow(appId: string, options: WindowOptions): WindowRecord | unde
   const windows = windowsOf(appId);
   const singleton = findApp(appId)?.singleton ?? ASSUMED_SINGLETONS.includes(appId);
 
-  const only = singleton && !forceNew && windows[0];
+  // One that is gone with the next start, such as a citation's, takes nothing else to show.
+  const only = singleton && !forceNew && windows.find((win) => !win.options.ephemeral);
   if (only) {
     handOptions(only, options);
     if (appId === 'chat') handComposition(only, options);
@@ -75,7 +76,7 @@ function reuseWindow(appId: string, options: WindowOptions): WindowRecord | unde
 function handOptions(win: WindowRecord, options: WindowOptions): WindowRecord {
   if (Object.keys(options).length > 0) {
     win.options = { ...win.options, ...options };
-    bus.emit('app:reopen', { appId: win.appId, options });
+    bus.emit('app:reopen', { appId: win.appId, winId: win.id, options });
   }
   return win;
 }

@@ -45,8 +45,11 @@ test('singletons and windows with the same key are reused, and hear only of new 
   const files = open('files', { path: 'a' });
   expect(open('files')).toBe(files);
   expect(open('files', { reveal: 'b' }).options).toEqual({ path: 'a', reveal: 'b' });
-  expect(reopened).toEqual([{ appId: 'files', options: { reveal: 'b' } }]);
+  expect(reopened).toEqual([{ appId: 'files', winId: files.id, options: { reveal: 'b' } }]);
   expect(open('files', { forceNew: true })).not.toBe(files);
+  store.windows = [];
+  const passing = open('files', { ephemeral: true });
+  expect(open('files', { path: 'a' })).not.toBe(passing);
   expect(open('notes', { dedupe: 'k' })).toBe(open('notes', { dedupe: 'k', forceNew: true }));
 });
 

@@ -1,4 +1,5 @@
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
+import { bus } from '../../core/bus.ts';
 import { normalizeFontScale } from '../../core/font-scale.ts';
 import { wsSend } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
@@ -45,6 +46,7 @@ export function applyAppearance(): void {
   void mountDefaultWallpaper(wallpaper, accent);
 
   refreshEchartsTheme();
+  bus.emit('appearance:changed');
   // A diagram that cannot be drawn again keeps its old colours.
   refreshDiagramTheme().catch(() => {});
 }

@@ -116,14 +116,17 @@ test('the windows that can come back do, in their order and without their one-ti
   openWindow('chat', { forceNew: true });
   openWindow('off');
   openWindow('files', { ephemeral: true });
+  openWindow('preview', { url: 'https://a.test' });
+  openWindow('preview', { live: true, liveSid: 's1', streamId: 'x', fps: 2, dedupe: 'live:x' });
   stored({ windowLayout: snapshotWindowLayout() });
   store.windows = [];
 
   expect(await restoreWindowLayout()).toBe(true);
   expect(store.windows).toMatchObject([
     { appId: 'chat', minimized: true },
+    { appId: 'preview', options: { live: true, liveSid: 's1', streamId: 'x', fps: 2 } },
     { appId: 'notes', x: 40, z: 300, restored: true },
   ]);
-  expect(store.windows[1]?.options).toEqual({ path: 'a.md', readonly: false });
-  expect(store.keyFocusId).toBe(store.windows[1]?.id);
+  const top = store.windows.at(-1);
+  expect([top?.options, top?.id]).toEqual([{ path: 'a.md', readonly: false }, store.keyFocusId]);
 });

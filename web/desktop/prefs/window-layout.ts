@@ -27,6 +27,10 @@ const WINDOW_OPTION_KEYS = [
   'readonly',
   'dirMount',
   'markdown',
+  'live',
+  'liveSid',
+  'streamId',
+  'fps',
 ];
 const RECT_FIELDS = ['x', 'y', 'w', 'h'] as const;
 const SAVE_DELAY_MS = 400;
@@ -44,18 +48,21 @@ export function sanitizeWindowOptions(options: WindowOptions): WindowOptions {
   return cloneWindowOptions(Object.fromEntries(kept.map((key) => [key, options[key]])));
 }
 
+/** Addresses are not stored, so a preview of nothing else would come back empty. */
+function canComeBack({ appId, options }: WindowRecord): boolean {
+  return !options.ephemeral && (appId !== 'preview' || Boolean(options.path || options.streamId));
+}
+
 export function snapshotWindowLayout() {
-  const windows = store.windows
-    .filter((win) => !win.options.ephemeral)
-    .map((win) => ({
-      appId: win.appId,
-      ...rectOf({ ...rectOf(win), ...win.fitFrom }),
-      z: win.z,
-      minimized: win.minimized,
-      layout: win.layout,
-      prevRect: win.prevRect && rectOf(win.prevRect),
-      options: sanitizeWindowOptions(win.options),
-    }));
+  const windows = store.windows.filter(canComeBack).map((win) => ({
+    appId: win.appId,
+    ...rectOf({ ...rectOf(win), ...win.fitFrom }),
+    z: win.z,
+    minimized: win.minimized,
+    layout: win.layout,
+    prevRect: win.prevRect && rectOf(win.prevRect),
+    options: sanitizeWindowOptions(win.options),
+  }));
   return { v: 1, windows };
 }
 

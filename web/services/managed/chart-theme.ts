@@ -4,7 +4,7 @@ import { loadLib } from '../libs/load-lib.ts';
 
 export const ECHARTS_THEME = 'ostrel';
 
-/** The managed charts. A chart paints its colours into a canvas, so a new theme means building it again. */
+/** The managed charts. A chart paints its colours into a canvas, so a new theme means drawing it again. */
 export const liveCharts = new Set<{ _retheme(): void }>();
 
 let registered: { echarts: Libraries['echarts']; echartsThemeKey: string } | undefined;

@@ -11,7 +11,7 @@ const REPLAY_LOG_MAX = 64;
 export type ChartOptions = Pick<EChartsInitOpts, 'renderer' | 'locale' | 'devicePixelRatio'>;
 
 export interface ManagedChart extends Managed {
-  /** Another instance after every change of theme. */
+  /** The same instance for as long as the chart lives, so that listeners on it stay. */
   readonly chart: ECharts;
   /** `mode` true replaces what the chart shows instead of merging into it. */
   setOption(option: EChartsCoreOption | null | undefined, mode?: boolean | SetOptionOpts): void;
@@ -33,8 +33,10 @@ export async function createManagedChart(
     ...(devicePixelRatio && { devicePixelRatio }),
   };
 
-  let chart = echarts.init(el, ECHARTS_THEME, settings);
-  /** Everything applied so far: played again into a new instance, or when the element first has a size. */
+  const chart = echarts.init(el, ECHARTS_THEME, settings);
+  // The library gives a new theme only to a chart that has an option.
+  chart.setOption({});
+  /** Everything applied so far: played again after a change of theme, or when the element first has a size. */
   let log: [option: EChartsCoreOption, mode: SetOptionOpts][] = [];
   let painted = false;
 
@@ -54,19 +56,19 @@ export async function createManagedChart(
     if (handle.disposed || !isChartHostSized(el)) return;
     chart.resize();
     if (painted) return;
-    for (const [option, mode] of log) chart.setOption(option, mode);
+    for (const [index, [option, mode]] of log.entries()) {
+      chart.setOption(option, index === 0 ? { ...mode, notMerge: true } : mode);
+    }
     painted = true;
   }
 
   const members = {
-    get chart() {
-      return chart;
-    },
+    chart,
     setOption,
     resize,
     _retheme() {
-      chart.dispose();
-      chart = echarts.init(el, ECHARTS_THEME, settings);
+      // It falls back to the first option of all.
+      chart.setTheme(ECHARTS_THEME);
       painted = false;
       resize();
     },
