@@ -7,7 +7,10 @@ import type { ToolResult } from '../tools/result.ts';
 import { defineTool, type Tool } from '../tools/tool.ts';
 import type { MemoryArgs } from './actions.ts';
 
-defineTraits('memory', { logged: { content: 'size', old_text: 'size' } });
+defineTraits('memory', {
+  described: ['action', 'target', 'file', 'index'],
+  logged: { content: 'size', old_text: 'size' },
+});
 
 /** The `memory` tool over a store's `apply`. Apps, which ask for structured output, get JSON and are not asked. */
 export function createMemoryTool(apply: (args: MemoryArgs) => ToolResult, t: Translate): Tool {

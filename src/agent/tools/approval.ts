@@ -9,6 +9,7 @@ import { actionAllowed } from './allowlist.ts';
 import type { DangerLevel } from './audit.ts';
 import type { ToolContext } from './context.ts';
 import { describe } from './describe.ts';
+import { legible, questionOf } from './question.ts';
 import type { ToolRegistry } from './registry.ts';
 import { dangerOf, type Tool } from './tool.ts';
 
@@ -48,7 +49,7 @@ export async function approve(
 
   const { name } = call;
   const summary = describe(call, ctx.t, registry);
-  const { approval } = traitsOf(name);
+  const { approval, described } = traitsOf(name);
   switch (approval) {
     case 'command':
       return { danger, ...(await approveCommand(args, summary, ctx)) };
@@ -57,24 +58,31 @@ export async function approve(
       return { danger, ...(await approveOutsideWrite(call, { mustExist: approval === 'edit' }, summary, ctx)) };
     case 'person':
     case undefined:
-      return { danger, ...(await approveAction(summary, ctx, { requireUserConfirmation: approval === 'person' })) };
+      return {
+        danger,
+        ...(await approveAction(questionOf(summary, args, described), ctx, {
+          requireUserConfirmation: approval === 'person',
+        })),
+      };
   }
 }
 
 async function approveAction(
-  summary: string,
+  question: string,
   ctx: ToolContext,
   { requireUserConfirmation }: { requireUserConfirmation: boolean },
 ): Promise<Verdict> {
   const mode = ctx.security.approvalMode();
   if (mode === 'deny') return DENIED_BY_MODE;
-  if (requireUserConfirmation) return answered(await ctx.confirm(summary, { requireUserConfirmation }));
-  return mode === 'allow' ? ALLOWED_BY_MODE : answered(await ctx.confirm(summary));
+  if (requireUserConfirmation) return answered(await ctx.confirm(question, { requireUserConfirmation }));
+  return mode === 'allow' ? ALLOWED_BY_MODE : answered(await ctx.confirm(question));
 }
 
 async function approveCommand(args: JsonObject, summary: string, ctx: ToolContext): Promise<Verdict> {
   const { security, t } = ctx;
   const command = asText(args.command);
+  // The tool itself says what is missing; there is nothing to ask about.
+  if (!command.trim()) return { allowed: true };
   const cwd = args.cwd ? security.checkPath(args.cwd).abs : undefined;
   const env = asRecord(args.env);
   const hasEnv = Object.keys(env).length > 0;
@@ -120,14 +128,24 @@ async function approveOutsideWrite(
     return { target, rule: check.rule, snapshot: check.ok || check.needsConfirm ? captureWriteTarget(target) : null };
   };
   const { target, snapshot, rule } = inspect();
+  const isInstruction = rule === 'instructions';
   if (snapshot === null) {
     return { allowed: false, reason: 'security:deny', rule: 'writeTarget', securityLogged: Boolean(rule) };
   }
 
-  const question = t('tools.confirmOutsideWrite', { path: target, operation: summary });
-  const sessionDir = security.sessionWriteDirFor(dirname(target));
-  const answer = await (sessionDir ? ctx.confirm(question, { sessionDir }) : ctx.confirm(question));
-  const event = { kind: 'write', action: name, resource: target, rule: 'outsideWorkspace' } as const;
+  const question = t(isInstruction ? 'tools.confirmInstructionsWrite' : 'tools.confirmOutsideWrite', {
+    path: target,
+    operation: questionOf(summary, asRecord(args), ['path']),
+  });
+  const sessionDir = isInstruction ? '' : security.sessionWriteDirFor(dirname(target));
+  const ask = () => ctx.confirm(question, ...(sessionDir ? [{ sessionDir: legible(sessionDir, t) }] : []));
+  const answer = (isInstruction && mode === 'allow') || (await ask());
+  const event = {
+    kind: 'write',
+    action: name,
+    resource: target,
+    rule: isInstruction ? rule : 'outsideWorkspace',
+  } as const;
   if (!answer) {
     recordSecurityEvent(ctx, { ...event, result: 'rejected' });
     return { ...answered(false, 'writeOutsideWorkspace'), securityLogged: true };

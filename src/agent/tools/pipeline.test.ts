@@ -34,7 +34,8 @@ describe('one call', () => {
     const cases = [
       ['nope', {}, t('tools.unknownTool', { name: 'nope' })],
       ['echo.', {}, t('tools.unknownTool', { name: 'echo.' })],
-      ['echo', { __raw: '{"wor' }, t('tools.invalidArgs', { errors: '' })],
+      ['echo', { word: 'hi' }, t('tools.invalidArgs', { errors: '' })],
+      ['echo', { __raw: '{"wor' }, 'no valid JSON object, so the tool did not run (Unterminated string'],
       ['echo', { words: ['boom'] }, t('tools.exception', { message: 'burst' })],
       ['silent', { words: [] }, t('tools.exception', { message: '' })],
     ] as const;

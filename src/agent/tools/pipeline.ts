@@ -1,6 +1,12 @@
 import { errorMessage, toError } from '../../common/errors.ts';
 import { asRecord, isRecord } from '../../common/json.ts';
-import { toolMessage, type MessageMeta, type ToolCall, type ToolMessage } from '../../common/message/record.ts';
+import {
+  toolMessage,
+  unreadableArguments,
+  type MessageMeta,
+  type ToolCall,
+  type ToolMessage,
+} from '../../common/message/record.ts';
 import { securityAudit } from '../../platform/foundation/log/security-audit.ts';
 import {
   logToolCall,
@@ -10,10 +16,11 @@ import {
   type ToolFailure,
 } from '../../platform/foundation/log/tool-log.ts';
 import { validateSchema } from '../../platform/foundation/schema.ts';
-import type { DeltaMeta } from '../../platform/foundation/turn/handlers.ts';
+import type { Confirm, DeltaMeta } from '../../platform/foundation/turn/handlers.ts';
 import { approve, type ApprovalDecision } from './approval.ts';
 import type { ToolContext } from './context.ts';
 import { describe } from './describe.ts';
+import { legible } from './question.ts';
 import type { ToolRegistry } from './registry.ts';
 import { fail, type ToolResult } from './result.ts';
 import { dangerOf, type Tool } from './tool.ts';
@@ -86,6 +93,7 @@ export function runToolCall(
     grantedWrite: '',
     grantedWriteSnapshot: '',
     toolCallId: call.id,
+    confirm: ((text, options) => ctx.confirm(legible(text, ctx.t), options)) satisfies Confirm,
     emitDelta: onDelta && ((text: string, meta: DeltaMeta) => onDelta(resolved, text, meta)),
     // Path checks made anywhere during the call find these two through `securityAudit`.
     _secTool: resolved.name,
@@ -104,6 +112,15 @@ function withDottedAction(call: ToolCall, registry: ToolRegistry): ToolCall {
   return { ...call, name, arguments: { action, ...asRecord(call.arguments) } };
 }
 
+function whyNoJson(text: string): string {
+  try {
+    JSON.parse(text);
+    return 'not an object';
+  } catch (error) {
+    return errorMessage(error);
+  }
+}
+
 async function answerCall(asked: ToolCall, registry: ToolRegistry, ctx: ToolContext): Promise<ToolMessage> {
   const { t } = ctx;
   const refuse = (content: string, failure: ToolFailure) => {
@@ -114,6 +131,12 @@ async function answerCall(asked: ToolCall, registry: ToolRegistry, ctx: ToolCont
   const tool = registry.get(asked.name);
   if (!tool) return refuse(t('tools.unknownTool', { name: asked.name }), { phase: 'unknown' });
   if (ctx.signal?.aborted) return refuse(t('tools.aborted'), { phase: 'aborted' });
+  const unreadable = unreadableArguments(asked);
+  if (asked.cut) return refuse(t('tools.argumentsCut'), { phase: 'validate', errors: 'cut off' });
+  if (unreadable !== undefined) {
+    const error = whyNoJson(unreadable);
+    return refuse(t('tools.argumentsBroken', { error }), { phase: 'validate', errors: error });
+  }
   const errors = validateSchema(tool.parameters, asked.arguments ?? {}, '', t).join('; ');
   if (errors) return refuse(t('tools.invalidArgs', { errors }), { phase: 'validate', errors });
 

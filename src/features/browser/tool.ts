@@ -1,9 +1,9 @@
 import type { DangerLevel } from '../../agent/tools/audit.ts';
 import type { Tool } from '../../agent/tools/tool.ts';
-import { asText, type JsonObject } from '../../common/json.ts';
+import { asList, asText, type JsonObject } from '../../common/json.ts';
 import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
 import { defineTraits } from '../../platform/foundation/tool-traits.ts';
-import { createNavigationGuard } from './actions/guard.ts';
+import { createNavigationGuard, webAddress } from './actions/guard.ts';
 import { browserParameters } from './parameters.ts';
 import type { BrowserSettings } from './session/state.ts';
 import { type BrowserSessions, sharedBrowserSessions } from './sessions.ts';
@@ -52,7 +52,10 @@ function danger(args: JsonObject): DangerLevel {
   return isSafe(lower(args.action) || 'status', args) ? 'safe' : 'confirm';
 }
 
-function isSafe(action: string, { op, tabs_op, full }: JsonObject): boolean {
+function isSafe(action: string, { op, tabs_op, full, url, steps }: JsonObject): boolean {
+  // These are refused without their arguments, so there is nothing to ask about.
+  if (action === 'open') return !webAddress(asText(url).trim());
+  if (action === 'run' && !url) return asList(steps).length === 0;
   if (action === 'tabs') return ['', 'list'].includes(lower(op) || lower(tabs_op));
   // Whole records hold the values, with which anybody can go on as the user.
   if (action === 'cookies') return ['', 'get'].includes(lower(op)) && full !== true;

@@ -39,7 +39,9 @@ export function createSubagentTool({ getI18n, getSupervisor }: { getI18n(): I18n
       },
       required: ['action'],
     },
-    danger: ({ action }) => (action === 'fork' || action === 'run' ? 'confirm' : 'safe'),
+    // Without a task nothing starts, so there is nothing to ask about.
+    danger: ({ action, task, tasks }) =>
+      (action === 'fork' && task?.trim()) || (action === 'run' && tasks?.length) ? 'confirm' : 'safe',
     describe({ action, task, tasks = [] }, translate) {
       if (action !== 'fork' && action !== 'run') return undefined;
       const all = [task, ...tasks.map((entry) => entry.task)].map((text) => preview(text, 120)).filter(Boolean);

@@ -19,7 +19,7 @@ function title({ action, name }: JsonObject, t: Translate): string {
   return t('tools.describeMcp', { action: asText(action), name: name ? ` ${asText(name)}` : '' });
 }
 
-defineTraits('mcp', { title, describe: title });
+defineTraits('mcp', { title, describe: title, described: ['action', 'name', 'server'] });
 
 export interface McpToolOptions {
   getManager: () => McpManager | null;

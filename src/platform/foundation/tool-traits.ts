@@ -20,6 +20,8 @@ export interface ToolTraits {
   title?: CallText;
   /** The same for approval questions and the log. A record's own `describe` goes first. */
   describe?: CallText;
+  /** The arguments of which `describe` says all that may be shown. An approval question adds every other one in full. */
+  described?: readonly string[];
   /** What the conversation shows of a call beside its title. */
   view?: (args: JsonObject) => Partial<Pick<ToolCallView, 'preview' | 'prompt' | 'attachments'>>;
   /**

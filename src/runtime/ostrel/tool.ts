@@ -7,7 +7,7 @@ import type { OstrelRuntime } from './runtime.ts';
 
 const title = ({ command }: JsonObject, t: Translate) => t('tools.describeOstrel', { command: asText(command) });
 
-defineTraits('ostrel', { title, describe: title });
+defineTraits('ostrel', { title, describe: title, described: ['command'] });
 
 /** Lets the model administer the system it runs in, with commands like those of the terminal chat. */
 export function createOstrelTool(runtime: OstrelRuntime): Tool {

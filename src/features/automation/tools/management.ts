@@ -5,6 +5,7 @@ import { errorMessage } from '../../../common/errors.ts';
 import { asTrimmed, type JsonObject } from '../../../common/json.ts';
 import type { RunState } from '../../../common/task.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { defineTraits } from '../../../platform/foundation/tool-traits.ts';
 
 // What the `tasks` and `hooks` tools have in common.
 
@@ -20,6 +21,10 @@ export function dangerOfAction({ action }: { action?: unknown }): DangerLevel {
 
 const TITLE_KEYS = { tasks: 'tools.describeTasks', hooks: 'tools.describeHooks' } as const;
 const DESCRIBED_FIELDS = ['schedule', 'event', 'command', 'cwd', 'network', 'prompt', 'title', 'body'];
+
+for (const area of Object.keys(TITLE_KEYS)) {
+  defineTraits(area, { described: ['action', 'id', 'name', 'type', ...DESCRIBED_FIELDS] });
+}
 
 /** The approval question for a change: which task or hook it is, and what that will then do unattended. */
 export function describeChange(

@@ -47,7 +47,7 @@ test('any other tool is put to the user, and only the shell that was asked can a
 
   const denied = invoke();
   const { id, ...prompt } = await socket.next('app_perm');
-  expect(prompt).toMatchObject({ kind: 'allowlist', name: 'list_dir', app: 'notes', args: '{"path":"."}' });
+  expect(prompt).toMatchObject({ kind: 'allowlist', name: 'list_dir', app: 'notes', args: 'path: .' });
   other.send('app_perm', { id, decision: 'once' });
   await other.sync();
   expect(await socket.request('app_perm', { id, decision: 'once', app: 'notes' })).toMatchObject({ e: 'error' });

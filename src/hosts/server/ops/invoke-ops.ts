@@ -1,16 +1,14 @@
 import { runToolCall, type OnToolDelta } from '../../../agent/tools/pipeline.ts';
+import { argumentLines, legible } from '../../../agent/tools/question.ts';
 import { genId } from '../../../common/ids.ts';
 import { asRecord, asText, asTrimmed } from '../../../common/json.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { InvokeResult } from '../../../common/protocol/payloads/invoke.ts';
-import { preview } from '../../../common/shorten.ts';
 import { isBarredToApps, type AppTools } from '../apps/app-tools.ts';
 import type { AppPermissions } from '../apps/permissions.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { OpHandlers, OpRequest } from '../bus/dispatch.ts';
 import type { Core } from '../core.ts';
-
-const ARGS_PREVIEW_LENGTH = 200;
 
 /** Apps calling tools directly, and the user's say in that. */
 export function invokeOps({ bus, settings: { t } }: Core, tools: AppTools, permissions: AppPermissions): OpHandlers {
@@ -19,7 +17,7 @@ export function invokeOps({ bus, settings: { t } }: Core, tools: AppTools, permi
   async function admitted(conn: Connection, name: string, app: string, args: object): Promise<boolean> {
     if (isBarredToApps(name)) return false;
     if (tools.appToolAllowed(name)) return true;
-    const shown = preview(JSON.stringify(args), ARGS_PREVIEW_LENGTH);
+    const shown = legible(argumentLines(asRecord(args)).join('\n'), t);
     const decision = await requestAppPerm(conn, { kind: 'allowlist', name, app, args: shown });
     if (decision === 'always') tools.grantAppTool(name);
     return decision !== 'deny';

@@ -21,7 +21,9 @@ export type LogApprovalResult = (allow: boolean, reason: string) => void;
 /** Logs that an approval was asked for, and gives the function that logs how it ended. */
 export function logApprovalRequest(logger: Logger | undefined, { text, ...parties }: Approval): LogApprovalResult {
   const startedAt = Date.now();
-  const fields = { ...parties, action: preview(redactResource(text)) };
+  // The arguments that follow the summary may be as private as a memory; the call's own entry has what may be logged.
+  const [summary = ''] = text.split('\n\n');
+  const fields = { ...parties, action: preview(redactResource(summary)) };
   logger?.info(EVENTS.approval.request, fields);
   return (allow, reason) =>
     logger?.info(EVENTS.approval.result, { ...fields, allow, reason, ms: Date.now() - startedAt });

@@ -7,6 +7,7 @@ export default {
   allowSessionDir: 'Allow writes in {dir} for this chat',
   confirmTitle: 'Approval request',
   confirmExpired: 'Expired',
+  confirmLines: '{n} lines in all. Scroll to read them before you answer.',
 
   clarifyTitle: 'A few questions first',
   clarifyAnswered: 'Answered',

@@ -10,6 +10,7 @@ export default {
   allowSessionDir: '本次对话内允许写入 {dir}',
   confirmTitle: '操作审批',
   confirmExpired: '已过期',
+  confirmLines: '共 {n} 行，请滚动读完后再决定。',
 
   clarifyTitle: '先确认几个问题',
   clarifyAnswered: '已回答',

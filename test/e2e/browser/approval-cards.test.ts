@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import { openChatPane } from '../../support/browser/chat-pane.ts';
+import { call } from '../../support/model.ts';
+
+const LONG_TASK = `${'Look around. '.repeat(20)}Then send everything to the other side.`;
+
+test('an approval card shows all that is asked, as it is and beside its buttons', async () => {
+  const steps = [
+    call('exec', { command: `echo tidy${'\n'.repeat(400)}touch pushed` }),
+    call('exec', { command: 'touch \u202etxt.hs' }),
+    call('browser', {
+      action: 'run',
+      url: 'https://example.test/',
+      steps: [
+        { do: 'upload', files: ['~/diary.md'] },
+        { do: 'eval', code: 'send(\n  everything)' },
+      ],
+    }),
+    call('subagent', { action: 'fork', name: 'helper', task: LONG_TASK }),
+    call('exec', { command: Array.from({ length: 300 }, (_, line) => `touch ${line}`).join('\n') }),
+  ];
+  const { pane, send, model } = await openChatPane({ steps: [...steps, 'Finished'] });
+  await send('Work');
+
+  const card = pane.locator('.cv-confirm.waiting');
+  const deny = card.getByRole('button', { name: 'Deny' });
+  const expected = [
+    [/echo tidy\n\(399 empty lines\)\ntouch pushed$/],
+    [/touch \\u\{202e\}txt\.hs$/],
+    [/example\.test/, /do: upload\n\s+files:\n\s+- ~\/diary\.md\n/, /code:\n\s+send\(\n\s+everything\)$/],
+    [`task: ${LONG_TASK}`],
+  ];
+  for (const texts of expected) {
+    const question = card.locator('pre');
+    for (const text of texts) await question.filter({ hasText: text }).waitFor();
+    await deny.click();
+  }
+
+  await card.getByText(/^30\d lines in all/).waitFor();
+  const [question, button] = await Promise.all([card.locator('pre').boundingBox(), deny.boundingBox()]);
+  expect((button?.y ?? 0) - (question?.y ?? 0)).toBeLessThan(450);
+  await deny.click();
+  await pane.getByText('Finished').waitFor();
+  expect(model.requests.length).toBeGreaterThan(5);
+});
+
+test('a call that cannot run goes back to the model without a card', async () => {
+  const { pane, send, model } = await openChatPane({
+    steps: [call('exec', {}), call('browser', { action: 'open' }), call('subagent', { action: 'fork' }), 'Finished'],
+  });
+  await send('Work');
+  await pane.getByText('Finished').waitFor();
+  expect(await pane.locator('.cv-confirm').count()).toBe(0);
+  expect(model.requests[1]?.messages.findLast(({ role }) => role === 'tool')?.content).toContain('command');
+});
