@@ -3,8 +3,10 @@ import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 
 // An approval means something only if the user has seen all that it covers, as it is.
 
-/** What shows nothing, or shows the text around it in another order. Joiners and emoji styles belong to words. */
-const UNSEEN = /[[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\p{Zl}\p{Zp}\u2800]--[\n\t\u200c\u200d\ufe0e\ufe0f]]/gv;
+/** What shows nothing, or shows the text around it in another order. */
+const UNSEEN = /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\p{Zl}\p{Zp}\u2800]/gu;
+/** Of those, what belongs to lines, words and emojis. */
+const HARMLESS = new Set('\n\t\u200c\u200d\ufe0e\ufe0f');
 const EMPTY_LINES = /\n(?:[^\S\n]*\n){3,}/g;
 
 /** The summary of a call, and a paragraph with every argument in full that is not `described` there. */
@@ -34,6 +36,7 @@ function indented(lines: string[], mark = '  '): string[] {
 /** Spells out what cannot be seen, and folds the empty lines that would push the rest out of view. */
 export function legible(text: string, t: Translate): string {
   const spelled = text.replaceAll('\r\n', '\n').replace(UNSEEN, (character) => {
+    if (HARMLESS.has(character)) return character;
     const code = character.codePointAt(0) ?? 0;
     return code < 0x100 ? `\\x${code.toString(16).padStart(2, '0')}` : `\\u{${code.toString(16)}}`;
   });
