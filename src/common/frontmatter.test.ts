@@ -14,6 +14,10 @@ test.each([
   expect(parseFrontmatter(`---\n${header}\n---\n\nBody\n`)).toEqual({ meta, body: 'Body' });
 });
 
+test('a byte-order mark does no harm', () => {
+  expect(parseFrontmatter('\uFEFF---\nname: a\n---\nBody').meta).toEqual({ name: 'a' });
+});
+
 test.each(['\n---\na: 1\n---\nBody', '---\na: 1\nBody '])('%j has no front matter', (text) => {
   expect(parseFrontmatter(text)).toEqual({ meta: {}, body: text });
 });

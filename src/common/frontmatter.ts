@@ -9,7 +9,9 @@ const BLOCK_OPENER = /^[>|][+-]?$/;
  * Reads the lenient YAML subset at the head of a `SKILL.md`: flat `key: value` lines and `>` or `|` blocks.
  * Every value is a string, and text that does not fit the grammar is skipped rather than refused.
  */
-export function parseFrontmatter(text: string): Frontmatter {
+export function parseFrontmatter(source: string): Frontmatter {
+  // Some editors begin a file with a byte-order mark.
+  const text = source.replace(/^\uFEFF/, '');
   const end = text.startsWith('---') ? text.indexOf('\n---', 3) : -1;
   if (end < 0) return { meta: {}, body: text };
 

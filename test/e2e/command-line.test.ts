@@ -80,6 +80,19 @@ test('a piped chat loses no line, answers approvals from its input, and prints a
   expect(existsSync(join(workspace, 'made'))).toBe(true);
 });
 
+test('a piped chat ends with 1 when its model call failed', async () => {
+  const { chat } = await configured([{ status: 400, text: 'Refused' }]);
+  expect(await chat(['go'])).toMatchObject({ status: 1, stdout: expect.stringContaining('Refused') });
+});
+
+test.each(['web --help', 'sessions -h', 'market search --help', 'tool list -h', 'kb find --help', '-h'])(
+  '%s shows help and does nothing else',
+  async (line) => {
+    const { stdout, stderr, status } = await runProgram(tempHome(), line.split(' '));
+    expect([stdout + stderr, status]).toEqual([expect.stringMatching(/ostrel (\[command\]|market|tool|kb)/), 0]);
+  },
+);
+
 test('the end of the input refuses an approval and cancels a question', async () => {
   const question = call('clarify', { questions: [{ id: 'name', prompt: 'Name?', type: 'text' }] });
   const { chat, workspace } = await configured([call('exec', { command: 'touch made' }), question, 'Never mind.']);

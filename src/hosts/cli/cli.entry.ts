@@ -42,15 +42,22 @@ const SUBCOMMANDS: Record<string, Subcommand> = {
   '-v': version,
   '--version': version,
   help,
+  '-h': help,
   '--help': help,
 };
+
+const HELP_WORDS = ['-h', '--help'];
+/** These have commands of their own, and show them. */
+const OWN_HELP = ['market', 'tool', 'kb'];
 
 async function main(): Promise<void> {
   const [word = '', ...args] = normalizeArgv();
   const subcommand = Object.hasOwn(SUBCOMMANDS, word) ? SUBCOMMANDS[word] : undefined;
   const run = openRun(subcommand && word !== 'resume' ? word.replace(/^-+/, '') : 'chat');
 
-  if (subcommand) await subcommand(run, args);
+  const asksForHelp = args.some((arg) => HELP_WORDS.includes(arg));
+  if (subcommand && asksForHelp) await (OWN_HELP.includes(word) ? subcommand : help)(run, ['--help']);
+  else if (subcommand) await subcommand(run, args);
   else if (word === '' || word.startsWith('-')) await chat(run, args);
   else {
     print(c.red(run.i18n.t('index.unknownCommand', { cmd: word })));

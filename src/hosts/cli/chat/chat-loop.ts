@@ -10,11 +10,12 @@ import { createCompleter } from './completer.ts';
 import { handleSlash, SLASH_COMMANDS } from './slash-commands.ts';
 import { createTurnPrinter } from './turn-printer.ts';
 
-/** Runs the terminal chat until its input ends or the user leaves, and saves the session. */
-export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: { version: string }): Promise<void> {
+/** Runs the terminal chat until its input ends or the user leaves, and saves the session. Gives whether all turns succeeded. */
+export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: { version: string }): Promise<boolean> {
   const { terminal, t } = ui;
   let turn: AbortController | null = null;
   let lastInput = '';
+  let succeeded = true;
   let saving: Promise<void> | undefined;
 
   async function runTurn(input: string): Promise<void> {
@@ -30,10 +31,14 @@ export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: {
     handlers.clarify = (request) => ui.clarify(request, questions);
 
     try {
-      const { maxIterations, aborted } = await harness.runTurn(input, handlers, turn.signal).finally(finishReply);
+      const { error, maxIterations, aborted } = await harness
+        .runTurn(input, handlers, turn.signal)
+        .finally(finishReply);
+      if (error) succeeded = false;
       if (maxIterations) ui.warn(t('cli.maxIterations'));
       if (aborted) ui.warn(t('cli.aborted'));
     } catch (error) {
+      succeeded = false;
       ui.complain(t('cli.runtimeError', { message: errorMessage(error) }));
     } finally {
       turn = null;
@@ -96,4 +101,5 @@ export async function startCli(harness: AgentHarness, ui: ChatUi, { version }: {
   if (harness.sessionRestored) ui.showRestored();
 
   await readLines().finally(cleanup);
+  return succeeded;
 }

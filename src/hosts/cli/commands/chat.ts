@@ -53,9 +53,9 @@ export async function startChat(run: Run, options: ChatOptions = {}): Promise<vo
   if ((sessionId || options.restoreLatest) && !harness.sessionRestored)
     print(c.yellow(i18n.t('index.chat.notResumed')));
   const ui = createChatUi(harness);
-  await startCli(harness, ui, { version: pkgVersion() }).finally(knowledge?.close);
-  // Background jobs and open connections would keep the process alive.
-  await exitWhenDrained(0);
+  const succeeded = await startCli(harness, ui, { version: pkgVersion() }).finally(knowledge?.close);
+  // Background jobs and open connections would keep the process alive. A script has only the status to go by.
+  await exitWhenDrained(succeeded || process.stdin.isTTY ? 0 : 1);
 }
 
 /** The run with a configuration that can chat, after the wizard if need be; null when there is none to be had. */

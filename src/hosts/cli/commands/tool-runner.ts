@@ -52,7 +52,7 @@ export async function runToolCli({ config, paths, logger }: Run, argv: string[])
   const action = ACTIONS.get(actionName ?? '');
   if (!action) {
     process.stderr.write(USAGE);
-    return exitWhenDrained(actionName ? 2 : 0);
+    return exitWhenDrained(actionName && actionName !== '--help' ? 2 : 0);
   }
 
   const inWorkspace = ({ security, ...rest }: Config): Config => ({

@@ -43,6 +43,10 @@ export async function runKbCli({
     flags,
   } = parseFlags(argv);
   const say = (line: string) => void stdout.write(`${line}\n`);
+  if (flags.has('help')) {
+    say(t('knowledge.cliUsage'));
+    return 0;
+  }
   const resolvePath = (path: string) => resolve(config.security.workspaceRoot, expandHome(path));
 
   const withKernel: KbRun['withKernel'] = async (work) => {

@@ -94,6 +94,7 @@ async function testProviderChat({ name, provider, model, paths }: Trial, { t, si
     new NullLogger(),
     { paths },
   );
-  const { text } = await llm.gather({ messages: [userMessage(t('index.onboarding.greeting'))], signal });
+  const { text, finishReason } = await llm.gather({ messages: [userMessage(t('index.onboarding.greeting'))], signal });
+  if (!text.trim()) throw new Error(t('llm.noAnswer', { reason: finishReason }));
   return text;
 }

@@ -1,5 +1,6 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { userMessage } from '../../../common/message/record.ts';
+import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { LLMClient } from '../../../platform/llm/client.ts';
 import { LLMError } from '../../../platform/llm/errors/llm-error.ts';
 
@@ -14,11 +15,17 @@ export interface ProbeFailure {
 }
 
 /** The smallest live request to exactly this model. Never fails. */
-export async function probeModel(llm: LLMClient, model: string): Promise<{ ok: true; reply: string } | ProbeFailure> {
+export async function probeModel(
+  llm: LLMClient,
+  model: string,
+  t: Translate,
+): Promise<{ ok: true; reply: string } | ProbeFailure> {
   const signal = AbortSignal.timeout(PROBE_TIMEOUT_MS);
   const messages = [userMessage('Reply with the single word "OK".')];
   try {
-    return { ok: true, reply: (await llm.gather({ model, messages, exclusive: true, signal })).text };
+    const { text, finishReason } = await llm.gather({ model, messages, exclusive: true, signal });
+    if (!text.trim()) throw new Error(t('llm.noAnswer', { reason: finishReason }));
+    return { ok: true, reply: text };
   } catch (error) {
     const status = (error instanceof LLMError && error.status) || 0;
     return { ok: false, timedOut: signal.aborted, status, message: errorMessage(error) };

@@ -58,7 +58,7 @@ export function createQuickSetup(core: Core, account: Account, broadcastState: (
     trusted: boolean,
   ): Promise<string | undefined> {
     const llm = { defaultModel: model, providers: { [name]: provider } };
-    const probe = await probeModel(createLLM({ llm, ui: settings.config.ui }, logger, { paths }), model);
+    const probe = await probeModel(createLLM({ llm, ui: settings.config.ui }, logger, { paths }), model, t);
     if (probe.ok) return undefined;
     if (!trusted) throw new Error(probe.timedOut ? t('web.modelTestTimeout') : probe.message);
     logger.warn(EVENTS.config.setupProbeWarning, { provider: name, status: probe.status, timedOut: probe.timedOut });

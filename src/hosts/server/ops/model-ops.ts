@@ -26,7 +26,7 @@ export function modelOps(
   async function testModel(model: string): Promise<ModelTest> {
     if (!model) return { ok: false, error: t('web.modelEmpty') };
     const start = Date.now();
-    const probe = await probeModel(createLLM(settings.config, logger, { paths }), model);
+    const probe = await probeModel(createLLM(settings.config, logger, { paths }), model, t);
     const ms = Date.now() - start;
     if (probe.ok) return { ok: true, ms, reply: preview(probe.reply, REPLY_PREVIEW_LENGTH) };
     return { ok: false, ms, error: probe.timedOut ? t('web.modelTestTimeout') : probe.message };

@@ -43,10 +43,10 @@ test('a chat streams to every watcher in order, and only its asker gets chat_don
 });
 
 test('a failed turn does not pass off the previous answer as its own', async () => {
-  const { openSession } = await startServer({ steps: ['First answer', { status: 400, text: 'Bad request' }] });
+  const { openSession } = await startServer({ steps: ['First answer', { status: 400, text: 'No such luck' }] });
   const { chat } = await openSession();
   await chat('One');
-  expect(await chat('Two')).toMatchObject({ text: '', error: expect.stringContaining('Bad request') });
+  expect(await chat('Two')).toMatchObject({ text: '', error: expect.stringContaining('No such luck') });
 });
 
 test('an approval waits for a watcher, survives a reconnect, and counts only an explicit yes', async () => {

@@ -11,7 +11,8 @@ import { configDamaged } from './errors.ts';
 export function readConfigObject(file: string, { missing = true } = {}): JsonObject {
   let content: unknown;
   try {
-    content = JSON.parse(readFileSync(file, 'utf8'));
+    // Some editors begin a file with a byte-order mark.
+    content = JSON.parse(readFileSync(file, 'utf8').replace(/^\uFEFF/, ''));
   } catch (error) {
     if (missing && hasErrorCode(error, 'ENOENT')) return {};
     // The parser's message quotes the file, credentials included, so it is no cause to pass on.

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { tempHome } from '../../../../test/support/home.ts';
@@ -64,6 +64,12 @@ test.each([' . ', '__proto__.x', 'web.constructor.prototype.x', 'web.__proto__']
   const { configFile } = tempHome();
   expect(() => store.setConfigValue(configFile, key, 1)).toThrow(`invalid config key: ${key}`);
   expect(existsSync(configFile)).toBe(false);
+});
+
+test('a file that an editor began with a byte-order mark is read', () => {
+  const { configFile } = tempHome({});
+  writeFileSync(configFile, '\uFEFF{"ui": {"language": "en"}}');
+  expect(store.loadConfig(configFile).config.ui.language).toBe('en');
 });
 
 test('MCP servers are saved, switched and removed by name', () => {

@@ -35,6 +35,7 @@ test.each<[JsonObject, string[]]>([
     { llm: { modelApis: { a: 'x' }, providers: { q: 1 } } },
     ['modelApisInvalid', 'providerMissingBaseURL q', 'providerMissingApiKey q'],
   ],
+  [{ llm: { defaultModel: 'gone/m' } }, ['defaultProviderMissing gone']],
   [{ security: { modelPin: 'p/m ', confirmTimeoutSec: 0 } }, ['nameListInvalid security.confirmTimeoutSec (1-3600)']],
   [{ security: { modelPin: 'p/n', denyRead: [1] } }, ['nameListInvalid security.denyRead', 'modelPinMismatch p/n p/m']],
   [{ agent: { subagent: { maxDepth: 0 } }, ui: { language: '' } }, ['agentSubagentLimitInvalid maxDepth']],

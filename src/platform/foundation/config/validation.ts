@@ -41,7 +41,7 @@ function llmIssues(config: unknown, t: Translate): string[] {
   const llm = asRecord(valueAt(config, 'llm'));
   const providers = Object.entries(asRecord(llm.providers));
   return [
-    ...(llm.defaultModel ? [] : [t('config.errors.noDefaultModel')]),
+    ...(providers.length > 0 || !llm.defaultModel ? modelNameIssues(config, t) : []),
     ...(fails(llm.modelApis, isApiTable) ? [t('config.errors.modelApisInvalid')] : []),
     ...(providers.length > 0 ? [] : [t('config.errors.noProviders')]),
     ...providers.flatMap(([name, provider]) => [
@@ -52,14 +52,22 @@ function llmIssues(config: unknown, t: Translate): string[] {
 }
 
 function defaultModelIssues(config: unknown, t: Translate): string[] {
+  const issues = modelNameIssues(config, t);
+  if (issues.length > 0) return issues;
+  const [name = ''] = asText(valueAt(config, 'llm.defaultModel')).split('/');
+  const provider = asRecord(valueAt(config, 'llm.providers'))[name];
+  return [...apiKeyIssues(name, provider, t), ...baseUrlIssues(name, provider, t)];
+}
+
+/** Whether the default model is named so that its provider can be found. */
+function modelNameIssues(config: unknown, t: Translate): string[] {
   const model = asText(valueAt(config, 'llm.defaultModel'));
   if (!model) return [t('config.errors.noDefaultModel')];
   if (!model.includes('/')) return [t('config.errors.defaultModelFormat', { model })];
 
   const name = model.slice(0, model.indexOf('/'));
   const providers = asRecord(valueAt(config, 'llm.providers'));
-  if (!Object.hasOwn(providers, name)) return [t('config.errors.defaultProviderMissing', { name })];
-  return [...apiKeyIssues(name, providers[name], t), ...baseUrlIssues(name, providers[name], t)];
+  return Object.hasOwn(providers, name) ? [] : [t('config.errors.defaultProviderMissing', { name })];
 }
 
 function apiKeyIssues(name: string, provider: unknown, t: Translate): string[] {
