@@ -4,7 +4,7 @@ import { vi } from 'vitest';
 import type { AppListEntry } from '../../../src/common/app-list.ts';
 import type { EventFrame, EventName, OpFrame } from '../../../src/common/protocol/frames.ts';
 import { providePorts } from '../../../web/core/ports.ts';
-import { useSocket } from '../../../web/core/socket/client.ts';
+import { setSocket } from '../../../web/core/socket/client.ts';
 import { handleEvent } from '../../../web/core/socket/dispatch.ts';
 import { initialState, store } from '../../../web/core/store.ts';
 
@@ -23,7 +23,7 @@ export function freshCore() {
 
   const sent: OpFrame[] = [];
   const socket = { readyState: WebSocket.OPEN as number, send: (text: string) => void sent.push(JSON.parse(text)) };
-  useSocket(socket as WebSocket);
+  setSocket(socket as WebSocket);
 
   /** Delivers a frame, with only the fields that matter to the test, and lets its consequences play out. */
   async function receive(e: EventName, fields: object = {}): Promise<void> {

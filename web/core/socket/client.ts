@@ -31,7 +31,7 @@ export function currentSocket(): WebSocket | undefined {
   return ws;
 }
 
-export function useSocket(socket: WebSocket): void {
+export function setSocket(socket: WebSocket): void {
   ws = socket;
 }
 

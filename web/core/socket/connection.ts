@@ -1,7 +1,7 @@
 import { apiUrl } from '../api-url.ts';
 import { bus } from '../bus.ts';
 import { store } from '../store.ts';
-import { currentSocket, DisconnectedError, pendingRequests, useSocket } from './client.ts';
+import { currentSocket, DisconnectedError, pendingRequests, setSocket } from './client.ts';
 import { handleEvent } from './dispatch.ts';
 
 const FIRST_DELAY_MS = 1000;
@@ -16,7 +16,7 @@ export function connect(): void {
   const address = new URL(apiUrl('ws'));
   address.protocol = location.protocol === 'https:' ? 'wss:' : 'ws:';
   const socket = new WebSocket(address.href);
-  useSocket(socket);
+  setSocket(socket);
   socket.addEventListener('open', onOpen);
   socket.addEventListener('message', onMessage);
   socket.addEventListener('close', () => onClose(socket));
