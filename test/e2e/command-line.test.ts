@@ -85,7 +85,7 @@ test('a piped chat ends with 1 when its model call failed', async () => {
   expect(await chat(['go'])).toMatchObject({ status: 1, stdout: expect.stringContaining('Refused') });
 });
 
-test.each(['web --help', 'sessions -h', 'market search --help', 'tool list -h', 'kb find --help', '-h'])(
+test.each(['web --help', 'sessions -h', 'market search --help', 'tool list -h', 'kb find --help'])(
   '%s shows help and does nothing else',
   async (line) => {
     const { stdout, stderr, status } = await runProgram(tempHome(), line.split(' '));

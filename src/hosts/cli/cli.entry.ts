@@ -42,7 +42,6 @@ const SUBCOMMANDS: Record<string, Subcommand> = {
   '-v': version,
   '--version': version,
   help,
-  '-h': help,
   '--help': help,
 };
 
