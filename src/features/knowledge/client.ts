@@ -12,17 +12,12 @@ import { isDesktopRuntime } from '../../platform/foundation/process/runtime-prob
 import type { ExtensionContext, KnowledgeDeps } from './kernel-api.ts';
 import type { KnowledgeKernel } from './kernel.ts';
 import { bestEffort } from './kernel/best-effort.ts';
+import { operationsAskedBy } from './kernel/lazy-operations.ts';
 import { loadKbMeta } from './kernel/meta.ts';
 import { type KnowledgeSnapshot, renderKnowledgeSection } from './prompt-section.ts';
 import { createChannel } from './service/channel.ts';
 import { handleParent, type HostServices } from './service/parent-calls.ts';
-import {
-  type ApiName,
-  type CallContext,
-  type HostLine,
-  LIFECYCLE_HOOKS,
-  type ServiceLine,
-} from './service/protocol.ts';
+import { type CallContext, type HostLine, LIFECYCLE_HOOKS, type ServiceLine } from './service/protocol.ts';
 import { knowledgeToolRecord } from './tool.ts';
 import { addPrints } from './tool/prints.ts';
 
@@ -76,15 +71,16 @@ export function createKnowledgeClient(options: KnowledgeClientOptions) {
   });
 
   /** Results are plain data, and so come through the pipe as the kernel gave them. */
-  function api<Name extends ApiName>(name: Name) {
-    type Result = Awaited<ReturnType<KnowledgeKernel[Name]>>;
-    return async (...args: Parameters<KnowledgeKernel[Name]>): Promise<Result> => {
-      // JSON would turn an argument that was left out into null, which takes no default.
-      const given = args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
-      const { data } = await channel.rpc({ op: 'api', name, args: given });
-      return data as Result;
-    };
+  async function ask(name: string, args: unknown[]): Promise<unknown> {
+    // JSON would turn an argument that was left out into null, which takes no default.
+    const given = args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
+    return (await channel.rpc({ op: 'api', name, args: given })).data;
   }
+
+  const kernelCall =
+    <Name extends 'takeCitations' | 'listKbs' | 'flushIndex' | 'flushEmbeddings' | 'ingest'>(name: Name) =>
+    (...args: Parameters<KnowledgeKernel[Name]>) =>
+      ask(name, args) as Promise<Awaited<ReturnType<KnowledgeKernel[Name]>>>;
 
   async function handler(args: JsonObject, ctx: ToolContext): Promise<ToolResult> {
     const call = { op: 'tool', name: 'handler', args, ctx: serializeCtx(ctx) };
@@ -120,16 +116,13 @@ export function createKnowledgeClient(options: KnowledgeClientOptions) {
     hasKb,
     runtime: (id: string) => (hasKb(id) ? { meta: { id } } : null),
 
-    takeCitations: api('takeCitations'),
-    listKbs: api('listKbs'),
-    search: api('search'),
-    stats: api('stats'),
-    reindex: api('reindex'),
-    flushIndex: api('flushIndex'),
-    noteAssetWritten: api('noteAssetWritten'),
-    flushEmbeddings: api('flushEmbeddings'),
+    ...operationsAskedBy(ask),
+    takeCitations: kernelCall('takeCitations'),
+    listKbs: kernelCall('listKbs'),
+    flushIndex: kernelCall('flushIndex'),
+    flushEmbeddings: kernelCall('flushEmbeddings'),
     ingest: (args: JsonObject, { format, sessionId, channel: from }: ExtensionContext = {}) =>
-      api('ingest')(args, { format, sessionId, channel: from }),
+      kernelCall('ingest')(args, { format, sessionId, channel: from }),
 
     onChanged(listener: (change: KnowledgeChange) => unknown): () => void {
       listeners.add(listener);

@@ -104,7 +104,7 @@ export function createKnowledge(paths: KnowledgePaths, config: Config, log?: Log
   const settled = ready.catch(() => {});
 
   const parts = { directory, registry, runtimes, queue, notices, citations, ready };
-  const { operations, internal } = lazyOperations(setup, parts);
+  const { operations, internal, connectorsFor, external } = lazyOperations(setup, parts);
   const { createKb, removeKb, hasKb } = catalogue;
   const listKbs = (options?: { includePrivate?: boolean; id?: string }) => ready.then(() => catalogue.listKbs(options));
 
@@ -152,6 +152,8 @@ export function createKnowledge(paths: KnowledgePaths, config: Config, log?: Log
     requireRuntime: runtimes.requireRuntime,
 
     ...operations,
+    connectorsFor,
+    external,
     ingest: direct('ingest'),
     sync: direct('sync'),
     enrich: direct('enrich'),

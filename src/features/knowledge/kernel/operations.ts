@@ -91,18 +91,20 @@ export function createOperations(setup: KernelSetup, parts: KernelParts) {
   };
 
   return {
-    ...writes,
-    ...createEntryReads(runtimes),
-    tree: createTree(runtimes),
-    tags: createTags(setup, entryParts),
-    history: createHistory(setup, entryParts),
-    trash: createTrash(setup, entryParts),
-    search,
-    related: createGraphQuery(setup, parts),
-    ...createStatistics(runtimes, queue),
-    reindex: rebuild.reindex,
-    cancelRelated: async (kb: string) => queue.cancelPhase((await requireRuntime(kb)).meta.id, 'related'),
-    noteAssetWritten: extraction.noteAssetWritten,
+    onBases: {
+      ...writes,
+      ...createEntryReads(runtimes),
+      tree: createTree(runtimes),
+      tags: createTags(setup, entryParts),
+      history: createHistory(setup, entryParts),
+      trash: createTrash(setup, entryParts),
+      search,
+      related: createGraphQuery(setup, parts),
+      ...createStatistics(runtimes, queue),
+      reindex: rebuild.reindex,
+      cancelRelated: async (kb: string) => queue.cancelPhase((await requireRuntime(kb)).meta.id, 'related'),
+      noteAssetWritten: extraction.noteAssetWritten,
+    },
 
     processIndexJob: (job: IndexJob) => jobs[job.phase](job),
     processIndexBatch: indexing.processIndexBatch,

@@ -9,20 +9,6 @@ import type { KnowledgeSnapshot } from '../prompt-section.ts';
 
 export const LIFECYCLE_HOOKS = ['beforeSearch', 'afterSearch', 'beforeIngest', 'afterIngest'] as const;
 
-/** The kernel's operations that a host may call by name. */
-export const API_NAMES = [
-  'takeCitations',
-  'listKbs',
-  'search',
-  'stats',
-  'reindex',
-  'flushIndex',
-  'noteAssetWritten',
-  'flushEmbeddings',
-  'ingest',
-] as const;
-export type ApiName = (typeof API_NAMES)[number];
-
 /** The id under which a failed first boot is reported. */
 export const BOOT_ID = 'boot';
 

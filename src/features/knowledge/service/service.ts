@@ -1,20 +1,13 @@
 import { createToolContext } from '../../../agent/tools/context.ts';
 import { errorMessage } from '../../../common/errors.ts';
-import { asList, asRecord, isOneOf } from '../../../common/json.ts';
+import { asList, asRecord } from '../../../common/json.ts';
 import { createI18n } from '../../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { KnowledgeKernel } from '../kernel.ts';
+import { operationNamed } from '../kernel/lazy-operations.ts';
 import { createHostLink } from './host-link.ts';
 import { createKernelSlot } from './kernel-slot.ts';
-import {
-  type Answer,
-  API_NAMES,
-  BOOT_ID,
-  type Call,
-  type CallContext,
-  type HostLine,
-  type ServiceLine,
-} from './protocol.ts';
+import { type Answer, BOOT_ID, type Call, type CallContext, type HostLine, type ServiceLine } from './protocol.ts';
 
 /** The service's side of the protocol. Calls are served as they arrive, and answered as they end. */
 export function createKnowledgeService(send: (line: ServiceLine) => void) {
@@ -51,8 +44,7 @@ export function createKnowledgeService(send: (line: ServiceLine) => void) {
       return { data, ...(context.kbPrints?.length && { prints: context.kbPrints }) };
     }
     if (op !== 'api') throw new Error(`unknown op: ${op}`);
-    const api = { ...kernel, snapshot: kernel.promptSnapshot };
-    const operation = (name === 'snapshot' || isOneOf(API_NAMES, name)) && api[name];
+    const operation = name === 'snapshot' ? kernel.promptSnapshot : operationNamed(kernel, name);
     if (!operation) throw new Error(`unknown api: ${name}`);
     const data: unknown = await Reflect.apply(operation, kernel, asList(args));
     log({ name });
