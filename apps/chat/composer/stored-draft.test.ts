@@ -7,11 +7,12 @@ import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { createComposerFields } from './fields.ts';
 import { createStoredDraft } from './stored-draft.ts';
 
+let windowCount = 0;
 const stored = new Map<string, string>();
 const store = reactive({
   voice: null as { text: string; partial: string } | null,
   voiceClose: '',
-  windows: [] as { options: WindowOptions }[],
+  windows: [] as { id: number; options: WindowOptions }[],
 });
 
 beforeEach(() => {
@@ -23,7 +24,7 @@ beforeEach(() => {
 
 /** The composer of a window on that session, or on a new one. */
 function openComposer(sid = '') {
-  const win = reactive({ options: {} });
+  const win = reactive({ id: ++windowCount, options: {} });
   store.windows.push(win);
   const write = (id: string, text: string) => (text ? stored.set(id, text) : stored.delete(id));
   const composerDraft = { write, read: (id: string) => stored.get(id) ?? '' };

@@ -43,7 +43,8 @@ export function createStoredDraft(
    * closed window has left goes to the next new chat.
    */
   function takePlace(prefilled: boolean): void {
-    const taken = os.state.windows.map(({ options }) => options.newDraft);
+    const others = os.state.windows.filter(({ id }) => id !== win.id);
+    const taken = others.map(({ options }) => options.newDraft);
     const free = NEW_CHATS.filter((id) => !taken.includes(id));
     win.options.newDraft = free.find((id) => !!read(id) !== prefilled) ?? free[0];
   }

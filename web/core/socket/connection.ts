@@ -3,23 +3,59 @@ import { bus } from '../bus.ts';
 import { store } from '../store.ts';
 import { currentSocket, DisconnectedError, pendingRequests, setSocket } from './client.ts';
 import { handleEvent } from './dispatch.ts';
+import { type Heartbeat, watchHeartbeat } from './heartbeat.ts';
 
 const FIRST_DELAY_MS = 1000;
 const LONGEST_DELAY_MS = 15_000;
 const BACKOFF = 1.6;
+const CONNECT_MS = 10_000;
+const PROBE_MS = 5_000;
 
 let reconnectDelay = FIRST_DELAY_MS;
 let reconnectTimer: ReturnType<typeof setTimeout> | undefined;
+/** Of the socket that is open. */
+let heartbeat: Heartbeat | undefined;
 
-/** Opens the page's one socket, and from then on reopens it whenever it closes. */
-export function connect(): void {
+/** Opens the page's one socket, and from then on reopens it whenever it closes or falls silent. */
+export function stayConnected(): void {
+  connect();
+  // A change of network or a sleep ends connections without a word.
+  addEventListener('online', checkConnection);
+  document.addEventListener('visibilitychange', () => document.hidden || checkConnection());
+}
+
+function checkConnection(): void {
+  if (store.connected) heartbeat?.check();
+  else if (!store.authFailed) retryNow();
+}
+
+function connect(): void {
   const address = new URL(apiUrl('ws'));
   address.protocol = location.protocol === 'https:' ? 'wss:' : 'ws:';
   const socket = new WebSocket(address.href);
   setSocket(socket);
-  socket.addEventListener('open', onOpen);
-  socket.addEventListener('message', onMessage);
-  socket.addEventListener('close', () => onClose(socket));
+
+  const listening = new AbortController();
+  const { signal } = listening;
+  function end(): void {
+    listening.abort();
+    clearTimeout(patience);
+    // A dead connection may take minutes to close by itself.
+    socket.close();
+    onClose(socket);
+  }
+  const patience = setTimeout(end, CONNECT_MS);
+  socket.addEventListener(
+    'open',
+    () => {
+      clearTimeout(patience);
+      heartbeat = watchHeartbeat(socket, end);
+      onOpen();
+    },
+    { signal },
+  );
+  socket.addEventListener('message', onMessage, { signal });
+  socket.addEventListener('close', end, { signal });
 }
 
 /** Skips the wait before the next attempt. */
@@ -42,6 +78,7 @@ function onOpen(): void {
 }
 
 function onMessage({ data }: MessageEvent<string>): void {
+  heartbeat?.heard();
   try {
     handleEvent(JSON.parse(data));
   } catch (error) {
@@ -51,6 +88,8 @@ function onMessage({ data }: MessageEvent<string>): void {
 
 function onClose(socket: WebSocket): void {
   if (socket !== currentSocket()) return;
+  heartbeat?.stop();
+  heartbeat = undefined;
   store.connected = false;
   store.connSince = 0;
   store.connLostAt ||= Date.now();
@@ -76,7 +115,7 @@ async function reconnect(closed: WebSocket): Promise<void> {
 
 /** A socket never says why it failed to open, so an ordinary request has to tell a bad token from a dead server. */
 function isTokenRefused(): Promise<boolean> {
-  return fetch(apiUrl('/api/state')).then(
+  return fetch(apiUrl('/api/state'), { signal: AbortSignal.timeout(PROBE_MS) }).then(
     (response) => response.status === 401,
     () => false,
   );

@@ -113,6 +113,7 @@ test('the windows that can come back do, in their order and without their one-ti
     z: 300,
   });
   Object.assign(openWindow('chat', { sid: 's1' }) ?? {}, { minimized: true });
+  openWindow('chat', { sid: 's2', forceNew: true });
   openWindow('chat', { forceNew: true });
   openWindow('off');
   openWindow('files', { ephemeral: true });
@@ -123,10 +124,12 @@ test('the windows that can come back do, in their order and without their one-ti
 
   expect(await restoreWindowLayout()).toBe(true);
   expect(store.windows).toMatchObject([
-    { appId: 'chat', minimized: true },
+    { appId: 'chat', minimized: true, options: { sid: 's1' } },
+    { appId: 'chat', options: { sid: 's2' } },
     { appId: 'preview', options: { live: true, liveSid: 's1', streamId: 'x', fps: 2 } },
     { appId: 'notes', x: 40, z: 300, restored: true },
   ]);
   const top = store.windows.at(-1);
-  expect([top?.options, top?.id]).toEqual([{ path: 'a.md', readonly: false }, store.keyFocusId]);
+  expect(top?.options).toEqual({ path: 'a.md', readonly: false, forceNew: true });
+  expect(top?.id).toBe(store.keyFocusId);
 });

@@ -128,7 +128,9 @@ export async function restoreWindowLayout(): Promise<boolean> {
 function reopen(entries: readonly SavedWindow[]): void {
   const top = entries.findLast((entry) => !entry.minimized) ?? entries.at(-1);
   for (const entry of entries) {
-    const win = openWindow(entry.appId, { ...entry.options, ...(entry !== top && { activate: false }) });
+    // Each was a window of its own, and must not take the place of the one before.
+    const options = { ...entry.options, forceNew: true, ...(entry !== top && { activate: false }) };
+    const win = openWindow(entry.appId, options);
     if (!win) continue;
     win.restored = true;
     applyWindowSnap(win, entry);

@@ -5,7 +5,7 @@ import { BOOT_VERIFY } from '../../core/boot-params.ts';
 import { bus } from '../../core/bus.ts';
 import { t } from '../../core/i18n/translate.ts';
 import { browserLanguage } from '../../core/platform.ts';
-import { connect } from '../../core/socket/connection.ts';
+import { stayConnected } from '../../core/socket/connection.ts';
 import { hasReceivedState } from '../../core/socket/server-state.ts';
 import { startCore } from '../../core/start.ts';
 import { store } from '../../core/store.ts';
@@ -45,7 +45,7 @@ export function boot(): void {
   migrateOnboardingMark();
   void adoptPageSheets();
   mountDesktop();
-  connect();
+  stayConnected();
 
   bus.on('ev:state', finishBoot);
   setTimeout(() => void bootWithoutState(), STATE_PATIENCE_MS);
