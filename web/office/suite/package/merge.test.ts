@@ -54,7 +54,7 @@ describe('merging children in schema order', () => {
 });
 
 test('children are replaced by key', () => {
-  const bag = new Map([
+  const bag = new Map<string, Markup>([
     ['{}b', []],
     ['{}c', '<c new=""/>'],
     ['{}d', ['<d/>', '<d/>']],

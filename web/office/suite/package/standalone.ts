@@ -1,6 +1,6 @@
 import { KNOWN_NS, NS } from './namespaces.ts';
 import { attributesEnd, patch, placeOf, type XmlEdit } from './source-text.ts';
-import { esc, source, type XmlElement, type XmlNode } from './xml-tree.ts';
+import { esc, source, type XmlElement } from './xml-tree.ts';
 
 /**
  * Text of an element that means the same without its document: with the namespace declarations, the language and the
@@ -15,14 +15,23 @@ interface MarkupAttribute {
 }
 
 /** What the suite's own tree and the browser's XML documents have in common. */
-export interface MarkupElement {
+export interface MarkupNode {
   readonly nodeType: number;
+  readonly nodeName?: string;
+  readonly parentNode: MarkupNode | null;
+  readonly childNodes?: ArrayLike<MarkupNode>;
+  /** Of texts, comments, sections and instructions. */
+  readonly data?: string;
+  readonly verbatim?: boolean;
+  readonly target?: string;
+}
+
+interface MarkupElement extends MarkupNode {
   readonly nodeName: string;
   readonly prefix: string | null;
   readonly localName: string;
-  readonly parentNode: unknown;
-  readonly attributes: Iterable<MarkupAttribute>;
-  readonly childNodes: Iterable<unknown>;
+  readonly attributes: ArrayLike<MarkupAttribute>;
+  readonly childNodes: ArrayLike<MarkupNode>;
   getAttribute(name: string): string | null;
   lookupNamespaceURI(prefix: string | null): string | null;
 }
@@ -30,8 +39,8 @@ export interface MarkupElement {
 const XSI_TYPE = 'xsi:type';
 
 const isDeclaration = ({ name, prefix }: MarkupAttribute): boolean => name === 'xmlns' || prefix === 'xmlns';
-const isElement = (node: unknown): node is MarkupElement =>
-  (node as Node | null)?.nodeType === 1 && (node as Node).nodeName !== '#document';
+const isElement = (node: MarkupNode | null): node is MarkupElement =>
+  node?.nodeType === 1 && node.nodeName !== '#document';
 const prefixOf = (name: string): string => name.slice(0, Math.max(0, name.indexOf(':')));
 
 export const tokensOf = (value: string): string[] => value.split(/\s+/).filter(Boolean);
@@ -39,7 +48,7 @@ export const tokensOf = (value: string): string[] => value.split(/\s+/).filter(B
 /** The prefixes by which an element and its attributes name namespaces, in names as well as in values. */
 function usedPrefixes(element: MarkupElement): string[] {
   const used = [element.prefix ?? ''];
-  for (const attribute of element.attributes) {
+  for (const attribute of Array.from(element.attributes)) {
     if (isDeclaration(attribute)) continue;
     const { name, prefix, localName, value } = attribute;
     if (prefix) used.push(prefix);
@@ -70,9 +79,9 @@ function contextAttributes(element: MarkupElement): Map<string, ContextAttribute
   const compatibility = new Map<string, { prefix: string; tokens: Set<string> }>();
 
   const chain: MarkupElement[] = [];
-  for (let node: unknown = element; isElement(node); node = node.parentNode) chain.push(node);
+  for (let node: MarkupNode | null = element; isElement(node); node = node.parentNode) chain.push(node);
   for (const holder of chain.reverse()) {
-    for (const attribute of holder.attributes) {
+    for (const attribute of Array.from(holder.attributes)) {
       const { name, prefix, localName, value } = attribute;
       if (isDeclaration(attribute)) declarations.set(name, value);
       else if (prefix === 'xml') inherited.set(name, value);
@@ -118,40 +127,36 @@ function contextAttributes(element: MarkupElement): Map<string, ContextAttribute
 const escapeText = (text: string): string =>
   text.replace(/[&<>]/g, (char) => (char === '&' ? '&amp;' : char === '<' ? '&lt;' : '&gt;'));
 
-function write(node: XmlNode | Node | MarkupElement, context?: Map<string, ContextAttribute>): string {
-  switch (node.nodeType) {
+function write(node: MarkupNode, context?: Map<string, ContextAttribute>): string {
+  const { nodeType, data = '', target, childNodes = [] } = node;
+  if (isElement(node)) return writeElement(node, context);
+  switch (nodeType) {
     case 3:
-      return 'verbatim' in node && node.verbatim ? node.data : escapeText((node as Text).data);
+      return node.verbatim ? data : escapeText(data);
     case 4:
-      return `<![CDATA[${(node as CDATASection).data}]]>`;
-    case 7: {
-      const { target, data } = node as ProcessingInstruction;
+      return `<![CDATA[${data}]]>`;
+    case 7:
       return `<?${target} ${data}?>`;
-    }
     case 8:
-      return `<!--${(node as Comment).data}-->`;
-    case 9:
-    case 11:
-      return Array.from((node as Document).childNodes, serialize).join('');
+      return `<!--${data}-->`;
     default:
-      return writeElement(node as MarkupElement, context);
+      return Array.from(childNodes, serialize).join('');
   }
 }
 
 function writeElement(element: MarkupElement, context?: Map<string, ContextAttribute>): string {
-  const children = Array.from(element.childNodes) as (XmlNode | Node)[];
-  if (element.nodeName === '#document') return children.map(serialize).join('');
+  const { nodeName } = element;
   const attributes = new Map(Array.from(element.attributes, ({ name, value }) => [name, value]));
   for (const [name, { value, united }] of context ?? []) {
     if (united || !attributes.has(name)) attributes.set(name, value);
   }
-  const tag = element.nodeName + Array.from(attributes, ([name, value]) => ` ${name}="${esc(value)}"`).join('');
-  if (children.length === 0) return `<${tag}/>`;
-  return `<${tag}>${children.map((child) => write(child)).join('')}</${element.nodeName}>`;
+  const tag = nodeName + Array.from(attributes, ([name, value]) => ` ${name}="${esc(value)}"`).join('');
+  if (element.childNodes.length === 0) return `<${tag}/>`;
+  return `<${tag}>${Array.from(element.childNodes, (child) => write(child)).join('')}</${nodeName}>`;
 }
 
 /** The text of a node of either kind of tree, made to stand alone. */
-export function serialize(node: XmlNode | Node | null | undefined): string {
+export function serialize(node: MarkupNode | null | undefined): string {
   if (!node) return '';
   return write(node, isElement(node) ? contextAttributes(node) : undefined);
 }

@@ -89,8 +89,8 @@ test('an archive that would fill the memory is not unpacked', async () => {
   expect((await a!.bytes()).length).toBe(1_000_000);
 });
 
-test('the own decoder agrees with zlib', () => {
-  fc.assert(
+test('the own decoder agrees with zlib', async () => {
+  await fc.assert(
     fc.property(
       fc.array(fc.oneof(fc.uint8Array({ maxLength: 50 }), fc.constant(encode(long))), { maxLength: 20 }),
       fc.constantFrom({ level: 0 }, { level: 9 }, { strategy: 4 }),
@@ -102,10 +102,10 @@ test('the own decoder agrees with zlib', () => {
   );
 });
 
-test('damaged data gives its error or something, but never hangs', () => {
+test('damaged data gives its error or something, but never hangs', async () => {
   const errors =
     /^inflate: (unexpected end of data|bad code|bad length|distance too far|repeat with no prior|bad block type)$/;
-  fc.assert(
+  await fc.assert(
     fc.property(fc.uint8Array({ maxLength: 100 }), (data) => {
       try {
         const expected = inflateRawSync(data);
