@@ -4,6 +4,7 @@ import { asRecord, asText } from '../../../src/common/json.ts';
 import type { EventFrame, OpFrame } from '../../../src/common/protocol/frames.ts';
 import { TURN_EVENTS, WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
+import type { Request } from '../../../src/common/protocol/request.ts';
 import { nowIso } from '../../../src/common/time.ts';
 import { ASK_TIMEOUT } from '../../services/agent/ask-error.ts';
 import type { AskOptions, AskResult } from '../../services/agent/ask.ts';
@@ -16,7 +17,7 @@ export interface ChatSessionDeps extends Pick<TurnReducerOptions, 't' | 'noticeT
   ask(prompt: string, options: AskOptions): Promise<AskResult>;
   watchSession(sid: string, listener: (event: EventFrame) => void): () => void;
   send(frame: OpFrame): boolean;
-  request(frame: OpFrame): Promise<EventFrame>;
+  request: Request;
   onDispose?(session: ChatSession): void;
 }
 
@@ -172,10 +173,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
 
   async function loadHistory({ attach: follow = false } = {}): Promise<SessionSnapshot | null> {
     if (!status.sid) return null;
-    const reply = await deps.request({ op: WS_OPS.sessionOpen, sid: status.sid });
-    if (reply.e !== WS_EVENTS.session.session) {
-      throw new Error((reply.e === TURN_EVENTS.error && reply.message) || 'session open failed');
-    }
+    const reply = await deps.request('session_open', { sid: status.sid }, { fallback: 'session open failed' });
     reducer.channel = reply.channel || reducer.channel;
     reducer.state.model = reply.model || reducer.state.model;
     takeContextFigures(reducer.state, reply);

@@ -7,7 +7,7 @@ import {
 } from '../../chat/turn/session.ts';
 import { t, translate } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
-import { wsRequest, wsSend } from '../../core/socket/client.ts';
+import { request, wsSend } from '../../core/socket/client.ts';
 import { addWinDisposable, removeWinDisposable } from '../../core/windows/resources.ts';
 import type { Ask } from '../../services/agent/ask.ts';
 import { watchSession } from '../../services/agent/watch-session.ts';
@@ -20,7 +20,7 @@ export function createWindowChatSession(win: WindowRecord, ask: Ask, options?: C
     ask,
     watchSession,
     send: wsSend,
-    request: wsRequest,
+    request,
     onDispose: () => removeWinDisposable(win, session),
   };
   const session = createChatSession(deps, options);
