@@ -17,9 +17,9 @@ import { createLeases } from './host/leases.ts';
 import { createLifecycle } from './host/lifecycle.ts';
 import { createOutbound } from './host/outbound.ts';
 import { type ApplyPluginConfig, createSetupWizard } from './host/setup-wizard.ts';
-import type { Surroundings } from './host/surroundings.ts';
+import type { HostServices } from './host/services.ts';
 
-export interface PluginHostOptions extends Pick<Surroundings, 'paths' | 'logger'> {
+export interface PluginHostOptions extends Pick<HostServices, 'paths' | 'logger'> {
   getConfig: () => Config;
   getI18n: () => I18n;
   runTurn: RunTurn;
@@ -38,17 +38,17 @@ export type PluginHost = ReturnType<typeof createPluginHost>;
 /** Connects the agent to messaging platforms through the channel plugins. It begins stopped. */
 export function createPluginHost(options: PluginHostOptions) {
   const { runTurn, canRun = () => true, retryMs = 2000, bundledDir = BUNDLED_PLUGINS_DIR } = options;
-  const surroundings = surround(options);
-  const { paths, logger, t, getConfig, configOf, notifierOf } = surroundings;
+  const services = servicesFor(options);
+  const { paths, logger, t, getConfig, configOf, notifierOf } = services;
 
   const catalogue = createCatalogue(() => discoverPlugins(paths, bundledDir));
-  const leases = createLeases(surroundings);
-  const state = createHostState(surroundings);
-  const lifecycle = createLifecycle(surroundings, { catalogue, leases, canRun, retryMs, contextFor });
-  const approvals = createApprovals(surroundings, lifecycle.isStopped);
-  const handle = createInbound(surroundings, { state, approvals, runTurn });
-  const outbound = createOutbound(surroundings, state, lifecycle.running);
-  const wizard = createSetupWizard(surroundings, { catalogue, leases, save: options.applyPluginConfig });
+  const leases = createLeases(services);
+  const state = createHostState(services);
+  const lifecycle = createLifecycle(services, { catalogue, leases, canRun, retryMs, contextFor });
+  const approvals = createApprovals(services, lifecycle.isStopped);
+  const handle = createInbound(services, { state, approvals, runTurn });
+  const outbound = createOutbound(services, state, lifecycle.running);
+  const wizard = createSetupWizard(services, { catalogue, leases, save: options.applyPluginConfig });
 
   function contextFor(instance: ChannelPlugin, connectionState: ConnectionState): PluginContext {
     const plugin = instance.name;
@@ -110,7 +110,7 @@ export function createPluginHost(options: PluginHostOptions) {
   };
 }
 
-function surround({ paths, logger, getConfig, getI18n, notify }: PluginHostOptions): Surroundings {
+function servicesFor({ paths, logger, getConfig, getI18n, notify }: PluginHostOptions): HostServices {
   return {
     paths,
     logger,

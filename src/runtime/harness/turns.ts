@@ -7,7 +7,7 @@ import { assistantMessage, type UserMessage, userMessage } from '../../common/me
 import { oneAtATime } from '../../platform/foundation/one-at-a-time.ts';
 import type { Confirm, TurnHandlers } from '../../platform/foundation/turn/handlers.ts';
 import { ensureDailyModelCatalog } from '../../platform/llm/catalog/refresh.ts';
-import { fillEmptyTitleIfNeeded, recordCitations } from './aftermath.ts';
+import { fillEmptyTitleIfNeeded, recordCitations } from './after-turn.ts';
 import type { AgentHarness, TurnOptions } from './contract.ts';
 import type { HarnessOptions } from './options.ts';
 import type { PromptSource } from './prompt-source.ts';

@@ -5,7 +5,7 @@ import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import { peerKey } from './host-state.ts';
 import { createSerialQueues } from './serial-queues.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 const DEFAULT_ASK_TIMEOUT_SEC = 120;
 /** How long a chat is asked nothing after a time-out, so that an answer that was on its way meets no other question. */
@@ -22,7 +22,7 @@ export interface Chat {
 export type Approvals = ReturnType<typeof createApprovals>;
 
 /** Answers tool approvals while nobody sits at the desktop. A chat is asked one question at a time. */
-export function createApprovals({ logger, t, configOf }: Surroundings, isStopped: () => boolean) {
+export function createApprovals({ logger, t, configOf }: HostServices, isStopped: () => boolean) {
   const asked = new Map<string, (allow: boolean) => void>();
   const questions = createSerialQueues();
   /** The chats whose last question has just timed out. */

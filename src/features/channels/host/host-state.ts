@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { asRecord, asText, asTexts, type JsonObject } from '../../../common/json.ts';
 import { nowIso } from '../../../common/time.ts';
 import { readJsonSafe, writeJson } from '../../../platform/foundation/json-file.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 export interface PairingRecord {
   plugin: string;
@@ -25,7 +25,7 @@ export const mainKey = (plugin: string) => peerKey(plugin, MAIN);
 export type HostState = ReturnType<typeof createHostState>;
 
 /** Who may talk to the agent, and in which session. Read at each use: other processes share the file. */
-export function createHostState({ paths, configOf }: Surroundings) {
+export function createHostState({ paths, configOf }: HostServices) {
   const file = join(paths.plugins, 'state.json');
   /** What could not be written still holds for this process. */
   let unsaved: Partial<PluginHostState> = {};

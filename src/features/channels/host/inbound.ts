@@ -14,7 +14,7 @@ import type { Approvals, Chat } from './approvals.ts';
 import { type HostState, mainKey, peerKey } from './host-state.ts';
 import { createPairingGate } from './pairing.ts';
 import { createSerialQueues } from './serial-queues.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 const MAX_QUEUE = 5;
 
@@ -26,11 +26,11 @@ export const textReply = (text: string): ImReply => ({ text, files: [] });
 
 /** The road of a chat message: an open approval, else the pairing gate, else a turn in its session's queue. */
 export function createInbound(
-  surroundings: Surroundings,
+  services: HostServices,
   { state, approvals, runTurn }: { state: HostState; approvals: Approvals; runTurn: RunTurn },
 ): Handle {
-  const { logger, t, getConfig, configOf } = surroundings;
-  const pairingGate = createPairingGate(surroundings, state);
+  const { logger, t, getConfig, configOf } = services;
+  const pairingGate = createPairingGate(services, state);
   const turns = createSerialQueues();
 
   function replyText(pluginName: string, { text, error, errorScene, suppressEmptyReply }: PluginTurnResult): string {

@@ -8,7 +8,7 @@ import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { ensureDir } from '../../../platform/foundation/paths.ts';
 import { type ReleaseLock, tryProcessLock } from '../../../platform/foundation/process/lock.ts';
 import type { ConnectionState } from '../contract.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 /** One share in this process's right to a plugin's connection. A running plugin holds one, and so does its wizard. */
 export interface PluginConnectionLease {
@@ -30,7 +30,7 @@ interface Held {
 export type Leases = ReturnType<typeof createLeases>;
 
 /** Keeps each plugin's connection in one process of the machine. */
-export function createLeases({ paths, logger, t }: Surroundings) {
+export function createLeases({ paths, logger, t }: HostServices) {
   const dir = join(dirname(paths.config), 'im-connections');
   const held = new Map<string, Held>();
 

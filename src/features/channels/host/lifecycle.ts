@@ -4,7 +4,7 @@ import type { ChannelPlugin, ConnectionState, PluginContext } from '../contract.
 import { type Catalogue, checkPlugin, credentialsOf, isConfigured } from './catalogue.ts';
 import type { Leases, PluginConnectionLease } from './leases.ts';
 import { createSerialQueues } from './serial-queues.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 export interface PluginStatus {
   name: string;
@@ -37,7 +37,7 @@ export type Lifecycle = ReturnType<typeof createLifecycle>;
 
 /** Keeps the running plugins in line with the configuration, one step at a time. */
 export function createLifecycle(
-  { logger, t, configOf, notifierOf }: Surroundings,
+  { logger, t, configOf, notifierOf }: HostServices,
   { catalogue, leases, canRun, retryMs, contextFor }: LifecycleDeps,
 ) {
   const active = new Map<string, Active>();

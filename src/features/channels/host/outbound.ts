@@ -3,7 +3,7 @@ import { asNumber, asRecord } from '../../../common/json.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { ChannelPlugin, ImMessage } from '../contract.ts';
 import type { HostState } from './host-state.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 const PUSH_RETRY_DELAYS_MS = [60_000, 300_000, 900_000];
 
@@ -20,7 +20,7 @@ const refused = (error: ContactPush['error']): ContactPush => ({ ok: false, sent
 
 /** What the host sends of its own accord. `running` gives the plugins in the order of their activation. */
 export function createOutbound(
-  { logger, configOf }: Surroundings,
+  { logger, configOf }: HostServices,
   state: HostState,
   running: () => readonly ChannelPlugin[],
 ) {

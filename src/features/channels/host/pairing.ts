@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { type HostState, peerKey } from './host-state.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 const PAIR_DIGITS = 6;
 const PAIR_TTL_MS = 600_000;
@@ -20,7 +20,7 @@ interface PendingPairing {
  * Strangers must send back a code that only the desktop shows. The gate gives the answer for a peer whom it stops,
  * and nothing for one who may pass.
  */
-export function createPairingGate({ logger, t, notifierOf }: Surroundings, state: HostState) {
+export function createPairingGate({ logger, t, notifierOf }: HostServices, state: HostState) {
   const pending = new Map<string, PendingPairing>();
 
   function issueCode(plugin: string, peer: string): void {

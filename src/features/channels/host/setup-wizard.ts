@@ -7,7 +7,7 @@ import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import type { SetupContext } from '../contract.ts';
 import type { Catalogue } from './catalogue.ts';
 import type { Leases, PluginConnectionLease } from './leases.ts';
-import type { Surroundings } from './surroundings.ts';
+import type { HostServices } from './services.ts';
 
 const DEFAULT_LINK_SEC = 600;
 
@@ -27,7 +27,7 @@ const isUnderWay = ({ view }: SetupEntry) => view.phase === 'starting' || view.p
 
 /** Obtains a plugin's credentials through a link that the user opens or scans, and saves them. */
 export function createSetupWizard(
-  { logger, t, configOf, notifierOf }: Surroundings,
+  { logger, t, configOf, notifierOf }: HostServices,
   { catalogue, leases, save }: { catalogue: Catalogue; leases: Leases; save: ApplyPluginConfig | undefined },
 ) {
   const entries = new Map<string, SetupEntry>();

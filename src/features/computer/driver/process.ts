@@ -21,7 +21,7 @@ export interface DriverProcess {
   stop(): Promise<void>;
 }
 
-interface Surroundings {
+interface DriverSetup {
   nextId(): number;
   rpcTimeoutMs: number;
   onExit(): void;
@@ -33,7 +33,7 @@ interface Pending {
 }
 
 /** One life of a driver: any number of calls at once, matched to their replies by id. */
-export function spawnDriver(spec: DriverSpec, { nextId, rpcTimeoutMs, onExit }: Surroundings): DriverProcess {
+export function spawnDriver(spec: DriverSpec, { nextId, rpcTimeoutMs, onExit }: DriverSetup): DriverProcess {
   const child = spawn(spec.command, spec.args, {
     env: { ...process.env, ...spec.env },
     cwd: spec.cwd,

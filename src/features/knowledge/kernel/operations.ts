@@ -1,6 +1,6 @@
 import type { Citations } from '../citations.ts';
 import { createEntryReads } from '../entries/reads.ts';
-import { createHistory, createTags, createTrash, createTree } from '../entries/shelves.ts';
+import { createHistory, createTags, createTrash, createTree } from '../entries/tree-tags-history-trash.ts';
 import { createEntryWrites } from '../entries/writes.ts';
 import { createExtraction } from '../jobs/extraction.ts';
 import { createIndexing } from '../jobs/indexing.ts';

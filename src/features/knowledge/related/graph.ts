@@ -1,8 +1,11 @@
 // Builds graphs from the stores and from snapshots of stored edges. Nothing here waits.
 import type { GraphEdge, GraphNode, GraphPath, RelatedGraph } from '../../../common/knowledge/graph.ts';
 import { entryLinkKey, splitKey } from '../../../common/knowledge/link-keys.ts';
-import { resolveLinkTarget, type Stores } from './keys.ts';
+import type { KbStore } from '../providers/complete-store.ts';
 import type { RelatedSnapshot } from './store.ts';
+
+/** The open bases, by id. */
+export type Stores = ReadonlyMap<string, KbStore>;
 
 export const MAX_DEPTH = 4;
 const MAX_PATHS = 8;
@@ -137,4 +140,16 @@ export function relatedKbGraph(request: EdgeSources & BaseScope): RelatedGraph {
   const keys = new Set(edges.flatMap(({ from, to }) => [from, to]));
   const isolated = (stores.get(kb)?.allEntries() ?? []).filter(({ id }) => !keys.has(`${kb}/${id}`)).length;
   return { nodes: [...keys].map((key) => graphNode(stores, key, isOwn(key) ? 1 : 2)), edges, isolated };
+}
+
+/**
+ * The key that a link's target, which may also be a title, stands for. A key into an open base is believed; whether it
+ * exists shows on the node.
+ */
+function resolveLinkTarget(stores: Stores, fromKb: string, to: string): string | null {
+  const target = to.trim();
+  if (stores.has(splitKey(target).kb)) return target;
+  const store = stores.get(fromKb);
+  const id = store?.hasEntry(target) ? target : store?.findByTitle(target)?.id;
+  return id ? `${fromKb}/${id}` : null;
 }

@@ -19,8 +19,8 @@ import {
   relatedKbGraph,
   type Snapshots,
   stepsOver,
+  type Stores,
 } from './graph.ts';
-import type { Stores } from './keys.ts';
 import { relatedSnapshot } from './store.ts';
 
 const ORIGINS = ['manual', 'declared', 'inferred'] as const;

@@ -12,7 +12,7 @@ import { envelopeFor } from './envelope.ts';
 import { relatedInBase, relatedToEntry } from './graphs.ts';
 import type { KnowledgeArgs } from './parameters.ts';
 import { searchEntries } from './search.ts';
-import { history, tags, trash } from './shelves.ts';
+import { history, tags, trash } from './tags-history-trash.ts';
 
 type Handlers = { [A in Exclude<Action, ExtensionName>]: Record<(typeof COMBOS)[A][number], Handler> };
 

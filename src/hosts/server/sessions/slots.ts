@@ -116,8 +116,8 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     const abort = new AbortController();
     Object.assign(slot, { running: ended.promise, abort, lastActive: Date.now() });
     try {
-      const crowd = stagger();
-      if (crowd) await crowd;
+      const turnToStart = stagger();
+      if (turnToStart) await turnToStart;
       if (opening) bus.broadcastSlot(slot, { e: opening });
       announceOccupation(slot);
       return await work(abort.signal);

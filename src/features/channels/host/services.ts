@@ -5,7 +5,7 @@ import type { Paths } from '../../../platform/foundation/paths.ts';
 import type { Notify } from '../contract.ts';
 
 /** What the host's pieces know of the program around them. Every function reads the state of that moment. */
-export interface Surroundings {
+export interface HostServices {
   paths: Pick<Paths, 'root' | 'config' | 'plugins'>;
   logger?: Logger;
   t: Translate;
