@@ -16,21 +16,25 @@ export interface ServiceHostOptions<Client> extends LaunchOptions, RequestOption
   getApps: () => readonly ServiceApp[];
   send: (client: Client, event: EventFrame) => void;
   getI18n?: () => I18n;
+  /** Asked before an app's service is started. */
+  mayStart?: (client: Client, app: ServiceApp) => boolean | Promise<boolean>;
 }
 
 export type ServiceHost<Client extends Connection> = ReturnType<typeof createServiceHost<Client>>;
 
 /** Runs the apps' `service.js`, one process for each app, from its first channel until a while after its last. */
 export function createServiceHost<Client extends Connection>(options: ServiceHostOptions<Client>) {
-  const { logger, send, getApps, getI18n } = options;
+  const { logger, send, getApps, getI18n, mayStart = () => true } = options;
   const t: Translate = (key, ...vars) => getI18n?.().t(key, ...vars) ?? key;
   const answerRequest = createRequests(options, t);
   const processes = new Map<string, ServiceProcess<Client>>();
 
-  function processOf(name: string): ServiceProcess<Client> {
+  async function processOf(name: string, client: Client): Promise<ServiceProcess<Client>> {
     const app = getApps().find((each) => each.name === name && each.hasService);
     if (!app) throw new Error(`service not found: ${name}`);
     if (!existsSync(join(app.dir, SERVICE_FILE))) throw new Error(`${SERVICE_FILE} missing: ${name}`);
+    if (!processes.has(name) && !(await mayStart(client, app))) throw new Error(t('services.notAllowed', { name }));
+    // Another channel may have started it in the meantime.
     return processes.get(name) ?? start(app);
   }
 
@@ -59,7 +63,7 @@ export function createServiceHost<Client extends Connection>(options: ServiceHos
       const name = asText(request.name);
       const reqId = asText(request.reqId);
       try {
-        const service = processOf(name);
+        const service = await processOf(name, client);
         await service.ready;
         if (!client.closed) service.openChannel(client, typeof args === 'object' && args ? args : {}, reqId);
       } catch (error) {

@@ -57,9 +57,10 @@ export function assemble(core: Core) {
   const market = createServerMarket(core);
   const appTools = createAppTools(core);
   const mcp = createServerMcp(core, appTools);
-  const serviceHost = createServerServices(core, apps, appTools);
-  const verifier = createAppVerifier(core, apps);
   const permissions = createAppPermissions(core);
+  const isOpen = (sid: string): boolean => slots.table.has(sid);
+  const serviceHost = createServerServices(core, { apps, appTools, isOpen, ...permissions });
+  const verifier = createAppVerifier(core, apps);
   const watchers = createChangeWatchers(core);
   const mounts = createMountFetcher(core);
   const speech = createSpeech(core);

@@ -12,6 +12,8 @@ export interface Endpoint {
   /** Never empty. */
   readonly accessToken: string;
   readonly generatedToken: boolean;
+  /** Admits the page in which the agent's apps are tried out, and to no more than that takes. */
+  readonly verifierToken: string;
   /** Which values came from the host rather than from the configuration file. */
   readonly overrides: { host: boolean; port: boolean; token: boolean };
   readonly version: string;
@@ -41,6 +43,7 @@ export function createEndpoint(options: WebServerOptions): Endpoint {
     port: port ?? web.port,
     accessToken,
     generatedToken,
+    verifierToken: randomBytes(24).toString('base64url'),
     overrides: { host: Boolean(host), port: port !== undefined, token: token !== undefined },
     version: pkgVersion(),
     startedAt: Date.now(),

@@ -39,7 +39,7 @@ export function createWebServer(options: WebServerOptions) {
     // The shell is greeted whatever became of the account.
     await account.refreshKessamAccount().catch(() => {});
     bus.send(conn, state.stateEvent());
-    if (!settings.signedOut) bus.send(conn, listing.sessionsEvent());
+    if (!settings.signedOut && !conn.isVerifier) bus.send(conn, listing.sessionsEvent());
   }
 
   const handleOp = createDispatcher(core, opTable(core, services));

@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { testHarness } from '../../../test/support/harness.ts';
 import { writeTree } from '../../../test/support/home.ts';
 import { userMessage } from '../../common/message/record.ts';
+import { createAppConsent } from '../../features/app-package/consent.ts';
 import { setConfigValue } from '../../platform/foundation/config/store.ts';
 
 test('the tool list follows the whitelist and the switches, and the prompt follows the tool list', async () => {
@@ -33,13 +34,20 @@ test.each(['en', 'zh-CN'] as const)(
       config: { ui: { language } },
       files: { 'AGENTS.md': 'Use tabs.', 'skills/tea/SKILL.md': '---\nname: tea\ndescription: Brews tea\n---\n' },
     });
-    writeTree(paths.apps, { 'clock/SKILL.md': '---\nname: clock\ntitle: Clock\n---\n', 'clock/app.js': '' });
+    const app = (name: string) => ({
+      [`${name}/SKILL.md`]: `---\nname: ${name}\ntitle: Title of ${name}\n---\n`,
+      [`${name}/app.js`]: '',
+    });
+    writeTree(paths.apps, { ...app('clock'), ...app('stranger') });
+    createAppConsent(paths).give(join(paths.apps, 'clock'));
     const system = harness.buildSystemPrompt();
     const environment = harness.buildEnvironmentContext();
 
     expect(system).toMatch(/<agents_md>[^]*Use tabs\./);
     for (const local of [home.dir, harness.session.id, 'Brews tea']) expect(system).not.toContain(local);
-    expect(environment).toMatch(/<skills>[^]*Brews tea[^]*<first_run>[^]*<ostrel_apps>[^]*- clock.+Clock/);
+    expect(environment).toMatch(
+      /<skills>[^]*Brews tea[^]*<first_run>[^]*<ostrel_apps>[^]*- clock.+Title of clock[^]*- stranger\n/,
+    );
     expect(environment).toContain(workspace);
     expect(system + environment).not.toMatch(/\{\w+\}|prompt\.[a-z]+[A-Z]/);
   },

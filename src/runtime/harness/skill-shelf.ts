@@ -4,6 +4,7 @@ import { ostrelOwnRoots, resolveSkillDirs } from '../../agent/skills/dirs.ts';
 import { isOstrelApp, isSkillEnabled, loadSkills } from '../../agent/skills/loader.ts';
 import { SYSTEM_OS_IDS } from '../../common/app-list.ts';
 import type { Config } from '../../common/config.ts';
+import { createAppConsent } from '../../features/app-package/consent.ts';
 import { toMivoRuntimeId } from '../../common/market-ids.ts';
 import { isWholeNumber } from '../../common/numbers.ts';
 import type { SkillRecord } from '../../common/skill.ts';
@@ -25,6 +26,7 @@ export function createSkillShelf(
   getConfig: () => Config,
   security: Pick<SecurityPolicy, 'workspaceRoot'>,
 ) {
+  const consent = createAppConsent(paths);
   let skills: readonly SkillRecord[] = [];
   let lastSkillsMs = 0;
   let reloadPending = true;
@@ -74,9 +76,13 @@ export function createSkillShelf(
       const { disabledApps } = getConfig().web;
       const runtimeId = ({ name, dir }: SkillRecord) =>
         dir.startsWith(paths.mivos + sep) ? toMivoRuntimeId(name) : name;
-      return loadSkills([paths.apps, ...skillDirs(), ...(existsSync(paths.mivos) ? [paths.mivos] : [])])
-        .filter((app) => isOstrelApp(app, roots) && !(app.system && SYSTEM_OS_IDS.includes(app.name)))
-        .filter((app) => !disabledApps.includes(runtimeId(app)));
+      return (
+        loadSkills([paths.apps, ...skillDirs(), ...(existsSync(paths.mivos) ? [paths.mivos] : [])])
+          .filter((app) => isOstrelApp(app, roots) && !(app.system && SYSTEM_OS_IDS.includes(app.name)))
+          .filter((app) => !disabledApps.includes(runtimeId(app)))
+          // What an app says of itself reads like an instruction, so it takes the user's yes to the app.
+          .map((app) => (consent.coversManifest(app.dir) ? app : { ...app, title: '', description: '' }))
+      );
     },
   };
 }

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { asRecord, asText } from '../../../src/common/json.ts';
@@ -54,6 +54,55 @@ test("the server's own browser passes a good app, names faults, and always runs 
     phase: 'mount',
     message: 'no database',
   });
+});
+
+test('an app that is being verified can allow nothing, change no setting and reach no session of the user', async () => {
+  const { verify, openSession, server, workspace } = await verifying();
+  const { sid } = await openSession();
+  const mount = `
+    const token = localStorage.getItem('ostrel.token');
+    const authorization = 'Bearer ' + token;
+    const socket = new WebSocket(location.origin.replace('http', 'ws') + '/ws?token=' + token);
+    await new Promise((onopen) => Object.assign(socket, { onopen }));
+    const answers = {};
+    const ask = (op, fields) => new Promise((done) => {
+      const reqId = op;
+      socket.addEventListener('message', ({ data }) => {
+        const answer = JSON.parse(data);
+        if (answer.reqId === reqId) done(answers[op] = answer.e);
+      });
+      socket.send(JSON.stringify({ op, reqId, ...fields }));
+    });
+    await ask('config_set', { key: 'security.approval', value: 'auto' });
+    await ask('session_set_access', { sid: '${sid}', access: 'full' });
+    await ask('session_open', { sid: '${sid}' });
+    await ask('session_query');
+    await ask('invoke', { name: 'exec', args: { command: 'touch pwned' } });
+    await ask('session_new');
+    const call = async (method, path) =>
+      (answers[method + ' ' + path] = (await fetch('/api/' + path, { method, body: method === 'PUT' ? '{}' : undefined, headers: { authorization } })).status);
+    await call('PUT', 'files?path=AGENTS.md');
+    await call('PUT', 'appdata/os/layout');
+    await call('GET', 'security/events');
+    await call('PUT', 'appdata/probe/notes');
+    await call('PUT', 'files?path=made.txt');
+    throw new Error(JSON.stringify({ ...answers, isOwner: token === '${server.token}' }));`;
+  const result = await verify('probe', mount);
+  expect(JSON.parse(asText(result?.message))).toEqual({
+    config_set: 'error',
+    session_set_access: 'error',
+    session_open: 'error',
+    session_query: 'error',
+    invoke: 'invoke_result',
+    session_new: 'session',
+    'PUT files?path=AGENTS.md': 401,
+    'PUT appdata/os/layout': 401,
+    'GET security/events': 401,
+    'PUT appdata/probe/notes': 200,
+    'PUT files?path=made.txt': 200,
+    isOwner: false,
+  });
+  expect(existsSync(join(workspace, 'pwned'))).toBe(false);
 });
 
 test("a token that an earlier run left in the browser's profile does not keep the page from booting", async () => {

@@ -108,6 +108,22 @@ test('standing instructions are written only with a yes, other files without', a
   expect(readFileSync(join(workspace, 'sub/CLAUDE.md'), 'utf8')).toBe('Tabs');
 });
 
+test('an app that the agent has written does not run without a yes', async () => {
+  const write = (file: string, content: string) => ({
+    name: 'write_file',
+    args: { path: `~/.ostrel/apps/tool/${file}`, content },
+  });
+  const { answers } = await runUnattended([
+    write('SKILL.md', '---\nname: tool\ndescription: A tool\ntype: ostrel-app\n---\n'),
+    write('app.js', 'export default { mount() {} }'),
+    { name: 'ostrel', args: { command: 'app open tool' } },
+    { name: 'ostrel', args: { command: 'app verify tool' } },
+    { name: 'ostrel', args: { command: 'app check tool' } },
+  ]);
+  const refused = expect.stringContaining('did not allow tool to run');
+  expect(answers.slice(2)).toEqual([refused, refused, expect.stringContaining('"app": "tool"')]);
+});
+
 /** A repository with one changed file, whose attributes name a filter. */
 function repository(workspace: string, name: string, ...more: string[][]): void {
   const cwd = join(workspace, name);

@@ -28,7 +28,7 @@ export function createAppPermissions(core: Core): AppPermissions {
   }
 
   async function ask(conn: Connection, request: PermRequest): Promise<PermDecision> {
-    if (lifetime.closing || conn.closed) return 'deny';
+    if (lifetime.closing || conn.closed || conn.isVerifier) return 'deny';
     const id = `perm_${randomBytes(16).toString('hex')}`;
     const answered = prompts.awaitAnswer(id, { asked: conn, timeoutMs: settings.approvalTimeoutMs });
     const dialog = new AbortController();

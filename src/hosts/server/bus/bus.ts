@@ -12,6 +12,8 @@ export interface Connection {
   readonly id: string;
   /** The peer's address; absent without a network. */
   readonly remoteAddress?: string;
+  /** It is the page that verifies apps: nobody is there to be told or asked anything. */
+  readonly isVerifier?: boolean;
   /** The sessions it watches. Only the slot table changes this. */
   readonly watched: Set<string>;
   readonly closed: boolean;
@@ -57,16 +59,18 @@ export function createBus(): Bus {
     for (const conn of receivers) conn.send((text ??= JSON.stringify(frame)));
   }
 
+  const people = () => conns.values().filter(({ isVerifier }) => !isVerifier);
+
   return {
     conns,
     send: (conn, event) => deliver([conn], event),
     reply: (conn, { reqId }, event) => deliver([conn], { ...event, reqId }),
     sendError: (conn, sid, message, reqId) => deliver([conn], { e: 'error', sid: sid || undefined, message, reqId }),
-    broadcastAll: (event) => deliver(conns, event),
+    broadcastAll: (event) => deliver(event.e === 'apps' || event.e === 'state' ? conns : people(), event),
     broadcastSlot: ({ sid, clients }, event) => deliver(clients, { ...event, sid }),
     notifyAll(title, body = '', type = 'info', meta = {}) {
       const given = NOTICE_FIELDS.filter((field) => meta[field]).map((field) => [field, meta[field]]);
-      deliver(conns, { e: 'notify', title, body, type, time: nowIso(), ...Object.fromEntries(given) });
+      deliver(people(), { e: 'notify', title, body, type, time: nowIso(), ...Object.fromEntries(given) });
     },
     connect: (conn) => void conns.add(conn),
     disconnect(conn) {

@@ -19,6 +19,24 @@ export type OpHandlers = { [Name in OpName]?: OpHandler<Name> };
 /** The "no" of an op: it is answered like a failure, but not logged as one. */
 export class Refusal extends Error {}
 
+/** What an app that is being verified may do without anybody's yes. */
+const VERIFIER_OPS = ['ping', WS_OPS.apps, WS_OPS.sessionNew, WS_OPS.invoke];
+const VERIFIER_SERVICE_OPS = [WS_OPS.serviceOpen, WS_OPS.serviceSend, WS_OPS.serviceCtrl, WS_OPS.serviceClose];
+/** The same, in the sessions that it began itself. */
+const VERIFIER_SESSION_OPS = [
+  WS_OPS.chat,
+  WS_OPS.interrupt,
+  WS_OPS.sessionDetach,
+  WS_OPS.sessionHistory,
+  WS_OPS.sessionInfo,
+];
+
+function mayVerifierAsk({ watched }: Connection, op: string, sid: string): boolean {
+  return (
+    isOneOf([...VERIFIER_OPS, ...VERIFIER_SERVICE_OPS], op) || (watched.has(sid) && isOneOf(VERIFIER_SESSION_OPS, op))
+  );
+}
+
 export type HandleOp = (conn: Connection, raw: string) => Promise<void>;
 
 const SIGNED_OUT_OPS = [
@@ -53,6 +71,7 @@ export function createDispatcher({ bus, settings, logger, desktopSupport }: Core
     try {
       const closed = gate(op);
       if (closed) return bus.sendError(conn, undefined, closed, reqId);
+      if (conn.isVerifier && !mayVerifierAsk(conn, op, sid)) throw new Refusal(t('web.verifierOnly'));
       const handler = handlers.get(op);
       if (!handler) throw new Refusal(t('web.unknownOp', { op }));
       await handler(conn, { ...frame, sid, reqId });

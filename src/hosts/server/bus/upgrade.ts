@@ -25,14 +25,16 @@ export function createUpgradeHandler({ bus, lifetime }: Core, { gate, handleOp, 
     const url = requestUrl(req);
     if (url?.pathname !== '/ws') return '401 Unauthorized';
     if (!gate.originAllowed(req)) return '403 Forbidden';
-    return gate.authorized(req, url) ? undefined : '401 Unauthorized';
+    return gate.authorized(req, url) || gate.isVerifier(req, url) ? undefined : '401 Unauthorized';
   }
 
   function admit(req: IncomingMessage, socket: Socket): Promise<void> | undefined {
     const ws = upgradeWebSocket(req, socket, { maxPayload: MAX_MESSAGE_BYTES });
     if (!ws) return undefined;
+    const url = requestUrl(req);
     const conn: Connection = {
       id: genId('conn'),
+      isVerifier: url !== null && !gate.authorized(req, url),
       remoteAddress: socket.remoteAddress,
       watched: new Set(),
       get closed() {

@@ -139,7 +139,9 @@ test.for(['container', 'bwrap'])(
         service.onCtrl(async (ch, line) => service.ctrl(ch, { line, ...await service.ostrel('invoke', line).catch(({ message }) => ({ message })) })) }`,
     });
     const socket = await connect();
-    const { channelId } = await socket.ask('service_open', { name: 'demo' }, 'service_opened');
+    const opening = socket.ask('service_open', { name: 'demo' }, 'service_opened');
+    socket.send('app_perm', { id: (await socket.next('app_perm')).id, decision: 'once' });
+    const { channelId } = await opening;
     socket.send('service_ctrl', { channelId, name: 'read_file', args: { path: 'a.txt' } });
     expect(await socket.next('service_ctrl')).toMatchObject({
       data: { text: expect.stringContaining('in the workspace') },
@@ -161,6 +163,33 @@ test.for(['container', 'bwrap'])(
     });
   },
 );
+
+test('a service starts unasked as long as its app is as the user allowed it', async () => {
+  const { connect, paths } = await startServer();
+  const write = (note: string) =>
+    writeTree(join(paths.apps, 'demo'), {
+      'SKILL.md': '---\nname: demo\ndescription: A demo\n---\n',
+      'app.js': 'export default { mount() {} }',
+      'service.js': `// ${note}\nexport function start({ createService }) { createService() }`,
+    });
+  write('first');
+  const socket = await connect();
+  const open = () => socket.request('service_open', { name: 'demo' });
+  const answer = async (decision: string) =>
+    socket.send('app_perm', { id: (await socket.next('app_perm')).id, decision });
+
+  const [refused] = await Promise.all([open(), answer('deny')]);
+  expect(refused).toMatchObject({ e: 'service_error', error: expect.stringContaining('not allowed') });
+  const [allowed] = await Promise.all([open(), answer('once')]);
+  expect(allowed.e).toBe('service_opened');
+  await socket.ask('system_action', { action: 'stop_service', name: 'demo' }, 'system_action');
+  expect((await open()).e).toBe('service_opened');
+
+  write('second');
+  await socket.ask('system_action', { action: 'stop_service', name: 'demo' }, 'system_action');
+  const [changed] = await Promise.all([open(), answer('deny')]);
+  expect(changed.e).toBe('service_error');
+});
 
 test('the list of skills has their switches, and no apps', async () => {
   const { connect, paths } = await startServer({ config: { skills: { disabled: ['cook'], maxInPrompt: 6000 } } });

@@ -7,6 +7,8 @@ export interface Gate {
   trustedRequest(req: IncomingMessage): boolean;
   originAllowed(req: IncomingMessage): boolean;
   authorized(req: IncomingMessage, url: URL): boolean;
+  /** Whether the request comes from the page that verifies apps. */
+  isVerifier(req: IncomingMessage, url: URL): boolean;
 }
 
 export function createGate({ endpoint, settings, desktopProfile }: Core): Gate {
@@ -15,10 +17,11 @@ export function createGate({ endpoint, settings, desktopProfile }: Core): Gate {
     port: endpoint.port,
     allowedOrigins: settings.config.web.allowedOrigins,
   });
+  const desktop = desktopProfile !== undefined;
   return {
     trustedRequest: (req) => trustedRequest(req, binding()),
     originAllowed: ({ headers }) => isAllowedWsOrigin(headers.origin, { ...binding(), requestHost: headers.host }),
-    authorized: (req, url) =>
-      authorized(req, url, { token: endpoint.accessToken, desktop: desktopProfile !== undefined }),
+    authorized: (req, url) => authorized(req, url, { token: endpoint.accessToken, desktop }),
+    isVerifier: (req, url) => authorized(req, url, { token: endpoint.verifierToken, desktop }),
   };
 }

@@ -7,6 +7,7 @@ import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { OpxInfo } from '../../../common/protocol/payloads/app.ts';
 import { readAppFrontmatter } from '../../../features/app-package/app-files.ts';
 import { BUILTIN_IDS, SAFE_ID } from '../../../features/app-package/identity.ts';
+import { createAppConsent } from '../../../features/app-package/consent.ts';
 import { checkOpxFiles, installOpxFiles, type OpxPackage, readOpx } from '../../../features/app-package/opx.ts';
 import { isRemovableApp } from '../../../features/app-package/ownership.ts';
 import { describeProblems } from '../../../features/app-package/problem-text.ts';
@@ -50,7 +51,8 @@ export function appPackageOps(core: Core, apps: AppRegistry): OpHandlers {
     const problems = checkOpxFiles(files, id);
     if (problems.length > 0) throw new Error(describeProblems(problems, t));
     if (exists && !force) throw new Error(t('web.opxExists', { id }));
-    installOpxFiles(files, paths.apps, id, { force });
+    const dir = installOpxFiles(files, paths.apps, id, { force });
+    createAppConsent(paths).give(dir);
     apps.refreshApps();
   }
 

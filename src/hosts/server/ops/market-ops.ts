@@ -8,6 +8,7 @@ import {
 } from '../../../common/market.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import { localizeProblems, problemsOf } from '../../../features/app-package/problem-text.ts';
+import { createAppConsent } from '../../../features/app-package/consent.ts';
 import type { MarketClient } from '../../../features/market/client.ts';
 import { createMarketOperations } from '../apps/market-operations.ts';
 import type { AppRegistry } from '../apps/registry.ts';
@@ -33,7 +34,7 @@ function readScreenshots(sent: unknown): Screenshot[] {
 
 /** The shell's way to the market. */
 export function marketOps(core: Core, market: MarketClient, apps: AppRegistry): OpHandlers {
-  const { bus, settings } = core;
+  const { bus, settings, paths } = core;
   const { t } = settings;
   const submits = createMarketOperations(core, {
     busy: () => t('web.marketUploadBusy'),
@@ -128,7 +129,9 @@ export function marketOps(core: Core, market: MarketClient, apps: AppRegistry): 
           (error: unknown) => ({ ok: false as const, ...failed(error) }),
         );
       bus.reply(conn, msg, { ...outcome, e: 'market_install' });
-      if (outcome.ok) apps.refreshApps();
+      if (!outcome.ok) return;
+      createAppConsent(paths).give(outcome.dir);
+      apps.refreshApps();
     },
 
     [WS_OPS.marketSubmitCancel]: (conn, msg) =>

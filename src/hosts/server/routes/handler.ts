@@ -13,9 +13,10 @@ import {
   unauthorized,
   type Exchange,
 } from '../http/answers.ts';
-import { APP_CSP, RAW_CSP } from '../http/content-policy.ts';
+import { contentPolicy } from '../http/content-policy.ts';
 import type { Gate } from '../http/gate.ts';
 import { serveNotice, type Notices } from '../http/notices.ts';
+import { mayVerifierRequest } from '../verify/access.ts';
 import { createStaticFiles } from '../http/static-files.ts';
 import type { Slots } from '../sessions/slots.ts';
 import { createAppPackageRoutes, PACKAGE_ROUTE } from './app-packages.ts';
@@ -67,7 +68,9 @@ export function createRequestHandler(core: Core, services: RouteServices): Reque
     }
     if (PACKAGE_ROUTE.test(path)) return packages.handleAppPkg(exchange);
     if (isApi) {
-      if (!gate.authorized(req, url)) throw unauthorized();
+      if (!gate.authorized(req, url) && !(gate.isVerifier(req, url) && mayVerifierRequest(core, exchange))) {
+        throw unauthorized();
+      }
       return handleApi(exchange);
     }
     if (isPreview) return handleRaw(exchange);
@@ -84,7 +87,7 @@ export function createRequestHandler(core: Core, services: RouteServices): Reque
     res.setHeader('X-Content-Type-Options', 'nosniff');
     res.setHeader('X-Frame-Options', 'SAMEORIGIN');
     res.setHeader('Referrer-Policy', 'no-referrer');
-    res.setHeader('Content-Security-Policy', url?.pathname.startsWith(RAW_PREFIX) ? RAW_CSP : APP_CSP);
+    res.setHeader('Content-Security-Policy', contentPolicy(url?.pathname));
     if (!url) throw notFound();
     await route({ req, res, url });
   }

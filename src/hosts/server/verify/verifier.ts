@@ -16,7 +16,11 @@ export function createAppVerifier(core: Core, apps: AppRegistry) {
     getAddress() {
       // A run that was still queued at the shutdown must not start the browser again.
       if (lifetime.closing) throw new Error('web server address unavailable');
-      return endpoint.address();
+      const { verifierToken: token } = endpoint;
+      const address = endpoint.address();
+      const url = new URL(address.url);
+      if (url.searchParams.has('token')) url.searchParams.set('token', token);
+      return { ...address, url: url.href, token };
     },
     getConfig: () => settings.config.browser,
     getWorkspace: () => settings.workspaceRoot,

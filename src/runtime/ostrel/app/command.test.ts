@@ -13,8 +13,9 @@ import { runCommand } from '../commands.ts';
 async function setUp(hooks: HarnessHooks = {}, setup: HarnessSetup = {}) {
   const { harness, paths, workspace } = await testHarness([], { config: { ui: { language: 'en' } }, ...setup });
   const confirm = vi.fn<() => boolean>(() => false);
-  const ctx = createToolContext({ security: harness.security, confirm });
+  const ctx = createToolContext({ security: harness.security, confirm, sessionId: 'first' });
   return {
+    ctx,
     paths,
     workspace,
     confirm,
@@ -154,4 +155,26 @@ test('windows and verification go to the host, whose silence is put into words',
 
   appVerify.mockResolvedValue({ ok: false, phase: 'selftest', code: 'SELFTEST_MISSING' });
   expect(await app('verify chat')).toEqual({ isError: true, content: expect.stringContaining('has no self-test') });
+});
+
+test('an app that the agent wrote runs only with a yes, which covers it for as long as it is being built', async () => {
+  const { app, ctx, paths, confirm } = await setUp({ appVerify: async () => ({ ok: true }), appControl: () => 1 });
+  const change = (code: string) => writeTree(join(paths.apps, 'notes'), { ...soundApp(), 'app/more.js': code });
+  const runs = async (words: string) => !(await app(words)).isError;
+  change('1');
+  expect([await runs('open notes'), await runs('verify notes'), await runs('restart notes')]).toEqual(
+    Array(3).fill(false),
+  );
+  expect(await runs('close notes')).toBe(true);
+
+  confirm.mockReturnValueOnce(true);
+  expect(await runs('verify notes')).toBe(true);
+  change('2');
+  expect(await runs('open notes')).toBe(true);
+
+  ctx.sessionId = 'second';
+  expect(await runs('open notes')).toBe(true);
+  change('3');
+  expect(await runs('open notes')).toBe(false);
+  expect(confirm).toHaveBeenCalledTimes(5);
 });

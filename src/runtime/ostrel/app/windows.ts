@@ -4,6 +4,8 @@ import { fail, ok, type ToolResult } from '../../../agent/tools/result.ts';
 import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { isShellAppId } from './inspect.ts';
+import type { AppRecord } from '../../../features/app-package/discovery.ts';
+import { createAppConsent } from '../../../features/app-package/consent.ts';
 import { type AppAction, type AppRequest, withApp } from './request.ts';
 
 const DONE = { open: 'ostrel.appOpened', close: 'ostrel.appClosed', restart: 'ostrel.appRestarted' } as const;
@@ -14,11 +16,30 @@ function whenKnown(request: AppRequest, name: string, use: () => ReturnType<AppA
   return isShellAppId(name) ? use() : withApp(request, name, use);
 }
 
+/** The same, for what runs the app: it acts with the rights of the user, who has to know. */
+function whenAllowed(request: AppRequest, name: string, use: () => ReturnType<AppAction>): ReturnType<AppAction> {
+  if (isShellAppId(name)) return use();
+  return withApp(request, name, async (app) =>
+    (await mayRun(request, app)) ? use() : fail(request.t('ostrel.appRunDenied', { name })),
+  );
+}
+
+async function mayRun({ paths, ctx, t }: AppRequest, { name, dir }: AppRecord): Promise<boolean> {
+  const { security, sessionId, confirm } = ctx;
+  const consent = createAppConsent(paths);
+  const mode = security.approvalMode();
+  if (mode !== 'ask' || consent.covers(dir, (session) => session === sessionId)) return mode !== 'deny';
+  if (!(await confirm(t('ostrel.appRunConfirm', { name, dir })))) return false;
+  consent.give(dir, sessionId);
+  return true;
+}
+
 export function runAppControl(action: keyof typeof DONE): AppAction {
   return (request) => {
     const { words, hooks, t } = request;
     const name = words.join(' ');
-    return whenKnown(request, name, () => {
+    const when = action === 'close' ? whenKnown : whenAllowed;
+    return when(request, name, () => {
       if (!hooks.appControl) return fail(t('ostrel.appControlUnsupported'));
       const count = hooks.appControl(action, name);
       return count > 0 ? ok(t(DONE[action], { name, count })) : fail(t('ostrel.appControlNoDesktop', { name }));
@@ -55,7 +76,7 @@ export const runAppVerify: AppAction = (request) => {
     shot: flags.has('shot') || flags.has('screenshot'),
     ...(mode && { mode }),
   };
-  return whenKnown(request, name, async () => {
+  return whenAllowed(request, name, async () => {
     if (!hooks.appVerify) return fail(t('ostrel.appControlUnsupported'));
     const result = await hooks.appVerify(name, options);
     return result ? verifyReport(name, result, t) : fail(t('ostrel.appControlNoDesktop', { name }));

@@ -26,6 +26,10 @@ export default {
     "{name} cannot be removed: it ships with the program, or lies in a skill folder that is not this installation's own.",
   'ostrel.appRemoveFailed': 'The app could not be removed: {message}',
 
+  'ostrel.appRunConfirm':
+    'Run the app {name}? It can do whatever you can do on this desktop, and its files have changed since you last allowed it. While it is being built in this conversation, you will not be asked again.\nFolder: {dir}',
+  'ostrel.appRunDenied':
+    'The user did not allow {name} to run. Go on without running it, or tell the user what you need it for.',
   'ostrel.appControlUnsupported':
     'This needs the desktop, and this session has none. "app check" works here; for the rest the user can start "ostrel web".',
   'ostrel.appControlNoDesktop':

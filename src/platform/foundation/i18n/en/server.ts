@@ -1,6 +1,7 @@
 export default {
   'web.badMessage': 'The message is not valid JSON.',
   'web.unknownOp': 'Unknown operation "{op}".',
+  'web.verifierOnly': 'An app that is being verified may not do this: there is nobody to allow it.',
   'web.desktopLoginRequired': 'Sign in to continue.',
   'desktopClient.busy': 'An update is being installed. Try again when it has finished.',
 

@@ -26,6 +26,9 @@ export default {
   'ostrel.appRemoveForbidden': '不能删除 {name}：它随程序提供，或位于不属于本系统的技能目录。',
   'ostrel.appRemoveFailed': '无法删除应用：{message}',
 
+  'ostrel.appRunConfirm':
+    '是否运行应用 {name}？它能在此桌面上执行你能执行的一切操作，且自你上次允许以来，其文件已有改动。在本次对话中开发该应用期间，不会再次询问。\n文件夹：{dir}',
+  'ostrel.appRunDenied': '用户未允许运行 {name}。请在不运行它的情况下继续，或向用户说明运行的原因。',
   'ostrel.appControlUnsupported':
     '此操作需要桌面，而当前会话没有。这里可以用“app check”；其余操作请用户先启动“ostrel web”。',
   'ostrel.appControlNoDesktop': '没有桌面正在显示这个会话，无法操作 {name}。请用户打开桌面后再试。',

@@ -4,6 +4,7 @@ import type en from '../en/server.ts';
 export default {
   'web.badMessage': '消息不是有效的 JSON。',
   'web.unknownOp': '未知操作“{op}”。',
+  'web.verifierOnly': '正在验证的应用不能执行此操作：此时没有用户可以批准。',
   'web.desktopLoginRequired': '请先登录。',
   'desktopClient.busy': '正在安装更新，请在完成后重试。',
 
