@@ -84,7 +84,7 @@ function standardEncryption(content: Buffer, password: string, algorithm = 0x660
   const sha1 = (...parts: Uint8Array[]) => createHash('sha1').update(Buffer.concat(parts)).digest();
   const index = (value: number) => Buffer.from(Uint32Array.of(value).buffer);
   const salt = randomBytes(16);
-  let hash = sha1(salt, Buffer.from(password, 'utf16le'));
+  let hash: Buffer = sha1(salt, Buffer.from(password, 'utf16le'));
   for (let round = 0; round < 50_000; round++) hash = sha1(index(round), hash);
   hash = sha1(hash, index(0));
   const key = sha1(Buffer.alloc(64, 0x36).map((byte, at) => byte ^ (hash[at] ?? 0))).subarray(0, 16);
