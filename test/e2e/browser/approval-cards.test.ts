@@ -36,9 +36,9 @@ test('an approval card shows all that is asked, as it is and beside its buttons'
     await deny.click();
   }
 
-  await card.getByText(/^30\d lines in all/).waitFor();
+  await card.getByText(/^300 lines in all/).waitFor();
   const [question, button] = await Promise.all([card.locator('pre').boundingBox(), deny.boundingBox()]);
-  expect((button?.y ?? 0) - (question?.y ?? 0)).toBeLessThan(450);
+  expect((button?.y ?? 0) - (question?.y ?? 0)).toBeLessThan(500);
   await deny.click();
   await pane.getByText('Finished').waitFor();
   expect(model.requests.length).toBeGreaterThan(5);

@@ -16,7 +16,7 @@ export async function typesetEl(root?: Element | null): Promise<void> {
   await Promise.all([
     holdsMath(root) && loadLib('katex').then((katex) => typesetMathIn(root, katex)),
     highlight([...root.querySelectorAll(CODE_BLOCKS)]),
-    root.querySelector(DIAGRAM_BLOCKS) && loadLib('mermaid').then((mermaid) => typesetDiagramsIn(root, mermaid)),
+    root.querySelector(DIAGRAM_BLOCKS) && typesetDiagramsIn(root),
     typesetQrIn(root),
   ]);
 }

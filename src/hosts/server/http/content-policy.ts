@@ -1,3 +1,5 @@
+import { RAW_PREFIX } from './access.ts';
+
 /** No inline scripts. 'unsafe-eval' is there because the templates of users' apps are compiled in the page. */
 export const APP_CSP = [
   "default-src 'self'",
@@ -16,7 +18,22 @@ export const APP_CSP = [
 ].join('; ');
 
 /** A preview runs in a sandboxed frame of another origin, and may use inline scripts and outside resources. */
-export const RAW_CSP = "object-src 'none'; base-uri 'self'; frame-ancestors 'self'";
+const RAW_CSP = "object-src 'none'; base-uri 'self'; frame-ancestors 'self'";
+
+/** The shell draws the diagrams of strangers in this page, which must reach neither the shell nor anything else. */
+const DIAGRAM_CSP = [
+  "default-src 'none'",
+  "script-src 'unsafe-inline' 'unsafe-eval' blob:",
+  "style-src 'unsafe-inline'",
+  'img-src data:',
+  "frame-ancestors 'self'",
+  'sandbox allow-scripts',
+].join('; ');
+
+export function contentPolicy(path = ''): string {
+  if (path === '/diagram.html') return DIAGRAM_CSP;
+  return path.startsWith(RAW_PREFIX) ? RAW_CSP : APP_CSP;
+}
 
 /** For a file that could run scripts, should a browser show it as a page all the same. As a picture it loses nothing. */
 export const INERT_CSP = "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:";

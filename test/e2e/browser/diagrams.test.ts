@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { chatIn } from '../../support/browser/chat-app.ts';
+import { openShell } from '../../support/browser/shell.ts';
+import { serve } from '../../support/loopback.ts';
+
+const diagram = (source: string) => `\`\`\`mermaid\n${source}\n\`\`\`\n\n`;
+
+test('a diagram opens its links beside the desktop, and fetches nothing', async () => {
+  const asked: string[] = [];
+  const outside = await serve((req, res) => (asked.push(req.url ?? ''), res.end('<title>Outside</title>')));
+  const linked = `flowchart LR\n  A[Start] --> B[End]\n  click A "${outside.url}/linked"\n  click B "javascript:alert(1)"`;
+  const styled = [
+    `%%{init: {"themeCSS": ".node rect { mask: url(${outside.url}/theme) }"}}%%`,
+    'flowchart LR',
+    '  C[Styled] --> D',
+    `  D@{ img: "${outside.url}/picture", h: 60 }`,
+    `  style C fill:url(${outside.url}/fill),cursor:url(${outside.url}/cursor)`,
+  ].join('\n');
+  const { page, openApp } = await openShell({ steps: [diagram(linked) + diagram(styled)] });
+  const chat = chatIn(await openApp('chat'));
+  await chat.say('Draw');
+  await chat.answered('Start');
+
+  const link = chat.replies.locator('.diagram-box a', { hasText: 'Start' });
+  await link.waitFor();
+  const opened = page.context().waitForEvent('page');
+  await link.click();
+  await expect.poll(async () => (await opened).title()).toBe('Outside');
+  expect(await page.evaluate('__ostrelBooted')).toBe(true);
+  await chat.replies.locator('.diagram-box, .diagram-error').nth(1).waitFor();
+  expect(asked.filter((path) => path !== '/favicon.ico')).toEqual(['/linked']);
+  expect(await chat.replies.locator('a[href^="javascript"], a[*|href^="javascript"]').count()).toBe(0);
+});
+
+test('every kind of diagram is drawn, also those that the layered layout does not know', async () => {
+  const kinds = ['flowchart TD\n  A --> B', 'mindmap\n  root\n    Branch', 'sequenceDiagram\n  A->>B: Hello'];
+  const { openApp } = await openShell({ steps: [kinds.map(diagram).join('')] });
+  const chat = chatIn(await openApp('chat'));
+  await chat.say('Draw');
+  await chat.replies
+    .locator('.diagram-box svg')
+    .nth(kinds.length - 1)
+    .waitFor();
+});
+
+test('a diagram that asks for millions of shapes holds up neither the desktop nor the next diagram', async () => {
+  const steps = [diagram('block-beta\n  columns 1\n  space:9999999') + diagram('flowchart LR\n  A[Start] --> B[End]')];
+  const { page, openApp } = await openShell({ steps });
+  const chat = chatIn(await openApp('chat'));
+  await page.evaluate(() => {
+    const beats = Object.assign(globalThis, { longestGap: 0 });
+    let last = performance.now();
+    setInterval(() => {
+      beats.longestGap = Math.max(beats.longestGap, performance.now() - last);
+      last = performance.now();
+    }, 50);
+  });
+  await chat.say('Draw');
+  await chat.answered('space:9999999');
+  await chat.replies.locator('.diagram-box svg').waitFor();
+  await chat.replies.locator('.diagram-error', { hasText: 'space:9999999' }).waitFor();
+  expect(await page.evaluate('longestGap')).toBeLessThan(3000);
+});
