@@ -34,7 +34,7 @@ export function createCommandExtractor(spec: JsonObject, ctx: SourceContext): Ex
       return {
         text: asText(output.text),
         title: asText(output.title),
-        modality: modalityOf(path) || 'document',
+        modality: modalityOf(name || path) || 'document',
         attachments: [{ name: basename(path), path }],
       };
     },
@@ -57,7 +57,7 @@ export function createMcpExtractor(spec: JsonObject, ctx: SourceContext): Extrac
       return {
         text: map.text ? read(map.text) : text,
         title: read(map.title) || stemOf(name || path) || url,
-        modality: modalityOf(path) || (url ? 'url' : 'document'),
+        modality: modalityOf(name || path) || (url ? 'url' : 'document'),
         attachments: path ? [{ name: basename(path), path }] : [],
       };
     },

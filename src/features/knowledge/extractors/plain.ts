@@ -43,7 +43,7 @@ export function createStoreExtractor(_spec: JsonObject, { config, t }: SourceCon
     match: () => true,
     async extract(input) {
       if (!input.path) return { text: input.content ?? '', modality: 'text' };
-      return storeOnly(await fileInfo(input, maxFileBytes, t), modalityOf(input.path) || 'document');
+      return storeOnly(await fileInfo(input, maxFileBytes, t), modalityOf(input.name || input.path) || 'document');
     },
   };
 }

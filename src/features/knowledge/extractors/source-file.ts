@@ -19,7 +19,7 @@ export function tooLarge(t: Translate, name: string, maxBytes: number): Error {
 
 /** Fails before a byte is read when the file is over the limit. */
 export async function fileInfo({ path = '', name }: ExtractInput, maxBytes: number, t: Translate): Promise<SourceFile> {
-  const file = { path, name: name || basename(path), ext: extOf(path) };
+  const file = { path, name: name || basename(path), ext: extOf(name || path) };
   if ((await stat(path)).size > maxBytes) throw tooLarge(t, file.name, maxBytes);
   return file;
 }

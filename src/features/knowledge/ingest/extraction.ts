@@ -40,9 +40,11 @@ function titleAndBody(spec: ExtractSpec, result: Extraction, current: Entry, unt
   return { title, body: keepBody ? current.body : text };
 }
 
-function attachmentsOf({ name }: ExtractSpec, { attachments = [] }: Extraction) {
-  const named = name && attachments.length === 1 ? attachments.map((file) => ({ ...file, name })) : attachments;
-  return named.filter((file) => file.name && file.path);
+/** The source itself may lie under a name that says nothing to the user; what else an extractor made has its own. */
+function attachmentsOf({ name, path }: ExtractSpec, { attachments = [] }: Extraction) {
+  return attachments
+    .map((file) => (name && file.path === path ? { ...file, name } : file))
+    .filter((file) => file.name && file.path);
 }
 
 function outcomeOf(result: Extraction, extractor: Extractor): ExtractOutcome {

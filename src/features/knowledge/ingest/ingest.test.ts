@@ -54,7 +54,7 @@ test('a file that is overwritten before its text is extracted is imported as it 
   for (const path of ['a.md', 'Makefile']) await kernel.ingest({ kb, path });
   write({ 'a.md': 'second', Makefile: 'none:' });
   await kernel.flushIndex(kb);
-  expect(bodies()).toEqual({ a: 'first', Makefile: 'all:' });
+  expect(bodies()).toEqual({ a: 'first', Makefile: '```makefile\nall:\n```' });
   expect(readFileSync(store.getAsset(store.findByPath('a')?.id ?? '', 'a.md') ?? '', 'utf8')).toBe('first');
 });
 
