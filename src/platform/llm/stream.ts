@@ -11,7 +11,6 @@ import { LLMError } from './errors/llm-error.ts';
 import { downgradeImageMessages, messagesHaveImages } from './image-downgrade.ts';
 import { openLessons } from './lessons.ts';
 import type { ModelMessage } from './providers/adapter.ts';
-import { readMarkup } from './providers/written-markup.ts';
 import { pickEffort } from './reasoning.ts';
 import { candidateModels, resolveModel, type ResolvedModel } from './resolve-model.ts';
 import { createTracer } from './tracer.ts';
@@ -74,8 +73,7 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
     if (adjustments.has('noTools')) messages = tellToolsInWords(messages);
     if (adjustments.has('noSystemRole')) messages = messages.map(asUserMessage);
     const fitted = { adjustments, maxOutput, messages, tools };
-    const chunks = fn({ ...endpoint, ...fitted, signal, sessionId, thinking, effort, trace, t });
-    return readMarkup(chunks, tools, messages);
+    return fn({ ...endpoint, ...fitted, signal, sessionId, thinking, effort, trace, t });
   }
 
   /** Logs a failed attempt. An abort is no failure, whatever its reason, and is thrown on instead. */

@@ -20,6 +20,7 @@ import { isWithheld } from './finish-reason.ts';
 import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
 import { sanitizeFunctionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
+import { MarkupReader } from './written-markup.ts';
 
 /** The protocol's least. It has to stay below the limit on the answer. */
 const THINKING_BUDGET = 2048;
@@ -36,6 +37,7 @@ export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<
   const partials = new Map<unknown, PartialToolCall>();
   /** Blocks of thinking, with the signatures without which they may not come back. */
   const thoughts = new Map<unknown, JsonObject>();
+  const markup = new MarkupReader(request.tools);
   const said = { text: '', thinking: '' };
   let spoke = false;
   let unread = '';
@@ -88,12 +90,14 @@ export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<
             default:
               unread ||= data;
           }
-          for (const type of ['thinking', 'text'] as const) {
-            const piece = asText(delta[type]) || asText(block[type]);
-            if (!piece) continue;
-            yield { type, delta: piece };
-            spoke ||= type === 'text';
-            if (request.trace.enabled) said[type] += piece;
+          const thinking = asText(delta.thinking) || asText(block.thinking);
+          const text = asText(delta.text) || asText(block.text);
+          if (thinking) yield { type: 'thinking', delta: thinking };
+          if (text) for (const piece of markup.read(text)) yield piece;
+          spoke ||= text !== '';
+          if (request.trace.enabled) {
+            said.thinking += thinking;
+            said.text += text;
           }
         }
       }
@@ -102,7 +106,8 @@ export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<
     await discardBody(response);
   }
 
-  const toolCalls = finishToolCalls(partials.values(), request.messages);
+  for (const piece of markup.end()) yield piece;
+  const toolCalls = finishToolCalls(partials.size > 0 ? partials.values() : markup.calls, request.messages);
   if (!spoke && toolCalls.length === 0 && (unread || isWithheld(finishReason))) {
     throw exchange.emptyAnswer(unread || finishReason);
   }

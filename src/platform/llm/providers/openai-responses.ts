@@ -25,6 +25,7 @@ import { isCut } from './finish-reason.ts';
 import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
 import { sanitizeFunctionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
+import { MarkupReader } from './written-markup.ts';
 
 const API = 'openai-responses';
 
@@ -48,6 +49,7 @@ export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGene
   let response: Response | undefined;
   try {
     response = await exchange.send({ Authorization: `Bearer ${request.apiKey ?? ''}` }, body);
+    const markup = new MarkupReader(request.tools);
     const said = { text: '', thinking: '' };
     let final: unknown;
     answer: for await (const payloads of exchange.events(response)) {
@@ -62,17 +64,19 @@ export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGene
         if (!type) continue;
         const delta = asText(event.delta);
         said[type] += delta;
-        yield { type, delta };
+        if (type === 'thinking') yield { type, delta };
+        else for (const piece of markup.read(delta)) yield piece;
       }
     }
 
-    const { text, toolCalls, output, usage, canReturn, finishReason } = readFinal(asRecord(final), request.messages, t);
+    const { text, output, usage, finishReason, ...answer } = readFinal(asRecord(final), request.messages, t);
     // The final output is the authority; some gateways send no deltas at all.
     if (!text.startsWith(said.text)) throw invalidStream(t);
-    if (text !== said.text) yield { type: 'text', delta: text.slice(said.text.length) };
+    for (const piece of [...markup.read(text.slice(said.text.length)), ...markup.end()]) yield piece;
+    const toolCalls = answer.toolCalls.length > 0 ? answer.toolCalls : finishToolCalls(markup.calls, request.messages);
     if (usage) yield { type: 'usage', usage };
     for (const call of toolCalls) yield { type: 'tool_call', call };
-    if (canReturn) yield { type: 'provider_state', state: { source, content: text, toolCalls, output } };
+    if (answer.canReturn) yield { type: 'provider_state', state: { source, content: text, toolCalls, output } };
     exchange.report({ text, thinking: said.thinking, toolCalls, usage, finishReason });
     yield { type: 'done', finishReason };
   } catch (error) {
@@ -91,11 +95,8 @@ function parseEvent(data: string, exchange: Exchange, t: Translate): JsonObject 
   const parsed = parseJson(data);
   if (parsed === undefined) throw invalidStream(t);
   const event = asRecord(parsed);
-  const { error } = asRecord(event.response);
-  if (event.type === 'response.failed' || event.type === 'error' || event.error) {
-    throw exchange.streamFailure({ error: event.error ?? error ?? event });
-  }
-  return event;
+  if (event.type !== 'response.failed' && event.type !== 'error' && !event.error) return event;
+  throw exchange.streamFailure({ error: event.error ?? asRecord(event.response).error ?? event });
 }
 
 /** Reads the final response: complete, or cut off at the limit on its length. */

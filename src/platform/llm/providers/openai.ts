@@ -26,6 +26,7 @@ import type { ReadLinesOptions } from './read-lines.ts';
 import { finishToolCalls, StreamedToolCalls } from './tool-calls.ts';
 import { sanitizeFunctionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
+import { MarkupReader } from './written-markup.ts';
 
 /** How long a finished answer waits for its usage: some gateways send neither that nor "[DONE]", and never hang up. */
 const USAGE_GRACE_MS = 300;
@@ -41,6 +42,7 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
   const response = await exchange.send(headers, requestBody(request, source), exchange.report);
 
   const calls = new StreamedToolCalls();
+  const markup = new MarkupReader(request.tools);
   const said = { text: '', thinking: '' };
   let reasoningMember: (typeof REASONING_MEMBERS)[number] = 'reasoning_content';
   let spoke = false;
@@ -67,7 +69,7 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
         const thinking = asText(delta[reasoningMember]);
         const text = textOf(delta.content) || asText(delta.refusal);
         if (thinking) yield { type: 'thinking', delta: thinking };
-        if (text) yield { type: 'text', delta: text };
+        if (text) for (const piece of markup.read(text)) yield piece;
         said.thinking += thinking;
         spoke ||= text !== '';
         if (request.trace.enabled) said.text += text;
@@ -87,7 +89,8 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
     await discardBody(response);
   }
 
-  const toolCalls = finishToolCalls(calls.partials, request.messages);
+  for (const piece of markup.end()) yield piece;
+  const toolCalls = finishToolCalls(calls.partials.length > 0 ? calls.partials : markup.calls, request.messages);
   if (!spoke && toolCalls.length === 0 && (unread || isWithheld(finishReason))) {
     throw exchange.emptyAnswer(unread || finishReason);
   }

@@ -1,74 +1,50 @@
 // Servers without a parser for their model pass on its thoughts and tool calls as it writes them: as marked text.
 
 import { asRecord, asText, isRecord, parseJson } from '../../../common/json.ts';
-import type { RequestMessage } from '../../../common/message/record.ts';
 import type { LLMChunk, ToolDefinition } from '../types.ts';
-import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
+import type { PartialToolCall } from './tool-calls.ts';
 
 const THINK = { open: '<think>', close: '</think>' };
 const CALL = { open: '<tool_call>', close: '</tool_call>' };
 
-type Chunks = AsyncGenerator<LLMChunk, void>;
+type Piece = Extract<LLMChunk, { type: 'text' | 'thinking' }>;
 
-/** Turns a `<think>` that opens the answer into thinking, and each `<tool_call>` on a line of its own into a call. */
-export async function* readMarkup(
-  chunks: Chunks,
-  tools: readonly ToolDefinition[] | undefined,
-  conversation: readonly RequestMessage[],
-): Chunks {
-  const reader = new MarkupReader(tools ?? []);
-  let given = 0;
-  try {
-    for await (const chunk of chunks) {
-      if (chunk.type === 'text') {
-        yield* reader.read(chunk.delta);
-        continue;
-      }
-      if (chunk.type === 'tool_call') given++;
-      if (chunk.type !== 'done') {
-        yield chunk;
-        continue;
-      }
-      yield* reader.end();
-      // Calls that the server has understood itself are the ones that count.
-      const calls = given > 0 ? [] : finishToolCalls(reader.calls, conversation);
-      for (const call of calls) yield { type: 'tool_call', call };
-      yield chunk;
-    }
-  } finally {
-    await chunks.return();
-  }
-}
-
-/** Holds back no more than what may yet turn out to be a mark. */
-class MarkupReader {
+/**
+ * Takes a `<think>` that opens the answer for thinking, and each `<tool_call>` on a line of its own for a call. It holds
+ * back no more than what may yet turn out to be a mark.
+ */
+export class MarkupReader {
   readonly calls: PartialToolCall[] = [];
   readonly #tools: ReadonlyMap<string, ToolDefinition>;
   #state: 'start' | 'thinking' | 'gap' | 'answer' | 'call' = 'start';
   #held = '';
   #said = '';
 
-  constructor(tools: readonly ToolDefinition[]) {
+  constructor(tools: readonly ToolDefinition[] = []) {
     this.#tools = new Map(tools.map((tool) => [tool.name, tool]));
   }
 
-  *read(delta: string): Generator<LLMChunk> {
+  /** The text and thinking that the delta settles. */
+  read(delta: string): Piece[] {
+    if (this.#state === 'answer' && this.#held === '' && !delta.includes('<')) return this.#say(delta);
     this.#held += delta;
+    const settled: Piece[] = [];
     for (let state; state !== this.#state;) {
       state = this.#state;
-      yield* this.#advance(delta.length);
+      settled.push(...this.#advance(delta.length));
     }
+    return settled;
   }
 
-  *end(): Generator<LLMChunk> {
+  /** What was still held back. */
+  end(): Piece[] {
+    const rest = this.#take(this.#held.length);
     // The closing mark is often taken for the end of the answer, and left out.
-    if (this.#state === 'call') yield* this.#closeCall(this.#held, '');
-    else if (this.#state === 'thinking') yield* piece('thinking', this.#held);
-    else yield* this.#say(this.#held);
-    this.#held = '';
+    if (this.#state === 'call') return this.#closeCall(rest, '');
+    return this.#state === 'thinking' ? piece('thinking', rest) : this.#say(rest);
   }
 
-  *#advance(news: number): Generator<LLMChunk> {
+  *#advance(news: number): Generator<Piece> {
     switch (this.#state) {
       case 'start': {
         const text = this.#held.trimStart();
@@ -122,21 +98,22 @@ class MarkupReader {
     return taken;
   }
 
-  *#say(text: string): Generator<LLMChunk> {
-    this.#said += text;
-    yield* piece('text', text);
+  #say(text: string): Piece[] {
+    if (this.#tools.size > 0) this.#said += text;
+    return piece('text', text);
   }
 
   /** What names none of the tools was only text after all. */
-  *#closeCall(body: string, close: string): Generator<LLMChunk> {
+  #closeCall(body: string, close: string): Piece[] {
     const call = readJsonCall(body) ?? readTaggedCall(body, this.#tools);
-    if (call && this.#tools.has(call.name)) this.calls.push(call);
-    else yield* this.#say(CALL.open + body + close);
+    if (!call || !this.#tools.has(call.name)) return this.#say(CALL.open + body + close);
+    this.calls.push(call);
+    return [];
   }
 }
 
-function* piece(type: 'text' | 'thinking', delta: string): Generator<LLMChunk> {
-  if (delta) yield { type, delta };
+function piece(type: Piece['type'], delta: string): Piece[] {
+  return delta ? [{ type, delta }] : [];
 }
 
 /** How much of the text can no longer become part of the mark. */
