@@ -35,7 +35,7 @@ test.each([
 });
 
 /** A picture that no compression makes smaller. */
-function noise(side: number): Buffer {
+function noise(side: number): Buffer<ArrayBuffer> {
   const chunk = (type: string, data: Buffer) => {
     const body = Buffer.concat([Buffer.from(type), data]);
     const frame = Buffer.alloc(8);

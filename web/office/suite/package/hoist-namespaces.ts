@@ -1,21 +1,8 @@
 import { attributeEdits, pairOf } from './merge.ts';
 import { NS } from './namespaces.ts';
-import { parse, patch, placed, type XmlEdit } from './source-text.ts';
+import { parse, patch, placed, rootTag, type XmlEdit } from './source-text.ts';
 import { tokensOf } from './standalone.ts';
-import { elementsOf, source, tagEnd, type XmlAttribute, type XmlElement } from './xml-tree.ts';
-
-/** The root element's start tag, found without parsing; null when something unusual stands before it. */
-function rootTag(text: string): { tag: string; end: number } | null {
-  let start = text.indexOf('<');
-  while (text.startsWith('<?', start) || text.startsWith('<!--', start)) {
-    const mark = text[start + 1] === '?' ? '?>' : '-->';
-    const end = text.indexOf(mark, start);
-    start = end < 0 ? -1 : text.indexOf('<', end);
-  }
-  if (start < 0 || text[start + 1] === '!') return null;
-  const close = tagEnd(text, start);
-  return close < 0 ? null : { tag: text.slice(start, close + 1), end: close + 1 };
-}
+import { elementsOf, source, type XmlAttribute, type XmlElement } from './xml-tree.ts';
 
 function isGathered(text: string): boolean {
   const root = rootTag(text);

@@ -1,4 +1,4 @@
-import { esc, parse as parseTree, source, type XmlElement } from './xml-tree.ts';
+import { esc, parse as parseTree, source, tagEnd, type XmlElement } from './xml-tree.ts';
 
 /** The characters from `start` up to `end` become `value`. Equal bounds insert. */
 export interface XmlEdit {
@@ -58,8 +58,27 @@ export function attributesEnd({ text, openEnd }: { text: string; openEnd: number
   return text[openEnd - 2] === '/' ? openEnd - 2 : openEnd - 1;
 }
 
+/** The root element's start tag, found without parsing; null when something unusual stands before it. */
+export function rootTag(text: string): { tag: string; start: number; end: number } | null {
+  let start = text.indexOf('<');
+  while (text.startsWith('<?', start) || text.startsWith('<!--', start)) {
+    const mark = text[start + 1] === '?' ? '?>' : '-->';
+    const end = text.indexOf(mark, start);
+    start = end < 0 ? -1 : text.indexOf('<', end);
+  }
+  if (start < 0 || text[start + 1] === '!') return null;
+  const close = tagEnd(text, start);
+  return close < 0 ? null : { tag: text.slice(start, close + 1), start, end: close + 1 };
+}
+
 /** Sets the root element of one text into another; what stands around the root there stays. */
 export function partXML(text: string, generated: string): string {
-  const [old, fresh] = [placed(parse(text)), placed(parse(generated))];
+  const root = parse(generated);
+  const fresh = placed(root);
+  // The old root is only looked for, as parsing a long part takes its time.
+  const start = rootTag(text)?.start ?? -1;
+  const end = text.indexOf('>', text.lastIndexOf(`</${root.nodeName}`)) + 1;
+  const found = start >= 0 && end > start && text.startsWith(`<${root.nodeName}`, start);
+  const old = found ? { text, start, end } : placed(parse(text));
   return old.text.slice(0, old.start) + fresh.text.slice(fresh.start, fresh.end) + old.text.slice(old.end);
 }
