@@ -21,7 +21,7 @@ const MAX_RETRIES = 2;
 /** The longest wait that a provider's "retry after" can ask for. */
 const LONGEST_WAIT_MS = 60_000;
 /** A shorter wait is over before anybody could read about it. */
-const WORTH_TELLING_MS = 2000;
+const WORTH_TELLING_MS = 1000;
 
 const backoffMs = (failedAttempt: number) => Math.min(8000, 300 * 2 ** failedAttempt) + Math.floor(Math.random() * 200);
 

@@ -58,6 +58,7 @@ export function createPluginTurns(
             push({ text: message.content });
           } else {
             text = message.content || text;
+            if (message.meta.cut) text += `\n\n${t('llm.answerCut')}`;
           }
         },
         onToolResult(call, message) {
