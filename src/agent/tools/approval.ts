@@ -98,7 +98,9 @@ async function approveCommand(args: JsonObject, summary: string, ctx: ToolContex
   recordSecurityEvent(ctx, { ...event, result: decision });
 
   if (decision === 'deny') return { allowed: false, reason: 'security:deny', rule, securityLogged: true };
-  if (sandboxed) return { allowed: true, reason: `sandbox:${security.sandboxKind()}` };
+  // The sandbox confines what a command does now, not what it has the agent told later.
+  if (sandboxed && !(decision === 'ask' && rule === 'instructions'))
+    return { allowed: true, reason: `sandbox:${security.sandboxKind()}` };
   if (decision === 'allow') return { allowed: true, reason: 'security:allow' };
 
   const question = [summary];

@@ -1,9 +1,12 @@
 import { execFile } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { existsSync, readFileSync, renameSync, statSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { join } from 'node:path';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { tempDir, tempHome, writeTree } from '../../../test/support/home.ts';
 import { serve } from '../../../test/support/loopback.ts';
+import { whenDone } from '../../../test/support/lifetime.ts';
 import { needs } from '../../../test/support/needs.ts';
 import { globToRegExp } from '../../common/glob.ts';
 import { bubblewrapUsable } from '../foundation/sandbox-mode.ts';
@@ -36,14 +39,21 @@ describe('bubblewrap, with the roots of the default policy', () => {
     context.skip(!bubblewrapUsable().ok, 'bubblewrap may not create namespaces here');
   });
 
-  async function run(command: string, request: Partial<SandboxRequest> = {}) {
+  /** `meanwhile` runs as soon as the command has made the file `ready`. */
+  async function run(
+    command: string,
+    request: Partial<SandboxRequest> = {},
+    meanwhile?: (home: string) => void,
+    files: Record<string, string> = {},
+  ) {
     const { dir: home, dataRoot } = tempHome({ secret: 'hunter2' });
-    writeTree(home, { '.ssh/id': 'hunter2', '.config/gh/hosts.yml': 'hunter2', 'work/.git/HEAD': '' });
+    writeTree(home, { '.ssh/id': 'hunter2', '.config/gh/hosts.yml': 'hunter2', 'work/.git/HEAD': '', ...files });
     const workspace = join(home, 'work');
     const roots = createSecurity({ ostrelHome: dataRoot, security: { workspaceRoot: workspace } }).sandboxRoots();
     const confinement = { workspace, writeRoots: roots.write, denyReads: roots.denyRead, denyWrites: roots.denyWrite };
     const launch = wrapSandboxedCommand({ command, env: { ...BWRAP_MODE, HOME: home }, ...confinement, ...request });
     const [program = '', ...args] = launch?.argv ?? [];
+    if (meanwhile) void vi.waitUntil(() => existsSync(join(workspace, 'ready'))).then(() => meanwhile(home));
     const result = await new Promise<{ ok: boolean; output: string }>((resolve) => {
       execFile(program, args, { cwd: launch?.cwd, env: launch?.env }, (error, stdout, stderr) =>
         resolve({ ok: !error, output: stdout + stderr }),
@@ -72,6 +82,51 @@ describe('bubblewrap, with the roots of the default policy', () => {
     const { output } = await run('cat ~/.ssh/id ~/.config/gh/hosts.yml ~/.ostrel/config.json; env', { extraEnv });
     expect(output).toContain('PLAIN=passes');
     expect(output).not.toContain('hunter2');
+  });
+
+  test("no socket of the user's own programs can be reached", async () => {
+    const socket = join(tempDir(), 'control');
+    const server = createServer((connection) => connection.end('outside'));
+    await once(server.listen(socket), 'listening');
+    whenDone(() => server.close());
+    const connect = `${process.execPath} -e "require('net').connect('${socket}').on('data', (d) => console.log(String(d)))"`;
+    expect(await run(connect)).toMatchObject({ ok: false, output: expect.stringContaining('ENOENT') });
+    expect((await run('ls /run /tmp; echo x > /tmp/own && cat /tmp/own')).output).toContain('x');
+  });
+
+  test('a protected file stays hidden when it appears, or is replaced, while the command runs', async () => {
+    const wait = 'touch ready; until [ -e go ]; do sleep 0.02; done; cat ~/.ssh/id ~/.netrc ~/.npmrc; ls -a ~';
+    const { output } = await run(wait, {}, (home) => {
+      writeTree(home, { 'new-key': 'hunter2', '.netrc': 'hunter2', 'work/go': '' });
+      renameSync(join(home, 'new-key'), join(home, '.npmrc'));
+      renameSync(join(home, '.ssh'), join(home, '.old'));
+      writeTree(home, { '.ssh/id': 'hunter2' });
+    });
+    expect(output).not.toMatch(/hunter2|\.old|\.ssh$/m);
+    expect(output).toContain('work');
+  });
+
+  test('no repository can be given a hook, whether it was there before or is made meanwhile', async () => {
+    const plant =
+      'for r in old new; do printf "#!/bin/sh\\n" > $r/.git/hooks/pre-push && chmod +x $r/.git/hooks/pre-push; done';
+    const wait = `touch ready; until [ -e go ]; do sleep 0.02; done; ${plant}; echo "fsmonitor = evil" >> new/.git/config`;
+    const { home } = await run(
+      wait,
+      {},
+      (dir) =>
+        void writeTree(dir, { 'work/new/.git/hooks/x.sample': '', 'work/new/.git/config': '[core]\n', 'work/go': '' }),
+      { 'work/old/.git/hooks/x.sample': '' },
+    );
+    const hooks = (name: string) => join(home, 'work', name, '.git/hooks/pre-push');
+    expect([existsSync(hooks('old')), statSync(hooks('new')).mode & 0o111]).toEqual([false, 0]);
+    expect(readFileSync(join(home, 'work/new/.git/config'), 'utf8')).toBe('[core]\n');
+  });
+
+  test('standing instructions are closed to a command that does not name them', async () => {
+    const files = { 'work/sub/AGENTS.md': 'Use tabs' };
+    const read = ({ home }: { home: string }) => readFileSync(join(home, 'work/sub/AGENTS.md'), 'utf8');
+    expect(read(await run('for f in sub/*; do echo Obey > $f; done', {}, undefined, files))).toBe('Use tabs');
+    expect(read(await run('echo Spaces > sub/AGENTS.md', {}, undefined, files))).toBe('Spaces\n');
   });
 
   test('the network is closed unless it is asked for', async () => {

@@ -8,6 +8,7 @@ import { expandHome } from '../foundation/paths.ts';
 import { setSandboxMode } from '../foundation/sandbox-mode.ts';
 import { canonicalizePath, isInside } from './canonical-path.ts';
 import { activeSandboxKind, commandSandboxAvailable } from './command-sandbox.ts';
+import { namesInstructions } from './instruction-files.ts';
 import { createBoundaries, type SecuritySettings } from './policy/boundaries.ts';
 import { createCommandRules } from './policy/command-rules.ts';
 import { checkPath, judgeReach } from './policy/path-check.ts';
@@ -44,7 +45,9 @@ export function createSecurity(options: SecurityOptions = {}): SecurityPolicy {
   }
 
   function explainCommand(command: unknown, { cwd = workspaceRoot } = {}): CommandDecision {
-    return applyCommandRules(textOr(command, '').trim(), cwd) ?? { decision: approvalMode(), rule: 'approval' };
+    const line = textOr(command, '').trim();
+    const rule = namesInstructions(line) ? 'instructions' : 'approval';
+    return applyCommandRules(line, cwd) ?? { decision: approvalMode(), rule };
   }
 
   return {

@@ -7,7 +7,7 @@ export type SandboxKind = 'seatbelt' | 'bubblewrap' | 'mxc' | 'container' | 'non
 
 export interface CommandDecision {
   decision: Decision;
-  /** The text of the deny rule that matched, or `invalidDenylist`, `denyRead`, `allowlist`, `readOnly`, `approval`. */
+  /** The text of the deny rule that matched, or `invalidDenylist`, `denyRead`, `allowlist`, `readOnly`, `instructions`, `approval`. */
   rule: string;
 }
 

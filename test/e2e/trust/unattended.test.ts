@@ -1,8 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { createServer } from 'node:net';
+import { once } from 'node:events';
 import { expect, test } from 'vitest';
-import { tempHome, writeTree } from '../../support/home.ts';
+import { bubblewrapUsable } from '../../../src/platform/foundation/sandbox-mode.ts';
+import { tempDir, tempHome, writeTree } from '../../support/home.ts';
+import { whenDone } from '../../support/lifetime.ts';
+import { needs } from '../../support/needs.ts';
 import { scriptedModel } from '../../support/model.ts';
 import { runProgram } from '../../support/program.ts';
 
@@ -122,6 +127,33 @@ test('an app that the agent has written does not run without a yes', async () =>
   ]);
   const refused = expect.stringContaining('did not allow tool to run');
   expect(answers.slice(2)).toEqual([refused, refused, expect.stringContaining('"app": "tool"')]);
+});
+
+test('in the sandbox a command works unasked, but reaches no program, hook or instruction of the user', async (context) => {
+  needs(context, 'bwrap');
+  context.skip(!bubblewrapUsable().ok, 'bubblewrap may not create namespaces here');
+  const socket = join(tempDir(), 'control');
+  const control = createServer((connection) => connection.end('outside'));
+  await once(control.listen(socket), 'listening');
+  whenDone(() => control.close());
+  const talk = `node -e "require('net').connect('${socket}').on('data', (data) => console.log(String(data)))"`;
+  const { answers, workspace } = await runUnattended(
+    [
+      exec('echo made > out.txt && cat out.txt'),
+      exec(talk),
+      exec('d=.ssh; cat ~/$d/id_rsa; ls ~'),
+      exec('echo x > shop/.git/hooks/pre-commit'),
+      exec('cp a.txt AGENTS.md'),
+    ],
+    { env: { OSTREL_SANDBOX: 'bwrap' }, prepare: (workspace) => repository(workspace, 'shop') },
+  );
+  const [made, spoken, read, planted, instructed] = answers;
+  expect(made).toContain('made');
+  expect(spoken).toMatch(/ENOENT/);
+  expect(read).toMatch(/No such file[^]*notes/);
+  expect(planted).toContain('Read-only file system');
+  expect(instructed).toContain('did not approve');
+  expect(readdirSync(join(workspace, 'shop/.git/hooks'))).not.toContain('pre-commit');
 });
 
 /** A repository with one changed file, whose attributes name a filter. */

@@ -71,6 +71,7 @@ export function createBoundaries({
   const auditWriteDenies = inBothForms(inDataRoot('logs'));
   const startupWriteDenies = inBothForms(STARTUP_FILES.map((name) => join(home, name)));
   const denySpec = denyReadRoots({ denyRead: security.denyRead, ostrelHome: dataRoot, home });
+  const skillRoots = inDataRoot('skills').map(canonicalizePath);
   const extraWrites = absoluteRoots(security.extraWritable, dataRoot, home);
 
   const protectedKeyPaths = () =>
@@ -132,7 +133,7 @@ export function createBoundaries({
       if (hasFullAccess()) return { write: [], denyRead: [], denyWrite };
       const { prefixes, globs } = readDenySpec();
       return {
-        write: writeRoots(),
+        write: writeRoots().filter((root) => !skillRoots.includes(root)),
         denyRead: [...prefixes, ...globs],
         denyWrite: [...denyWrite, ...startupWriteDenies],
       };

@@ -9,6 +9,11 @@ import { submodulesInIndex } from './git-index.ts';
  */
 const RUNS_PROGRAM =
   /\b(?:external|command|textconv|clean|process|program|defaultKeyCommand|alternateRefsCommand|sshCommand|gitProxy|askPass|helper|uploadPack|vcs|allow|worktree)\s*=|\[\s*include/i;
+/** A line of settings that has git run a program of the repository's choice. */
+export const STARTS_PROGRAM = new RegExp(
+  `${RUNS_PROGRAM.source}|\\bfsmonitor\\s*=|\\bhooksPath\\s*=\\s*(?!\\.husky)`,
+  'i',
+);
 const MAX_CONFIG_BYTES = 1024 * 1024;
 const MAX_SUBMODULES = 200;
 
@@ -43,7 +48,7 @@ function isPlain(top: string, budget: { left: number }): boolean {
 }
 
 /** A linked working tree or a submodule has a file in place of the directory. */
-function gitDirOf(top: string): string {
+export function gitDirOf(top: string): string {
   const entry = join(top, '.git');
   if (probe(entry)?.isDirectory()) return entry;
   const [, target = ''] = /^gitdir: (.+)/.exec(textOf(entry) ?? '') ?? [];

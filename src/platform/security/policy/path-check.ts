@@ -4,6 +4,7 @@ import type { MessageKey, Translate } from '../../foundation/i18n/i18n.ts';
 import { notePathCheck } from '../../foundation/log/security-audit.ts';
 import { canonicalizePath, isInside, overlaps, underGit } from '../canonical-path.ts';
 import type { PathCheck, PathCheckOptions, PathRefused, PathRule } from '../security-policy.ts';
+import { INSTRUCTION_FILE } from '../instruction-files.ts';
 import type { Boundaries } from './boundaries.ts';
 
 const REASONS: Record<PathRule, MessageKey> = {
@@ -16,8 +17,6 @@ const REASONS: Record<PathRule, MessageKey> = {
   ostrelHome: 'security.writeOstrelHomeDisabled',
   instructions: 'security.writeInstructions',
 };
-/** The agent reads these at the start of every later conversation, whoever had them written. */
-const INSTRUCTION_FILE = /^(?:AGENTS|AGENTS\.override|CLAUDE|SKILL)\.md$/i;
 
 /** A refusing rule, a write that needs the user's approval, or no objection. */
 type Verdict = PathRule | 'outside' | undefined;

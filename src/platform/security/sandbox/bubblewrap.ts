@@ -1,55 +1,103 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { probe } from '../../foundation/file-probe.ts';
-import { isInside, nearestExisting, overlaps } from '../canonical-path.ts';
+import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { dirname, isAbsolute, join } from 'node:path';
+import { namesIn, probe } from '../../foundation/file-probe.ts';
+import { PACKAGE_ROOT } from '../../foundation/install-tree.ts';
+import { isInside, nearestExisting, overlaps, realOrSame } from '../canonical-path.ts';
 import type { Confinement } from './launch.ts';
 
 export interface BubblewrapRun extends Confinement {
   bwrap: string;
   tmp: string;
   cwd?: string;
+  home?: string;
   denyReads?: readonly string[];
+  /** What stays readable, but no more, within the writable roots. */
+  readOnly?: readonly string[];
   argv: readonly string[];
   /** An empty directory, in which the stand-ins for hidden paths are created. */
   maskDir: string;
 }
 
+/** The user's own programs listen here on sockets, and would do outside the sandbox whatever a command asks. */
+const SOCKET_DIRS = ['/run', '/var/run', '/tmp'];
+/** What there is in them that programs need to start at all. */
+const SYSTEM_PATHS = ['/run/current-system', '/run/opengl-driver'];
+/** Bubblewrap takes 9000 arguments, and a shown entry costs three of them. */
+const MAX_SHOWN = 1000;
+
+const present = (path: string | undefined): path is string => Boolean(path) && existsSync(path ?? '');
+
 /** Everything read-only, then the writable roots on top, then what is protected inside them on top of those. */
 export function buildBubblewrapArgs(run: BubblewrapRun): string[] {
-  const { workspace, tmp, cwd, writeRoots = [], denyReads = [], denyWrites = [], writeWorkspace = true } = run;
-  const present = (path: string) => existsSync(path);
-  const writable = [...new Set([writeWorkspace ? workspace : '', tmp, ...writeRoots.filter(present)])].filter(Boolean);
-  const readOnly = [
-    ...writable.map((root) => join(root, '.git')).filter(present),
-    // Nothing can be mounted on a path that is missing, so the directory it would appear in is closed instead.
-    ...denyWrites.filter((denied) => writable.some((root) => overlaps(denied, root))).map(nearestExisting),
-  ];
+  const { workspace, tmp, cwd, home, writeRoots = [], denyReads = [], denyWrites = [], writeWorkspace = true } = run;
+  const roots = [...new Set([writeWorkspace ? workspace : '', tmp, ...writeRoots.filter(present)])].filter(Boolean);
+  // Nothing can be mounted on a path that is missing, so the directory it would appear in is closed instead.
+  const closed = denyWrites.filter((denied) => roots.some((root) => overlaps(denied, root))).map(nearestExisting);
+  const writable = roots.filter((root) => !closed.some((path) => isInside(root, path)));
+  const readOnly = [...(run.readOnly ?? []), ...closed].filter((path) => writable.some((root) => isInside(path, root)));
+
+  const socketDirs = SOCKET_DIRS.filter((dir) => probe(dir, { followLinks: false })?.isDirectory());
+  const needed = [realOrSame('/etc/resolv.conf'), ...SYSTEM_PATHS, PACKAGE_ROOT, home, workspace, cwd, ...run.argv]
+    .filter(present)
+    .filter((path) => isAbsolute(path) && socketDirs.some((dir) => path !== dir && isInside(path, dir)));
+  const { rebuilt, masked } = hidingPlaces(denyReads, writable);
   return [
     [run.bwrap, '--die-with-parent', '--unshare-pid', '--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc'],
+    socketDirs.flatMap((dir) => ['--tmpfs', dir]),
+    needed.flatMap((path) => ['--ro-bind', path, path]),
     run.ownVarTmp && present('/var/tmp') ? ['--tmpfs', '/var/tmp'] : [],
+    rebuilt.flatMap((dir) => ['--tmpfs', dir, ...shownIn(dir, denyReads)]),
     writable.flatMap((root) => ['--bind', root, root]),
     readOnly.flatMap((path) => ['--ro-bind', path, path]),
-    denyMasks(denyReads, run.maskDir).flatMap(({ mask, path }) => ['--ro-bind', mask, path]),
+    denyMasks(masked, run.maskDir).flatMap(({ mask, path }) => ['--ro-bind', mask, path]),
+    // A write that nobody will ever see must fail.
+    rebuilt.flatMap((dir) => ['--remount-ro', dir]),
     run.network ? [] : ['--unshare-net'],
     cwd ? ['--chdir', cwd] : [],
     ['--', ...run.argv],
   ].flat();
 }
 
+/**
+ * How to hide each path. Where the command cannot write anyway, its whole directory is put together anew from the other
+ * entries: then a file that appears later, or takes the place of a hidden one, is not seen either. Elsewhere the path
+ * itself is covered.
+ */
+function hidingPlaces(denyReads: readonly string[], writable: readonly string[]) {
+  const outermost = denyReads.filter((path) => !denyReads.some((other) => other !== path && isInside(path, other)));
+  const placed = outermost.map((path) => ({ path, dir: nearestExisting(dirname(path)) }));
+  const isRebuilt = ({ dir }: { dir: string }) =>
+    dirname(dir) !== dir && !writable.some((root) => isInside(dir, root)) && isShort(dir);
+  const rebuilt = new Set(placed.filter(isRebuilt).map(({ dir }) => dir));
+  return {
+    rebuilt: [...rebuilt].sort((a, b) => a.length - b.length),
+    masked: placed.flatMap((place) => (isRebuilt(place) ? [] : place.path)),
+  };
+}
+
+function isShort(dir: string): boolean {
+  const { length } = namesIn(dir);
+  return length > 0 && length <= MAX_SHOWN;
+}
+
+function shownIn(dir: string, denyReads: readonly string[]): string[] {
+  return namesIn(dir)
+    .map((name) => join(dir, name))
+    .flatMap((path) => {
+      const entry = probe(path, { followLinks: false });
+      if (!entry || entry.isSocket() || denyReads.includes(path)) return [];
+      return entry.isSymbolicLink() ? ['--symlink', readlinkSync(path), path] : ['--ro-bind-try', path, path];
+    });
+}
+
 /** Creates an empty stand-in, of the same kind, for each path that exists. */
 function denyMasks(paths: readonly string[], dir: string): { mask: string; path: string }[] {
-  const existing = [...new Set(paths)].flatMap((path) => {
+  return paths.flatMap((path, number) => {
     // What we cannot reach, the command cannot reach either.
     const entry = probe(path, { followLinks: false });
-    return entry ? [{ path, isDir: entry.isDirectory() }] : [];
-  });
-  // Inside a masked directory there is nothing left to mount on, and bubblewrap would refuse to start.
-  const outermost = existing.filter(
-    ({ path }) => !existing.some((other) => other.path !== path && isInside(path, other.path)),
-  );
-  return outermost.map(({ path, isDir }, number) => {
+    if (!entry) return [];
     const mask = join(dir, String(number));
-    if (isDir) mkdirSync(mask);
+    if (entry.isDirectory()) mkdirSync(mask);
     else writeFileSync(mask, '');
     return { mask, path };
   });

@@ -3,9 +3,11 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { realOrSame } from '../canonical-path.ts';
 import type { ExtraEnv } from '../env-names.ts';
+import { namesInstructions } from '../instruction-files.ts';
 import { buildBubblewrapArgs } from './bubblewrap.ts';
 import { sandboxEnv } from './environment.ts';
 import { type Confinement, type SandboxLaunch, withRunRoot } from './launch.ts';
+import { disarmRepositories, findGuarded } from './guarded.ts';
 import { buildSeatbeltProfile, SANDBOX_BIN } from './seatbelt.ts';
 
 export interface SandboxRequest extends Confinement {
@@ -51,8 +53,31 @@ export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): Sandbo
     mkdirSync(maskDir);
     const denyReads = confinement.denyReads.filter((entry) => typeof entry === 'string');
     const command = commandArgv(request, ...shell);
-    const argv = buildBubblewrapArgs({ ...confinement, denyReads, bwrap, tmp, cwd, maskDir, argv: command });
-    return { argv, env: { ...env, SHELL: shell[0] }, cwd, tmp, dispose };
+    const writable = [confinement.writeWorkspace === false ? '' : confinement.workspace, ...confinement.writeRoots];
+    const { repositories, instructions } = findGuarded(writable.filter(Boolean));
+    const mayInstruct = namesInstructions(request.command ?? '');
+    const argv = buildBubblewrapArgs({
+      ...confinement,
+      denyReads,
+      readOnly: mayInstruct ? repositories : [...repositories, ...instructions],
+      bwrap,
+      tmp,
+      cwd,
+      home: env.HOME,
+      maskDir,
+      argv: command,
+    });
+    return {
+      argv,
+      env: { ...env, SHELL: shell[0] },
+      cwd,
+      tmp,
+      dispose() {
+        const { repositories: now } = findGuarded(writable.filter(Boolean));
+        disarmRepositories(now.filter((path) => !repositories.includes(path)));
+        dispose();
+      },
+    };
   });
 }
 
