@@ -125,7 +125,7 @@ test('an input asks the user, raises the target, and waits for the screen to cha
     /^Warning: Notes .*\nclick via mouse\n\nsnapshot:\n\+\+ added \+\+\n\[ref=2] button "Saved"\n-- removed --\n/,
   );
   expect(sent('tree')).toHaveLength(3);
-  expect(questions).toEqual([{ text: 'Operate the desktop: click Notes', requireUserConfirmation: true }]);
+  expect(questions).toEqual([{ text: 'Operate the desktop: click Notes\n\nref: 1', requireUserConfirmation: true }]);
 });
 
 test('a driver without a search of its own has its tree searched', async () => {

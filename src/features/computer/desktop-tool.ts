@@ -10,7 +10,7 @@ import type { DesktopSessions, GetDesktopConfig } from './sessions.ts';
 const SAFE_ACTIONS = new Set(['status', 'snapshot', 'find', 'apps', 'screenshot', 'read']);
 
 // No automatic mode stands in for the person whose desktop is about to be operated.
-defineTraits('desktop', { approval: 'person' });
+defineTraits('desktop', { approval: 'person', described: ['action'] });
 
 export interface DesktopToolOptions {
   getI18n?: () => I18n;
