@@ -9,6 +9,7 @@ import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { LLMClient } from '../../platform/llm/client.ts';
 import { LLMError } from '../../platform/llm/errors/llm-error.ts';
 import { lines, paragraphs, section, takeSections } from '../prompt/sections.ts';
+import { isQuestion } from '../sessions/entries.ts';
 import type { Session } from '../sessions/session.ts';
 import { estimatePromptTokens } from './breakdown.ts';
 import { clipMiddle } from './clip-result.ts';
@@ -41,6 +42,8 @@ export interface CompactDeps {
   i18n: I18n;
   logger?: Logger;
   signal?: AbortSignal;
+  /** Does without the model when it gives no summary, since the conversation cannot go on as it is. */
+  force?: boolean;
 }
 
 export function shouldCompact(session: Session, config: Config, { contextWindow }: { contextWindow: number }): boolean {
@@ -63,15 +66,21 @@ export async function compact(session: Session, deps: CompactDeps): Promise<Comp
   const firstKept = session.messages[split];
   const older = session.messages.slice(0, split);
   // What the agent is still working on must not depend on how well it was summarised.
-  const request = firstKept?.role === 'user' ? '' : requestUnderWay(session.summary, older, window);
-  let summary: string;
+  const asksAnew = session.messages.slice(split).some(isQuestion);
+  const request = asksAnew ? '' : requestUnderWay(session.summary, older, window);
+  const transcript = transcriptOf(older, t);
+  let summary = '';
+  let failure = t('compaction.emptySummary');
   try {
-    summary = await summarize(session.summary, transcriptOf(older, t), window * SUMMARISED_AT_ONCE, deps);
+    summary = await summarize(session.summary, transcript, window * SUMMARISED_AT_ONCE, deps);
   } catch (error) {
-    logger?.warn(EVENTS.memory.compress, { error: errorMessage(error), skipped: true });
-    return { status: 'failed', error: errorMessage(error) };
+    failure = errorMessage(error);
+    logger?.warn(EVENTS.memory.compress, { error: failure, skipped: !deps.force });
   }
-  if (!summary) return { status: 'failed', error: t('compaction.emptySummary') };
+  if (!summary && deps.force && !deps.signal?.aborted) {
+    summary = clipMiddle(paragraphs(session.summary, transcript.join('\n')), window, t);
+  }
+  if (!summary) return { status: 'failed', error: failure };
 
   // While the model wrote, messages may have been appended, or another compaction may have finished.
   const replaced = session.messages.findIndex(({ id }) => id === firstKept?.id);
@@ -112,7 +121,7 @@ function splitIndex(messages: readonly Message[], budget: number, largest: numbe
 
 /** The user's last request in full, or nearly so when it is huge. */
 function requestUnderWay(priorSummary: string, older: readonly Message[], window: number): string {
-  const question = older.findLast((message) => message.role === 'user' && !message.meta?.source);
+  const question = older.findLast(isQuestion);
   if (!question) return takeSections(priorSummary, CURRENT_REQUEST).sections.at(-1) ?? '';
   return section(CURRENT_REQUEST, clipMiddle(wordsOf(question), window, tEnglish));
 }

@@ -139,8 +139,8 @@ class Turn {
     const sent = this.#session.usedContextTokens() * 0.75;
     this.#room = Math.min(this.#deps.getContextWindow(), this.#shrunk === 0 ? sent : this.#room / 2);
     this.#shrunk++;
-    const deps = { ...this.#deps, model, contextWindow: this.#room, signal: this.#signal };
-    await compact(this.#session, deps);
+    const force = this.#shrunk > 1;
+    await compact(this.#session, { ...this.#deps, model, contextWindow: this.#room, signal: this.#signal, force });
     this.#systemText = '';
     return true;
   }

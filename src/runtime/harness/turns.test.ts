@@ -277,6 +277,22 @@ describe('compaction', () => {
     expect(summaries(model.asides)[0]?.messages[1]?.content).toContain('x\uFFFD\n');
   });
 
+  test('cuts within a turn, and gives the summariser the whole brief and what the calls asked for', async () => {
+    const brief = `${'Look around. '.repeat(500)}Never open the door.`;
+    const { harness, model } = await testHarness([call('list_dir', { path: '.' }), call('list_dir'), long('three')], {
+      config: { ...config, memory: { compactThreshold: 100 } },
+      aside: 'Summary',
+    });
+    await harness.runTurn(brief);
+    expect(await harness.compactNow()).toEqual({ status: 'done', replaced: 5 });
+    expect(
+      summaries(model.asides)
+        .map((request) => request.messages[1]?.content)
+        .join(),
+    ).toMatch(/Never open the door\.[^]*list_dir {"path":"\."}/);
+    expect(harness.session.summary).toMatch(/^Summary\n\n<current_request>[^]*Never open the door\./);
+  });
+
   test('keeps what was appended while the summary was written', async () => {
     const { harness } = await testHarness([long('one'), long('two')], { config });
     for (const text of ['q1', 'q2']) await harness.runTurn(text);
