@@ -1,8 +1,8 @@
 import { attributeEdits, pairOf } from './merge.ts';
 import { NS } from './namespaces.ts';
-import { parse, patch, placed, rootTag, type XmlEdit } from './source-text.ts';
+import { elementsMentioning, parse, patch, placed, rootTag, type XmlEdit } from './source-text.ts';
 import { tokensOf } from './standalone.ts';
-import { elementsOf, source, type XmlAttribute, type XmlElement } from './xml-tree.ts';
+import { source, type XmlAttribute, type XmlElement } from './xml-tree.ts';
 
 function isGathered(text: string): boolean {
   const root = rootTag(text);
@@ -87,7 +87,7 @@ function neededPrefixes(element: XmlElement): Set<string> {
 export function hoistNamespaces(text: string): string {
   if (isGathered(text)) return text;
   const root = parse(text);
-  const elements = Array.from(elementsOf(root));
+  const elements = [root, ...elementsMentioning(root, /xmlns|Ignorable/g).filter((element) => element !== root)];
   const scope = new RootScope(root);
   for (const [prefix, namespace] of commonNamespaces(elements)) {
     if (scope.get(prefix) === undefined) scope.declare(prefix, namespace);

@@ -47,6 +47,8 @@ export interface OutputSession {
   finish(): PackageOutput;
 }
 
+const textOf = (data: PartData): string => (typeof data === 'string' ? data : decode(data));
+
 const MACROS_REMOVED =
   "Macros will be removed, because the selected file type can't store them. To keep them, save as a macro-enabled file type.";
 
@@ -163,7 +165,7 @@ export function output(pkg: SourcePackage | null, options: OutputOptions = {}): 
     const isTaken = Array.from(builders.values()).some((builder) => builder.owner === outOwner);
     if (isTaken || bindings.get(base)?.ownership === 'opaque') return;
     const builder = buildRels(base);
-    for (const entry of parse(typeof data === 'string' ? data : decode(data)).children) {
+    for (const entry of parse(textOf(data)).children) {
       const external = entry.getAttribute('TargetMode') === 'External';
       const [type, target] = [entry.getAttribute('Type') ?? '', entry.getAttribute('Target') ?? ''];
       builder.add(type, target, external, entry.getAttribute('Id'));
@@ -202,11 +204,11 @@ export function output(pkg: SourcePackage | null, options: OutputOptions = {}): 
     let written: PartData | undefined = data;
     if (binding?.ownership === 'opaque') written = carryOpaque(workingName, binding, data);
     if (written === undefined) return;
-    if (binding?.ownership === 'merged' && options.merge) {
-      const merged = options.merge(workingName, binding.sourceName, data, writer);
+    if (binding?.ownership === 'merged') {
+      const merged = options.merge?.(workingName, binding.sourceName, data, writer) ?? textOf(data);
       written = partXML(pkg?.text(binding.sourceName) ?? merged, merged);
     }
-    if (/\.xml$/i.test(workingName)) written = hoistNamespaces(typeof written === 'string' ? written : decode(written));
+    if (/\.xml$/i.test(workingName)) written = hoistNamespaces(textOf(written));
     writer.put(part(workingName), written, contentType ?? (binding && pkg?.type(binding.sourceName)));
   }
 

@@ -2,8 +2,8 @@ import type { IdentityName } from './identities.ts';
 import { identityAttribute } from './identity-attribute.ts';
 import { foldNamespace, NS, STRICT_ROOT } from './namespaces.ts';
 import type { SourcePackage } from './source-package.ts';
-import { parse } from './source-text.ts';
-import { elementsOf, type XmlElement } from './xml-tree.ts';
+import { elementsMentioning, parse } from './source-text.ts';
+import type { XmlElement } from './xml-tree.ts';
 
 /** What every save of a document needs to know of the package it was opened from. */
 export interface PackageFacts {
@@ -20,9 +20,16 @@ const MAY_IDENTIFY = new RegExp(
   ].join('|'),
 );
 
+/** Where an element begins that identifies by its value, or an attribute that identifies by its name. */
+const IDENTITY = new RegExp(
+  '<(?:[\\w.-]+:)?(?:control|nsid|tn|numId|abstractNumId|lvlPicBulletId|id|dxfs)[\\s>]|' +
+    '\\s(?:[\\w.-]+:)?(?:id|type|spid|ShapeID|shapeid|grpId|sheetId|cacheId|numId|abstractNumId|numPicBulletId|dxfId)\\s*=',
+  'g',
+);
+
 function identitiesIn(root: XmlElement, part: string): PackageFacts['identities'] {
   const found: PackageFacts['identities'] = [];
-  for (const element of elementsOf(root)) {
+  for (const element of elementsMentioning(root, IDENTITY)) {
     if (element.localName === 'dxfs' && foldNamespace(element.namespaceURI) === NS.s) {
       // Cells refer to these formats by their position.
       element.children.forEach((_, position) => found.push({ scope: 'styles', kind: 'dxf', id: position }));

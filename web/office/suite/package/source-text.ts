@@ -53,6 +53,25 @@ export function placed(element: XmlElement): { text: string; start: number; open
   return place;
 }
 
+/**
+ * The elements in whose start tags the pattern is found, in document order. Branches without any are passed over unread:
+ * going through all attributes of a long part takes longer than parsing it.
+ */
+export function elementsMentioning(root: XmlElement, pattern: RegExp): XmlElement[] {
+  const mentions = Array.from(placed(root).text.matchAll(pattern), ({ index }) => index);
+  const found: XmlElement[] = [];
+  const waiting = [root];
+  let next = 0;
+  for (let element = waiting.pop(); element; element = waiting.pop()) {
+    const { start, openEnd, end } = placed(element);
+    while ((mentions[next] ?? start) < start) next++;
+    const mention = mentions[next] ?? Infinity;
+    if (mention < openEnd) found.push(element);
+    if (mention < end) waiting.push(...element.children.toReversed());
+  }
+  return found;
+}
+
 /** Where a start tag takes further attributes: before its ">" or "/>". */
 export function attributesEnd({ text, openEnd }: { text: string; openEnd: number }): number {
   return text[openEnd - 2] === '/' ? openEnd - 2 : openEnd - 1;

@@ -321,15 +321,7 @@ export class XmlElement {
   static sourceOf(element: XmlElement): XmlSource | undefined {
     const { origin, start, openEnd, end } = element;
     if (!origin?.recorded) return undefined;
-    return {
-      text: origin.text,
-      start,
-      openEnd,
-      end: end < 0 ? null : end,
-      get attrs() {
-        return element.sourceAttributes();
-      },
-    };
+    return new ElementSource(origin.text, start, openEnd, end < 0 ? null : end, () => element.sourceAttributes());
   }
 
   private adopt(nodes: readonly XmlNode[]): void {
@@ -365,6 +357,32 @@ export class XmlElement {
       if (start < name.length) found.push({ name: name.slice(start), start: from + quote + 1, end: from + close });
     }
     return found;
+  }
+}
+
+class ElementSource implements XmlSource {
+  readonly text: string;
+  readonly start: number;
+  readonly openEnd: number;
+  readonly end: number | null;
+  private readonly readAttributes: () => SourceAttribute[];
+
+  constructor(
+    text: string,
+    start: number,
+    openEnd: number,
+    end: number | null,
+    readAttributes: () => SourceAttribute[],
+  ) {
+    this.text = text;
+    this.start = start;
+    this.openEnd = openEnd;
+    this.end = end;
+    this.readAttributes = readAttributes;
+  }
+
+  get attrs(): SourceAttribute[] {
+    return this.readAttributes();
   }
 }
 
