@@ -77,7 +77,7 @@ test('signing in through the browser needs no key, and a cancelled attempt leave
   await setup.getByRole('button', { name: 'DeepSeek' }).click();
   await setup.getByLabel('API key').waitFor();
   await setup.getByRole('button', { name: 'Kessam' }).click();
-  await setup.getByRole('button', { name: 'Sign in', exact: true }).click();
+  await setup.getByRole('radio', { name: 'Sign in', exact: true }).click();
   await setup.getByRole('button', { name: 'Advanced' }).click();
   await pointAtGateway();
 

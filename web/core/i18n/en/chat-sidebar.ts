@@ -1,7 +1,6 @@
 export default {
   sidebarLabel: 'Chats',
   sidebarSearch: 'Search chats',
-  sidebarClearSearch: 'Clear the search',
   sidebarFilter: 'Filter by source',
   sidebarResize: 'Sidebar width',
   sidebarLoading: 'Loading…',

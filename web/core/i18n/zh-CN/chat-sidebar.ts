@@ -4,7 +4,6 @@ import type { Translation } from '../translation.ts';
 export default {
   sidebarLabel: '对话列表',
   sidebarSearch: '搜索对话',
-  sidebarClearSearch: '清除搜索',
   sidebarFilter: '按来源筛选',
   sidebarResize: '侧栏宽度',
   sidebarLoading: '加载中…',
