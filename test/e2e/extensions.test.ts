@@ -24,7 +24,9 @@ test("the built server runs a user's service, and loads a user's plugin anew for
   });
   const { url, token } = await startWebProgram(home);
   const socket = await connectSocket(`ws://${new URL(url).host}/ws`, { headers: { authorization: `Bearer ${token}` } });
-  await socket.ask('service_open', { name: 'demo', args: { code: 7 } }, 'service_opened');
+  const opened = socket.ask('service_open', { name: 'demo', args: { code: 7 } }, 'service_opened');
+  socket.send('app_perm', { id: (await socket.next('app_perm')).id, decision: 'once' });
+  await opened;
   expect(await socket.next('service_exit')).toMatchObject({ code: 7 });
 
   const irc = async () => (await socket.ask('plugins_list', {}, 'plugins')).items.find(({ name }) => name === 'irc');

@@ -53,10 +53,10 @@ test('an app exchanges bytes and control messages with its service', async () =>
     service.onData((channel, bytes) => service.send(channel, bytes));
     service.onCtrl((channel, { resize }) => service.ctrl(channel, { resized: resize }));
   };`;
-  const { openApp } = await openShell({
+  const { openApp, page } = await openShell({
     apps: { echo: { code: 'export default { mount() {} };', files: { 'service.js': service } } },
   });
-  const heard = await withOs(await openApp('echo'), async (os) => {
+  const listening = withOs(await openApp('echo'), async (os) => {
     const channel = await os.service.open('echo');
     const replies = Promise.all([new Promise(channel.onData), new Promise(channel.onCtrl)]);
     channel.send('héllo');
@@ -66,7 +66,8 @@ test('an app exchanges bytes and control messages with its service', async () =>
     const text = bytes instanceof Uint8Array && new TextDecoder().decode(bytes);
     return [text, message, await os.service.open('absent').catch(String)];
   });
-  expect(heard).toMatchObject(['héllo', { resized: { cols: 80 } }, 'Error: service not found: absent']);
+  await page.getByRole('button', { name: 'Allow Once' }).click();
+  expect(await listening).toMatchObject(['héllo', { resized: { cols: 80 } }, 'Error: service not found: absent']);
 });
 
 test("the page's language is the one that it shows", async () => {

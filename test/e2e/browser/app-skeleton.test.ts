@@ -42,6 +42,7 @@ test("the agent's own commands make an app that passes in the built server's bro
   const socket = await connectSocket(`ws://127.0.0.1:${port}/ws?token=${token}`);
   const { sid } = await socket.ask('session_new', {}, 'session');
   socket.send('chat', { sid, content: 'Make an app' });
+  socket.send('confirm', { sid, id: (await socket.next('confirm')).id, allow: true });
 
   const results = () =>
     model.requests.flatMap(({ messages }) => messages.filter(({ role }) => role === 'tool').slice(1));

@@ -6,7 +6,8 @@ import { runGuarded } from '../../core/guarded.ts';
 import { request, wsSend } from '../../core/socket/client.ts';
 import { toBase64 } from '../../widgets/base64.ts';
 
-const OPEN_TIMEOUT_MS = 30_000;
+/** The user may have to allow the service first, for which the server can be set to wait up to an hour. */
+const OPEN_TIMEOUT_MS = 3_630_000;
 
 type Outgoing = string | ArrayBuffer | ArrayLike<number> | null | undefined;
 
