@@ -61,3 +61,25 @@ test('a diagram that asks for millions of shapes holds up neither the desktop no
   await chat.replies.locator('.diagram-error', { hasText: 'space:9999999' }).waitFor();
   expect(await page.evaluate('longestGap')).toBeLessThan(3000);
 });
+
+test('a picture that repeats its parts billions of times is shown as its source', async () => {
+  const parts = Array.from({ length: 10 }, (_, n) => `<g id="p${n}">${`<use href="#p${n - 1}"/>`.repeat(10)}</g>`);
+  const svg = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${content}</svg>`;
+  const viewer = `export default { mount({ el, Vue, os }) {
+    Vue.createApp({ setup: () => ({ os }), template: '<ostrel-file-preview :os path="trap.svg" />' }).mount(el);
+  } };`;
+  const { openApp } = await openShell({
+    steps: ['![trap](trap.svg) ![fine](fine.svg)'],
+    files: { 'trap.svg': svg(`<rect id="p-1"/>${parts.join('')}`), 'fine.svg': svg('<rect id="a"/><use href="#a"/>') },
+    apps: { viewer: { code: viewer, files: { 'logo.svg': svg(`<rect id="p-1"/>${parts.join('')}`) } } },
+    expectedErrors: [/422|404/],
+  });
+  const chat = chatIn(await openApp('chat'));
+  await chat.say('Show');
+  await chat.answered('');
+  const width = (alt: string) =>
+    chat.replies.locator(`img[alt="${alt}"]`).evaluate((picture: HTMLImageElement) => picture.naturalWidth);
+  await expect.poll(() => width('fine')).toBe(9);
+  expect(await width('trap')).toBe(0);
+  await (await openApp('viewer')).getByText('<g id="p1">').waitFor();
+});

@@ -178,11 +178,22 @@ export function createPreviewLoader(options: LoaderOptions) {
     return signed;
   }
 
+  /** For a drawing that the server will not have drawn: its source says what is in it. */
+  async function showSource() {
+    const { signal } = running;
+    try {
+      await openText('text', signal);
+      if (!signal.aborted) state.kind = 'text';
+    } finally {
+      state.loading = false;
+    }
+  }
+
   /** The office editor or the PDF viewer could not read the file. */
   function viewerFailed(error: unknown) {
     options.resetViews();
     applyFallback(previewEngineFailText(tr, error, state.kind));
   }
 
-  return { state, src, load, stop, viewerFailed };
+  return { state, src, load, stop, showSource, viewerFailed };
 }

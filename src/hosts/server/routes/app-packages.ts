@@ -6,6 +6,7 @@ import { isInside, realOrSame } from '../../../platform/security/canonical-path.
 import { isPkgRelAllowed } from '../apps/package-files.ts';
 import type { AppRegistry } from '../apps/registry.ts';
 import type { Core } from '../core.ts';
+import { multipliesShapes } from '../files/svg-shapes.ts';
 import { isRead } from '../http/access.ts';
 import { methodNotAllowed, notFound, sendBody, unauthorized, type Exchange } from '../http/answers.ts';
 import { SCRIPT_TYPE, staticMimeFor, SVG_TYPE } from '../http/content-types.ts';
@@ -32,7 +33,10 @@ export function createAppPackageRoutes({ endpoint }: Core, apps: Pick<AppRegistr
   }
 
   function sendLogo({ res }: Exchange, { abs }: ServedFile, caching: string): void {
-    sendBody(res, 200, sanitizeSvg(readFileSync(abs, 'utf8')), { 'Content-Type': SVG_TYPE, 'Cache-Control': caching });
+    const logo = sanitizeSvg(readFileSync(abs, 'utf8'));
+    // It stands on the desktop, which would freeze at each start.
+    if (multipliesShapes(logo)) throw notFound('logo not drawable');
+    sendBody(res, 200, logo, { 'Content-Type': SVG_TYPE, 'Cache-Control': caching });
   }
 
   return {

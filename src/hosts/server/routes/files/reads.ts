@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { copyFile, lstat, mkdir, mkdtemp } from 'node:fs/promises';
 import { tmpdir, userInfo } from 'node:os';
 import { basename, join } from 'node:path';
@@ -12,25 +13,31 @@ import type {
   SignedScope,
   UploadCheck,
 } from '../../../../common/file-api.ts';
+import { MIB } from '../../../../common/human-size.ts';
 import { jsonLine } from '../../../../common/json.ts';
 import { probe } from '../../../../platform/foundation/file-probe.ts';
 import { openLocalPath } from '../../../../platform/foundation/system-open.ts';
 import { contentDisposition, downloadDispositionName } from '../../files/disposition.ts';
 import { fileMatches, findContentMatch } from '../../files/duplicates.ts';
 import { collectDirInfo, fileInfoKind, linkTargetOf, listEntries, visibleBytes } from '../../files/listing.ts';
+import type { Settings } from '../../config/settings.ts';
 import { fileError } from '../../files/scope.ts';
 import { resolveSearchLimit, resolveSearchSkip } from '../../files/search-walk.ts';
 import { runFilesSearch } from '../../files/search.ts';
+import { multipliesShapes } from '../../files/svg-shapes.ts';
 import { HttpError, notFound } from '../../http/answers.ts';
 import { INERT_CSP } from '../../http/content-policy.ts';
-import { mimeFor } from '../../http/content-types.ts';
-import { sendUserFile } from '../../http/send-file.ts';
+import { mimeFor, SVG_TYPE } from '../../http/content-types.ts';
+import { type ServedFile, sendUserFile } from '../../http/send-file.ts';
 import { rawSign } from '../../http/signatures.ts';
 import { requireExisting, type FileRequest, type Target } from './request.ts';
 
+/** A drawing beyond this size would hold up the page by itself. */
+const MAX_DRAWING = 50 * MIB;
+
 /** Gives a directory's listing, or sends a file's bytes. */
 export function read(request: FileRequest): FileListing | undefined {
-  const { target, scope, url } = request;
+  const { target, scope, url, settings } = request;
   const stat = requireExisting(target);
   if (stat.isDirectory()) {
     const link = target.viaSymlink && { viaSymlink: target.viaSymlink, symlinkTarget: target.target };
@@ -40,6 +47,8 @@ export function read(request: FileRequest): FileListing | undefined {
   const type = mimeFor(target.name);
   const active = /\b(html|svg|xml)\b/.test(type);
   const download = url.searchParams.get('dl') === '1' || (active && opensAsPage(request.req));
+  if (type === SVG_TYPE && request.req.headers['sec-fetch-dest'] === 'image')
+    requireDrawable({ abs: target.abs, stat }, settings);
   if (active) request.res.setHeader('Content-Security-Policy', INERT_CSP);
   sendUserFile(
     request,
@@ -47,6 +56,11 @@ export function read(request: FileRequest): FileListing | undefined {
     { 'Content-Type': type, 'Content-Disposition': contentDisposition(name, download) },
   );
   return undefined;
+}
+
+function requireDrawable({ abs, stat }: ServedFile, { t }: Settings): void {
+  if (stat.size > MAX_DRAWING || multipliesShapes(readFileSync(abs, 'utf8')))
+    throw new HttpError(422, t('web.pictureTooMuch'));
 }
 
 /** As a page, a file with scripts would run in the shell's own origin, and its address holds the access token. */

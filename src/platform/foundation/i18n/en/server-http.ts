@@ -9,6 +9,7 @@ export default {
   'web.fileSubtree': 'An item cannot be put inside itself, or replace a folder that holds it.',
   'web.fileExists': 'An item of that name already exists.',
   'web.fileTooLarge': 'The upload is larger than the limit of {mb} MB.',
+  'web.pictureTooMuch': 'This picture repeats its parts so often that drawing it would freeze the desktop.',
   'web.fileOpenRemote': 'The server runs on another computer, so the file cannot be opened there. Download it instead.',
   'web.fileOpenFailed': 'The system could not open this file.',
   'web.fileRevealFailed': 'The system could not show this file in its file manager.',

@@ -11,6 +11,7 @@ export default {
   'web.fileSubtree': '不能把项目放进它自身，也不能用它替换其所在的文件夹。',
   'web.fileExists': '已存在同名项目。',
   'web.fileTooLarge': '上传内容超过了 {mb} MB 的上限。',
+  'web.pictureTooMuch': '这张图片的图形重复过多，绘制会使桌面失去响应。',
   'web.fileOpenRemote': '服务运行在另一台电脑上，无法在那里打开文件，请改为下载。',
   'web.fileOpenFailed': '系统无法打开该文件。',
   'web.fileRevealFailed': '系统无法在文件管理器中显示该文件。',
