@@ -8,6 +8,7 @@ import { store } from '../core/store.ts';
 import { startEmbedding } from '../embedding/adapter.ts';
 import { saveFile } from '../files/save.ts';
 import { startToolkit, ui } from '../ui/toolkit.ts';
+import { documentModules } from './document-modules.ts';
 import { i18n, N, t } from './i18n.ts';
 import { startSuite } from './suite.ts';
 import { VERSION } from './versions.ts';
@@ -22,7 +23,8 @@ export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> &
  * that one which stands for the current document stays current.
  */
 export function startOfficePage<Page extends AnyPage>(members: AppMembers<Page>): Page {
-  const common = { APP_ID, APP: APP_NAME, VERSION, bus, store, ui, FONT_LIST, SIZE_LIST, N, t };
+  const settings = { APP_ID, APP: APP_NAME, VERSION, bus, store, ui, FONT_LIST, SIZE_LIST, N, t };
+  const common = { ...settings, ...documentModules(i18n.lang) };
   const page = Object.defineProperties(common, {
     ...Object.getOwnPropertyDescriptors(exposed({ saveFile, fontStack, buildPDF })),
     ...Object.getOwnPropertyDescriptors(members),
