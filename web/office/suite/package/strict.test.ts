@@ -10,13 +10,18 @@ test.each([
   ['one in centimetres', `<w:tab xmlns:w="${STRICT_W}" w:pos="0.5cm"/>`, `<w:tab xmlns:w="${NS.w}" w:pos="283"/>`],
   [
     'percentages of a drawing',
-    `<a:x xmlns:a="${STRICT_A}" a:z="5%" p="-12.5%" q="100" r='50%'/>`,
-    `<a:x xmlns:a="${NS.a}" a:z="5%" p="-12500" q="100" r='50000'/>`,
+    `<a:x xmlns:a="${STRICT_A}" a:z="5%" p="-12.5%" q="100" r='50%' formatCode="0%"/>`,
+    `<a:x xmlns:a="${NS.a}" a:z="5%" p="-12500" q="100" r='50000' formatCode="0%"/>`,
   ],
   [
     'the type of a relationship',
     `<Relationships xmlns="${NS.pkg}"><Relationship Type="${NS.strictRel}/customProperties"/></Relationships>`,
     `<Relationships xmlns="${NS.pkg}"><Relationship Type="${NS.rel}/custom-properties"/></Relationships>`,
+  ],
+  [
+    'a schema that a part names',
+    `<d:schemaRef xmlns:d="d" d:uri="${STRICT_ROOT}officeDocument/bibliography"/>`,
+    `<d:schemaRef xmlns:d="d" d:uri="${NS.rel.replace('relationships', 'bibliography')}"/>`,
   ],
   [
     'the conditions of a table row',

@@ -42,6 +42,9 @@ const convertMeasure = (value: string): string =>
 const STRICT_WORD = `${STRICT_ROOT}wordprocessingml/main`;
 const STRICT_DRAWING = `${STRICT_ROOT}drawingml/`;
 
+/** Attributes of drawings that hold words or codes: a chart's number format "0%" is no percentage. */
+const TEXTS = new Set(['formatCode', 'name', 'title', 'descr', 'tooltip', 'typeface', 'phldrT']);
+
 function convertAttribute(
   { localName }: XmlElement,
   namespace: string | null,
@@ -52,10 +55,10 @@ function convertAttribute(
     name === 'xmlns' ||
     prefix === 'xmlns' ||
     (name === 'Type' && localName === 'Relationship' && namespace === NS.pkg) ||
-    (name === 'uri' && localName === 'graphicData' && isDrawing) ||
+    attribute === 'uri' ||
     (name === 'minVer' && localName === 'dataModelExt' && namespace === KNOWN_NS.dsp);
   if (namesVocabulary) return toTransitional(value);
-  if (isDrawing && prefix === null) return convertPercentage(value);
+  if (isDrawing && prefix === null && !TEXTS.has(name)) return convertPercentage(value);
   if (localName === 'tab' && attribute === 'pos' && namespace === STRICT_WORD) return convertMeasure(value);
   return value;
 }

@@ -56,7 +56,7 @@ const OWNERSHIPS = new Set<string>(['opaque', 'merged', 'regenerated']);
 
 const isSignature = ({ type }: { type?: string | null }): boolean => type?.startsWith(SIGNATURE) ?? false;
 
-/** Folder with its "/", file name without extension, and extension; a name that only begins with a dot has none. */
+/** Folder with its "/", file name without extension, and extension without its dot. */
 export function splitName(part: string): { folder: string; stem: string; ext: string } {
   const slash = part.lastIndexOf('/') + 1;
   const dot = part.lastIndexOf('.');
