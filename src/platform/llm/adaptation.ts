@@ -13,6 +13,8 @@ export interface RefusedRequest {
   hasTools: boolean;
   /** The protocol has to name the most tokens that the answer may have. */
   limitsOutput: boolean;
+  /** It has been tried as often as passing trouble deserves. */
+  isLastAttempt: boolean;
 }
 
 /**
@@ -71,22 +73,31 @@ export class Adaptation {
     if (size) return this.#takeLimit(size, request);
 
     const isOpen = (adjustment: Adjustment) => this.#isOpen(adjustment, request);
-    const named = namedAdjustment(said, isOpen);
-    // No wording tells reliably that a model cannot see, but the same request without its images does.
-    const images = !named && isOpen('noImages') && ('noImages' as const);
-    if (images) this.#imageRefusal = refusal;
-    const adjustment = named ?? (images || unnamedAdjustment(said, isOpen));
+    const adjustment = namedAdjustment(said, isOpen) ?? this.#guess(refusal, request);
     if (adjustment) this.adjustments.add(adjustment);
     return adjustment !== undefined;
+  }
+
+  /** For a refusal that names nothing. A server's own failure may have nothing to do with the request at all. */
+  #guess(refusal: LLMError, request: RefusedRequest): Adjustment | undefined {
+    const mayPass = refusal.retriable;
+    if (refusal.tooLong || (mayPass && !request.isLastAttempt)) return undefined;
+    const isOpen = (adjustment: Adjustment) => this.#isOpen(adjustment, request);
+    // No wording tells reliably that a model cannot see, but the same request without its images does.
+    if (isOpen('noImages')) {
+      this.#imageRefusal = refusal;
+      return 'noImages';
+    }
+    return mayPass ? undefined : unnamedAdjustment(refusal.said ?? '', isOpen);
   }
 
   #takeLimit({ about, limit }: SizeComplaint, { limitsOutput }: RefusedRequest): boolean {
     if (about === 'context') {
       if (limit) this.#lessons.learn(this.#model, this.#address, { contextWindow: limit });
       // The length that was asked for counts towards the context.
-      const share = Math.floor(limit / 4);
+      const share = Math.max(LEAST_OUTPUT, Math.floor(limit / 4));
       if (!limitsOutput || !limit || this.maxOutput <= share) return false;
-      this.maxOutput = Math.max(LEAST_OUTPUT, share);
+      this.maxOutput = share;
       return true;
     }
     if (this.maxOutput <= LEAST_OUTPUT) return false;

@@ -131,6 +131,14 @@ test.each<[string, number]>([
   expect(learnedContextWindow('p/m', cache) ?? 0).toBe(window);
 });
 
+test('a server that was down for a moment teaches nothing', async () => {
+  const down: Reply = (res) => res.writeHead(500).end('Internal Server Error');
+  const { ask, requests } = await connect('openai', down, ANSWERS.openai, ANSWERS.openai);
+  await ask();
+  await ask();
+  expect(requests.map(({ json }) => json)).toEqual(Array(3).fill(requests[0]?.json));
+});
+
 test('a provider that asks for a pause gets it, and the user is told', async () => {
   const limited: Reply = (res, request) => {
     res.setHeader('retry-after', '1');

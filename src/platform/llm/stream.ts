@@ -121,7 +121,7 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
         return { model, attempt, opening, rest: chunks };
       } catch (error) {
         noteFailure(error, { model, attempt }, false, request.signal);
-        const failure = adaptation.answerTo(error, refused);
+        const failure = adaptation.answerTo(error, { ...refused, isLastAttempt: attempt === MAX_RETRIES });
         if (failure === null) continue;
         if (!isRetriable(failure) || attempt === MAX_RETRIES) throw failure;
         logger.info(EVENTS.llm.retry, { model, attempt });

@@ -36,7 +36,7 @@ export class LLMError extends Error {
   /** How long the provider asks us to wait before another attempt. */
   declare readonly retryAfterMs?: number;
   /** The conversation is too long for the model. */
-  declare readonly tooLong?: true;
+  declare readonly tooLong?: boolean;
 
   constructor(lines: readonly (string | false | undefined)[], fields: LLMErrorFields, options?: ErrorOptions) {
     super(lines.filter(Boolean).join('\n'), options);
@@ -129,7 +129,8 @@ function providerError(
   ];
   const said = raw.slice(0, SAID_CHARS);
   const fields = { provider, api, model, scene, retriable, status, code, requestId, said, ...more };
-  return new LLMError(lines, status !== 429 && sizeComplaint(said) ? { ...fields, tooLong: true } : fields);
+  const tooLong = status === 413 || (status !== 429 && sizeComplaint(said) !== null);
+  return new LLMError(lines, tooLong ? { ...fields, tooLong } : fields);
 }
 
 function isPassing(status = 0): boolean {
