@@ -178,6 +178,19 @@ describe('what an app writes', () => {
     expect(saved.main).toBe(MAIN);
   });
 
+  test('can be a picture under the name of one that is missing', async () => {
+    const pkg = await openDocument({ rId1: ['image', 'a.png'] });
+    const { saved, ids } = await save(pkg, {}, ({ rels, put }) => {
+      put('word/a.png', 'new', 'image/png');
+      rels(MAIN).add(`${NS.rel}/image`, 'a.png');
+    });
+    expect(ids).toEqual([
+      ['rId2', 'a1.png'],
+      ['rId1', 'a.png'],
+    ]);
+    expect(saved.text('word/a1.png')).toBe('new');
+  });
+
   test('can be merged into the old text', async () => {
     const old = '<?xml version="1.0" encoding="UTF-16"?>\n<body>old</body><!-- end -->';
     const pkg = await openDocument({}, { [MAIN]: old });

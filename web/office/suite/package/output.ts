@@ -132,11 +132,10 @@ export function output(pkg: SourcePackage | null, options: OutputOptions = {}): 
       const list = writer.rels(outOwner);
       if (typeof target === 'function') return list.add(type, () => translate(target()).text, external, id);
       const same = byTarget.get(keyOf(type, target, external));
-      if (same && (external || leadsNowhere(same))) {
-        if (!external) writer.keepDangling(outOwner, target);
-        return list.add(type, target, external, id ?? same.id);
+      if (external) return list.add(type, target, external, id ?? same?.id);
+      if (same && same.id === id && leadsNowhere(same)) {
+        return list.add(type, writer.keepDangling(outOwner, target), external, id);
       }
-      if (external) return list.add(type, target, external, id);
       const { outPart, fragment, text } = translate(target);
       const original = id ? undefined : byTarget.get(keyOf(type, `/${writer.sourceOf(outPart)}${fragment}`, external));
       const unmoved = original !== undefined && outOwner === sourceOwner && outPart === original.part;
