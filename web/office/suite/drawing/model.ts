@@ -1,4 +1,6 @@
-import type { Adjustments, CustomGeometry } from './geometry/types.ts';
+import type { XmlElement } from '../package/xml-tree.ts';
+import type { PartPlace } from '../source/origins.ts';
+import type { Adjustments, CustomGeometry, TextRect } from './geometry/types.ts';
 
 /**
  * Drawing objects as all three apps have them. Lengths are in points, angles in degrees, shares from 0 to 1. Records are
@@ -28,9 +30,23 @@ export interface GradientStop extends Color {
 export type Fill =
   | { t: 'none' }
   | ({ t: 'solid' } & Color)
-  | { t: 'grad'; stops: GradientStop[]; ang: number; path: 'lin' | 'circle' | 'rect' | 'shape' }
-  | { t: 'img'; media: string; tile: boolean; a: number }
-  | { t: 'patt'; prst: string; fg: string; bg: string };
+  | {
+      t: 'grad';
+      stops: GradientStop[];
+      ang: number;
+      path: 'lin' | 'circle' | 'rect' | 'shape';
+      /** Where a path's last colour lies, as shares cut off at each side; the middle when absent. */
+      focus?: Sides;
+    }
+  | { t: 'img'; media: string; tile: boolean; a: number; crop?: Sides }
+  | { t: 'patt'; prst: string; fg: string; bg: string; fgRef?: ColorRef; bgRef?: ColorRef };
+
+export interface Sides {
+  l: number;
+  t: number;
+  r: number;
+  b: number;
+}
 
 export interface LineEnd {
   type: string;
@@ -56,9 +72,21 @@ export type Line =
 export interface Shadow {
   c: string;
   a: number;
+  ref?: ColorRef;
   dx: number;
   dy: number;
   blur: number;
+}
+
+/** What an object takes from the theme's styles where it sets nothing itself. */
+export interface StyleRefs {
+  fill?: Fill;
+  line?: Line;
+  shadow?: Shadow;
+  fontColor?: string;
+  fontRef?: ColorRef;
+  /** Whether text is in the theme's font for headings or in that for text. */
+  font?: 'major' | 'minor';
 }
 
 export interface Placement {
@@ -82,13 +110,16 @@ export interface Link {
 }
 
 interface ObjectBase extends Placement {
-  /** Unique in its drawing, and the same after a save. */
+  /** A whole number as text: unique in its drawing, and the same after a save. */
   id: string;
   name: string;
   /** For those who can't see it. */
   alt?: string;
   hidden?: boolean;
   link?: Link;
+  placeholder?: Placeholder;
+  /** Set while a placeholder stands where its layout has it. */
+  placed?: 'by-layout';
 }
 
 export interface Shape extends ObjectBase {
@@ -98,28 +129,52 @@ export interface Shape extends ObjectBase {
   path?: CustomGeometry;
   fill?: Fill;
   line?: Line;
-  shadow?: Shadow;
+  shadow?: Shadow | null;
+  style?: StyleRefs;
   text?: TextBody;
+  /** The text's place, where the file has one of its own. */
+  txRect?: TextRect;
   /** A text box rather than a shape that holds text. */
   textBox?: boolean;
-  /** What a presentation's layout gives it: the type and number of its placeholder. */
-  placeholder?: { type: string; idx?: number };
+  /** The text of a word processor's text box, which that app reads, paints and writes itself. */
+  content?: unknown;
+}
+
+/** The type and number by which a slide's object finds its model in the layout. */
+export interface Placeholder {
+  type: string;
+  idx?: number;
 }
 
 export interface Picture extends ObjectBase {
   kind: 'picture';
   /** In the page's media registry. */
   media: string;
-  /** The shares cut off at each side. */
-  crop?: { l: number; t: number; r: number; b: number };
+  /** The shares cut off at each side; negative where there is room around the picture. */
+  crop?: Sides;
   geom: string;
   adj?: Adjustments;
+  path?: CustomGeometry;
+  fill?: Fill;
   line?: Line;
-  shadow?: Shadow;
+  shadow?: Shadow | null;
+  style?: StyleRefs;
   /** Opacity. */
   a?: number;
+  effect?: PictureEffect;
   /** A film or a sound that the picture stands for. */
   plays?: { media: string; type: 'video' | 'audio' };
+}
+
+/** How a picture's colours are shown. Brightness and contrast run from -1 to 1. */
+export interface PictureEffect {
+  gray?: boolean;
+  /** Black and white, parted at this share. */
+  threshold?: number;
+  bright?: number;
+  contrast?: number;
+  /** This colour is transparent. */
+  clear?: string;
 }
 
 export interface Connector extends ObjectBase {
@@ -127,10 +182,16 @@ export interface Connector extends ObjectBase {
   geom: string;
   adj?: Adjustments;
   line?: Line;
-  shadow?: Shadow;
+  shadow?: Shadow | null;
+  style?: StyleRefs;
   /** The objects that the ends are tied to, with the number of the connection site. */
-  from?: { id: string; site: number };
-  to?: { id: string; site: number };
+  from?: Tie;
+  to?: Tie;
+}
+
+export interface Tie {
+  id: string;
+  site: number;
 }
 
 export interface Group extends ObjectBase {
@@ -155,8 +216,7 @@ export interface TableObject extends ObjectBase {
 /** What the app does not edit: it shows the drawing or the picture that the file holds for it, and keeps the rest. */
 export interface KeptObject extends ObjectBase {
   kind: 'kept';
-  /** As "diagram", "object" or "equation". */
-  what: string;
+  what: 'diagram' | 'object' | 'ink' | 'other';
   items?: DrawingObject[];
   media?: string;
 }
@@ -167,15 +227,29 @@ export type DrawingObject = Shape | Picture | Connector | Group | ChartObject | 
 
 export interface TextBody {
   /** Space between the shape's text rectangle and its text. */
-  insets?: { l: number; t: number; r: number; b: number };
+  insets?: Partial<Sides>;
   anchor?: 't' | 'ctr' | 'b';
+  /** The text as a whole stands in the middle, however its paragraphs are aligned. */
+  center?: boolean;
   wrap?: boolean;
   /** As "vert" or "eaVert". */
   vert?: string;
   /** The text shrinks to fit, or the shape grows; `scale` and `spacing` are what the file says of the former. */
   fit?: { t: 'none' } | { t: 'shape' } | { t: 'text'; scale: number; spacing: number };
   columns?: number;
+  columnGap?: number;
+  /** Clockwise, beyond the shape's own turn. */
+  rot?: number;
+  styles?: ListStyle;
   paragraphs: Paragraph[];
+}
+
+/** How paragraphs look by their level, from 0 to 8. */
+export type ListStyle = readonly (LevelStyle | undefined)[];
+
+export interface LevelStyle {
+  paragraph: ParagraphProps;
+  run: RunProps;
 }
 
 /** Only what is set here itself; the rest comes from the shape's styles. */
@@ -187,22 +261,30 @@ export interface ParagraphProps {
   marginLeft?: number;
   marginRight?: number;
   indent?: number;
+  tabs?: { at: number; align: string }[];
   /** A share of the line's height, or points. */
   lineSpacing?: { share: number } | { points: number };
   before?: { share: number } | { points: number };
   after?: { share: number } | { points: number };
   bullet?: Bullet;
+  /** Of bullets; "text" is that of the paragraph's text. */
+  bulletFont?: string;
+  bulletColor?: Color | 'text';
+  bulletSize?: { share: number } | { points: number };
 }
 
 export type Bullet =
   | { t: 'none' }
-  | { t: 'char'; char: string; font?: string; color?: Color; size?: number }
-  | { t: 'number'; form: string; start?: number; font?: string; color?: Color; size?: number }
-  | { t: 'picture'; media: string; size?: number };
+  | { t: 'char'; char: string }
+  /** `form` as "arabicPeriod". */
+  | { t: 'number'; form: string; start?: number }
+  | { t: 'picture'; media: string };
 
 export interface RunProps {
+  /** A font's name, or "+mn-lt" and the like for one of the theme's. */
   font?: string;
   fontEA?: string;
+  fontSym?: string;
   /** Points. */
   sz?: number;
   b?: boolean;
@@ -215,7 +297,7 @@ export interface RunProps {
   spacing?: number;
   caps?: 'none' | 'small' | 'all';
   fill?: Fill;
-  highlight?: string;
+  highlight?: Color;
   link?: Link;
   lang?: string;
 }
@@ -227,6 +309,8 @@ export interface Run {
   field?: string;
   /** A line break within the paragraph. */
   br?: true;
+  /** An equation or the like, which is shown as text and kept whole. */
+  kept?: true;
 }
 
 export interface Paragraph {
@@ -251,6 +335,8 @@ export interface Table {
     cols?: boolean;
   };
   style?: string;
+  /** Of a table that runs from right to left. */
+  rtl?: boolean;
 }
 
 export interface TableRow {
@@ -261,7 +347,7 @@ export interface TableRow {
 export interface TableCell {
   text: TextBody;
   fill?: Fill;
-  borders?: { l?: Line; t?: Line; r?: Line; b?: Line };
+  borders?: { l?: Line; t?: Line; r?: Line; b?: Line; down?: Line; up?: Line };
   /** How many columns and rows it takes. */
   cols?: number;
   rows?: number;
@@ -269,20 +355,71 @@ export interface TableCell {
   merged?: 'h' | 'v';
 }
 
+/** What a table's style says of one of its parts. */
+export interface TablePartStyle {
+  fill?: Fill;
+  borders?: { l?: Line; t?: Line; r?: Line; b?: Line; insideH?: Line; insideV?: Line };
+  text?: RunProps;
+}
+
+export type TablePart =
+  | 'wholeTbl'
+  | 'band1H'
+  | 'band2H'
+  | 'band1V'
+  | 'band2V'
+  | 'firstRow'
+  | 'lastRow'
+  | 'firstCol'
+  | 'lastCol'
+  | 'nwCell'
+  | 'neCell'
+  | 'swCell'
+  | 'seCell';
+
+export type TableStyle = Partial<Record<TablePart, TablePartStyle>>;
+
 /* ----------------------------------------------------------------- context */
+
+export interface Theme {
+  /** By name, as "accent1". Names that a page maps for itself, as "tx1" and "bg1", may be among them. */
+  colors: Readonly<Record<string, string>>;
+  fonts?: ThemeFonts;
+  /** The lists of fills, lines and effects that styles name by number. */
+  styles?: ThemeStyles;
+}
+
+export interface ThemeFonts {
+  major: string;
+  minor: string;
+  majorEA?: string;
+  minorEA?: string;
+}
+
+export interface ThemeStyles {
+  fills: readonly XmlElement[];
+  backgrounds: readonly XmlElement[];
+  lines: readonly XmlElement[];
+  effects: readonly XmlElement[];
+}
 
 /** What reading a drawing needs from the document around it. */
 export interface DrawingContext {
-  /** The theme's colours by name, after the page's own mapping. */
-  colors: Readonly<Record<string, string>>;
-  fonts?: { major: string; minor: string; majorEA?: string; minorEA?: string };
+  theme?: Theme;
   /** The colour that a style is applied with. */
-  placeholderColor?: string;
-  /** The registry's id of what a relationship leads to. */
-  media?: (relationshipId: string) => string | null;
+  phClr?: string;
+  phRef?: ColorRef;
+  /** The registry's id of the picture, sound or film that a relationship leads to. */
+  media?: (relationshipId: string) => string | null | undefined;
+  groupFill?: Fill;
   /** The address or part that a relationship leads to. */
   target?: (relationshipId: string) => { url?: string; part?: string } | null;
-  groupFill?: Fill;
-  /** The theme's lists of fills, lines and effects, which styles name by number. */
-  styles?: { fills: unknown[]; lines: unknown[] };
+  /** The drawing that the file holds for a diagram, by the relationship to its data. */
+  diagram?: (relationshipId: string) => { root: XmlElement; context: DrawingContext } | null;
+  /** The layout's model of a placeholder. */
+  model?: (placeholder: Placeholder) => Shape | Picture | undefined;
+  /** What the word processor makes of a text box's content. */
+  content?: (element: XmlElement) => unknown;
+  /** Where the drawing stands, so that its objects can be copied to other places. */
+  from?: PartPlace;
 }

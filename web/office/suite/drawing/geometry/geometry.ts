@@ -16,11 +16,21 @@ export function parts(shape: Pick<ShapeDescriptor, 'geom' | 'adj' | 'path'>, w: 
   return getPreset(shape.geom).fn(width, height, adj(shape));
 }
 
+/** How far a shape that a document draws itself has been stretched since its geometry was read. */
+function stretch({ path, w, h }: ShapeDescriptor): [x: number, y: number] {
+  const { size } = path ?? {};
+  return [size?.w ? w / size.w : 1, size?.h ? h / size.h : 1];
+}
+
 /** Where a shape's text goes. */
 export function textRect(shape: ShapeDescriptor): TextRect {
   const { w, h } = shape;
   if (shape.txRect) return shape.txRect;
-  if (shape.path?.text) return shape.path.text;
+  if (shape.path?.text) {
+    const [left, top, right, bottom] = shape.path.text;
+    const [sx, sy] = stretch(shape);
+    return [left * sx, top * sy, right * sx, bottom * sy];
+  }
   return hasPreset(shape.geom) ? (getPreset(shape.geom).text?.(w, h, adj(shape)) ?? [0, 0, w, h]) : [0, 0, w, h];
 }
 
@@ -30,7 +40,10 @@ export function handles(shape: Pick<ShapeDescriptor, 'geom'>): HandleSpec[] {
 
 /** Where connectors can be tied to a shape. */
 export function connectionSites(shape: ShapeDescriptor): ConnectionSite[] {
-  if (shape.path) return shape.path.sites ?? [];
+  if (shape.path) {
+    const [sx, sy] = stretch(shape);
+    return (shape.path.sites ?? []).map(({ x, y, angle }) => ({ x: x * sx, y: y * sy, angle }));
+  }
   return getPreset(shape.geom).sites?.(shape.w, shape.h, adj(shape)) ?? [];
 }
 

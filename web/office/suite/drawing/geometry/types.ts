@@ -66,6 +66,8 @@ export interface CustomGeometry {
   paths: CustomPath[];
   text?: TextRect;
   sites?: ConnectionSite[];
+  /** The size of the shape for which the text's place and the sites hold; they stretch with it. */
+  size?: { w: number; h: number };
 }
 
 /** What the geometry reads of a shape. Lengths are in whatever unit the caller uses. */
