@@ -4,7 +4,7 @@ import { type Fragment, type FragmentDependency, type FragmentIdentity, TOKEN } 
 import { Identities, type IdentityName } from './identities.ts';
 import { loss, type LossDocument, type LossEntry } from './losses.ts';
 import { NS } from './namespaces.ts';
-import { packageFacts } from './package-scan.ts';
+import { packageFacts } from './package-facts.ts';
 import { escapeTarget, owner, relative, relsPath, resolve } from './part-names.ts';
 import { Rels, XML_DECLARATION } from './relationships.ts';
 import { missingSource, type PackageRelationship, registeredPackage, type SourcePackage } from './source-package.ts';
