@@ -1,5 +1,5 @@
 // What a base's store, indexes and statistics answer with.
-import type { EntryMeta, Modality } from './entry.ts';
+import type { Entry, EntryMeta, Modality } from './entry.ts';
 
 export interface EntryRef {
   id: string;
@@ -115,6 +115,13 @@ export interface StoreStats {
   recent7: number;
   recent30: number;
   stale90: number;
+}
+
+/** An entry as one asks for it by itself. */
+export interface EntryDetail extends Entry {
+  assets: AssetFile[];
+  /** The number of its revisions. */
+  history: number;
 }
 
 /** An edge of the related-documents graph; its source is whatever it is listed under. */

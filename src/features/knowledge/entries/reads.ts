@@ -1,15 +1,8 @@
-import type { Entry } from '../../../common/knowledge/entry.ts';
 import { entryNameTexts, nameMatchesAll, queryTokens } from '../../../common/knowledge/name-match.ts';
-import type { AssetFile, EntryPage } from '../../../common/knowledge/records.ts';
+import type { EntryDetail, EntryPage } from '../../../common/knowledge/records.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
 import { allowedIds, normalizeFilter, storeFilter } from '../search/filter.ts';
 import type { EntryConditions, ListOptions, LiteMeta } from '../store/listing.ts';
-
-export interface EntryDetail extends Entry {
-  assets: AssetFile[];
-  /** The number of its revisions. */
-  history: number;
-}
 
 /** Of `id`, `title` and `path`, the first that finds an entry counts. */
 export interface EntryLookup {

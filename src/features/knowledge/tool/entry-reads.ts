@@ -1,8 +1,7 @@
 import { indexBody } from '../../../common/board/marker.ts';
 import { asTexts, isOneOf } from '../../../common/json.ts';
-import type { TreeNode, TreeRoot } from '../../../common/knowledge/records.ts';
+import type { EntryDetail, TreeNode, TreeRoot } from '../../../common/knowledge/records.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
-import type { EntryDetail } from '../entries/reads.ts';
 import { chunkMarkdown } from '../text/chunk.ts';
 import { type Handler, lines, tagSuffix } from './call.ts';
 

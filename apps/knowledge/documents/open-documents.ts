@@ -1,0 +1,106 @@
+import { type EffectScope, effectScope, shallowReactive } from 'vue';
+import type { Entry } from '../../../src/common/knowledge/entry.ts';
+import type { AppStorage } from '../../../web/services/storage.ts';
+import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import { type DraftKeeper, keepDraft } from '../drafts/draft-keeper.ts';
+import { readDraft } from '../drafts/draft-store.ts';
+import { createOpenedDocument, documentKey, type OpenedDocument } from './opened-document.ts';
+
+export type OpenDocuments = ReturnType<typeof createOpenDocuments>;
+
+/** What an editor tells of a document, which need not be the one on screen. */
+export interface EditorReport {
+  /** The document's key. */
+  document: string;
+  body?: string;
+  title?: string;
+}
+
+interface Kept {
+  document: OpenedDocument;
+  keeper: DraftKeeper;
+  scope: EffectScope;
+}
+
+/** The documents that a window has open. There is one object for each, from the first look at it until its tab closes. */
+export function createOpenDocuments({ api, storage }: { api: Pick<KnowledgeApi, 'getEntry'>; storage: AppStorage }) {
+  const kept = shallowReactive(new Map<string, Kept>());
+  const closing = new Map<string, { document: OpenedDocument; done: Promise<void> }>();
+
+  function keep(document: OpenedDocument): OpenedDocument {
+    const scope = effectScope(true);
+    const keeper = scope.run(() => keepDraft(document, storage));
+    if (keeper) kept.set(document.key, { document, keeper, scope });
+    return document;
+  }
+
+  function at(key: string): OpenedDocument | undefined {
+    return kept.get(key)?.document ?? closing.get(key)?.document;
+  }
+
+  /** The object of an entry that has just been read. */
+  function of(kb: string, entry: Entry): OpenedDocument {
+    const document = kept.get(documentKey(kb, entry.id))?.document;
+    if (!document) return keep(createOpenedDocument(kb, entry));
+    if (document.entry !== entry) document.take(entry);
+    return document;
+  }
+
+  return {
+    at,
+    of,
+    all: () => [...kept.values()].map(({ document }) => document),
+
+    /**
+     * Reads what it takes to open a document; null when there is no such entry. Calling the answer opens it, which is
+     * the last thing to do before it is shown.
+     */
+    async load(kb: string, id: string, track?: 'view' | 'search'): Promise<(() => OpenedDocument) | null> {
+      const key = documentKey(kb, id);
+      // What was typed is on its way to the entry or into the draft, and is read from there.
+      await closing.get(key)?.done;
+      const opened = kept.get(key)?.document;
+      if (opened) return () => kept.get(key)?.document ?? keep(opened);
+      const [entry, draft] = await Promise.all([api.getEntry(kb, id, track), readDraft(storage, kb, id)]);
+      if (!entry) return null;
+      return () =>
+        kept.get(key)?.document ?? keep(createOpenedDocument(kb, entry, draft?.type === 'note' ? draft : null));
+    },
+
+    report({ document: key, body, title }: EditorReport): void {
+      const document = at(key);
+      if (!document) return;
+      if (body !== undefined) document.body = body;
+      if (title !== undefined) document.form.title = title;
+      document.typing = false;
+    },
+
+    /** Lets go of a document that is no longer on screen. What is unsaved stays as its draft. */
+    async close(document: OpenedDocument): Promise<void> {
+      const { key } = document;
+      const { keeper, scope } = kept.get(key) ?? {};
+      if (!keeper) return closing.get(key)?.done;
+      document.reportTyping?.();
+      kept.delete(key);
+      const done = (async () => {
+        // A save that still runs decides what is unsaved.
+        await document.exchange(async () => {});
+        await keeper.store().catch(() => {});
+        scope?.stop();
+        closing.delete(key);
+      })();
+      closing.set(key, { document, done });
+      await done;
+    },
+
+    /** Stores all that is unsaved, from a page that may be gone in the next moment. */
+    async storeDrafts(options?: { keepalive?: boolean }): Promise<void> {
+      await Promise.allSettled([...kept.values()].map(({ keeper }) => keeper.store(options)));
+    },
+
+    dispose(): void {
+      for (const { scope } of kept.values()) scope.stop();
+      kept.clear();
+    },
+  };
+}

@@ -1,0 +1,155 @@
+// Everything that belongs to one opened document hangs on its object, and lives as long as its tab. Whatever waits (for
+// the server, a question, an editor) takes the object first and puts the answer into it, on screen or not. It never
+// asks afterwards what is on screen by then.
+//
+// A folder that keeps something for each document, such as a board's session, adds a field by declaration merging.
+
+import { computed, reactive, shallowReactive } from 'vue';
+import type { Entry } from '../../../src/common/knowledge/entry.ts';
+import {
+  OFFICIAL_KEYS,
+  officialEqual,
+  type OfficialForm,
+  resolveOfficial,
+} from '../../../src/common/knowledge/official-doc.ts';
+import { createQueue } from '../data/queue.ts';
+import type { DraftRecord, NoteDraft } from '../drafts/draft-record.ts';
+
+/** The properties as they are typed. */
+export interface DocumentForm {
+  title: string;
+  /** Separated by commas. */
+  tags: string;
+  summary: string;
+  official: OfficialForm;
+}
+
+export interface Typed extends DocumentForm {
+  body: string;
+}
+
+export interface OpenedDocument {
+  readonly kb: string;
+  readonly id: string;
+  /** `<kb>/<id>`. Editors name the document by it in all that they report. */
+  readonly key: string;
+  /** As last read. */
+  readonly entry: Entry;
+  /** The `contentHash` of the body that the user's text goes back to. */
+  readonly baseHash: string;
+  /** What the user types. Fields that were not touched follow the entry. */
+  readonly form: DocumentForm;
+  body: string;
+  /** The editor holds text that it has not reported yet. */
+  typing: boolean;
+  /** Set by the editor while it shows the document: reports at once what it still holds. */
+  reportTyping: (() => void) | null;
+  /** The unsaved work that is stored for the document, as far as this window knows. */
+  draft: DraftRecord | null;
+  readonly dirty: boolean;
+  /** A read or a write of the entry is running. */
+  readonly busy: boolean;
+
+  /** A copy of what is typed now. */
+  typed(): Typed;
+  /** Runs reads and writes of the entry one after another, so that no old answer covers a newer one. */
+  exchange<Answer>(work: () => Promise<Answer>): Promise<Answer>;
+  /** Takes in the entry as it was read. */
+  take(entry: Entry): void;
+  /** Takes in the entry as it was saved with `sent`. What was typed since stays. */
+  takeSaved(entry: Entry, sent: Typed): void;
+}
+
+export const documentKey = (kb: string, id: string) => `${kb}/${id}`;
+
+/** How an entry looks in its form and its editor. */
+export function typedOf({ title, tags, summary, official, body }: Partial<Entry>): Typed {
+  return {
+    title: title ?? '',
+    tags: (tags ?? []).join(', '),
+    summary: summary ?? '',
+    official: resolveOfficial(official),
+    body: body ?? '',
+  };
+}
+
+function sameTyped(a: Typed, b: Typed): boolean {
+  const texts = ['title', 'tags', 'summary', 'body'] as const;
+  return texts.every((field) => a[field] === b[field]) && officialEqual(a.official, b.official);
+}
+
+export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft | null = null): OpenedDocument {
+  const exchange = createQueue();
+  const { body, ...form } = typedOf(first);
+  const state = shallowReactive({ entry: first, baseHash: first.contentHash ?? '', running: 0 });
+  const dirty = computed(() => document.typing || !sameTyped(document.typed(), typedOf(state.entry)));
+
+  /** Fields that still hold what `before` has follow the entry; the others are the user's. */
+  function follow(entry: Entry, before: Typed): void {
+    const after = typedOf(entry);
+    const { form } = document;
+    for (const field of ['title', 'tags', 'summary'] as const) {
+      if (form[field] === before[field]) form[field] = after[field];
+    }
+    for (const key of OFFICIAL_KEYS) {
+      if (form.official[key] === before.official[key]) form.official[key] = after.official[key];
+    }
+    if (!document.typing && document.body === before.body) document.body = after.body;
+    state.entry = entry;
+  }
+
+  const document: OpenedDocument = shallowReactive({
+    kb,
+    id: first.id,
+    key: documentKey(kb, first.id),
+    form: reactive(form),
+    body,
+    typing: false,
+    reportTyping: null,
+    draft,
+    get entry() {
+      return state.entry;
+    },
+    get baseHash() {
+      return state.baseHash;
+    },
+    get dirty() {
+      return dirty.value;
+    },
+    get busy() {
+      return state.running > 0;
+    },
+
+    typed: () => ({ ...document.form, official: { ...document.form.official }, body: document.body }),
+
+    async exchange(work) {
+      state.running++;
+      return exchange(work).finally(() => state.running--);
+    },
+
+    take(entry) {
+      const before = typedOf(state.entry);
+      const untouched = !document.typing && document.body === before.body;
+      follow(entry, before);
+      if (untouched) state.baseHash = entry.contentHash ?? '';
+    },
+
+    takeSaved(entry, sent) {
+      follow(entry, sent);
+      state.baseHash = entry.contentHash ?? '';
+    },
+  });
+
+  if (draft) restore(draft);
+  return document;
+
+  function restore({ title, baseTitle, tags, summary, official, body, baseHash }: NoteDraft): void {
+    const { form } = document;
+    // A title that was changed elsewhere since wins.
+    if (baseTitle === first.title) form.title = title;
+    Object.assign(form, { tags, summary });
+    Object.assign(form.official, official);
+    document.body = body;
+    state.baseHash = baseHash;
+  }
+}

@@ -1,0 +1,37 @@
+// The app's texts. Those of a folder stand in a file of that name. A new file is added to both languages of `L`.
+//
+// A component calls `const tr = useTexts()`, a controller gets `tr` handed. Texts that the shell has already, such as
+// "Close", come from `useShell().t`.
+
+import type { PlaceholderArguments, PlaceholderNames } from '../../../src/common/placeholders.ts';
+import { type Shell, useShell } from '../../../web/app-kit/shell.ts';
+import { browsing } from './browsing.ts';
+import { documents } from './documents.ts';
+
+const en = { ...browsing.en, ...documents.en };
+const zhCN: Record<keyof typeof en, string> = { ...browsing.zhCN, ...documents.zhCN };
+
+export const L = { en, 'zh-CN': zhCN };
+
+export type TextKey = keyof typeof en;
+
+/** The text of a key in the window's language, with a value for each of its placeholders. */
+export type Tr = <Key extends TextKey>(
+  key: Key,
+  ...vars: PlaceholderArguments<PlaceholderNames<(typeof en)[Key]>>
+) => string;
+
+/** A key without a text stands for itself, and a placeholder without a value stays as it is written. */
+export function translate(lang: string, key: string, vars: Readonly<Record<string, unknown>> = {}): string {
+  const tables: Readonly<Record<string, Readonly<Record<string, string>>>> = L;
+  let text = tables[lang]?.[key] ?? tables.en?.[key] ?? key;
+  // A function, so that "$&" in a file name is not read as a replacement pattern.
+  for (const [name, value] of Object.entries(vars)) text = text.replaceAll(`{${name}}`, () => String(value));
+  return text;
+}
+
+export function createTr(os: Pick<Shell['os'], 'lang'>): Tr {
+  return (key, ...[vars]) => translate(os.lang, key, vars);
+}
+
+export const useTexts = (): Tr => createTr(useShell().os);

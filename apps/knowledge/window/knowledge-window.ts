@@ -1,0 +1,82 @@
+// Puts a window together. This is the one place that knows all controllers.
+//
+// - A controller is a factory in the folder of its concern, such as `createEditorApi`. It takes by name what it needs,
+//   and its file exports the key under which components find it. Create it here, and `provide` it. What it needs of
+//   browsing, which comes last, it takes as `Pick<BrowsePort, …>` from `forwarders(browsePort, …)`.
+// - A screen is a component for one of the views. Add it to `screens.ts`; it draws the service that it takes with
+//   `useService`.
+// - Its texts go into the file of its folder in `texts/`, its styles into that in `styles/`.
+//
+// State lives here and in the controllers, never in a module: two windows share the modules.
+
+import { onBeforeUnmount, provide, watch } from 'vue';
+import type { Shell } from '../../../web/app-kit/shell.ts';
+import type { WindowOptions } from '../../../web/core/records/window.ts';
+import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
+import { createKbApi } from '../data/knowledge-api.ts';
+import { createEditorApi, EDITOR } from '../documents/editor-api.ts';
+import { followScreen } from '../documents/on-screen.ts';
+import { createOpenDocuments } from '../documents/open-documents.ts';
+import { createShow } from '../documents/show.ts';
+import type { BrowsePort } from './browse-port.ts';
+import { createDispose } from './dispose.ts';
+import { deferredPort, forwarders } from './late-binding.ts';
+import { createRunning } from './running.ts';
+import { createWindowState } from './state.ts';
+
+/** How far the side column's handle reaches over its edge, in pixels. */
+const SIDE_GUTTER = 3;
+
+export type KnowledgeWindow = ReturnType<typeof createKnowledgeWindow>;
+
+/** To be called in the setup of the window's root component. */
+export function createKnowledgeWindow(shell: Shell) {
+  const { os, win } = shell;
+  const { storage, sidePane } = os;
+  const dispose = createDispose();
+  const state = createWindowState();
+  const { kbId, layoutHold, booting } = state;
+
+  const releaseLayout = os.holdLayout();
+  watch(layoutHold, (held) => held || releaseLayout());
+  sidePane.declare({ storeKey: 'sideWidth', default: 280, min: 200, gutter: SIDE_GUTTER });
+  dispose.add(sidePane.release);
+  watch(kbId, (id) => (win.kbId = id), { immediate: true });
+
+  const api = createKbApi(os);
+  const { run } = createRunning(shell, state.busy);
+  const browsePort = deferredPort<Partial<BrowsePort>>('browse');
+  const documents = createOpenDocuments({ api, storage });
+  dispose.add(documents.dispose);
+  const onScreen = followScreen(state, documents);
+  const show = createShow(state);
+
+  const editor = createEditorApi({ onScreen, documents, api, run, browse: forwarders(browsePort, 'refreshTree') });
+  const browse = createBrowseApi({ state, api, storage, documents, show, run });
+  browsePort.bind(browse);
+  provide(EDITOR, editor);
+  provide(BROWSE, browse);
+
+  async function openWith({ kb, id }: WindowOptions): Promise<void> {
+    const base = await browse.startBase(kb);
+    if (typeof id === 'string' && id) await browse.jumpTo(base, id);
+    else if (base) await browse.selectKb(base);
+  }
+
+  async function start(): Promise<void> {
+    await run(browse.refreshKbs);
+    await openWith(win.options);
+    booting.value = false;
+    layoutHold.value = false;
+  }
+
+  const storeDrafts = () => void documents.storeDrafts({ keepalive: true });
+  window.addEventListener('pagehide', storeDrafts);
+  dispose.add(() => window.removeEventListener('pagehide', storeDrafts));
+  dispose.add(storeDrafts);
+  dispose.add(os.bus.on('app:reopen', ({ winId, options }) => winId === win.id && void openWith(options)));
+  onBeforeUnmount(dispose.run);
+
+  void start();
+  return { state, sidePane };
+}

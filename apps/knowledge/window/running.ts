@@ -1,0 +1,20 @@
+import type { ShallowRef } from 'vue';
+import type { Shell } from '../../../web/app-kit/shell.ts';
+
+export type Running = ReturnType<typeof createRunning>;
+
+/** How everything that the user starts is run: the window is busy meanwhile, and a failure becomes a notice. */
+export function createRunning({ notifyFailure: fail }: Pick<Shell, 'notifyFailure'>, busy: ShallowRef<boolean>) {
+  async function run<Value>(work: () => Promise<Value>): Promise<Value | undefined> {
+    busy.value = true;
+    try {
+      return await work();
+    } catch (error) {
+      fail(error);
+      return undefined;
+    } finally {
+      busy.value = false;
+    }
+  }
+  return { run, fail };
+}

@@ -1,0 +1,76 @@
+import { type ShallowRef, shallowRef } from 'vue';
+import type { IndexQueueStatus, ListedKb } from '../../../src/common/knowledge/base.ts';
+import type { Entry } from '../../../src/common/knowledge/entry.ts';
+import type { ListedEntry, TagRecord, TreeRoot } from '../../../src/common/knowledge/records.ts';
+import type { SearchHit } from '../../../src/common/knowledge/search.ts';
+import type { KbStats } from '../../../src/common/knowledge/statistics.ts';
+import { DEFAULT_VIEW, type DocumentPage, type View } from './views.ts';
+
+export type WindowState = ReturnType<typeof createWindowState>;
+
+/**
+ * The cells that the controllers of a window share. Records and lists in them are replaced, never changed in place.
+ * `kbId`, `view`, `parentId`, `sel` and `tab` say what is on screen, and only `show` sets them.
+ */
+export function createWindowState() {
+  const element = (): ShallowRef<HTMLElement | null> => shallowRef(null);
+  const input = (): ShallowRef<HTMLInputElement | null> => shallowRef(null);
+  const cell = <Value>(value: Value): ShallowRef<Value> => shallowRef(value);
+
+  return {
+    kbs: cell<ListedKb[]>([]),
+    kbId: cell(''),
+    /** The current base's record. */
+    kbMeta: cell<ListedKb | null>(null),
+    workScope: cell<'current' | 'all'>('current'),
+
+    view: cell<View>(DEFAULT_VIEW),
+    /** The folder whose list is shown; empty for the root. */
+    parentId: cell(''),
+    /** The open entry as last read. */
+    sel: cell<Entry | null>(null),
+    tab: cell<DocumentPage>('content'),
+
+    tree: cell<TreeRoot | null>(null),
+    list: cell<ListedEntry[]>([]),
+    /** Keys of the selected rows. */
+    selKeys: cell<string[]>([]),
+    tagList: cell<TagRecord[]>([]),
+    recentIds: cell<string[]>([]),
+    favIds: cell<string[]>([]),
+
+    editing: cell(false),
+    filesOpen: cell(false),
+    /** An entry of a file shows its extracted text. */
+    showIndex: cell(false),
+    propsOpen: cell(false),
+
+    stats: cell<KbStats | null>(null),
+    indexQueue: cell<IndexQueueStatus | null>(null),
+    reindexBusy: cell(false),
+    linkQuery: cell(''),
+    linkHits: cell<SearchHit[]>([]),
+    /** The open sheet for choosing where entries go. */
+    picker: cell<object | null>(null),
+
+    /** Something started through `run` is running. */
+    busy: cell(false),
+    /** The first restore has not finished. */
+    booting: cell(true),
+    /** The window stays hidden until its tabs are back. */
+    layoutHold: cell(true),
+    fileDragOver: cell(false),
+
+    chatPlace: cell<'end' | 'mid'>('end'),
+    relatedDockWidth: cell(300),
+    docSideWidth: cell(280),
+    appWidth: cell(0),
+
+    appEl: element(),
+    resizerEl: element(),
+    askEl: element(),
+    askFileEl: input(),
+    importFileEl: input(),
+    importDirEl: input(),
+  };
+}
