@@ -2,7 +2,7 @@
 
 import type { ContentPart, ToolMessage } from '../../../common/message/record.ts';
 import type { LLMUsage } from '../../../common/llm-usage.ts';
-import { asList, asRecord, asText, isOneOf, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
+import { asList, asRecord, asText, isRecord, parseJson, type JsonObject } from '../../../common/json.ts';
 import { discardBody } from '../../net/response-body.ts';
 import type { LLMChunk } from '../types.ts';
 import {
@@ -25,7 +25,15 @@ import { MarkupReader } from './written-markup.ts';
 /** The protocol's least. It has to stay below the limit on the answer. */
 const THINKING_BUDGET = 2048;
 
-const THOUGHTS = ['thinking', 'redacted_thinking'] as const;
+const KNOWN_EVENTS = new Set<unknown>([
+  'message',
+  'message_start',
+  'message_delta',
+  'content_block_start',
+  'content_block_delta',
+  'content_block_stop',
+  'ping',
+]);
 
 export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<LLMChunk, void> {
   const base = anthropicBase(request);
@@ -34,9 +42,7 @@ export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<
   const headers = { ...anthropicHeaders(request), ...sessionHeader(request) };
   const response = await exchange.send(headers, requestBody(request, source), exchange.report);
 
-  const partials = new Map<unknown, PartialToolCall>();
-  /** Blocks of thinking, with the signatures without which they may not come back. */
-  const thoughts = new Map<unknown, JsonObject>();
+  const blocks = new StreamedBlocks();
   const markup = new MarkupReader(request.tools);
   const said = { text: '', thinking: '' };
   let spoke = false;
@@ -47,51 +53,21 @@ export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<
   try {
     answer: for await (const payloads of exchange.events(response)) {
       for (const data of payloads) {
-        const received = asRecord(parseJson(data));
-        if (received.error) throw exchange.streamFailure(received);
-        for (const event of received.type === 'message' ? eventsOf(received) : [received]) {
-          const delta = asRecord(event.delta);
-          const block = asRecord(event.content_block);
-          switch (event.type) {
-            case 'content_block_start':
-              if (block.type === 'tool_use') {
-                const input = asRecord(block.input);
-                const args = Object.keys(input).length > 0 ? JSON.stringify(input) : '';
-                partials.set(event.index, { id: asText(block.id), name: asText(block.name), args });
-              }
-              if (isOneOf(THOUGHTS, block.type)) thoughts.set(event.index, { ...block });
-              break;
-            case 'content_block_delta': {
-              const partial = delta.type === 'input_json_delta' && partials.get(event.index);
-              if (partial) partial.args += asText(delta.partial_json);
-              const thought = thoughts.get(event.index);
-              for (const member of ['thinking', 'signature']) {
-                if (thought && delta[member]) thought[member] = asText(thought[member]) + asText(delta[member]);
-              }
-              break;
-            }
-            case 'message_start':
-            case 'message_delta': {
-              finishReason = asText(delta.stop_reason) || finishReason;
-              const counts = event.usage ?? asRecord(event.message).usage;
-              if (!isRecord(counts)) break;
-              // The start carries the input counts; a delta may leave them out, or null.
-              const known = Object.entries(counts).filter(([, count]) => count !== null);
-              rawUsage = { ...rawUsage, ...Object.fromEntries(known) };
-              usage = fromProviderUsage(rawUsage);
-              yield { type: 'usage', usage };
-              break;
-            }
-            case 'message_stop':
-              break answer;
-            case 'content_block_stop':
-            case 'ping':
-              break;
-            default:
-              unread ||= data;
-          }
-          const thinking = asText(delta.thinking) || asText(block.thinking);
-          const text = asText(delta.text) || asText(block.text);
+        const event = asRecord(parseJson(data));
+        if (event.error) throw exchange.streamFailure(event);
+        if (event.type === 'message_stop') break answer;
+        if (!KNOWN_EVENTS.has(event.type)) unread ||= data;
+
+        finishReason = asText(asRecord(event.delta).stop_reason) || asText(event.stop_reason) || finishReason;
+        const counts = event.usage ?? asRecord(event.message).usage;
+        if (isRecord(counts)) {
+          // The start carries the input counts; a delta may leave them out, or null.
+          const known = Object.entries(counts).filter(([, count]) => count !== null);
+          rawUsage = { ...rawUsage, ...Object.fromEntries(known) };
+          usage = fromProviderUsage(rawUsage);
+          yield { type: 'usage', usage };
+        }
+        for (const { thinking, text } of blocks.take(event)) {
           if (thinking) yield { type: 'thinking', delta: thinking };
           if (text) for (const piece of markup.read(text)) yield piece;
           spoke ||= text !== '';
@@ -107,22 +83,49 @@ export async function* streamAnthropic(request: AdapterRequest): AsyncGenerator<
   }
 
   for (const piece of markup.end()) yield piece;
-  const toolCalls = finishToolCalls(partials.size > 0 ? partials.values() : markup.calls, request.messages);
+  const toolCalls = finishToolCalls(blocks.calls.size > 0 ? blocks.calls.values() : markup.calls, request.messages);
   if (!spoke && toolCalls.length === 0 && (unread || isWithheld(finishReason))) {
     throw exchange.emptyAnswer(unread || finishReason);
   }
   for (const call of toolCalls) yield { type: 'tool_call', call };
-  if (toolCalls.length > 0 && thoughts.size > 0) {
-    yield { type: 'provider_state', state: { source, output: [...thoughts.values()] } };
+  if (toolCalls.length > 0 && blocks.thoughts.size > 0) {
+    yield { type: 'provider_state', state: { source, output: [...blocks.thoughts.values()] } };
   }
   exchange.report({ ...said, toolCalls, usage, finishReason });
   yield { type: 'done', finishReason: finishReason || 'stop' };
 }
 
-/** A whole message as the events that would have streamed it. */
-function eventsOf({ content, stop_reason, usage }: JsonObject): JsonObject[] {
-  const blocks = asList(content).map((block, index) => ({ type: 'content_block_start', index, content_block: block }));
-  return [...blocks, { type: 'message_delta', delta: { stop_reason }, usage }];
+/** Puts the blocks of an answer together: its calls, and its thinking with the signatures that must go back with it. */
+class StreamedBlocks {
+  readonly calls = new Map<unknown, PartialToolCall>();
+  readonly thoughts = new Map<unknown, JsonObject>();
+
+  /** What the event adds to the text and the thinking. A server that does not stream sends a message with all blocks. */
+  take({ type, index, content, content_block: block, delta }: JsonObject): { thinking: string; text: string }[] {
+    if (type === 'message') return asList(content).map((each, position) => this.#begin(position, asRecord(each)));
+    if (type === 'content_block_start') return [this.#begin(index, asRecord(block))];
+    return type === 'content_block_delta' ? [this.#extend(index, asRecord(delta))] : [];
+  }
+
+  #begin(index: unknown, block: JsonObject) {
+    const { type, id, name, input } = block;
+    if (type === 'tool_use') {
+      const isWhole = Object.keys(asRecord(input)).length > 0;
+      this.calls.set(index, { id: asText(id), name: asText(name), args: isWhole ? JSON.stringify(input) : '' });
+    } else if (type === 'thinking' || type === 'redacted_thinking') {
+      this.thoughts.set(index, { ...block });
+    }
+    return { thinking: asText(block.thinking), text: asText(block.text) };
+  }
+
+  #extend(index: unknown, { partial_json: json, thinking, signature, text }: JsonObject) {
+    const call = this.calls.get(index);
+    if (call) call.args += asText(json);
+    const thought = this.thoughts.get(index);
+    if (thought && thinking) thought.thinking = asText(thought.thinking) + asText(thinking);
+    if (thought && signature) thought.signature = asText(thought.signature) + asText(signature);
+    return { thinking: asText(thinking), text: asText(text) };
+  }
 }
 
 function requestBody(request: AdapterRequest, source: string): JsonObject {
