@@ -3,11 +3,17 @@ import { join } from 'node:path';
 import vue from '@vitejs/plugin-vue';
 import { build as bundle } from 'rolldown';
 import { build, type Plugin } from 'vite';
-import { buildSheets } from './styles.ts';
+import { addRulesWithin, buildSheets } from './styles.ts';
 import { ROOT, WEB_OUT } from './tree.ts';
 import { VUE_SCRIPT, vueGlobal } from './vue-global.ts';
 
 const WEB = join(ROOT, 'web');
+
+/** The platform's components have its controls also in an app that has styles of its own for a class like "btn". */
+const COMPONENT_SHEETS = {
+  'chat_view.css': '.chat-view, .session-hist, .ctx-usage-pop',
+  'components/preview/styles.css': '.ofp',
+};
 
 const vueScriptTag: Plugin = {
   name: 'vue-script-tag',
@@ -20,6 +26,9 @@ const vueScriptTag: Plugin = {
 export async function buildWeb(): Promise<void> {
   cpSync(join(ROOT, 'node_modules/vue/dist/vue.global.prod.js'), join(WEB_OUT, VUE_SCRIPT));
   buildSheets(join(WEB, 'styles'), WEB_OUT);
+  for (const [sheet, within] of Object.entries(COMPONENT_SHEETS)) {
+    addRulesWithin(join(WEB_OUT, sheet), join(WEB, 'widgets/controls/controls.css'), within);
+  }
   await bundle({
     input: join(ROOT, 'src/common/protocol/names.ts'),
     output: { file: join(WEB_OUT, 'ws_events.js'), comments: false },
