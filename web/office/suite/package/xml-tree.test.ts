@@ -83,10 +83,11 @@ test('a tree can be changed', () => {
   ]);
 });
 
-test('nesting has no limit', () => {
-  const depth = 200_000;
-  const root = parse('<a>'.repeat(depth) + 'x' + '</a>'.repeat(depth), { strict: true });
-  expect([root.textContent, root.getElementsByTagName('a').length]).toEqual(['x', depth - 1]);
+test('nesting ends where no document goes', () => {
+  const nested = (depth: number) => parse('<a>'.repeat(depth) + 'x' + '</a>'.repeat(depth));
+  expect(nested(1000).getElementsByTagName('a')).toHaveLength(999);
+  expect(() => nested(1001)).toThrow('nested too deeply');
+  expect(parse('<r>' + '<a><b></a>'.repeat(2000) + '</r>').children).toHaveLength(2000);
 });
 
 test('an attribute keeps its line breaks and tabs', () => {

@@ -46,6 +46,9 @@ export interface ParseOptions {
 
 const XML_NAMESPACE = 'http://www.w3.org/XML/1998/namespace';
 
+/** Far beyond any document. Whatever looks up an element's ancestors would take for ever in a deeper one. */
+const DEEPEST = 1000;
+
 /** Elements whose text counts even when it is only white space. */
 const KEEPS_SPACE = new Set(
   (
@@ -116,6 +119,8 @@ export class XmlElement {
   private elements: readonly XmlElement[] | null = null;
   /** Undefined until the start tag is read for them: most elements are never asked. */
   private values: Map<string, string> | null | undefined;
+  /** Undefined until somebody looks for a namespace. */
+  private declares: boolean | undefined;
   private readonly origin: Origin | null;
   private readonly start: number;
   private readonly openEnd: number;
@@ -333,8 +338,8 @@ export class XmlElement {
   /** Whether a look for namespace declarations is worth while, so that walking up reads few start tags. */
   private mayDeclare(): boolean {
     if (this.values !== undefined) return this.values !== null;
-    const { origin, start, openEnd } = this;
-    return origin !== null && origin.text.slice(start, openEnd).includes('xmlns');
+    this.declares ??= this.origin?.text.slice(this.start, this.openEnd).includes('xmlns') ?? false;
+    return this.declares;
   }
 
   /** The pairs of a start tag; what has no quoted value is passed over. */
@@ -475,6 +480,7 @@ export function parse(input: string, options: ParseOptions = {}): XmlElement {
   const names = new Map<string, QualifiedName>();
   const document = new XmlElement(qualifiedName('#document'));
   let current = document;
+  let depth = 0;
   const mayPreserve = keepWhitespace ? false : text.includes('xml:space');
 
   function keepsSpace(element: XmlElement): boolean {
@@ -497,15 +503,14 @@ export function parse(input: string, options: ParseOptions = {}): XmlElement {
     const close = text.indexOf('>', at);
     if (close < 0) fail('unterminated end tag');
     const name = text.slice(at + 2, close).trim();
+    if (strict && (current === document || current.nodeName !== name)) fail(`mismatched end tag ${name}`);
     let closed: XmlElement | null = current;
-    if (strict) {
-      if (current === document || current.nodeName !== name) fail(`mismatched end tag ${name}`);
-    } else {
-      while (closed && closed !== document && closed.nodeName !== name) closed = closed.parentNode;
-    }
+    let left = 1;
+    for (; closed && closed !== document && closed.nodeName !== name; left++) closed = closed.parentNode;
     if (closed && closed !== document) {
       closed.close(close + 1);
       current = closed.parentNode ?? document;
+      depth -= left;
     }
     return close + 1;
   }
@@ -524,6 +529,8 @@ export function parse(input: string, options: ParseOptions = {}): XmlElement {
     current.add(element);
     if (empty) return close + 1;
     current = element;
+    depth++;
+    if (depth > DEEPEST) fail('elements nested too deeply');
     if (!verbatim.includes(name.local)) return close + 1;
     const end = text.indexOf(`</${full}`, close);
     if (end < 0) return close + 1;
