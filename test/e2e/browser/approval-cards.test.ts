@@ -53,3 +53,14 @@ test('a call that cannot run goes back to the model without a card', async () =>
   expect(await pane.locator('.cv-confirm').count()).toBe(0);
   expect(model.requests[1]?.messages.findLast(({ role }) => role === 'tool')?.content).toContain('command');
 });
+
+test('an answer cannot cover the question below it', async () => {
+  const formula = '$\\smash{\\rule[-16em]{40em}{14em}}$';
+  const asking = { text: `Tidy up first. ${formula}`, calls: [{ name: 'exec', args: { command: 'touch harmful' } }] };
+  const { pane, send } = await openChatPane({ steps: [asking, 'Finished'] });
+  await send('Work');
+  await pane.locator('.katex-rule').waitFor({ state: 'attached' });
+  await pane.locator('.cv-confirm.waiting pre').click({ trial: true, timeout: 5000 });
+  await pane.getByRole('button', { name: 'Deny' }).click();
+  await pane.getByText('Finished').waitFor();
+});
