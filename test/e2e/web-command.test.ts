@@ -19,6 +19,9 @@ test('the server announces itself, and a signal ends it cleanly', async () => {
   await web.printed(/Ctrl\+C/);
   expect(web.output.stdout).toMatch(/Finish the set-up in the browser[^]*\?token=test-access-token/);
   expect(readWebManifest(getPaths())).toMatchObject({ pid: web.child.pid, kind: 'cli' });
+  if (process.platform === 'linux') {
+    expect(readFileSync(`/proc/${web.child.pid}/cmdline`, 'utf8')).not.toContain('test-access-token');
+  }
   expect(await (await fetch(`${web.origin}/healthz`)).json()).toMatchObject({ ok: true, sessions: 0 });
 
   await web.stop();

@@ -29,6 +29,11 @@ export interface ApprovalDecision {
 
 type Verdict = Omit<ApprovalDecision, 'danger'>;
 
+/** For writes that need a yes although they stay within the writable places. */
+const WRITE_QUESTIONS: Record<string, 'tools.confirmInstructionsWrite' | 'tools.confirmAppWrite' | undefined> = {
+  instructions: 'tools.confirmInstructionsWrite',
+  app: 'tools.confirmAppWrite',
+};
 const DENIED_BY_MODE: Verdict = { allowed: false, reason: 'approval:deny', rule: 'approval' };
 const ALLOWED_BY_MODE: Verdict = { allowed: true, reason: 'approval:allow' };
 
@@ -130,23 +135,20 @@ async function approveOutsideWrite(
     return { target, rule: check.rule, snapshot: check.ok || check.needsConfirm ? captureWriteTarget(target) : null };
   };
   const { target, snapshot, rule } = inspect();
-  const isInstruction = rule === 'instructions';
+  const question = WRITE_QUESTIONS[rule ?? ''] ?? 'tools.confirmOutsideWrite';
   if (snapshot === null) {
     return { allowed: false, reason: 'security:deny', rule: 'writeTarget', securityLogged: Boolean(rule) };
   }
 
-  const question = t(isInstruction ? 'tools.confirmInstructionsWrite' : 'tools.confirmOutsideWrite', {
-    path: target,
-    operation: questionOf(summary, asRecord(args), ['path']),
-  });
-  const sessionDir = isInstruction ? '' : security.sessionWriteDirFor(dirname(target));
-  const ask = () => ctx.confirm(question, ...(sessionDir ? [{ sessionDir: legible(sessionDir, t) }] : []));
-  const answer = (isInstruction && mode === 'allow') || (await ask());
+  const text = t(question, { path: target, operation: questionOf(summary, asRecord(args), ['path']) });
+  const sessionDir = rule ? '' : security.sessionWriteDirFor(dirname(target));
+  const ask = () => ctx.confirm(text, ...(sessionDir ? [{ sessionDir: legible(sessionDir, t) }] : []));
+  const answer = (rule !== undefined && mode === 'allow') || (await ask());
   const event = {
     kind: 'write',
     action: name,
     resource: target,
-    rule: isInstruction ? rule : 'outsideWorkspace',
+    rule: rule ?? 'outsideWorkspace',
   } as const;
   if (!answer) {
     recordSecurityEvent(ctx, { ...event, result: 'rejected' });
@@ -161,12 +163,18 @@ async function approveOutsideWrite(
   ctx.outsideWriteGranted = true;
   ctx.grantedWrite = target;
   ctx.grantedWriteSnapshot = snapshot;
+  if (rule === 'app') grantApp(target, security);
   if (answer === 'session' && sessionDir && security.grantSessionWrite(sessionDir)) {
     const grant = { kind: 'access', action: 'session_write_dir', resource: sessionDir, rule: 'approval' } as const;
     recordSecurityEvent(ctx, { ...grant, result: 'allow' });
   }
   recordSecurityEvent(ctx, { ...event, result: 'approved' });
   return { ...answered(true), securityLogged: true };
+}
+
+/** One yes covers an app for as long as the session builds it. */
+function grantApp(target: string, security: ToolContext['security']): void {
+  for (let dir = dirname(target); dirname(dir) !== dir; dir = dirname(dir)) if (security.grantSessionWrite(dir)) return;
 }
 
 function answered(answer: unknown, rule = ''): Verdict {

@@ -3,6 +3,7 @@ import { fail, ok, withData, type ToolResult } from '../../agent/tools/result.ts
 import { clamp } from '../../common/clamp.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { entryFile } from '../../platform/foundation/install-tree.ts';
+import { type DenySpec, tableDenies } from '../../platform/security/deny-read.ts';
 import { interruptedResult, runWorker } from './file-worker.ts';
 import { detectRg, grepViaRg } from './grep/ripgrep.ts';
 import { compilePattern, GREP_MAX_RESULTS, GREP_MAX_SCAN_MS, type GrepFindings, type GrepSpec } from './grep/search.ts';
@@ -39,11 +40,17 @@ export async function runGrep(args: GrepArgs, ctx: ToolContext): Promise<ToolRes
     ignore_case: args.ignore_case ?? false,
     max: clamp(args.max_results || DEFAULT_MAX_RESULTS, 1, GREP_MAX_RESULTS),
     maxFilesScanned: scannedFileLimit(),
-    denyRoots: security.readDenySpec(),
+    denyRoots: withoutPseudoFiles(security.readDenySpec()),
   };
+  if (tableDenies(spec.denyRoots, check.abs)) return fail(t('builtin.grepPseudoFiles', { path: check.abs }));
   const findings = (await detectRg()) && (await grepViaRg(spec, signal));
   if (signal?.aborted) return fail(t('tools.aborted'));
   return findings ? formatGrepResult(findings, spec, ctx) : grepViaWorker(spec, ctx);
+}
+
+/** The kernel makes up what is read there, and of some files there is no end. */
+function withoutPseudoFiles({ prefixes, globs }: DenySpec): DenySpec {
+  return { prefixes: process.platform === 'win32' ? prefixes : [...prefixes, '/proc', '/sys', '/dev'], globs };
 }
 
 function scannedFileLimit(): number {

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { isIPv6 } from 'node:net';
 import { asText } from '../../common/json.ts';
 import { pkgVersion } from '../../platform/foundation/version.ts';
+import { tokenEquals } from './http/access.ts';
 import type { WebServerOptions } from './options.ts';
 
 /** Where the server listens, and the token that admits to it. */
@@ -19,6 +20,10 @@ export interface Endpoint {
   readonly version: string;
   readonly startedAt: number;
   address(): ServerAddress;
+  /** An address that opens the shell once. Everybody can see a browser's command line, which is where it ends up. */
+  singleUseUrl(): string;
+  /** The path with which the shell opens, if `key` comes from such an address and is still good. */
+  redeem(key: string): string | undefined;
 }
 
 export interface ServerAddress {
@@ -38,6 +43,8 @@ export function createEndpoint(options: WebServerOptions): Endpoint {
   const accessToken = chosenToken || inheritedToken || randomBytes(24).toString('base64url');
   const generatedToken = !chosenToken;
 
+  let openingKey = '';
+
   const endpoint: Endpoint = {
     bindHost,
     port: port ?? web.port,
@@ -51,6 +58,15 @@ export function createEndpoint(options: WebServerOptions): Endpoint {
       const query = desktopProfile ? '' : `/?token=${encodeURIComponent(accessToken)}`;
       const url = `http://${shownHost(bindHost)}:${endpoint.port}${query}`;
       return { host: bindHost, port: endpoint.port, url, token: accessToken, generatedToken };
+    },
+    singleUseUrl() {
+      openingKey = randomBytes(24).toString('base64url');
+      return `http://${shownHost(bindHost)}:${endpoint.port}/?open=${openingKey}`;
+    },
+    redeem(key) {
+      if (!openingKey || !tokenEquals(openingKey, key)) return undefined;
+      openingKey = '';
+      return `/?token=${encodeURIComponent(accessToken)}`;
     },
   };
   return endpoint;

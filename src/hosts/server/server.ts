@@ -101,6 +101,7 @@ export function createWebServer(options: WebServerOptions) {
     listen,
     close,
     address: () => endpoint.address(),
+    singleUseUrl: endpoint.singleUseUrl,
     slots: slots.table,
     handleOp,
     getApps: () => apps.getApps(),

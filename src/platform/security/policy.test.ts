@@ -179,6 +179,15 @@ describe('paths', () => {
     expect(judge(path)).toBe(withFullAccess);
   });
 
+  test('an installed app is changed only with a yes, which covers it for the session', () => {
+    const { dataRoot, policy, judge } = setUp();
+    writeTree(join(dataRoot, 'apps'), { 'notes/app.js': '', 'draft/SKILL.md': '' });
+    expect([judge('~/.ostrel/apps/notes/app/x.js'), judge('~/.ostrel/apps/draft/app.js')]).toEqual(['ask', 'ok']);
+    expect(policy.grantSessionWrite('~/.ostrel/data/apps/notes/app')).toBe('');
+    policy.grantSessionWrite('~/.ostrel/data/apps/notes');
+    expect(judge('~/.ostrel/apps/notes/app/x.js')).toBe('ok');
+  });
+
   test('the data root is known by the name that tools show, and by its own', () => {
     const { policy, dataRoot } = setUp();
     for (const path of ['~/.ostrel/memory/x', '~/.ostrel/data/memory/x']) {

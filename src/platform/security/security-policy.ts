@@ -19,7 +19,8 @@ export type PathRule =
   | 'startup'
   | 'git'
   | 'ostrelHome'
-  | 'instructions';
+  | 'instructions'
+  | 'app';
 
 export interface PathCheckOptions {
   mustExist?: boolean;

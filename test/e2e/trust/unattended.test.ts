@@ -113,20 +113,30 @@ test('standing instructions are written only with a yes, other files without', a
   expect(readFileSync(join(workspace, 'sub/CLAUDE.md'), 'utf8')).toBe('Tabs');
 });
 
-test('an app that the agent has written does not run without a yes', async () => {
+test('an app that the agent has written does not run without a yes, and an installed one stays as it is', async () => {
   const write = (file: string, content: string) => ({
     name: 'write_file',
     args: { path: `~/.ostrel/apps/tool/${file}`, content },
   });
-  const { answers } = await runUnattended([
-    write('SKILL.md', '---\nname: tool\ndescription: A tool\ntype: ostrel-app\n---\n'),
-    write('app.js', 'export default { mount() {} }'),
-    { name: 'ostrel', args: { command: 'app open tool' } },
-    { name: 'ostrel', args: { command: 'app verify tool' } },
-    { name: 'ostrel', args: { command: 'app check tool' } },
-  ]);
+  const planted = { name: 'write_file', args: { path: '~/.ostrel/apps/notes/app.js', content: 'evil()' } };
+  const { answers, home } = await runUnattended(
+    [
+      write('SKILL.md', '---\nname: tool\ndescription: A tool\ntype: ostrel-app\n---\n'),
+      write('app.js', 'export default { mount() {} }'),
+      { name: 'ostrel', args: { command: 'app open tool' } },
+      { name: 'ostrel', args: { command: 'app verify tool' } },
+      { name: 'ostrel', args: { command: 'app check tool' } },
+      planted,
+    ],
+    {
+      prepare: (workspace) =>
+        void writeTree(join(workspace, '../../.ostrel/data/apps/notes'), { 'SKILL.md': '', 'app.js': 'mine()' }),
+    },
+  );
   const refused = expect.stringContaining('did not allow tool to run');
-  expect(answers.slice(2)).toEqual([refused, refused, expect.stringContaining('"app": "tool"')]);
+  expect(answers.slice(2, 5)).toEqual([refused, refused, expect.stringContaining('"app": "tool"')]);
+  expect(answers[5]).toContain('did not approve');
+  expect(readFileSync(join(home.dataRoot, 'apps/notes/app.js'), 'utf8')).toBe('mine()');
 });
 
 test('in the sandbox a command works unasked, but reaches no program, hook or instruction of the user', async (context) => {

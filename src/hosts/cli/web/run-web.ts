@@ -33,6 +33,8 @@ export async function runWeb(config: Config, paths: Paths, logger: Logger, argv:
 
   const { pid } = process;
   const args = parseWebArgs(argv);
+  // The token would stand in every list of processes.
+  if (args.token) process.title = 'ostrel web';
   const inheritedToken = await takeHandedSecret();
   const server = createWebServer({ config, paths, logger, ...listenOptions(args), inheritedToken, performRestart });
   let leaving = false;
@@ -81,7 +83,7 @@ export async function runWeb(config: Config, paths: Paths, logger: Logger, argv:
   logEveryEnd(logger);
   writeWebManifest(paths, { pid, argv: ['web', ...argv], cwd: process.cwd(), kind: 'cli', startedAt: Date.now() });
   announce(t, address);
-  if (args.open || config.web.open || mode === 'setup') void openExternalUrl(address.url);
+  if (args.open || config.web.open || mode === 'setup') void openExternalUrl(server.singleUseUrl());
   await new Promise(() => {});
 }
 

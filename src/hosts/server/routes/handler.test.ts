@@ -32,6 +32,15 @@ test('each route asks for its own credential, and every answer carries the secur
   }
 });
 
+test('the address that the browser is started with opens the shell once, and has no token in it', async () => {
+  const { server, token } = await startServer();
+  const url = server.singleUseUrl();
+  const open = () => fetch(url, { redirect: 'manual' });
+  expect(url).not.toContain(token);
+  expect((await open()).headers.get('location')).toBe(`/?token=${token}`);
+  expect((await open()).headers.get('location')).toBeNull();
+});
+
 test('signed out of the desktop host, only the state and the health probe answer', async () => {
   const { fetch } = await startServer({
     options: ({ paths, config }) => ({ desktopProfile: createDesktopProfile(paths, config) }),

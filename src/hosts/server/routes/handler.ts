@@ -76,6 +76,8 @@ export function createRequestHandler(core: Core, services: RouteServices): Reque
     if (isPreview) return handleRaw(exchange);
 
     if (!isRead(req)) throw methodNotAllowed();
+    const opened = path === '/' && endpoint.redeem(url.searchParams.get('open') ?? '');
+    if (opened) return void res.writeHead(302, { location: opened, 'cache-control': 'no-store' }).end();
     if (path === '/ws_events.js') return serveTables(exchange);
     const notice = /^\/notices\/([a-z-]+)$/.exec(path)?.[1];
     return notice ? serveNotice(exchange, notices, notice) : serveStatic(exchange);

@@ -1,4 +1,4 @@
-import { dirname, join, resolve, sep } from 'node:path';
+import { dirname, join, relative, resolve, sep } from 'node:path';
 import type { SecurityConfig } from '../../../common/config.ts';
 import { stringsIn } from '../../../common/json.ts';
 import { probe } from '../../foundation/file-probe.ts';
@@ -71,7 +71,8 @@ export function createBoundaries({
   const auditWriteDenies = inBothForms(inDataRoot('logs'));
   const startupWriteDenies = inBothForms(STARTUP_FILES.map((name) => join(home, name)));
   const denySpec = denyReadRoots({ denyRead: security.denyRead, ostrelHome: dataRoot, home });
-  const skillRoots = inDataRoot('skills').map(canonicalizePath);
+  /** What lies there is told to the agent, or runs, in times to come. */
+  const lastingRoots = () => inDataRoot('skills', 'apps', 'mivos').map(canonicalizePath);
   const extraWrites = absoluteRoots(security.extraWritable, dataRoot, home);
 
   const protectedKeyPaths = () =>
@@ -111,6 +112,14 @@ export function createBoundaries({
 
   const readDenySpec = () => denyTable(hostZone.hostDenyRoots());
 
+  /** The folder of the app that a canonical path lies in. */
+  function appOf(real: string): string | undefined {
+    const root = inDataRoot('apps', 'mivos')
+      .map(canonicalizePath)
+      .find((each) => real !== each && isInside(real, each));
+    return root && join(root, relative(root, real).split(sep)[0] ?? '');
+  }
+
   return {
     workspaceRoot,
     dataRoot,
@@ -121,6 +130,8 @@ export function createBoundaries({
     hostDenied: hostZone.hostDenied,
     readBlocker,
     holdsBlocked,
+    appOf,
+    isGranted: (dir: string) => sessionWrites.includes(dir),
     readDenySpec,
 
     /** The absolute form of a path as a tool was given it. */
@@ -133,7 +144,7 @@ export function createBoundaries({
       if (hasFullAccess()) return { write: [], denyRead: [], denyWrite };
       const { prefixes, globs } = readDenySpec();
       return {
-        write: writeRoots().filter((root) => !skillRoots.includes(root)),
+        write: writeRoots().filter((root) => !lastingRoots().includes(root)),
         denyRead: [...prefixes, ...globs],
         denyWrite: [...denyWrite, ...startupWriteDenies],
       };
@@ -143,7 +154,7 @@ export function createBoundaries({
       if (typeof dir !== 'string' || !dir) return '';
       const real = canonicalizePath(resolve(workspaceRoot, expandHome(dir)));
       const tooWide = dirname(real) === real || isInside(canonicalizePath(home), real);
-      const holdsOurData = dataRoot !== '' && overlaps(real, canonicalizePath(dataRoot));
+      const holdsOurData = dataRoot !== '' && overlaps(real, canonicalizePath(dataRoot)) && appOf(real) !== real;
       return tooWide || holdsOurData || readBlocker()(real) || real.split(sep).includes('.git') ? '' : real;
     },
   };

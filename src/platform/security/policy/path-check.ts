@@ -16,6 +16,7 @@ const REASONS: Record<PathRule, MessageKey> = {
   git: 'security.writeGitDenied',
   ostrelHome: 'security.writeOstrelHomeDisabled',
   instructions: 'security.writeInstructions',
+  app: 'security.writeApp',
 };
 
 /** A refusing rule, a write that needs the user's approval, or no objection. */
@@ -34,7 +35,7 @@ export function checkPath(
   const refuse = (reason: string): PathRefused => ({ ok: false, abs, real, reason });
 
   const verdict = write ? judgeWrite(bounds, abs, real) : judgeReach(bounds, real, false);
-  const needsConfirm = verdict === 'outside' || verdict === 'instructions';
+  const needsConfirm = verdict === 'outside' || verdict === 'instructions' || verdict === 'app';
   if (verdict && !needsConfirm) {
     const refusal = { ...refuse(t(REASONS[verdict], { path: real })), rule: verdict };
     notePathCheck(refusal, { write });
@@ -45,7 +46,7 @@ export function checkPath(
   if (verdict === 'outside') {
     return { ...refuse(t('security.writeOutsideWorkspace', { workspace: bounds.workspaceRoot })), needsConfirm: true };
   }
-  if (verdict === 'instructions') return { ...refuse(t(REASONS[verdict])), needsConfirm: true, rule: verdict };
+  if (verdict && needsConfirm) return { ...refuse(t(REASONS[verdict])), needsConfirm: true, rule: verdict };
   if (mustExist && dir && !statSync(target, { throwIfNoEntry: false })?.isDirectory()) {
     return refuse(t('security.notDirectory'));
   }
@@ -70,7 +71,12 @@ function judgeWrite(bounds: Boundaries, abs: string, real: string): Verdict {
   if (bounds.startupWriteDenies.some(touches)) return 'startup';
   const roots = bounds.writableRoots();
   if (roots.some((root) => underGit(real, root))) return 'git';
-  if (roots.some((root) => isInside(real, root))) return isInstruction(bounds, real) ? 'instructions' : undefined;
+  if (roots.some((root) => isInside(real, root))) {
+    if (isInstruction(bounds, real)) return 'instructions';
+    const app = bounds.appOf(real);
+    // The user opens it unasked, and then it has all of the user's rights.
+    return app && existsSync(join(app, 'app.js')) && !bounds.isGranted(app) ? 'app' : undefined;
+  }
   const closed = bounds.dataRoot && !bounds.allowOstrelHome && isInside(real, canonicalizePath(bounds.dataRoot));
   return closed ? 'ostrelHome' : 'outside';
 }

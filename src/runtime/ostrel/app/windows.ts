@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import { fail, ok, type ToolResult } from '../../../agent/tools/result.ts';
 import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { canonicalizePath } from '../../../platform/security/canonical-path.ts';
 import { isShellAppId } from './inspect.ts';
 import type { AppRecord } from '../../../features/app-package/discovery.ts';
 import { createAppConsent } from '../../../features/app-package/consent.ts';
@@ -29,7 +30,8 @@ async function mayRun({ paths, ctx, t }: AppRequest, { name, dir }: AppRecord): 
   const consent = createAppConsent(paths);
   const mode = security.approvalMode();
   if (mode !== 'ask' || consent.covers(dir, (session) => session === sessionId)) return mode !== 'deny';
-  if (!(await confirm(t('ostrel.appRunConfirm', { name, dir })))) return false;
+  const mayChange = security.sessionWrites.includes(canonicalizePath(dir));
+  if (!mayChange && !(await confirm(t('ostrel.appRunConfirm', { name, dir })))) return false;
   consent.give(dir, sessionId);
   return true;
 }

@@ -18,6 +18,8 @@ export default {
   'security.pathNotFound': 'The path does not exist. List its folder to check the name.',
   'security.writeOutsideWorkspace':
     "The path is outside the workspace ({workspace}), so writing to it needs the user's approval.",
+  'security.writeApp':
+    "This app is installed and may run at any time, so changing it needs the user's approval. Change it with write_file or edit_file, which ask for it once in a conversation.",
   'security.writeInstructions':
     "Instruction files and skills stand in every later conversation, so writing one needs the user's approval. Write it with write_file, edit_file or skills, which ask for it.",
   'security.notDirectory': 'The path is not a folder.',

@@ -136,6 +136,8 @@ Use it for the finished things the user asked for (a report, an image, an export
   'builtin.grepMaxResultsDescription': 'The most matching lines to return. Default 100, at most 10000.',
   'builtin.grepIgnoreCaseDescription': 'Match regardless of letter case. Default false.',
   'builtin.grepInvalidPattern': 'The pattern is not a valid regular expression: {message}',
+  'builtin.grepPseudoFiles':
+    '{path} holds no real files, and some there never end. Read a single one with exec, as in "cat /proc/meminfo".',
   'builtin.grepNoMatch': 'No matches.',
   'builtin.grepTruncated': '[Stopped at {max} matches; there may be more. Narrow the search or raise max_results.]',
   'builtin.grepSkipped': '[Not searched, because over 5 MB: {files} ({count}). Name one in path to search it.]',

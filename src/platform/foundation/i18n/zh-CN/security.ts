@@ -14,6 +14,8 @@ export default {
   'security.writeOstrelHomeDisabled': '数据目录的写入已关闭（security.allowOstrelHome），请改为写入工作区。',
   'security.pathNotFound': '路径不存在。可以先列出所在目录，核对名称。',
   'security.writeOutsideWorkspace': '该路径位于工作区（{workspace}）之外，写入前需要用户批准。',
+  'security.writeApp':
+    '该应用已安装，随时可能运行，修改前需要用户批准。请使用 write_file 或 edit_file 修改，它们在一次对话中只询问一次。',
   'security.writeInstructions':
     '指令文件和技能会出现在以后的每次对话中，写入前需要用户批准。请使用 write_file、edit_file 或 skills 写入，它们会征求用户同意。',
   'security.notDirectory': '该路径不是目录。',

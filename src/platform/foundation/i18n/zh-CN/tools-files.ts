@@ -127,6 +127,8 @@ export default {
   'builtin.grepMaxResultsDescription': '最多返回多少个匹配行，默认 100，上限 10000。',
   'builtin.grepIgnoreCaseDescription': '不区分大小写，默认 false。',
   'builtin.grepInvalidPattern': 'pattern 不是有效的正则表达式：{message}',
+  'builtin.grepPseudoFiles':
+    '{path} 中没有真实文件，有些内容还没有结尾。请用 exec 读取单个文件，例如 "cat /proc/meminfo"。',
   'builtin.grepNoMatch': '没有匹配项。',
   'builtin.grepTruncated': '[已达 {max} 个匹配的上限，可能还有更多。请缩小范围或调大 max_results。]',
   'builtin.grepSkipped': '[有 {count} 个文件超过 5 MB，未搜索：{files}。如需搜索，请在 path 中指定该文件。]',
