@@ -4,7 +4,7 @@ import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
 import { runGuarded } from '../../core/guarded.ts';
 import { request, wsSend } from '../../core/socket/client.ts';
-import { toBase64 } from '../../widgets/base64.ts';
+import { fromBase64, toBase64 } from '../../widgets/base64.ts';
 
 /** The user may have to allow the service first, for which the server can be set to wait up to an hour. */
 const OPEN_TIMEOUT_MS = 3_630_000;
@@ -106,7 +106,7 @@ function decodeServiceData({ data, encoding }: EventFrame<'service_data'>): stri
   const text = asText(data);
   if (encoding === 'utf8') return text;
   try {
-    return Uint8Array.from(atob(text), (char) => char.charCodeAt(0));
+    return fromBase64(text);
   } catch {
     // A service that wrote plain text without saying so is still understood.
     return text;
