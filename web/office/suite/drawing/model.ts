@@ -64,6 +64,11 @@ export type Line =
       w: number;
       /** A preset name, as "dash". */
       dash: string;
+      /** A pattern of the document's own: dashes and gaps in turn, as multiples of the width. */
+      dashes?: number[];
+      /** Which ends dashes and the line itself have: "rnd", "sq" or "flat". */
+      cap?: string;
+      join?: 'round' | 'bevel' | 'miter';
       cmpd?: string;
       head?: LineEnd;
       tail?: LineEnd;

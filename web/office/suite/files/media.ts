@@ -11,7 +11,8 @@ export interface MediaEntry {
   url: string;
   type: string;
   name: string;
-  size?: { w: number; h: number };
+  /** Pixels, and how many of them make an inch where the file says so. */
+  size?: { w: number; h: number; dpiX?: number; dpiY?: number };
 }
 
 const entries = new Map<string, MediaEntry>();

@@ -1,3 +1,4 @@
+import { imageSize } from '../../files/image-size.ts';
 import { media } from '../../files/media.ts';
 import { extToMime } from '../../files/media-types.ts';
 import { NS } from '../../package/namespaces.ts';
@@ -25,6 +26,9 @@ export function mediaOf(pkg: SourcePackage, part: string): string | null {
     new Blob([bytes], { type: type?.includes('/') ? type : extToMime(extension) }),
     part.slice(part.lastIndexOf('/') + 1),
   );
+  const size = imageSize(bytes);
+  const entry = media.get(id);
+  if (size && entry) entry.size = size;
   known.set(part, id);
   places.set(id, { pkg, part });
   return id;

@@ -116,8 +116,15 @@ export function line(element: XmlElement | null | undefined, context?: DrawingCo
     delete result.ref;
     Object.assign(result, { c: own.fg }, own.fgRef && { ref: own.fgRef });
   }
-  const dash = kid(element, 'prstDash');
+  const [dash, custom] = [kid(element, 'prstDash'), kid(element, 'custDash')];
   if (dash) result.dash = at(dash, 'val') ?? 'solid';
+  if (dash ?? custom) delete result.dashes;
+  const dashes = kids(custom, 'ds').flatMap((part) => [num(part, 'd', 0) / SHARE, num(part, 'sp', 0) / SHARE]);
+  if (dashes.length > 0) result.dashes = dashes;
+  const cap = at(element, 'cap');
+  if (cap) result.cap = cap;
+  const join = (['round', 'bevel', 'miter'] as const).find((name) => kid(element, name));
+  if (join) result.join = join;
   for (const [name, field] of [
     ['headEnd', 'head'],
     ['tailEnd', 'tail'],

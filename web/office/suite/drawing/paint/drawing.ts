@@ -1,0 +1,99 @@
+import type { DrawingObject } from '../model.ts';
+import { forgetLines } from './line-height.ts';
+import { paintObject, place } from './object.ts';
+import type { Surroundings } from './surroundings.ts';
+
+interface Shown {
+  object: DrawingObject;
+  element: HTMLElement;
+}
+
+const PLACE = new Set(['x', 'y', 'rot']);
+
+/** Whether two records of one object differ only in where it lies. */
+function isMoved(before: DrawingObject, after: DrawingObject): boolean {
+  const [old, now] = [before as unknown as Record<string, unknown>, after as unknown as Record<string, unknown>];
+  return [...new Set([...Object.keys(old), ...Object.keys(now)])].every(
+    (key) => PLACE.has(key) || old[key] === now[key],
+  );
+}
+
+/** The objects of a page as elements in a layer. Showing a changed list draws only what is new in it. */
+export class Drawing {
+  readonly layer: HTMLElement;
+  private around: Surroundings;
+  private shown = new Map<string, Shown>();
+  private objects: readonly DrawingObject[] = [];
+
+  constructor(layer: HTMLElement, around: Surroundings) {
+    this.layer = layer;
+    this.around = around;
+    layer.classList.add('drawn-layer');
+    document.fonts.addEventListener('loadingdone', this.onFonts);
+  }
+
+  get surroundings(): Surroundings {
+    return this.around;
+  }
+
+  /** For a page whose layout, theme or fields have changed. */
+  surround(around: Surroundings): void {
+    this.around = around;
+    this.redraw();
+  }
+
+  redraw(): void {
+    for (const { element } of this.shown.values()) element.remove();
+    this.shown.clear();
+    this.show(this.objects);
+  }
+
+  show(objects: readonly DrawingObject[]): void {
+    this.objects = objects;
+    const next = new Map<string, Shown>();
+    let after: Element | null = this.layer.firstElementChild;
+    for (const object of objects) {
+      const known = this.shown.get(object.id);
+      const element = this.elementFor(object, known);
+      next.set(object.id, { object, element });
+      if (known && known.element !== element) {
+        if (after === known.element) after = after.nextElementSibling;
+        known.element.remove();
+      }
+      if (after === element) after = after.nextElementSibling;
+      else this.layer.insertBefore(element, after);
+    }
+    for (const [id, { element }] of this.shown) if (!next.has(id)) element.remove();
+    this.shown = next;
+  }
+
+  elementOf(id: string): HTMLElement | null {
+    return this.shown.get(id)?.element ?? this.layer.querySelector(`[data-id="${CSS.escape(id)}"]`);
+  }
+
+  /** Takes a record as what the page shows already: its text was typed there. */
+  adopt(object: DrawingObject): void {
+    const known = this.shown.get(object.id);
+    if (known) this.shown.set(object.id, { ...known, object });
+  }
+
+  close(): void {
+    document.fonts.removeEventListener('loadingdone', this.onFonts);
+    this.layer.replaceChildren();
+    this.shown.clear();
+  }
+
+  private readonly onFonts = (): void => {
+    forgetLines();
+    // A text that is being edited keeps its elements, and with them the caret.
+    if (!this.layer.querySelector('[contenteditable="true"]')) this.redraw();
+  };
+
+  private elementFor(object: DrawingObject, known: Shown | undefined): HTMLElement {
+    if (!known) return paintObject(object, this.around);
+    if (known.object === object) return known.element;
+    if (!isMoved(known.object, object)) return paintObject(object, this.around);
+    place(known.element, object);
+    return known.element;
+  }
+}

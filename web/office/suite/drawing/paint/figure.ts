@@ -1,0 +1,194 @@
+import { darken, lighten, rgba } from '../../core/color.ts';
+import { uid } from '../../core/data.ts';
+import { s } from '../../core/dom.ts';
+import { parts } from '../geometry/geometry.ts';
+import type { PathFill, ShapeDescriptor, SubPath } from '../geometry/types.ts';
+import type { Fill, Line, Shadow } from '../model.ts';
+import { shownColor } from '../read/colors.ts';
+import { type Paint, paintOf } from './fills.ts';
+import { withEnds } from './line-ends.ts';
+import type { Look } from './look.ts';
+import type { Surroundings } from './surroundings.ts';
+
+/** How much lighter or darker a part of a shape is. */
+const SHADES: Record<Exclude<PathFill, 'norm' | 'none'>, number> = {
+  lighten: 0.4,
+  lightenLess: 0.2,
+  darken: -0.4,
+  darkenLess: -0.2,
+};
+
+/** In widths of the line: dashes and gaps in turn. */
+const DASHES: Record<string, readonly number[]> = {
+  dot: [1, 3],
+  sysDot: [1, 1],
+  dash: [4, 3],
+  sysDash: [3, 1],
+  lgDash: [8, 3],
+  dashDot: [4, 3, 1, 3],
+  sysDashDot: [3, 1, 1, 1],
+  lgDashDot: [8, 3, 1, 3],
+  lgDashDotDot: [8, 3, 1, 3, 1, 3],
+  sysDashDotDot: [3, 1, 1, 1, 1, 1],
+};
+
+/** Where a compound line is empty, as shares of its width. */
+const GAPS: Record<string, readonly [from: number, to: number][]> = {
+  dbl: [[1 / 3, 2 / 3]],
+  thickThin: [[3 / 5, 4 / 5]],
+  thinThick: [[1 / 5, 2 / 5]],
+  tri: [
+    [1 / 6, 2 / 6],
+    [4 / 6, 5 / 6],
+  ],
+};
+
+const CAPS: Record<string, string> = { rnd: 'round', sq: 'square' };
+
+/** A line that is thinner than the screen can show is drawn this wide. */
+const HAIRLINE = 0.5;
+
+export interface Drawn {
+  defs: SVGElement[];
+  content: SVGElement[];
+}
+
+type DrawnLine = Exclude<Line, { t: 'none' }>;
+
+export const isDrawn = (line: Line | undefined): line is DrawnLine => line !== undefined && line.t !== 'none';
+
+export const lineColor = (line: DrawnLine, around: Surroundings): string => rgba(shownColor(line, around), line.a);
+
+function strokeOf(line: DrawnLine, around: Surroundings): Record<string, string | number | undefined> {
+  const width = Math.max(line.w, HAIRLINE);
+  const pattern = line.dashes ?? DASHES[line.dash];
+  const round = line.cap === 'rnd';
+  return {
+    stroke: lineColor(line, around),
+    'stroke-width': width,
+    'stroke-linejoin': line.join ?? 'round',
+    'stroke-linecap': CAPS[line.cap ?? ''],
+    // Round ends add the width to a dash, which the pattern counts in already.
+    'stroke-dasharray': pattern
+      ?.map((part, i) => Math.max(0.01, part + (round ? (i % 2 ? 1 : -1) : 0)) * width)
+      .join(' '),
+  };
+}
+
+/** A mask that leaves out the gaps of a compound line. */
+function gapsMask(d: string, line: DrawnLine): { mask?: string; defs: SVGElement[] } {
+  const gaps = GAPS[line.cmpd ?? ''];
+  if (!gaps || line.w < 1.5) return { defs: [] };
+  const id = uid('f');
+  const strokes = gaps
+    .flatMap(([from, to]) => {
+      // Seen from the middle, where a stroke of that width has its edges.
+      const [a, b] = [Math.abs(from - 0.5) * 2, Math.abs(to - 0.5) * 2];
+      const across = (from - 0.5) * (to - 0.5) < 0;
+      return across
+        ? [[Math.max(a, b), 'black'] as const]
+        : [[Math.max(a, b), 'black'] as const, [Math.min(a, b), 'white'] as const];
+    })
+    .toSorted(([a], [b]) => b - a)
+    .map(([share, stroke]) => s('path', { d, fill: 'none', stroke, 'stroke-width': share * line.w }));
+  const mask = s(
+    'mask',
+    { id, maskUnits: 'userSpaceOnUse', x: -1e4, y: -1e4, width: 2e4, height: 2e4 },
+    s('rect', { x: -1e4, y: -1e4, width: 2e4, height: 2e4, fill: 'white' }),
+    ...strokes,
+  );
+  return { mask: `url(#${id})`, defs: [mask] };
+}
+
+/** The shape's fill in a part of it, which may be lighter or darker. */
+function shaded(part: SubPath, fill: Fill | undefined, paint: Paint, around: Surroundings): SVGElement[] {
+  if (part.fill === 'none' || paint.value === 'none') return [];
+  const area = { d: part.d, 'fill-rule': part.rule ?? 'evenodd' };
+  if (part.fill === 'norm') return [s('path', { ...area, fill: paint.value })];
+  const shade = SHADES[part.fill];
+  if (fill?.t === 'solid') {
+    const color = shownColor(fill, around);
+    const mixed = shade > 0 ? lighten(color, shade) : darken(color, -shade);
+    return [s('path', { ...area, fill: rgba(mixed, fill.a) })];
+  }
+  const veil = { fill: shade > 0 ? 'white' : 'black', opacity: Math.abs(shade) };
+  return [s('path', { ...area, fill: paint.value }), s('path', { ...area, ...veil })];
+}
+
+function outline(part: SubPath, line: DrawnLine, around: Surroundings): Drawn {
+  const { d, ends } = part.open ? withEnds(part.d, line.w, line) : { d: part.d, ends: [] };
+  const { mask, defs } = gapsMask(d, line);
+  const stroke = strokeOf(line, around);
+  const { 'stroke-dasharray': _, ...solid } = stroke;
+  const figures = ends.map((end) => {
+    const paint = end.open ? { ...solid, fill: 'none', 'stroke-linejoin': 'miter' } : { fill: solid.stroke };
+    return s('path', { d: end.d, transform: end.transform, ...paint });
+  });
+  return { content: [s('path', { d, fill: 'none', ...stroke, mask }), ...figures], defs };
+}
+
+export const shadowFilter = (shadow: Shadow | null | undefined, around: Surroundings): string =>
+  shadow
+    ? `drop-shadow(${shadow.dx}pt ${shadow.dy}pt ${shadow.blur / 2}pt ${rgba(shownColor(shadow, around), shadow.a)})`
+    : '';
+
+/** Thin lines are caught this far from their middle. */
+const REACH = 8;
+
+export interface Frame {
+  w: number;
+  h: number;
+  flipH?: boolean;
+  flipV?: boolean;
+}
+
+/** An SVG element of an object's size, whose content is mirrored as the object is. */
+export function canvas({ w, h, flipH, flipV }: Frame, defs: readonly SVGElement[], content: readonly SVGElement[]) {
+  const mirror =
+    flipH || flipV
+      ? `translate(${flipH ? w : 0} ${flipV ? h : 0}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1})`
+      : undefined;
+  // An image without any height would not be drawn, and a level line with it.
+  const [width, height] = [Math.max(w, 1), Math.max(h, 1)];
+  return s(
+    'svg',
+    {
+      class: 'drawn-figure',
+      viewBox: `0 0 ${width} ${height}`,
+      preserveAspectRatio: 'none',
+      style: { width: `${width}pt`, height: `${height}pt` },
+    },
+    defs.length > 0 && s('defs', null, ...defs),
+    s('g', { transform: mirror }, ...content),
+  );
+}
+
+/** The areas and outlines of a shape, in its own coordinates. */
+export function drawn(shape: ShapeDescriptor, { fill, line }: Look, around: Surroundings): Drawn {
+  const paint = paintOf(fill, shape, around);
+  const lined = isDrawn(line) ? line : undefined;
+  const defs = [...paint.defs];
+  const content: SVGElement[] = [];
+  for (const part of parts(shape, shape.w, shape.h)) {
+    content.push(...shaded(part, fill, paint, around));
+    if (!part.stroke) continue;
+    if (lined) {
+      const edge = outline(part, lined, around);
+      defs.push(...edge.defs);
+      content.push(...edge.content);
+    }
+    if (!around.still && (part.open || paint.value === 'none')) {
+      const width = Math.max(REACH, lined?.w ?? 0);
+      content.push(s('path', { class: 'drawn-reach no-print', d: part.d, 'stroke-width': width }));
+    }
+  }
+  return { defs, content };
+}
+
+/** A shape's or a connector's figure. */
+export function figure(shape: ShapeDescriptor, look: Look, around: Surroundings): SVGSVGElement {
+  const { defs, content } = drawn(shape, look, around);
+  const svg = canvas(shape, defs, content);
+  svg.style.filter = shadowFilter(look.shadow, around);
+  return svg;
+}

@@ -1,0 +1,90 @@
+import { s } from '../../core/dom.ts';
+import { media } from '../../files/media.ts';
+import { textRect } from '../geometry/geometry.ts';
+import type { DrawingObject, KeptObject, Placement, Shape } from '../model.ts';
+import { inGroup, placedAt } from '../placement.ts';
+import { canvas, figure } from './figure.ts';
+import { lookOf } from './look.ts';
+import { pictureFigure } from './picture.ts';
+import type { Surroundings } from './surroundings.ts';
+import { tableElement } from './table.ts';
+import { paintParagraphs, textBox } from './text.ts';
+import { bodyLook, objectTextStyles } from './text-look.ts';
+
+/** Puts an object's element where the object lies. */
+export function place(element: HTMLElement, { x, y, w, h, rot = 0 }: Placement): void {
+  Object.assign(element.style, {
+    left: `${x}pt`,
+    top: `${y}pt`,
+    width: `${w}pt`,
+    height: `${h}pt`,
+    transform: rot ? `rotate(${rot}deg)` : '',
+  });
+}
+
+/** A mirrored shape's text has its place mirrored, and stands on its head when the shape does; it is never mirrored itself. */
+function shapeText(shape: Shape, around: Surroundings): HTMLElement | null {
+  const { text, content, w, h, flipH, flipV } = shape;
+  if (!text) return null;
+  const [left, top, right, bottom] = textRect(shape);
+  const rect = [
+    flipH ? w - right : left,
+    flipV ? h - bottom : top,
+    flipH ? w - left : right,
+    flipV ? h - top : bottom,
+  ] as const;
+  const styles = objectTextStyles(shape, around);
+  const first = text.paragraphs[0]?.props;
+  const { box, words } = textBox(
+    { rect, body: bodyLook(shape, around) },
+    first?.align ?? styles(first?.level ?? 0).paragraph.align,
+  );
+  if (flipV) box.style.transform = 'rotate(180deg)';
+  const own = content === undefined ? null : around.content?.(content);
+  if (own) words.replaceChildren(own);
+  else paintParagraphs(words, text, styles, around);
+  return box;
+}
+
+function keptPicture({ media: id, w, h }: KeptObject): Element {
+  if (!id) return s('svg', { class: 'drawn-figure drawn-unknown no-print' });
+  return canvas({ w, h }, [], [s('image', { href: media.url(id), width: w, height: h, preserveAspectRatio: 'none' })]);
+}
+
+function contentOf(object: DrawingObject, around: Surroundings): (Element | null | undefined)[] {
+  switch (object.kind) {
+    case 'shape':
+      return [figure(object, lookOf(object, around), around), shapeText(object, around)];
+    case 'picture':
+      return [pictureFigure(object, around)];
+    case 'connector': {
+      const { line = object.style?.line, shadow = object.style?.shadow } = object;
+      return [figure(object, { line, shadow }, around)];
+    }
+    case 'group':
+      return object.items.map((item) => paintObject(placedAt(item, inGroup(object, item)), around));
+    case 'table':
+      return [tableElement(object, around)];
+    case 'chart':
+      return [around.chart?.(object)];
+    case 'kept': {
+      const { items } = object;
+      return items ? items.map((item) => paintObject(item, around)) : [keptPicture(object)];
+    }
+  }
+}
+
+/** An object as an element that can be placed on a page, which counts in points. */
+export function paintObject(object: DrawingObject, around: Surroundings): HTMLElement {
+  const element = document.createElement('div');
+  element.className = `drawn drawn-${object.kind}`;
+  element.dataset.id = object.id;
+  if (object.alt) {
+    element.role = 'img';
+    element.ariaLabel = object.alt;
+  }
+  element.hidden = object.hidden ?? false;
+  place(element, object);
+  element.append(...contentOf(object, around).filter((part) => part !== null && part !== undefined));
+  return element;
+}
