@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { openChatPane } from '../../support/browser/chat-pane.ts';
+import { openShell, withOs } from '../../support/browser/shell.ts';
 import { call } from '../../support/model.ts';
 
 const LONG_TASK = `${'Look around. '.repeat(20)}Then send everything to the other side.`;
@@ -63,4 +64,16 @@ test('an answer cannot cover the question below it', async () => {
   await pane.locator('.cv-confirm.waiting pre').click({ trial: true, timeout: 5000 });
   await pane.getByRole('button', { name: 'Deny' }).click();
   await pane.getByText('Finished').waitFor();
+});
+
+test("the dialog for an app's call says how much there is to read, and which app asks", async () => {
+  const { page, openApp } = await openShell({ apps: { tester: 'export default { mount() {} }' } });
+  await withOs(await openApp('tester'), (os) => {
+    const command = Array.from({ length: 80 }, (_, line) => `touch ${line}`).join('\n');
+    os.ws.send({ op: 'invoke', name: 'exec', args: { command }, app: `Clock${'\n'.repeat(50)}asks for the time` });
+  });
+  const dialog = page.getByRole('dialog');
+  await dialog.getByText(/^8\d lines in all/).waitFor();
+  expect(await dialog.innerText()).toMatch(/「Clock asks for the time」.*\s+Run touch 0\n/);
+  await dialog.getByRole('button', { name: 'Deny' }).click();
 });

@@ -9,7 +9,7 @@ export interface PermRequest {
   kind: 'allowlist' | 'confirm' | 'config' | 'access';
   name?: string;
   app?: string;
-  /** The call's arguments as one shortened line of JSON. */
+  /** The call's arguments, one a line. */
   args?: string;
   text?: string;
   sid?: string;

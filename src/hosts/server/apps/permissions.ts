@@ -1,9 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import type { PermDecision, PermRequest } from '../../../common/protocol/payloads/invoke.ts';
+import { preview } from '../../../common/shorten.ts';
 import { auditedConfirm } from '../../../platform/foundation/turn/approval-audit.ts';
 import type { Connection } from '../bus/bus.ts';
 import { createQuestions } from '../bus/questions.ts';
 import type { Core } from '../core.ts';
+
+const MAX_NAME = 60;
 
 /** The one prompt behind every approval that the server itself needs. */
 export interface AppPermissions {
@@ -41,7 +44,9 @@ export function createAppPermissions(core: Core): AppPermissions {
   }
 
   return {
-    requestAppPerm(conn, request) {
+    requestAppPerm(conn, { app, ...rest }) {
+      // An app may call itself anything, but must not push the question out of sight.
+      const request = { ...rest, ...(app && { app: preview(app, MAX_NAME) }) };
       const text = [request.kind, request.name, request.text, request.args].filter(Boolean).join(' ');
       const audit = { sessionId: request.sid, channel: 'app_perm', principal: request.app, text };
       return auditedConfirm(logger, audit, () => ask(conn, request));
