@@ -1,0 +1,132 @@
+/** What a step changed, for whoever works out formulas or shows the sheet. */
+export interface Changes<Place> {
+  /** Cells with other contents than before. A cell may come up twice. */
+  readonly cells: readonly Place[];
+  /** Rows, columns, sheets, names or tables changed, so that references may mean something else. */
+  readonly structure: boolean;
+}
+
+interface Assignment {
+  target: object;
+  key: PropertyKey;
+  old: unknown;
+}
+
+interface Step<Place> {
+  label: string;
+  assignments: Assignment[];
+  cells: Place[];
+  structure: boolean;
+}
+
+export type HistoryEvent = 'edit' | 'undo' | 'redo';
+
+const MAX_STEPS = 100;
+
+/**
+ * All changes to a workbook that can be undone. A step notes the old value of every field that it sets, so whatever is
+ * made of plain fields can be changed: sheets, rows, lists of cells.
+ */
+export class History<Place> {
+  private done: Step<Place>[] = [];
+  private undone: Step<Place>[] = [];
+  private open: Step<Place> | null = null;
+  private forgotten = 0;
+  private readonly listeners = new Set<(changes: Changes<Place>, event: HistoryEvent) => void>();
+
+  /** Hears of every step, and of its being undone or redone. Listeners are called in their order. */
+  onChange(listener: (changes: Changes<Place>, event: HistoryEvent) => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  /** True while everything is as it was read. */
+  get untouched(): boolean {
+    return this.done.length + this.forgotten === 0;
+  }
+
+  get undoLabel(): string | undefined {
+    return this.done.at(-1)?.label;
+  }
+
+  get redoLabel(): string | undefined {
+    return this.undone.at(-1)?.label;
+  }
+
+  /** Runs `change` as one step. Inside another step it becomes part of that. A failure takes everything back. */
+  tx<T>(label: string, change: () => T): T {
+    if (this.open) return change();
+    const step: Step<Place> = { label, assignments: [], cells: [], structure: false };
+    this.open = step;
+    let result: T;
+    try {
+      result = change();
+    } catch (error) {
+      reverse(step.assignments);
+      throw error;
+    } finally {
+      this.open = null;
+    }
+    if (step.assignments.length === 0) return result;
+    this.done.push(step);
+    this.undone = [];
+    if (this.done.length > MAX_STEPS) {
+      this.done.shift();
+      this.forgotten++;
+    }
+    this.tell(step, 'edit');
+    return result;
+  }
+
+  /** Sets a field, also one that is read-only for everybody else. */
+  set<T extends object, K extends keyof T>(target: T, key: K, value: T[K]): void {
+    if (!this.open) throw new Error('A change needs a step that it belongs to');
+    if (target[key] === value) return;
+    this.open.assignments.push({ target, key, old: target[key] });
+    target[key] = value;
+  }
+
+  /** Notes that a cell has other contents. */
+  touch(place: Place): void {
+    this.open?.cells.push(place);
+  }
+
+  /** Notes that references may mean something else. */
+  touchStructure(): void {
+    if (this.open) this.open.structure = true;
+  }
+
+  undo(): boolean {
+    const step = this.done.pop();
+    if (!step) return false;
+    this.undone.push(step);
+    reverse(step.assignments);
+    this.tell(step, 'undo');
+    return true;
+  }
+
+  redo(): boolean {
+    const step = this.undone.pop();
+    if (!step) return false;
+    this.done.push(step);
+    reverse(step.assignments);
+    this.tell(step, 'redo');
+    return true;
+  }
+
+  private tell({ cells, structure }: Step<Place>, event: HistoryEvent): void {
+    for (const listener of this.listeners) listener({ cells, structure }, event);
+  }
+}
+
+/** Exchanges every field with its noted value, the last first, and notes what takes it back again. */
+function reverse(assignments: Assignment[]): void {
+  assignments.reverse();
+  for (const assignment of assignments) {
+    const target = assignment.target as Record<PropertyKey, unknown>;
+    const current = target[assignment.key];
+    if (assignment.old === undefined && Array.isArray(target)) delete target[assignment.key as number];
+    else target[assignment.key] = assignment.old;
+    assignment.old = current;
+  }
+}
