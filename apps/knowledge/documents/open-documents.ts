@@ -25,7 +25,7 @@ interface Kept {
 /** The documents that a window has open. There is one object for each, from the first look at it until its tab closes. */
 export function createOpenDocuments({ api, storage }: { api: Pick<KnowledgeApi, 'getEntry'>; storage: AppStorage }) {
   const kept = shallowReactive(new Map<string, Kept>());
-  const closing = new Map<string, { document: OpenedDocument; done: Promise<void> }>();
+  const closing = new Map<string, Kept & { done: Promise<void> }>();
 
   function keep(document: OpenedDocument): OpenedDocument {
     const scope = effectScope(true);
@@ -78,24 +78,24 @@ export function createOpenDocuments({ api, storage }: { api: Pick<KnowledgeApi, 
     /** Lets go of a document that is no longer on screen. What is unsaved stays as its draft. */
     async close(document: OpenedDocument): Promise<void> {
       const { key } = document;
-      const { keeper, scope } = kept.get(key) ?? {};
-      if (!keeper) return closing.get(key)?.done;
+      const closed = kept.get(key);
+      if (!closed) return closing.get(key)?.done;
       document.reportTyping?.();
       kept.delete(key);
       const done = (async () => {
         // A save that still runs decides what is unsaved.
         await document.exchange(async () => {});
-        await keeper.store().catch(() => {});
-        scope?.stop();
+        await closed.keeper.store().catch(() => {});
+        closed.scope.stop();
         closing.delete(key);
       })();
-      closing.set(key, { document, done });
+      closing.set(key, { ...closed, done });
       await done;
     },
 
     /** Stores all that is unsaved, from a page that may be gone in the next moment. */
     async storeDrafts(options?: { keepalive?: boolean }): Promise<void> {
-      await Promise.allSettled([...kept.values()].map(({ keeper }) => keeper.store(options)));
+      await Promise.allSettled([...kept.values(), ...closing.values()].map(({ keeper }) => keeper.store(options)));
     },
 
     dispose(): void {

@@ -47,8 +47,8 @@ export interface OpenedDocument {
   /** The unsaved work that is stored for the document, as far as this window knows. */
   draft: DraftRecord | null;
   readonly dirty: boolean;
-  /** A read or a write of the entry is running. */
-  readonly busy: boolean;
+  /** What a running save has sent. */
+  readonly saving: Typed | null;
 
   /** A copy of what is typed now. */
   typed(): Typed;
@@ -56,8 +56,11 @@ export interface OpenedDocument {
   exchange<Answer>(work: () => Promise<Answer>): Promise<Answer>;
   /** Takes in the entry as it was read. */
   take(entry: Entry): void;
-  /** Takes in the entry as it was saved with `sent`. What was typed since stays. */
-  takeSaved(entry: Entry, sent: Typed): void;
+  /**
+   * Sends what is typed, if it is unsaved, and takes in the entry as it was stored. What is typed meanwhile stays. True
+   * when nothing is unsaved afterwards.
+   */
+  save(send: (typed: Typed) => Promise<Entry>): Promise<boolean>;
 }
 
 export const documentKey = (kb: string, id: string) => `${kb}/${id}`;
@@ -81,7 +84,7 @@ function sameTyped(a: Typed, b: Typed): boolean {
 export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft | null = null): OpenedDocument {
   const exchange = createQueue();
   const { body, ...form } = typedOf(first);
-  const state = shallowReactive({ entry: first, baseHash: first.contentHash ?? '', running: 0 });
+  const state = shallowReactive({ entry: first, baseHash: first.contentHash ?? '', saving: null as Typed | null });
   const dirty = computed(() => document.typing || !sameTyped(document.typed(), typedOf(state.entry)));
 
   /** Fields that still hold what `before` has follow the entry; the others are the user's. */
@@ -116,16 +119,13 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
     get dirty() {
       return dirty.value;
     },
-    get busy() {
-      return state.running > 0;
+    get saving() {
+      return state.saving;
     },
 
     typed: () => ({ ...document.form, official: { ...document.form.official }, body: document.body }),
 
-    async exchange(work) {
-      state.running++;
-      return exchange(work).finally(() => state.running--);
-    },
+    exchange,
 
     take(entry) {
       const before = typedOf(state.entry);
@@ -134,19 +134,30 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
       if (untouched) state.baseHash = entry.contentHash ?? '';
     },
 
-    takeSaved(entry, sent) {
-      follow(entry, sent);
-      state.baseHash = entry.contentHash ?? '';
-    },
+    save: (send) =>
+      exchange(async () => {
+        document.reportTyping?.();
+        if (!document.dirty) return true;
+        const sent = document.typed();
+        state.saving = sent;
+        try {
+          const entry = await send(sent);
+          follow(entry, sent);
+          state.baseHash = entry.contentHash ?? '';
+          return !document.dirty;
+        } finally {
+          state.saving = null;
+        }
+      }),
   });
 
   if (draft) restore(draft);
   return document;
 
-  function restore({ title, baseTitle, tags, summary, official, body, baseHash }: NoteDraft): void {
+  function restore({ title, baseTitle, sentTitle, tags, summary, official, body, baseHash }: NoteDraft): void {
     const { form } = document;
     // A title that was changed elsewhere since wins.
-    if (baseTitle === first.title) form.title = title;
+    if (first.title === baseTitle || first.title === sentTitle) form.title = title;
     Object.assign(form, { tags, summary });
     Object.assign(form.official, official);
     document.body = body;

@@ -4,26 +4,12 @@ import type { OpenedDocument } from './opened-document.ts';
 /** Writes a document's text and properties into its entry. True when nothing is unsaved afterwards. */
 export function saveDocument(document: OpenedDocument, api: Pick<KnowledgeApi, 'inv'>): Promise<boolean> {
   const { kb, id } = document;
-  return document.exchange(async () => {
-    document.reportTyping?.();
-    if (!document.dirty) return true;
-    const sent = document.typed();
-    const { title, summary, official, body: content } = sent;
-    const tags = sent.tags.split(/[,，]/).flatMap((tag) => tag.trim() || []);
+  return document.save(async ({ title, tags: typedTags, summary, official, body: content }) => {
+    const tags = typedTags.split(/[,，]/).flatMap((tag) => tag.trim() || []);
     const isRenamed = title.trim() !== '' && title !== document.entry.title;
-    const { entry } = await api.inv({
-      action: 'update',
-      target: 'entry',
-      kb,
-      id,
-      content,
-      tags,
-      summary,
-      official,
-      ...(isRenamed && { title }),
-    });
-    document.takeSaved({ ...document.entry, ...entry }, sent);
-    return !document.dirty;
+    const call = { action: 'update', target: 'entry', kb, id, content, tags, summary, official } as const;
+    const { entry } = await api.inv({ ...call, ...(isRenamed && { title }) });
+    return { ...document.entry, ...entry };
   });
 }
 

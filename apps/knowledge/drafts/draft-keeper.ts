@@ -22,7 +22,7 @@ export function keepDraft(document: OpenedDocument, storage: AppStorage) {
       await writeDraft(storage, kb, draft, options);
       document.draft = draft;
     } else if (document.draft) {
-      await removeDraft(storage, kb, id);
+      await removeDraft(storage, kb, id, options);
       document.draft = null;
     }
   }
@@ -49,9 +49,18 @@ export function keepDraft(document: OpenedDocument, storage: AppStorage) {
   return { store };
 }
 
-function draftOf({ id, baseHash, entry, typed }: OpenedDocument): NoteDraft {
+function draftOf({ id, baseHash, entry, saving, typed }: OpenedDocument): NoteDraft {
   const now = Date.now();
   const text = typed();
-  const titleUpdatedAt = text.title === entry.title ? null : now;
-  return { ...text, id, type: 'note', state: 'edit', baseHash, baseTitle: entry.title, titleUpdatedAt, updatedAt: now };
+  return {
+    ...text,
+    id,
+    type: 'note',
+    state: 'edit',
+    baseHash,
+    baseTitle: entry.title,
+    ...(saving && { sentTitle: saving.title }),
+    titleUpdatedAt: text.title === entry.title ? null : now,
+    updatedAt: now,
+  };
 }

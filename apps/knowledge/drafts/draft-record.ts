@@ -16,6 +16,8 @@ interface Draft {
 export interface NoteDraft extends Draft {
   type: 'note';
   baseTitle?: string;
+  /** The title that a save was sending at that moment. Whether it arrived is not known. */
+  sentTitle?: string;
   titleUpdatedAt?: number | null;
   body: string;
   /** As typed, separated by commas. */

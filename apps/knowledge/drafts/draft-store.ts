@@ -18,6 +18,13 @@ export async function writeDraft(
   await storage.set(storeKey(kb, 'draft', draft.id), draft, options);
 }
 
-export async function removeDraft(storage: AppStorage, kb: string, id: string): Promise<void> {
-  await storage.remove(storeKey(kb, 'draft', id));
+export async function removeDraft(
+  storage: AppStorage,
+  kb: string,
+  id: string,
+  options?: { keepalive?: boolean },
+): Promise<void> {
+  const key = storeKey(kb, 'draft', id);
+  // Only a write can outlive the page.
+  await (options?.keepalive ? storage.set(key, null, options) : storage.remove(key));
 }

@@ -1,0 +1,244 @@
+// Random runs of all that may happen to a document while it is edited. Each text that is typed names its document, and
+// in the end has to lie in that document's entry or draft, and nowhere else.
+//
+// To add a command, give `COMMANDS` a member. It gets the run and a number to choose with.
+
+import * as fc from 'fast-check';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { effectScope, nextTick, watch } from 'vue';
+import type { Entry } from '../../../src/common/knowledge/entry.ts';
+import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
+import type { AppStorage } from '../../../web/services/storage.ts';
+import { createKbApi } from '../data/knowledge-api.ts';
+import type { DraftRecord } from '../drafts/draft-record.ts';
+import { createWindowState } from '../window/state.ts';
+import { followScreen, type OnScreen } from './on-screen.ts';
+import { createOpenDocuments, type OpenDocuments } from './open-documents.ts';
+import { documentKey, type OpenedDocument } from './opened-document.ts';
+import { refreshDocument, saveDocument } from './saving.ts';
+import { createShow } from './show.ts';
+
+const REPORT_AFTER_MS = 800;
+const BASES = ['red', 'blue'];
+const IDS = ['k_a', 'k_b'];
+const KEYS = BASES.flatMap((kb) => IDS.map((id) => documentKey(kb, id)));
+
+const pick = <Item>(items: readonly Item[], choice: number) => items[choice % items.length] as Item;
+
+/** Answers that are on their way, and come in any order. */
+function createWire() {
+  const pending: (() => void)[] = [];
+  return {
+    send<Answer>(answer: () => Answer): Promise<Answer> {
+      return new Promise((resolve, reject) => {
+        pending.push(() => {
+          try {
+            resolve(answer());
+          } catch (error) {
+            reject(error instanceof Error ? error : new Error(String(error)));
+          }
+        });
+      });
+    },
+    deliver: (choice: number) => pending.splice(choice % Math.max(1, pending.length), 1)[0]?.(),
+    isIdle: () => pending.length === 0,
+    cut: () => pending.splice(0),
+  };
+}
+
+/** What outlives a page: the entries, and what the app has stored. */
+function createServer() {
+  const entries = new Map(
+    KEYS.map((key) => {
+      const id = key.slice(key.indexOf('/') + 1);
+      return [key, normalizeEntry({ id, title: `(${key})`, body: '', contentHash: '0' })];
+    }),
+  );
+  return { entries, stored: new Map<string, string>() };
+}
+
+type Server = ReturnType<typeof createServer>;
+
+/** One page with the app's window in it, up to the editor. */
+function openPage({ entries, stored }: Server) {
+  const wire = createWire();
+
+  // The socket keeps calls in order, so each is served at once, but its answer may come late.
+  async function invoke(_tool: string, call: Record<string, unknown>) {
+    const key = documentKey(String(call.kb), String(call.id));
+    if (call.action === 'update') {
+      const { content, tags, summary, official, title } = call;
+      const before = entries.get(key);
+      const text = String(content).replace(/ +$/, '');
+      const changed = { body: text, tags, summary, official, ...(title ? { title } : {}) };
+      const contentHash = String(Number(before?.contentHash) + 1);
+      entries.set(key, normalizeEntry({ ...before, ...changed, contentHash }));
+    }
+    const entry = entries.get(key);
+    return wire.send(() => ({ ok: true, text: '', data: { entry } }));
+  }
+
+  // Each request for stored data has a connection of its own, so they may overtake each other.
+  const storage: AppStorage = {
+    get: (key, fallback) => wire.send(() => (stored.has(key) ? JSON.parse(stored.get(key) ?? '') : fallback)),
+    async set(key, value, options) {
+      const text = JSON.stringify(value);
+      if (options?.keepalive) stored.set(key, text);
+      else await wire.send(() => stored.set(key, text));
+    },
+    remove: (key) => wire.send(() => void stored.delete(key)),
+  };
+
+  const api = createKbApi({ invoke: invoke as never });
+  const state = createWindowState();
+  const documents = createOpenDocuments({ api, storage });
+  const scope = effectScope(true);
+  const show = createShow(state);
+  const onScreen = scope.run(() => {
+    const screen = followScreen(state, documents);
+    return { ...screen, editor: createEditor(screen.document, documents.report) };
+  });
+  if (!onScreen) throw new Error('The scope is closed');
+  return { wire, api, state, documents, show, scope, ...onScreen };
+}
+
+/** Holds the text of one document at a time, and says only now and then what was typed in it. */
+function createEditor(shown: OnScreen['document'], report: OpenDocuments['report']) {
+  let document: OpenedDocument | null = null;
+  let text = '';
+  let unreported = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function reportNow(): void {
+    clearTimeout(timer);
+    if (document && unreported) report({ document: document.key, body: text });
+    unreported = false;
+  }
+
+  watch(
+    () => [shown.value, shown.value?.body] as const,
+    ([next, body]) => {
+      if (next !== document) {
+        reportNow();
+        if (document) document.reportTyping = null;
+        document = next;
+        if (next) next.reportTyping = reportNow;
+      }
+      if (!unreported) text = body ?? '';
+    },
+    { immediate: true },
+  );
+
+  return {
+    type(words: (key: string) => string): void {
+      if (!document) return;
+      text += words(document.key);
+      unreported = true;
+      document.typing = true;
+      clearTimeout(timer);
+      timer = setTimeout(reportNow, REPORT_AFTER_MS);
+    },
+  };
+}
+
+class Run {
+  readonly server = createServer();
+  page = openPage(this.server);
+  /** Every text that was typed, with the document it was typed in. */
+  readonly typed: { key: string; words: string }[] = [];
+
+  words(key: string): string {
+    const words = `<${key} ${this.typed.length}>`;
+    this.typed.push({ key, words });
+    return words;
+  }
+
+  open(kb: string, id: string): void {
+    const { show, documents } = this.page;
+    void show(async ({ load }) => {
+      const open = await load(documents.load(kb, id));
+      return open && { document: open() };
+    });
+  }
+
+  async rest(): Promise<void> {
+    await vi.advanceTimersByTimeAsync(0);
+    await nextTick();
+  }
+
+  /** Lets everything come to its end. */
+  async settle(): Promise<void> {
+    for (let quiet = 0; quiet < 3; quiet++) {
+      while (!this.page.wire.isIdle()) {
+        this.page.wire.deliver(0);
+        await this.rest();
+      }
+      await vi.advanceTimersByTimeAsync(2000);
+      if (!this.page.wire.isIdle()) quiet = -1;
+    }
+  }
+
+  /** All that is kept of a document: its entry, and its unsaved work. */
+  kept(key: string): string {
+    const [kb, id] = key.split('/');
+    return JSON.stringify(this.server.entries.get(key)) + (this.server.stored.get(`${kb}.draft.${id}`) ?? '');
+  }
+}
+
+const COMMANDS: Record<string, (run: Run, choice: number) => unknown> = {
+  open: (run, choice) => run.open(run.page.state.kbId.value || 'red', pick(IDS, choice)),
+  switchBase: ({ page: { show } }, choice) => void show(async () => ({ kb: pick(BASES, choice) })),
+  openElsewhere: (run, choice) => run.open(pick(BASES, choice), pick(IDS, choice >> 1)),
+  type: (run) => run.page.editor.type((key) => run.words(key)),
+  changeTitle(run) {
+    const { document, form } = run.page;
+    if (document.value) form.title += run.words(document.value.key);
+  },
+  save: ({ page: { document, api } }) => document.value && void saveDocument(document.value, api),
+  refresh: ({ page: { documents, api } }, choice) => {
+    const document = pick(documents.all(), choice);
+    return document && void refreshDocument(document, api);
+  },
+  async close({ page: { document, documents, show, state } }) {
+    const closing = document.value;
+    if (closing && (await show(async () => ({ kb: state.kbId.value })))) void documents.close(closing);
+  },
+  async reload(run) {
+    void run.page.documents.storeDrafts({ keepalive: true });
+    run.page.wire.cut();
+    run.page.scope.stop();
+    run.page.documents.dispose();
+    run.page = openPage(run.server);
+  },
+  answer: ({ page: { wire } }, choice) => wire.deliver(choice),
+  wait: (_, choice) => vi.advanceTimersByTimeAsync(200 + (choice % 5) * 200),
+};
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+// Much typing, and enough answers for it to go on.
+const names = [...Object.keys(COMMANDS), 'type', 'type', 'answer', 'answer', 'answer'];
+const command = fc.tuple(fc.constantFrom(...names), fc.nat(60));
+
+test('what is typed in a document stays in it', async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.array(command, { maxLength: 80, size: 'max' }), async (commands) => {
+      const run = new Run();
+      run.open('red', 'k_a');
+      await run.settle();
+      for (const [name, choice] of commands) {
+        await COMMANDS[name]?.(run, choice);
+        await run.rest();
+      }
+      await run.settle();
+      for (const { key, words } of run.typed) {
+        const places = KEYS.filter((other) => run.kept(other).includes(words));
+        expect(places, words).toEqual([key]);
+      }
+      run.page.scope.stop();
+      run.page.documents.dispose();
+    }),
+    { numRuns: 1000 },
+  );
+});
