@@ -1,6 +1,7 @@
 // Unsent composer text, kept across reloads, and what dictation may add to it.
 
 import { asRecord, asText, parseJson } from '../../src/common/json.ts';
+import type { WindowRecord } from '../core/records/window.ts';
 
 const DRAFTS_KEY = 'ostrel.composer.drafts';
 const MAX = 200_000;
@@ -31,6 +32,20 @@ export function writeComposerDraft(storage: DraftStorage | null | undefined, id:
 /** The id of the draft of a chat in which something has been said. */
 export function chatDraftId(sid: string): string {
   return OF_SESSION + sid;
+}
+
+/** The places for the drafts of chats in which nothing has been said yet. */
+const NEW_CHATS = ['chat-new', ...Array.from({ length: 30 }, (_, index) => `chat-new:${index + 2}`)];
+
+/** A place that no open chat window has, by preference with a text that was left there or, for a new text, without. */
+export function newChatDraftId(
+  windows: readonly Pick<WindowRecord, 'options'>[],
+  read: (id: string) => string,
+  purpose: 'go on' | 'begin',
+): string {
+  const taken = windows.map(({ options }) => options.newDraft);
+  const free = NEW_CHATS.filter((id) => !taken.includes(id));
+  return free.find((id) => !!read(id) === (purpose === 'go on')) ?? free[0] ?? '';
 }
 
 /** The sessions that have a draft. */

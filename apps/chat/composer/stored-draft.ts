@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue';
 import { asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import { chatDraftId, draftTextAfterVoice } from '../../../web/chat/drafts.ts';
+import { chatDraftId, draftTextAfterVoice, newChatDraftId } from '../../../web/chat/drafts.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';
 import type { ChatWindowState } from '../window/session.ts';
@@ -18,9 +18,6 @@ interface Dictation {
   /** What has been recognised so far, if it is spoken into this composer. */
   heard: string;
 }
-
-/** The places for the drafts of chats that have not begun, one for each open window. */
-const NEW_CHATS = ['chat-new', ...Array.from({ length: 30 }, (_, index) => `chat-new:${index + 2}`)];
 
 export type StoredDraft = ReturnType<typeof createStoredDraft>;
 
@@ -42,17 +39,15 @@ export function createStoredDraft(
    * A chat without a word is in no list, so a draft kept under its id could not be found again. Instead, what a
    * closed window has left goes to the next new chat.
    */
-  function takePlace(prefilled: boolean): void {
+  function takePlace(purpose: 'go on' | 'begin'): void {
     const others = os.state.windows.filter(({ id }) => id !== win.id);
-    const taken = others.map(({ options }) => options.newDraft);
-    const free = NEW_CHATS.filter((id) => !taken.includes(id));
-    win.options.newDraft = free.find((id) => !!read(id) !== prefilled) ?? free[0];
+    win.options.newDraft = newChatDraftId(others, read, purpose);
   }
-  if (isNew()) takePlace(isPrefilled(win.options));
+  if (isNew()) takePlace(isPrefilled(win.options) ? 'begin' : 'go on');
   watch(
     isNew,
     (begins) => {
-      if (begins) takePlace(!!content.input);
+      if (begins) takePlace(content.input ? 'begin' : 'go on');
       else delete win.options.newDraft;
     },
     { flush: 'sync' },

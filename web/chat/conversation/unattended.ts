@@ -2,13 +2,15 @@ import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
 import { request, wsSend } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
-import { chatDraftId, draftedSessions, writeComposerDraft } from '../drafts.ts';
+import { chatDraftId, draftedSessions, newChatDraftId, readComposerDraft, writeComposerDraft } from '../drafts.ts';
 import { chatFrame, createSendLine, joinedFrom } from './outbox.ts';
 import { createOutboxStore } from './outbox-store.ts';
 
 /** As many as the server lists in one answer. */
 const DRAFTS_CHECKED = 100;
 
+const readDraft = (id: string) => readComposerDraft(localStorage, id);
+const writeDraft = (id: string, text: string) => writeComposerDraft(localStorage, id, text);
 const isShown = (sid: string) => store.windows.some(({ appId, options }) => appId === 'chat' && options.sid === sid);
 
 /** Looks after what was typed in chats that no window shows: messages go when their turn has come. */
@@ -36,17 +38,19 @@ export function tendUnsent(): void {
 
   function forget(sid: string): void {
     outboxes.clear(sid);
-    writeComposerDraft(localStorage, chatDraftId(sid), '');
+    writeDraft(chatDraftId(sid), '');
   }
 
-  /** A session may have been deleted while this page was closed, and then nobody can reach its draft any more. */
-  async function forgetDeleted(): Promise<void> {
+  /** The draft of a session that is in no list could not be found again, so it becomes that of a new chat. */
+  async function rescueDrafts(): Promise<void> {
     const ids = draftedSessions(localStorage).slice(0, DRAFTS_CHECKED);
     if (ids.length === 0) return;
     const { items } = await request('session_query', { ids, limit: ids.length });
     const listed = new Set(items.map(({ id }) => id));
-    for (const sid of ids)
-      if (!listed.has(sid) && !isShown(sid)) writeComposerDraft(localStorage, chatDraftId(sid), '');
+    for (const sid of ids.filter((id) => !listed.has(id) && !isShown(id))) {
+      writeDraft(newChatDraftId(store.windows, readDraft, 'begin'), readDraft(chatDraftId(sid)));
+      writeDraft(chatDraftId(sid), '');
+    }
   }
 
   bus.on('ev:session_state', ({ sid, busy }) => {
@@ -56,6 +60,6 @@ export function tendUnsent(): void {
   bus.on('ws:open', () => {
     for (const sid of outboxes.sids()) void advance(sid);
     // The next connection tries again.
-    forgetDeleted().catch(() => {});
+    rescueDrafts().catch(() => {});
   });
 }
