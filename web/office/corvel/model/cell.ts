@@ -43,8 +43,9 @@ export class Cell {
   }
 }
 
-/** The characters of a row in the text of the sheet's part that it was read from. */
+/** The characters of a row in the text of the sheet's part that it was read from, and its number there. */
 export interface RowSource {
+  readonly r: number;
   readonly start: number;
   readonly end: number;
 }

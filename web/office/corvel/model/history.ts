@@ -125,8 +125,7 @@ function reverse(assignments: Assignment[]): void {
   for (const assignment of assignments) {
     const target = assignment.target as Record<PropertyKey, unknown>;
     const current = target[assignment.key];
-    if (assignment.old === undefined && Array.isArray(target)) delete target[assignment.key as number];
-    else target[assignment.key] = assignment.old;
+    target[assignment.key] = assignment.old;
     assignment.old = current;
   }
 }

@@ -134,12 +134,17 @@ export function changedStyle(style: Style, change: StyleChange): Style {
 }
 
 /** Equal for equal records, whatever the order of their fields. */
-function keyOf(value: unknown): string {
+export function keyOf(value: unknown): string {
   return JSON.stringify(value, (_, part: unknown) =>
     typeof part === 'object' && part !== null && !Array.isArray(part)
       ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
       : part,
   );
+}
+
+export interface NamedStyle {
+  readonly name: string;
+  readonly style: Style;
 }
 
 /** The formats of a workbook's cells. Numbers once given stay good, so formats are only added. */
@@ -148,11 +153,14 @@ export class StyleTable {
   private readonly numbers = new Map<string, number>();
   /** How many the file has. Those after them are to be written. */
   readonly stored: number;
+  /** The styles that cells can be based on. */
+  readonly named: readonly NamedStyle[];
 
-  constructor(styles: readonly Style[] = [PLAIN], stored = 0) {
-    this.styles = [...styles];
+  constructor(styles: readonly Style[] = [PLAIN], { stored = 0, named = [] as readonly NamedStyle[] } = {}) {
+    this.styles = styles.length > 0 ? [...styles] : [PLAIN];
     this.stored = stored;
-    for (const [i, style] of styles.entries()) {
+    this.named = named.length > 0 ? named : [{ name: PLAIN.base, style: PLAIN }];
+    for (const [i, style] of this.styles.entries()) {
       const key = keyOf(style);
       if (!this.numbers.has(key)) this.numbers.set(key, i);
     }

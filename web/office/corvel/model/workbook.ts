@@ -7,7 +7,7 @@ import { type Changes, History } from './history.ts';
 import { PAGE_SETUP, type PageSetup } from './page-setup.ts';
 import type { SheetRange } from './ranges.ts';
 import type { Comment, ConditionalFormat, Link, Validation } from './rules.ts';
-import { type Color, type Style, StyleTable } from './style.ts';
+import { type Color, type Overlay, type Style, StyleTable } from './style.ts';
 import type { AutoFilter, Table } from './tables.ts';
 
 export interface CellPlace {
@@ -149,6 +149,8 @@ export class Sheet implements contract.Sheet {
   readonly columns: readonly Column[] = [];
   /** Points. */
   readonly rowHeight: number = 15;
+  /** Rows that are not stored don't show. */
+  readonly hiddenRows: boolean = false;
   /** Characters. */
   readonly columnWidth: number = 8.43;
   readonly merges: readonly SheetRange[] = [];
@@ -169,6 +171,8 @@ export class Sheet implements contract.Sheet {
   selection: Selection = { r: 0, c: 0, ranges: [{ r1: 0, c1: 0, r2: 0, c2: 0 }] };
   /** The part that it was read from. */
   readonly part: string | null;
+  /** The formulas that the part's cells share, by its own numbers. */
+  readonly shared: ReadonlyMap<number, Formula> = new Map();
 
   constructor(wb: Workbook, name: string, { kind = 'worksheet' as Sheet['kind'], part = null as string | null } = {}) {
     this.wb = wb;
@@ -261,6 +265,8 @@ export class Workbook implements contract.Workbook {
   readonly styles: StyleTable;
   readonly names: readonly DefinedName[] = [];
   readonly theme: Theme | null = null;
+  /** What rules, tables and filters of the file lay over cells, by its own numbers. */
+  readonly overlays: readonly Overlay[] = [];
   /** Colours that the file puts in place of the format's own palette. */
   readonly palette: readonly string[] = [];
   /** Days are counted from 1904. */
