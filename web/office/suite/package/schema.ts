@@ -73,6 +73,13 @@ const ORDERS = {
   'a:CT_ShapeProperties':
     'xfrm custGeom/prstGeom noFill/solidFill/gradFill/blipFill/pattFill/grpFill ln effectLst/effectDag scene3d ' +
     'sp3d extLst',
+  'a:CT_LineProperties':
+    'noFill/solidFill/gradFill/pattFill prstDash/custDash round/bevel/miter headEnd tailEnd extLst',
+  'a:CT_NonVisualConnectorProperties': 'cxnSpLocks stCxn endCxn extLst',
+  'a:CT_TableProperties':
+    'noFill/solidFill/gradFill/blipFill/pattFill/grpFill effectLst/effectDag tableStyle/tableStyleId extLst',
+  'a:CT_TableCellProperties':
+    'lnL lnR lnT lnB lnTlToBr lnBlToTr cell3D noFill/solidFill/gradFill/blipFill/pattFill/grpFill headers extLst',
   'a:CT_EffectList': 'blur fillOverlay glow innerShdw outerShdw prstShdw reflection softEdge',
   'a:CT_TextBodyProperties': 'prstTxWarp noAutofit/normAutofit/spAutoFit scene3d sp3d/flatTx extLst',
   'a:CT_TextParagraphProperties':

@@ -4,7 +4,7 @@ import { type Origin, originOf } from './origins.ts';
 export interface ListPlace {
   /** The part's text, with the old items in their order. */
   text: string;
-  items: readonly Origin[];
+  items: readonly Pick<Origin, 'start' | 'end'>[];
   /** Where a first item goes when there was none. */
   start: number;
 }
@@ -23,6 +23,16 @@ export function replaceList<T extends object>(
     const origin = originOf(record);
     return origin?.text === place.text ? (positions.get(origin.start) ?? -1) : -1;
   });
+  return replaceItems(place, records, olds, write);
+}
+
+/** The same for a text that the records were not read from: `olds` says which old item each still is, or -1. */
+export function replaceItems<T>(
+  place: ListPlace,
+  records: readonly T[],
+  olds: readonly number[],
+  write: (record: T) => string,
+): XmlEdit[] {
   const kept = longestRun(olds);
   const edits: XmlEdit[] = [];
   let pending: T[] = [];

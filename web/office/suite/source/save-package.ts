@@ -1,6 +1,6 @@
 import type { OfficeFormat } from '../package/formats.ts';
 import type { LossDocument } from '../package/losses.ts';
-import { output, type RelationshipBuilder } from '../package/output.ts';
+import { output, type OutputSession, type RelationshipBuilder } from '../package/output.ts';
 import type { SourcePackage } from '../package/source-package.ts';
 import { transitionalXML } from '../package/strict.ts';
 import type { PackageOutput, PartData } from '../package/writer.ts';
@@ -16,7 +16,9 @@ export interface DocumentPart {
   contentType?: string;
   /** False while it says what the file says. A new part has always changed. */
   changed: boolean;
-  write: (rels: RelationshipBuilder) => PartData;
+  write: (rels: RelationshipBuilder, session: OutputSession) => PartData;
+  /** Kinds of relationships that `write` makes anew, as "slideLayout"; others that no text names are kept. */
+  relates?: readonly string[];
 }
 
 export interface SaveRequest {
@@ -38,12 +40,14 @@ export interface SaveRequest {
 export function savePackage({ pkg, doc, format, parts, removed = [], root }: SaveRequest): PackageOutput {
   const gone = new Set(removed);
   const texts = new Map<string, { old: string; now: string }>();
+  const relates = new Map(parts.map((part) => [part.name, part.relates]));
   const session = output(pkg, {
     doc,
     format,
     merge: (_name, _source, data) => String(data),
     // A relationship that the old text used and the new one doesn't is given up with what it served.
-    consumes: (name, { id }) => {
+    consumes: (name, { id }, type) => {
+      if (relates.get(name)?.some((kind) => type.endsWith(`/${kind}`))) return true;
       const text = texts.get(name);
       return text !== undefined && id !== null && mentions(text.old, id) && !mentions(text.now, id);
     },
@@ -68,7 +72,7 @@ export function savePackage({ pkg, doc, format, parts, removed = [], root }: Sav
       session.put(name, '');
       continue;
     }
-    const written = write(session.rels(name));
+    const written = write(session.rels(name), session);
     const data = typeof written === 'string' && source ? removeLinks(written, lostLinks(pkg, source, gone)) : written;
     if (source && typeof data === 'string') texts.set(name, { old: pkg?.text(source) ?? '', now: data });
     session.put(name, data, contentType);

@@ -51,7 +51,7 @@ class Reading {
 }
 
 /** The element that holds an object's names: "nvSpPr", "nvPicPr" and the like, or the object itself in a word processor. */
-const naming = (element: XmlElement): XmlElement =>
+export const naming = (element: XmlElement): XmlElement =>
   element.children.find(({ localName }) => localName.startsWith('nv')) ?? element;
 
 function common(element: XmlElement, reading: Reading) {
@@ -79,13 +79,17 @@ function placeholder(element: XmlElement): Placeholder | undefined {
 }
 
 /** Where an object stands, which a placeholder may leave to its model in the layout. */
-function place(element: XmlElement, { context }: Reading, frame?: Frame) {
+function place(
+  element: XmlElement,
+  { context }: Reading,
+  frame?: Frame,
+): Placement & Pick<DrawingObject, 'placeholder' | 'placed'> {
   const own = xfrm(kid(kid(element, 'spPr'), 'xfrm') ?? kid(element, 'xfrm'));
   const held = placeholder(element);
-  const model = !own && held ? context.model?.(held) : undefined;
-  if (!model) return { ...placement(own, frame), ...(held && { placeholder: held }) };
-  const { x, y, w, h, rot, flipH, flipV } = model;
-  return { x, y, w, h, ...present({ rot, flipH, flipV }), placeholder: held, placed: 'by-layout' as const };
+  if (!held) return placement(own, frame);
+  if (own) return { ...placement(own), placeholder: held };
+  const { x, y, w, h, rot, flipH, flipV } = context.model?.(held) ?? (NOWHERE as Placement);
+  return { x, y, w, h, ...present({ rot, flipH, flipV }), placeholder: held, placed: 'by-layout' };
 }
 
 /** What the shape's own properties say of its look; a style's line is the ground for its own. */
@@ -258,6 +262,7 @@ function graphicFrame(element: XmlElement, reading: Reading, frame?: Frame): Dra
   return graphic(kid(element, 'graphic') ?? element, reading, base);
 }
 
+/** By the names of their elements, in all three vocabularies. */
 const READERS: Record<string, (element: XmlElement, reading: Reading, frame?: Frame) => DrawingObject> = {
   sp: shape,
   pic: picture,
@@ -281,8 +286,12 @@ function readOne(element: XmlElement, reading: Reading, frame?: Frame): DrawingO
   return record ? readFrom(record, standing(element), reading.context.from) : null;
 }
 
+/** The children that `readObjects` makes objects of. */
+export const objectElements = (element: XmlElement): XmlElement[] =>
+  element.children.filter(({ localName }) => Object.hasOwn(READERS, localName));
+
 const items = (element: XmlElement, reading: Reading): DrawingObject[] =>
-  element.children.flatMap((child) => readOne(child, reading) ?? []);
+  objectElements(element).flatMap((child) => readOne(child, reading) ?? []);
 
 /** All objects of a shape tree, a group or another element that lists them, in the order in which they are painted. */
 export function readObjects(tree: XmlElement, context: DrawingContext = {}): DrawingObject[] {

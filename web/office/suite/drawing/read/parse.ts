@@ -35,7 +35,8 @@ function parseLeniently(text: string): XmlElement {
 const isUnderstood = (choice: XmlElement): boolean =>
   (choice.getAttribute('Requires') ?? '').split(/\s+/).every((prefix) => prefix === '' || UNDERSTOOD.has(prefix));
 
-function chosen(alternatives: XmlElement): XmlElement | undefined {
+/** Of an `AlternateContent`, the branch that the apps read. */
+export function chosen(alternatives: XmlElement): XmlElement | undefined {
   const choices = alternatives.children.filter(({ localName }) => localName === 'Choice');
   const fallback = alternatives.children.find(({ localName }) => localName === 'Fallback');
   return choices.find(isUnderstood) ?? fallback ?? choices[0];

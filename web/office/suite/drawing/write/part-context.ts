@@ -1,0 +1,119 @@
+import { media } from '../../files/media.ts';
+import { mimeToExt } from '../../files/media-types.ts';
+import { fragment } from '../../package/fragment.ts';
+import { remapGuids } from '../../package/duplicate.ts';
+import { NS } from '../../package/namespaces.ts';
+import type { OutputSession, RelationshipBuilder } from '../../package/output.ts';
+import { parse, patch, placed } from '../../package/source-text.ts';
+import { raw } from '../../package/standalone.ts';
+import { guid } from '../../package/unique-id.ts';
+import type { XmlElement } from '../../package/xml-tree.ts';
+import type { Bytes } from '../../package/zip.ts';
+import type { Origin, PartPlace } from '../../source/origins.ts';
+import { mediaPlace } from '../read/context.ts';
+import { descAll } from '../read/elements.ts';
+import type { WriteContext } from './context.ts';
+
+/* ---------------------------------------------------------------- finding text */
+
+let lastParsed: XmlElement | undefined;
+
+/** The element that stands at a place. Saves ask for many of one text in a row. */
+function elementAt({ text, start }: Origin): XmlElement {
+  if (!lastParsed || placed(lastParsed).text !== text) lastParsed = parse(text);
+  let element = lastParsed;
+  while (placed(element).start !== start) {
+    const inner = element.children.find((child) => placed(child).start <= start && start < placed(child).end);
+    if (!inner) throw new Error('An object’s place in its part is lost');
+    element = inner;
+  }
+  return element;
+}
+
+/** A copied connector is written loose: the numbers of what it was tied to mean other objects elsewhere. */
+function untied(xml: string): string {
+  const root = parse(xml);
+  const ties = [...descAll(root, 'stCxn'), ...descAll(root, 'endCxn')];
+  return patch(
+    placed(root).text,
+    ties.map((tie) => ({ ...placed(tie), value: '' })),
+  );
+}
+
+/* ----------------------------------------------------------------------- media */
+
+const stored = new Map<string, Bytes>();
+
+/** The bytes of all pictures, sounds and films that no file holds yet. A save needs them at once. */
+export async function newMedia(): Promise<ReadonlyMap<string, Bytes>> {
+  for (const [id, { blob }] of media.all()) {
+    if (mediaPlace(id) || stored.has(id)) continue;
+    stored.set(id, new Uint8Array(await blob.arrayBuffer()));
+  }
+  for (const id of stored.keys()) if (!media.has(id)) stored.delete(id);
+  return stored;
+}
+
+/** Where each save has put what is new, so that a picture which is used twice is stored once. */
+const written = new WeakMap<OutputSession, Map<string, string>>();
+
+export interface PartWriting {
+  session: OutputSession;
+  rels: RelationshipBuilder;
+  vocabulary: WriteContext['vocabulary'];
+  /** What `newMedia` gave. */
+  media: ReadonlyMap<string, Bytes>;
+  /** The part that is written, when it was read from a file. */
+  from?: PartPlace;
+  content?: WriteContext['content'];
+}
+
+const FOLDERS = { p: 'ppt/media', xdr: 'xl/media', wps: 'word/media' };
+const IMAGE = `${NS.rel}/image`;
+
+/** What writing the drawings of a part needs, for one save. */
+export function writeContext({ session, rels, vocabulary, media: bytes, from, content }: PartWriting): WriteContext {
+  const { writer } = session;
+
+  function mediaPart(id: string): string {
+    const names = written.get(session) ?? new Map<string, string>();
+    written.set(session, names);
+    const known = names.get(id);
+    if (known) return known;
+    const data = bytes.get(id);
+    const type = media.get(id)?.type ?? 'image/png';
+    if (!data) throw new Error('A picture of the document is lost');
+    const name = writer.name(FOLDERS[vocabulary], 'image', mimeToExt(type));
+    session.use(name);
+    session.put(name, data, type);
+    names.set(id, name);
+    return name;
+  }
+
+  return {
+    vocabulary,
+    ...(from && { from }),
+    ...(content && { content }),
+    media(id) {
+      const place = mediaPlace(id);
+      if (!place) return rels.add(IMAGE, `/${mediaPart(id)}`);
+      const { pkg, part } = place;
+      const kept = { source: pkg.id, owner: '', id: null, type: IMAGE, target: `/${part}`, part, external: false };
+      const known =
+        pkg === from?.pkg ? pkg.rels(from.part).find((own) => own.part === part && own.type === IMAGE) : undefined;
+      return known?.id ?? writer.keepRel(rels.owner, kept) ?? '';
+    },
+    chart: (part) => rels.add(`${NS.rel}/chart`, `/${part}`),
+    link({ url, part }) {
+      if (url) return rels.add(`${NS.rel}/hyperlink`, url, true);
+      return part ? rels.add(`${NS.rel}/slide`, `/${part}`) : null;
+    },
+    carry(place) {
+      const element = elementAt(place);
+      const isHere = !place.from || (place.from.pkg === from?.pkg && place.from.part === from.part);
+      if (isHere) return raw(element);
+      const copied = fragment(parse(untied(raw(element))), place.from ?? {});
+      return remapGuids(writer.emit(copied, rels.owner), guid, ['id']);
+    },
+  };
+}
