@@ -31,6 +31,8 @@ test.each([
   ['[x](http://a/$b$ "$c$")', '<a href="http://a/$b$" title="$c$" target="_blank" rel="noopener noreferrer">x</a>'],
   ['```js title\n1 < 2\n```', '<pre><code class="lang-js">1 &lt; 2\n</code></pre>'],
   [`${'>'.repeat(20_000)} deep`, 'deep</blockquote>'],
+  // Read to the end for each star, this would take minutes.
+  [`**a** ${'*a_'.repeat(60_000)}`, '<p><strong>a</strong> *a_*a_'],
   [`${'>'.repeat(20_000)} ![a](http://a.test/?d=secret)`, 'data-src="http://a.test/?d=secret" data-alt="a"'],
 ])('case %# is rendered safely', (markdown, html) => {
   expect(renderMd(markdown)).toContain(html);

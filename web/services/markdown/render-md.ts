@@ -19,10 +19,19 @@ function filePath(address: string): string {
   return new URLSearchParams(query).get('path') ?? address;
 }
 
+/** For each star or underscore the parser reads on to the end of the paragraph. What is beyond this stays as written. */
+const MAX_READ_FOR_EMPHASIS = 5_000_000;
+let readForEmphasis = 0;
+
 const parser = new Marked({
   gfm: true,
   breaks: true,
-  tokenizer: { emStrong: cjkBold },
+  tokenizer: {
+    emStrong(source, masked) {
+      readForEmphasis += source.length;
+      return readForEmphasis > MAX_READ_FOR_EMPHASIS ? undefined : cjkBold.call(this, source, masked);
+    },
+  },
   renderer: {
     html: ({ text, raw }) => escapeHtml(text || raw),
     // After an inline <code> or <script> the parser takes text for markup that is escaped already.
@@ -54,6 +63,7 @@ export function renderMd(src?: string | null): string {
 }
 
 function parse(text: string): string {
+  readForEmphasis = 0;
   try {
     return parser.parse(text, { async: false });
   } catch {
