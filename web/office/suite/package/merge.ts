@@ -92,6 +92,7 @@ export function merge(xml: string, owned: Readonly<Record<string, Markup>>, type
     .sort((a, b) => a.order - b.order)
     .map((piece) => piece.text)
     .join('');
+  if (closed && content === '') return text;
   return closed
     ? `${text.slice(0, openEnd - 2)}>${content}</${root.nodeName}>${text.slice(end)}`
     : text.slice(0, openEnd) + content + text.slice(contentEnd);

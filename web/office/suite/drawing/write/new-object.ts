@@ -9,17 +9,19 @@ const CHART = 'http://schemas.openxmlformats.org/drawingml/2006/chart';
 
 type Prefix = 'p' | 'xdr';
 
-/** The names of an object, which presentations end with an element of their own. */
-function names(prefix: Prefix, kind: string, own: string): string {
-  return tag(`${prefix}:${kind}`, {}, tag(`${prefix}:cNvPr`), own, prefix === 'p' && tag('p:nvPr'));
+/** The names of an object. Presentations say there which placeholder it fills. */
+function names(prefix: Prefix, kind: string, own: string, { placeholder }: DrawingObject): string {
+  const { type, idx } = placeholder ?? {};
+  const held = placeholder && tag('p:ph', { type: type === 'obj' ? undefined : type, idx });
+  return tag(`${prefix}:${kind}`, {}, tag(`${prefix}:cNvPr`), own, prefix === 'p' && tag('p:nvPr', {}, held));
 }
 
-function frame(prefix: Prefix, uri: string, content: string): string {
+function frame(object: DrawingObject, prefix: Prefix, uri: string, content: string): string {
   const cNv = tag(`${prefix}:cNvGraphicFramePr`, {}, prefix === 'p' && tag('a:graphicFrameLocks', { noGrp: 1 }));
   return tag(
     `${prefix}:graphicFrame`,
     { macro: prefix === 'xdr' ? '' : undefined },
-    names(prefix, 'nvGraphicFramePr', cNv),
+    names(prefix, 'nvGraphicFramePr', cNv, object),
     XFRM.replaceAll('a:xfrm', `${prefix}:xfrm`),
     tag('a:graphic', {}, tag('a:graphicData', { uri }, content)),
   );
@@ -29,27 +31,28 @@ const BLIP_FILL = '<a:blip r:embed=""/><a:stretch><a:fillRect/></a:stretch>';
 
 function inPages(object: DrawingObject, prefix: Prefix): string {
   const macro = prefix === 'xdr' ? '' : undefined;
-  const props = tag(`${prefix}:spPr`, {}, XFRM);
+  const props = tag(`${prefix}:spPr`, {}, !object.placed && XFRM);
   switch (object.kind) {
     case 'shape': {
-      const cNv = tag(`${prefix}:cNvSpPr`, { txBox: object.textBox });
-      return tag(`${prefix}:sp`, { macro, textlink: macro }, names(prefix, 'nvSpPr', cNv), props);
+      const locks = object.placeholder && tag('a:spLocks', { noGrp: 1 });
+      const cNv = tag(`${prefix}:cNvSpPr`, { txBox: object.textBox }, locks);
+      return tag(`${prefix}:sp`, { macro, textlink: macro }, names(prefix, 'nvSpPr', cNv, object), props);
     }
     case 'picture': {
       const cNv = tag(`${prefix}:cNvPicPr`, {}, tag('a:picLocks', { noChangeAspect: 1 }));
       const fill = tag(`${prefix}:blipFill`, {}, BLIP_FILL);
-      return tag(`${prefix}:pic`, { macro }, names(prefix, 'nvPicPr', cNv), fill, props);
+      return tag(`${prefix}:pic`, { macro }, names(prefix, 'nvPicPr', cNv, object), fill, props);
     }
     case 'connector':
-      return tag(`${prefix}:cxnSp`, { macro }, names(prefix, 'nvCxnSpPr', tag(`${prefix}:cNvCxnSpPr`)), props);
+      return tag(`${prefix}:cxnSp`, { macro }, names(prefix, 'nvCxnSpPr', tag(`${prefix}:cNvCxnSpPr`), object), props);
     case 'group': {
-      const own = names(prefix, 'nvGrpSpPr', tag(`${prefix}:cNvGrpSpPr`));
+      const own = names(prefix, 'nvGrpSpPr', tag(`${prefix}:cNvGrpSpPr`), object);
       return tag(`${prefix}:grpSp`, {}, own, tag(`${prefix}:grpSpPr`, {}, GROUP_XFRM));
     }
     case 'table':
-      return frame(prefix, TABLE, '<a:tbl><a:tblPr/><a:tblGrid></a:tblGrid></a:tbl>');
+      return frame(object, prefix, TABLE, '<a:tbl><a:tblPr/><a:tblGrid></a:tblGrid></a:tbl>');
     case 'chart':
-      return frame(prefix, CHART, '<c:chart r:id=""/>');
+      return frame(object, prefix, CHART, '<c:chart r:id=""/>');
     case 'kept':
       throw new Error('An object that is only kept cannot be made');
   }

@@ -61,7 +61,7 @@ function placeXml(xml: string, before: DrawingObject | undefined, after: Drawing
 
 /* -------------------------------------------------------- shapes and pictures */
 
-type Looks = Pick<Shape, 'geom' | 'adj' | 'path' | 'fill' | 'line' | 'shadow' | 'style'>;
+type Looks = Pick<Shape, 'geom' | 'adj' | 'path' | 'fill' | 'line' | 'shadow' | 'style' | 'placed'>;
 
 /** Brings geometry, fill, line and shadow up to date. */
 function looksXml(xml: string, before: Looks | undefined, after: Looks, context: WriteContext): string {
@@ -73,7 +73,8 @@ function looksXml(xml: string, before: Looks | undefined, after: Looks, context:
       return element && raw(element);
     };
     const owned: Record<string, Markup> = {};
-    if (differs('geom', 'adj', 'path')) {
+    // A new placeholder that stands in its layout's place has its form from there, too.
+    if (differs('geom', 'adj', 'path') && (before || !after.placed)) {
       const geometry = declared(geometryXml(after));
       owned[a('prstGeom')] = after.geom === 'custom' ? [] : geometry;
       owned[a('custGeom')] = after.geom === 'custom' ? geometry : [];

@@ -203,11 +203,13 @@ test('copies take along what they need, and new objects bring theirs', async () 
       items: [{ ...shape, id: '33' }],
     },
     { ...table, id: '34' },
+    { ...shape, id: '35', placeholder: { type: 'body', idx: 3 }, placed: 'by-layout', x: 0, w: 0, h: 0 },
   ];
   const result = await saved('two.xml', [...copies, ...added]);
   const { from: _, ...loose } = copies[2] as DrawingObject & { from: unknown };
   expect(result.objects.map(said)).toEqual([copies[0], copies[1], loose, ...added].map(said));
   expect(result.text).toContain('<a:sp3d/>');
+  expect(result.text).toContain('<p:nvPr><p:ph type="body" idx="3"/></p:nvPr></p:nvSpPr><p:spPr/>');
   const pictures = result.objects
     .filter((object) => object.kind === 'picture')
     .map((object) => media.get(object.media)?.type);
