@@ -7,12 +7,16 @@ import type { Show } from '../documents/show.ts';
 import type { Passage } from '../window/browse-port.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
+import { refreshDocument } from '../documents/saving.ts';
 import { type BaseTree, createBaseTree } from './base-tree.ts';
 
 export type BrowseApi = ReturnType<typeof createBrowseApi>;
 export const BROWSE: InjectionKey<BrowseApi> = Symbol('browse controller');
 
 const LAST_KB: SharedKey = 'lastKb';
+/** A burst of changes makes one refresh. */
+const REFRESH_AFTER_MS = 400;
 
 interface Context {
   state: Pick<WindowState, 'kbs' | 'kbId' | 'sel' | 'tree'>;
@@ -68,9 +72,18 @@ export function createBrowseApi({ state, api, storage, documents, show, run }: C
     await run(() => enterBase(kb));
   }
 
+  const refreshTimer = createTimer(REFRESH_AFTER_MS);
+  async function refreshAll(): Promise<void> {
+    const reads = documents.all().map((document) => refreshDocument(document, api));
+    // An entry that is gone keeps its document, and a lost connection is told by the shell.
+    await Promise.allSettled([baseTree.value?.refresh(), ...reads]);
+  }
+
   return {
     kbs,
     baseTree,
+    /** Somebody, perhaps this window, has changed a base. */
+    applyKnowledgeChange: () => refreshTimer.restart(() => void refreshAll()),
     openId: computed(() => sel.value?.id),
     kb: computed(() => kbs.value.find(({ id }) => id === kbId.value)),
 

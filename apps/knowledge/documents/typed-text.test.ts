@@ -6,11 +6,9 @@
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { effectScope, nextTick, watch } from 'vue';
-import type { Entry } from '../../../src/common/knowledge/entry.ts';
 import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import type { AppStorage } from '../../../web/services/storage.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
-import type { DraftRecord } from '../drafts/draft-record.ts';
 import { createWindowState } from '../window/state.ts';
 import { followScreen, type OnScreen } from './on-screen.ts';
 import { createOpenDocuments, type OpenDocuments } from './open-documents.ts';

@@ -9,7 +9,7 @@
 //
 // State lives here and in the controllers, never in a module: two windows share the modules.
 
-import { onBeforeUnmount, provide, watch } from 'vue';
+import { onBeforeUnmount, provide, watch, watchEffect } from 'vue';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
@@ -18,6 +18,7 @@ import { createEditorApi, EDITOR } from '../documents/editor-api.ts';
 import { followScreen } from '../documents/on-screen.ts';
 import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
+import { createTr } from '../texts/dictionary.ts';
 import type { BrowsePort } from './browse-port.ts';
 import { createDispose } from './dispose.ts';
 import { deferredPort, forwarders } from './late-binding.ts';
@@ -42,6 +43,14 @@ export function createKnowledgeWindow(shell: Shell) {
   sidePane.declare({ storeKey: 'sideWidth', default: 280, min: 200, gutter: SIDE_GUTTER });
   dispose.add(sidePane.release);
   watch(kbId, (id) => (win.kbId = id), { immediate: true });
+
+  const tr = createTr(os);
+  watchEffect(() => {
+    const onClick = () => sidePane.toggle();
+    os.setTitleActions([{ icon: 'panelLeft', title: tr('treeLabel'), align: 'leading', onClick }]);
+  });
+  // In a narrow window the tree lies over the document.
+  watch(state.sel, () => sidePane.state.narrow && sidePane.toggle(false));
 
   const api = createKbApi(os);
   const { run } = createRunning(shell, state.busy);
@@ -75,6 +84,7 @@ export function createKnowledgeWindow(shell: Shell) {
   dispose.add(() => window.removeEventListener('pagehide', storeDrafts));
   dispose.add(storeDrafts);
   dispose.add(os.bus.on('app:reopen', ({ winId, options }) => winId === win.id && void openWith(options)));
+  dispose.add(os.bus.on('ev:knowledge_changed', ({ kind }) => kind !== 'index' && browse.applyKnowledgeChange()));
   onBeforeUnmount(dispose.run);
 
   void start();
