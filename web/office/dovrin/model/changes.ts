@@ -1,6 +1,7 @@
 import type { DrawingObject } from '../../suite/drawing/model.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import type { Deck, Slide, SlideSheet } from './deck.ts';
+import { idsIn, withoutSteps } from './timing.ts';
 
 /** Steps from one state of a presentation to the next. */
 
@@ -14,13 +15,23 @@ export function changeSlide(deck: Deck, key: string, change: (slide: Slide) => S
   return slides.every((slide, i) => slide === deck.slides[i]) ? deck : { ...deck, slides };
 }
 
-/** Changes what stands on a slide. */
+/** Changes what stands on a slide. The animations of what was deleted there go with it. */
 export function changeSheet(deck: Deck, key: string, change: (sheet: SlideSheet) => SlideSheet): Deck {
   return changeSlide(deck, key, (slide) => {
     const before = slide.content();
-    const after = change(before);
-    return after === before ? slide : { ...slide, content: () => after };
+    const changed = change(before);
+    if (changed === before) return slide;
+    const after = editedFrom(withTiming(changed, before), before);
+    return { ...slide, content: () => after };
   });
+}
+
+function withTiming(after: SlideSheet, before: SlideSheet): SlideSheet {
+  const { timing, ...others } = after;
+  if (!timing || after.objects === before.objects) return { ...after };
+  const gone = new Set(idsIn(before.objects)).difference(new Set(idsIn(after.objects)));
+  const left = gone.size > 0 ? withoutSteps(timing, gone) : timing;
+  return { ...others, ...(left && { timing: left }) };
 }
 
 /** Changes objects wherever they stand, in groups too. The same list comes back when none of them changed. */

@@ -1,4 +1,4 @@
-import type { DrawingObject, Fill, ListStyle, TableStyle, TextBody, Theme } from '../../suite/drawing/model.ts';
+import type { DrawingObject, Fill, ListStyle, TableStyle, Theme } from '../../suite/drawing/model.ts';
 import type { PartPlace } from '../../suite/source/origins.ts';
 
 /**
@@ -50,8 +50,8 @@ export interface Slide {
   readonly layout: string;
   /** Read when it is first asked for. A slide with the same function here shows the same. */
   readonly content: () => SlideSheet;
-  /** What the speaker notes; null for a slide without a page for it. */
-  readonly notes: () => TextBody | null;
+  /** The page of the speaker's notes; null for a slide without one. */
+  readonly notes: () => Sheet | null;
   /** Where the slide was read, or that which it is a copy of. */
   readonly source?: PartPlace;
   readonly isCopy?: true;
@@ -93,6 +93,15 @@ export interface MasterSheet extends Sheet {
   readonly titles: ListStyle;
   readonly bodies: ListStyle;
   readonly others: ListStyle;
+}
+
+/** Reads something when it is first asked for. */
+export function once<T>(read: () => T): () => T {
+  let known: { value: T } | undefined;
+  return () => {
+    known ??= { value: read() };
+    return known.value;
+  };
 }
 
 export const slideAt = (deck: Deck, key: string): Slide | undefined => deck.slides.find((slide) => slide.key === key);

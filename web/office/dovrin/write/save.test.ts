@@ -1,0 +1,109 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../../../test/support/home.ts';
+import { convertOffice } from '../../../../test/support/libreoffice.ts';
+import { deckFile } from '../../../../test/support/office-files.ts';
+import type { Shape } from '../../suite/drawing/model.ts';
+import { formats } from '../../suite/package/formats.ts';
+import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
+import { open, type SourcePackage } from '../../suite/package/source-package.ts';
+import type { PackageOutput } from '../../suite/package/writer.ts';
+import { decode } from '../../suite/package/xml-tree.ts';
+import { write } from '../../suite/package/zip.ts';
+import { changeSheet, edit } from '../model/changes.ts';
+import type { Deck, Slide } from '../model/deck.ts';
+import { readDeck } from '../read/deck.ts';
+import { saveDeck } from './deck.ts';
+import { newDeckPackage } from './new-deck.ts';
+
+const openFile = async (file: string) => open(new Uint8Array(readFileSync(file)));
+
+async function save(pkg: SourcePackage, change: (deck: Deck) => Deck): Promise<PackageOutput> {
+  const opened = readDeck(pkg);
+  return saveDeck({ pkg, opened, deck: change(opened), format: formats.pptx!, doc: {} });
+}
+
+async function fileOf({ files }: PackageOutput): Promise<Uint8Array> {
+  return new Uint8Array(await (await write(files)).arrayBuffer());
+}
+
+const textOf = (data: string | Uint8Array) => (typeof data === 'string' ? data : decode(data));
+const isList = (name: string) => /Types|\.rels$|^docProps/.test(name);
+
+/** The parts that differ, but for the package's own lists. */
+function changedParts(pkg: SourcePackage, { files }: PackageOutput): string[] {
+  const now = new Map(files.map(({ name, data }) => [name, textOf(data)]));
+  return [...new Set([...pkg.names, ...now.keys()])]
+    .filter((name) => !isList(name) && now.get(name) !== pkg.text(name))
+    .sort();
+}
+
+/** Puts a word into the first run of the slide's first shape with text. */
+const withWord = (slide: Slide | undefined, word: string) => (deck: Deck) =>
+  changeSheet(deck, slide?.key ?? '', (sheet) => {
+    const shape = sheet.objects.find((object): object is Shape => object.kind === 'shape' && Boolean(object.text));
+    const [first, ...others] = shape?.text?.paragraphs ?? [];
+    const [run, ...runs] = first?.runs ?? [];
+    if (!shape?.text || !first || !run) throw new Error('The slide has no text');
+    const paragraphs = [edit(first, { runs: [edit(run, { text: word }), ...runs] }), ...others];
+    const changed = edit(shape, { text: { ...shape.text, paragraphs } });
+    return { ...sheet, objects: sheet.objects.map((object) => (object === shape ? changed : object)) };
+  });
+
+test('a deck that was only looked at is saved byte for byte, and one word changes only its paragraph', async () => {
+  const made = await deckFile();
+  const [rewritten] = await convertOffice([made], 'pptx');
+  for (const file of [made, rewritten ?? '']) {
+    const pkg = await openFile(file);
+    const looked = await save(pkg, (deck) => {
+      for (const slide of deck.slides) slide.content();
+      return deck;
+    });
+    expect(changedParts(pkg, looked)).toEqual([]);
+
+    const opened = readDeck(pkg);
+    const [first] = opened.slides;
+    const result = await saveDeck({
+      pkg,
+      opened,
+      deck: withWord(first, 'Outcome')(opened),
+      format: formats.pptx!,
+      doc: {},
+    });
+    const part = first?.source?.part ?? '';
+    expect(changedParts(pkg, result)).toEqual([part]);
+    const [before, after] = [pkg.text(part) ?? '', textOf(result.files.find(({ name }) => name === part)?.data ?? '')];
+    expect(after).toBe(hoistNamespaces(before.replace('>Results<', '>Outcome<')));
+  }
+});
+
+test('slides are added, copied, moved and deleted, and others can open the result', async () => {
+  const pkg = await openFile(await deckFile());
+  const opened = readDeck(pkg);
+  const [first, second] = opened.slides;
+  if (!first || !second) throw new Error('The deck has two slides');
+  const copy: Slide = { ...first, key: 'copy', isCopy: true, notes: () => null };
+  const deck = withWord(copy, 'Copied')({ ...opened, slides: [copy, first] });
+  const result = await saveDeck({ pkg, opened, deck, format: formats.pptx!, doc: {} });
+  const file = join(tempDir(), 'changed.pptx');
+  writeFileSync(file, await fileOf(result));
+  const again = await openFile(file);
+  expect(again.problems()).toEqual([]);
+  expect(again.has(second.source?.part ?? '')).toBe(false);
+  const slides = readDeck(again).slides.map((slide) => slide.content().objects);
+  const words = slides.map(([title]) => (title?.kind === 'shape' ? title.text?.paragraphs[0]?.runs[0]?.text : ''));
+  expect(words).toEqual(['Copied', 'Results']);
+  const charts = slides.map((objects) => objects.flatMap((object) => (object.kind === 'chart' ? object.part : [])));
+  expect(new Set(charts.flat()).size).toBe(2);
+  const [pdf] = await convertOffice([file], 'pdf');
+  expect(pdf).toBeDefined();
+});
+
+test('a new presentation is whole before anything is in it', async () => {
+  const pkg = newDeckPackage();
+  expect(pkg.problems()).toEqual([]);
+  const file = join(tempDir(), 'new.pptx');
+  writeFileSync(file, await fileOf(await save(pkg, (deck) => deck)));
+  await convertOffice([file], 'pdf');
+});
