@@ -71,10 +71,17 @@ function typesetText(text: string, katex: Katex): (string | Node)[] {
   return [...pieces, text.slice(done)];
 }
 
+/** A browser needs about a second to lay out so many characters, which are more than any page has in one formula. */
+const MAX_FORMULA = 5000;
+const DEFINITION = /\\(?:[gex]?def|(?:re)?newcommand|providecommand)(?![a-z])/i;
+
 /** A formula with errors is drawn as such; false is for one that could not be drawn at all. */
 function render(katex: Katex, target: HTMLElement, tex: string, displayMode: boolean): boolean {
+  if (tex.length > MAX_FORMULA) return false;
+  // A formula that brings its own commands could use each a thousand times.
+  const maxExpand = DEFINITION.test(tex) ? Math.ceil((4 * MAX_FORMULA) / tex.length) : 1000;
   try {
-    target.innerHTML = katex.renderToString(tex, { displayMode, throwOnError: false, strict: 'ignore' });
+    target.innerHTML = katex.renderToString(tex, { displayMode, throwOnError: false, strict: 'ignore', maxExpand });
     return true;
   } catch {
     // The source stays readable in its place.
