@@ -9,6 +9,12 @@ export interface RichText {
   readonly runs: readonly { readonly text: string; readonly font?: Font }[];
 }
 
+/** A text as files store it once for many cells. */
+export interface SharedText {
+  readonly text: string;
+  readonly rich: RichText | null;
+}
+
 /**
  * A formula as one cell holds it. Cells that it was filled into share the record, and read its relative references from
  * where they stand themselves.

@@ -1,7 +1,7 @@
 import type * as contract from '../../suite/contract.ts';
 import type { Theme } from '../../suite/drawing/model.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
-import { Cell, type CellValue, type Formula, Row } from './cell.ts';
+import { type Cell, type CellValue, type Formula, Row, type SharedText } from './cell.ts';
 import type { AnchoredObject } from './drawings.ts';
 import { type Changes, History } from './history.ts';
 import { PAGE_SETUP, type PageSetup } from './page-setup.ts';
@@ -267,6 +267,8 @@ export class Workbook implements contract.Workbook {
   readonly theme: Theme | null = null;
   /** What rules, tables and filters of the file lay over cells, by its own numbers. */
   readonly overlays: readonly Overlay[] = [];
+  /** The texts that its cells share, by its own numbers. */
+  readonly strings: readonly SharedText[] = [];
   /** Colours that the file puts in place of the format's own palette. */
   readonly palette: readonly string[] = [];
   /** Days are counted from 1904. */

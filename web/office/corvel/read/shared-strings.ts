@@ -1,13 +1,8 @@
 import { decodeXml } from '../../../../src/common/xml.ts';
 import { parse } from '../../suite/package/source-text.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
-import type { RichText } from '../model/cell.ts';
+import type { SharedText } from '../model/cell.ts';
 import { fontOf } from './fonts.ts';
-
-export interface SharedText {
-  readonly text: string;
-  readonly rich: RichText | null;
-}
 
 /** Text of a file, in which "_x000D_" stands for a character that XML can't hold. */
 export function unescaped(text: string): string {

@@ -1,8 +1,8 @@
 import { decodeXml } from '../../../../src/common/xml.ts';
-import { Cell, type CellValue, type Formula, type RichText, Row } from '../model/cell.ts';
+import { Cell, type CellValue, type Formula, type RichText, Row, type SharedText } from '../model/cell.ts';
 import { parseRange, type SheetRange } from '../model/ranges.ts';
 import { dateValue, errorValue } from './values.ts';
-import { type SharedText, textItem, unescaped } from './shared-strings.ts';
+import { textItem, unescaped } from './shared-strings.ts';
 
 /**
  * Reads the cells of a worksheet from its text. A tree of them would take a hundred times the memory, so this knows the

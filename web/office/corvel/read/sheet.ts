@@ -2,7 +2,7 @@ import { relationshipType } from '../../suite/package/relationships.ts';
 import { parse, placed } from '../../suite/package/source-text.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { readFrom } from '../../suite/source/origins.ts';
-import type { Row } from '../model/cell.ts';
+import type { Row, SharedText } from '../model/cell.ts';
 import { parseRange, parseRanges } from '../model/ranges.ts';
 import type { Comment } from '../model/rules.ts';
 import type { Overlay } from '../model/style.ts';
@@ -13,7 +13,7 @@ import { childOf, childrenOf, colorOf, flagOf, numberOf } from './fonts.ts';
 import { readPageSetup } from './page-setup.ts';
 import { readConditional, readLinks, readMerges, readValidations } from './rules.ts';
 import { SheetDataReader } from './sheet-data.ts';
-import { type SharedText, unescaped } from './shared-strings.ts';
+import { unescaped } from './shared-strings.ts';
 import { readFilter, readTable } from './tables.ts';
 
 type Mutable<T> = { -readonly [K in keyof T]: T[K] };

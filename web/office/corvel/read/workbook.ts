@@ -44,6 +44,7 @@ export async function readWorkbook(pkg: SourcePackage, options: ReadOptions = {}
   wb.date1904 = flagOf(childOf(root, 'workbookPr'), 'date1904');
   wb.untitled = false;
   const strings = sharedTexts(textOf('sharedStrings'));
+  wb.strings = strings;
 
   for (const entry of childrenOf(childOf(root, 'sheets'), 'sheet')) {
     const id = entry.attributes.find(({ prefix, localName }) => prefix && localName === 'id')?.value;

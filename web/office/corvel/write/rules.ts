@@ -1,0 +1,120 @@
+import { originalOf, xmlOf } from '../../suite/source/origins.ts';
+import { rangeName } from '../model/ranges.ts';
+import type { ConditionalFormat, ConditionalRule, Link, Threshold, Validation } from '../model/rules.ts';
+import { rangeList } from '../read/rules.ts';
+import { withAttributes } from './sheet-data.ts';
+import { colorXml, type StyleWriter } from './styles.ts';
+import { escaped, tag } from './text.ts';
+
+const formulaTags = (formulas: readonly string[]): string =>
+  formulas.map((formula) => tag('formula', {}, escaped(formula))).join('');
+
+/** A format whose rules are those of the file keeps their text, and with it what older programs don't know. */
+export function conditionalXml(format: ConditionalFormat, styles: StyleWriter): string {
+  return xmlOf(format, (record, old) => {
+    const sqref = rangeList(record.ranges);
+    if (old && originalOf(record)?.rules === record.rules) return withAttributes(old, { sqref });
+    return tag('conditionalFormatting', { sqref }, ...record.rules.map((rule) => ruleXml(rule, styles)));
+  });
+}
+
+const thresholdXml = ({ type, value, gte }: Threshold): string =>
+  tag('cfvo', {
+    type: { autoMin: 'min', autoMax: 'max' }[type as string] ?? type,
+    val: value ?? null,
+    gte: gte === false ? 0 : null,
+  });
+
+function ruleXml(rule: ConditionalRule, styles: StyleWriter): string {
+  const { type, priority, stop, format } = rule;
+  const base = { type, dxfId: format ? styles.overlay(format) : null, priority, stopIfTrue: stop };
+  const formulas = 'formulas' in rule ? formulaTags(rule.formulas) : '';
+  switch (rule.type) {
+    case 'cellIs':
+      return tag('cfRule', { ...base, operator: rule.operator }, formulas);
+    case 'containsText':
+    case 'notContainsText':
+    case 'beginsWith':
+    case 'endsWith': {
+      const operator = rule.type === 'notContainsText' ? 'notContains' : rule.type;
+      return tag('cfRule', { ...base, operator, text: rule.text }, formulas);
+    }
+    case 'timePeriod':
+      return tag('cfRule', { ...base, timePeriod: rule.period }, formulas);
+    case 'top10':
+      return tag('cfRule', { ...base, percent: rule.percent, bottom: rule.bottom, rank: rule.rank });
+    case 'aboveAverage': {
+      const { above, equal, deviations } = rule;
+      return tag('cfRule', {
+        ...base,
+        aboveAverage: above ? null : 0,
+        equalAverage: equal,
+        stdDev: deviations || null,
+      });
+    }
+    case 'colorScale': {
+      const [places, colors] = [
+        rule.stops.map(({ at }) => thresholdXml(at)),
+        rule.stops.map(({ color }) => colorXml('color', color)),
+      ];
+      return tag('cfRule', base, tag('colorScale', {}, ...places, ...colors));
+    }
+    case 'dataBar': {
+      const { from, to, color, showValue, minLength, maxLength } = rule.bar;
+      const lengths = { minLength: Math.round(minLength * 100), maxLength: Math.round(maxLength * 100) };
+      return tag(
+        'cfRule',
+        base,
+        tag(
+          'dataBar',
+          { ...lengths, showValue: showValue ? null : 0 },
+          thresholdXml(from),
+          thresholdXml(to),
+          colorXml('color', color),
+        ),
+      );
+    }
+    case 'iconSet': {
+      const { name, thresholds, reverse, showValue } = rule.icons;
+      const attributes = { iconSet: name, reverse, showValue: showValue ? null : 0 };
+      return tag('cfRule', base, tag('iconSet', attributes, ...thresholds.map(thresholdXml)));
+    }
+    default:
+      return tag('cfRule', base, formulas);
+  }
+}
+
+export function validationXml(validation: Validation): string {
+  return xmlOf(validation, ({ ranges, type, operator, formulas, allowBlank, dropDown, error, prompt }) =>
+    tag(
+      'dataValidation',
+      {
+        type: type === 'none' ? null : type,
+        errorStyle: error && error.style !== 'stop' ? error.style : null,
+        operator: operator === 'between' ? null : operator,
+        allowBlank,
+        showDropDown: !dropDown,
+        showInputMessage: Boolean(prompt),
+        showErrorMessage: Boolean(error),
+        errorTitle: error?.title || null,
+        error: error?.text || null,
+        promptTitle: prompt?.title || null,
+        prompt: prompt?.text || null,
+        sqref: rangeList(ranges),
+      },
+      ...formulas.slice(0, 2).map((formula, i) => tag(`formula${i + 1}`, {}, escaped(formula))),
+    ),
+  );
+}
+
+/** `relate` gives the id of the relationship to an address. */
+export function linkXml(link: Link, relate: (url: string) => string): string {
+  return xmlOf(link, ({ range, url, place, tip }) =>
+    tag('hyperlink', {
+      ref: rangeName(range),
+      'r:id': url ? relate(url) : null,
+      location: place ?? null,
+      tooltip: tip ?? null,
+    }),
+  );
+}

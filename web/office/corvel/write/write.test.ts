@@ -1,0 +1,215 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { tempDir } from '../../../../test/support/home.ts';
+import { convertOffice, runPython } from '../../../../test/support/libreoffice.ts';
+import { needs } from '../../../../test/support/needs.ts';
+import { formats } from '../../suite/package/formats.ts';
+import { open, type SourcePackage } from '../../suite/package/source-package.ts';
+import { write } from '../../suite/package/zip.ts';
+import { editedFrom } from '../../suite/source/origins.ts';
+import { Cell } from '../model/cell.ts';
+import { Sheet, type Workbook } from '../model/workbook.ts';
+import { readWorkbook } from '../read/workbook.ts';
+import { newPackage } from './new-workbook.ts';
+import { writeWorkbook } from './workbook.ts';
+
+beforeEach((context) => needs(context, 'soffice', 'openpyxl'));
+
+/** What a firm's workbook holds after some years, by two libraries and by LibreOffice. */
+const BOOKS = `
+import sys, xlsxwriter
+from openpyxl import Workbook
+from openpyxl.comments import Comment
+from openpyxl.formatting.rule import CellIsRule, DataBarRule
+from openpyxl.styles import Font, PatternFill, Border, Side, Alignment
+from openpyxl.workbook.defined_name import DefinedName
+from openpyxl.worksheet.datavalidation import DataValidation
+from openpyxl.worksheet.table import Table
+book = Workbook()
+sheet = book.active
+sheet.title = 'Sales & more'
+for row in [['Month', 'Sales', 'Paid'], ['May', 3, True], ['June', 5, False], ['Sum', '=SUM(B2:B3)', None], [' 年度 ', '001', '#N/A']]:
+    sheet.append(row)
+sheet['A1'].comment = Comment('Check this', 'Ann')
+sheet['A1'].font = Font(bold=True, color='FF0000')
+sheet['B2'].number_format = '#,##0.000 "pcs"'
+sheet['B3'].border = Border(bottom=Side(style='double'))
+sheet['B3'].alignment = Alignment(horizontal='center', wrap_text=True)
+sheet.conditional_formatting.add('B2:B3', CellIsRule(operator='greaterThan', formula=['4'], fill=PatternFill(bgColor='FF0000')))
+sheet.conditional_formatting.add('B2:B4', DataBarRule(start_type='min', end_type='max', color='638EC6'))
+check = DataValidation(type='list', formula1='"Yes,No"'); check.add('C2:C9'); sheet.add_data_validation(check)
+sheet.merge_cells('E1:F2')
+sheet['E1'].hyperlink = 'https://example.org/'
+sheet.freeze_panes = 'B2'
+sheet.row_dimensions[3].hidden = True
+sheet.column_dimensions['A'].width = 20
+sheet.add_table(Table(displayName='Sales', ref='A1:C3'))
+book.create_sheet('Second')['A1'] = "='Sales & more'!B4*2"
+book.defined_names.add(DefinedName('Total', attr_text="'Sales & more'!$B$4")) if hasattr(book.defined_names, 'append') is False else book.defined_names.append(DefinedName('Total', attr_text="'Sales & more'!$B$4"))
+book.save(sys.argv[1])
+
+book = xlsxwriter.Workbook(sys.argv[2])
+sheet = book.add_worksheet('Data')
+bold = book.add_format({'bold': True})
+for r in range(40):
+    sheet.write(r, 0, 'Row %d' % r)
+    sheet.write_number(r, 1, r / 7)
+    sheet.write_formula(r, 2, '=B%d*2' % (r + 1), bold, r / 7 * 2)
+sheet.write_rich_string('E1', 'plain ', bold, 'bold')
+sheet.write_array_formula('E3:E5', '{=B1:B3*2}')
+sheet.write_dynamic_array_formula('F3:F5', '=UNIQUE(B1:B3)')
+sheet.conditional_format('B1:B9', {'type': 'data_bar', 'bar_solid': True, 'data_bar_2010': True})
+sheet.set_column('C:D', 14, None, {'level': 1})
+chart = book.add_chart({'type': 'column'})
+chart.add_series({'values': '=Data!$B$1:$B$9'})
+sheet.insert_chart('H2', chart)
+book.close()
+`;
+
+let files: string[] = [];
+
+beforeAll(async () => {
+  const dir = tempDir();
+  const made = [join(dir, 'openpyxl.xlsx'), join(dir, 'xlsxwriter.xlsx')];
+  await runPython(BOOKS, made);
+  files = [...made, ...(await convertOffice([made[0]!], 'xlsx'))];
+}, 120_000);
+
+const openBook = async (file: string): Promise<Workbook> => readWorkbook(await open(readFileSync(file)));
+
+async function save(wb: Workbook): Promise<SourcePackage> {
+  const archive = await write(writeWorkbook(wb, formats.xlsx!).files);
+  return open(new Uint8Array(await archive.arrayBuffer()));
+}
+
+/** The package's own lists may be laid out anew. */
+const isContent = (name: string) => !/Types\]|\.rels$/.test(name);
+
+const changedParts = (before: SourcePackage, after: SourcePackage): string[] =>
+  [...new Set([...before.names, ...after.names])].filter(
+    (name) => isContent(name) && before.text(name) !== after.text(name),
+  );
+
+/** Namespaces may be declared once for all instead of at each element. */
+const rowsOf = (pkg: SourcePackage, part: string): string[] =>
+  pkg
+    .text(part)!
+    .replaceAll(/ xmlns:\w+="[^"]*"/g, '')
+    .split(/(?=<row |<\/sheetData>)/);
+
+test('a workbook that was only opened, or changed and undone, is saved byte for byte', async () => {
+  for (const file of files) {
+    const wb = await openBook(file);
+    expect(changedParts(wb.pkg!, await save(wb))).toEqual([]);
+    const sheet = wb.sheets[0]!;
+    wb.tx('Type', () => {
+      sheet.put(1, 1, new Cell('new text', sheet.styleNumber(1, 1)));
+      sheet.put(99, 9, new Cell(1));
+      sheet.setRow(2, 'height', 40);
+      wb.history.set(sheet, 'merges', []);
+    });
+    wb.history.undo();
+    expect(changedParts(wb.pkg!, await save(wb))).toEqual([]);
+  }
+});
+
+test('with one cell changed, only its row is written', async () => {
+  for (const file of files) {
+    const wb = await openBook(file);
+    const sheet = wb.sheets[0]!;
+    wb.tx('Type', () => sheet.put(1, 1, new Cell(7.25, sheet.styleNumber(1, 1))));
+    const after = await save(wb);
+    expect(changedParts(wb.pkg!, after)).toEqual([sheet.part]);
+    const [old, rows] = [rowsOf(wb.pkg!, sheet.part!), rowsOf(after, sheet.part!)];
+    expect(rows.filter((row, i) => row !== old[i])).toEqual([expect.stringMatching(/^<row r="2"[^]*<v>7.25<\/v>/)]);
+  }
+});
+
+test('other programs read what was changed and added', async () => {
+  const wb = await openBook(files[0]!);
+  const [sales, second] = wb.sheets as [Sheet, Sheet];
+  const { history } = wb;
+  wb.tx('Many things', () => {
+    const style = wb.styles.changed(0, {
+      font: { b: true, color: { rgb: '#00FF00' } },
+      fill: { pattern: 'solid', fg: { rgb: '#FFFF00' } },
+      code: '0.00 "€"',
+      align: { h: 'right', rotation: -45 },
+    });
+    sales.put(6, 0, new Cell('a <b> & c\u0001', style));
+    sales.put(6, 1, new Cell(1 / 3, style, { text: 'SUM(B2:B3)/24', r: 6, c: 1 }));
+    sales.put(6, 2, new Cell({ e: '#DIV/0!' }));
+    history.set(sales, 'merges', [...sales.merges, { r1: 9, c1: 0, r2: 10, c2: 3 }]);
+    history.set(
+      sales,
+      'conditional',
+      sales.conditional
+        .slice(0, 1)
+        .map((format) => editedFrom({ ...format, ranges: [{ r1: 1, c1: 1, r2: 5, c2: 1 }] }, format)),
+    );
+    history.set(sales, 'view', { ...sales.view, frozen: { rows: 3, columns: 0 } });
+    history.set(sales, 'links', [
+      ...sales.links,
+      { range: { r1: 4, c1: 0, r2: 4, c2: 0 }, url: 'https://example.com/?a=1&b=2' },
+    ]);
+    history.set(sales, 'columns', [...sales.columns, { c1: 3, c2: 4, width: 31, customWidth: true }]);
+    history.set(sales, 'page', { ...sales.page, landscape: true, fit: { width: 1, height: 0 } });
+    const third = new Sheet(wb, 'Third');
+    third.put(0, 0, new Cell('here'));
+    history.set(third, 'tables', [{ ...sales.tables[0]!, id: 9, name: 'Other' }]);
+    history.set(second, 'name', '第二');
+    history.set(wb, 'sheets', [third, sales, second]);
+    history.set(wb, 'names', [...wb.names, { name: 'Local', text: '$A$1', sheet: second }]);
+  });
+  const file = join(tempDir(), 'changed.xlsx');
+  writeFileSync(file, new Uint8Array(await (await write(writeWorkbook(wb, formats.xlsx!).files)).arrayBuffer()));
+  const read = await runPython(
+    `
+import json, sys
+from openpyxl import load_workbook
+book = load_workbook(sys.argv[1])
+sheet = book['Sales & more']
+print(json.dumps([
+  book.sheetnames, [sheet[name].value for name in ['A2', 'A7', 'B7', 'C7', 'A5', 'B5']], book['Third']['A1'].value,
+  sheet['A7'].font.b, sheet['A7'].font.color.rgb, sheet['A7'].fill.fgColor.rgb, sheet['B7'].number_format, sheet['A7'].alignment.textRotation,
+  sorted(str(r) for r in sheet.merged_cells.ranges), [str(f.sqref) for f in sheet.conditional_formatting], sheet.freeze_panes,
+  sheet['A5'].hyperlink.target, sheet['E1'].hyperlink.target, sheet.column_dimensions['D'].width, sheet.page_setup.orientation,
+  list(sheet.tables), list(book['Third'].tables), sheet['A1'].comment.text, [str(v.sqref) for v in sheet.data_validations.dataValidation],
+], ensure_ascii=False))`,
+    [file],
+  );
+  expect(JSON.parse(read)).toEqual([
+    ['Third', 'Sales & more', '第二'],
+    ['May', 'a <b> & c_x0001_', '=SUM(B2:B3)/24', '#DIV/0!', ' 年度 ', '001'],
+    'here',
+    true,
+    'FF00FF00',
+    'FFFFFF00',
+    '0.00 "€"',
+    135,
+    ['A10:D11', 'E1:F2'],
+    ['B2:B6'],
+    'A4',
+    'https://example.com/?a=1&b=2',
+    'https://example.org/',
+    31,
+    'landscape',
+    ['Sales'],
+    ['Other'],
+    'Check this',
+    ['C2:C9'],
+  ]);
+  const [csv] = await convertOffice([file], 'csv');
+  expect(readFileSync(csv!, 'utf8')).toBe('here\n');
+});
+
+test('a workbook made from nothing is a sound file', async () => {
+  const wb = await readWorkbook(newPackage());
+  const [sheet] = wb.sheets;
+  wb.tx('Type', () => sheet?.put(2, 1, new Cell('first')));
+  const file = join(tempDir(), 'new.xlsx');
+  writeFileSync(file, new Uint8Array(await (await write(writeWorkbook(wb, formats.xlsx!).files)).arrayBuffer()));
+  const [csv] = await convertOffice([file], 'csv');
+  expect(readFileSync(csv!, 'utf8')).toBe(',\n,\n,first\n');
+});
