@@ -11,6 +11,6 @@ export default {
   styles,
   /** The tree stands in a column of its own, beside the chat pane. */
   columns: true,
-  selfTest: async (context: SelfTestContext<Os>) => (await import('./self-test/suite.ts')).runSelfTest(context),
+  selfTest: async (context: SelfTestContext<Os>) => (await import('./self-test/self-test.ts')).runSelfTest(context),
   mount: (context: MountContext) => mount({ ...context, os: withWindowStorage(context.os, context.win.id) }),
 } satisfies AppModule;

@@ -31,6 +31,7 @@ interface Context {
 export function createBrowseApi({ state, api, storage, documents, show, run }: Context) {
   const { kbs, kbId, sel } = state;
   const baseTree = shallowRef<BaseTree | null>(null);
+  let lastKb = '';
   watch(
     () => baseTree.value?.root.value,
     (root) => (state.tree.value = root ?? null),
@@ -89,14 +90,13 @@ export function createBrowseApi({ state, api, storage, documents, show, run }: C
 
     async refreshKbs(): Promise<void> {
       kbs.value = await api.listKbs();
+      lastKb = String(await storage.get(LAST_KB, '').catch(() => ''));
     },
 
-    /** The base to start with: the wanted one, the last one, or the user's default. */
-    async startBase(wanted: unknown): Promise<string> {
-      const last = await storage.get(LAST_KB, '').catch(() => '');
-      const known = kbs.value.map(({ id }) => id);
-      const byDefault = kbs.value.find(({ isDefault }) => isDefault)?.id;
-      return [wanted, last].map(String).find((id) => known.includes(id)) ?? byDefault ?? known[0] ?? '';
+    /** The base to start with: the last one, or the user's default. */
+    startBase(): string {
+      const last = kbs.value.find(({ id }) => id === lastKb);
+      return (last ?? kbs.value.find(({ isDefault }) => isDefault) ?? kbs.value[0])?.id ?? '';
     },
 
     selectKb,

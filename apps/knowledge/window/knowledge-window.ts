@@ -10,6 +10,7 @@
 // State lives here and in the controllers, never in a module: two windows share the modules.
 
 import { onBeforeUnmount, provide, watch, watchEffect } from 'vue';
+import { asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
@@ -66,15 +67,18 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(EDITOR, editor);
   provide(BROWSE, browse);
 
+  /** What the options leave out stays as it is. */
   async function openWith({ kb, id }: WindowOptions): Promise<void> {
-    const base = await browse.startBase(kb);
-    if (typeof id === 'string' && id) await browse.jumpTo(base, id);
-    else if (base) await browse.selectKb(base);
+    const base = asText(kb) || kbId.value || browse.startBase();
+    if (asText(id)) await browse.jumpTo(base, asText(id));
+    else if (base !== kbId.value && (await run(() => api.kbBrief(base)))) await browse.selectKb(base);
   }
 
   async function start(): Promise<void> {
     await run(browse.refreshKbs);
     await openWith(win.options);
+    // The document or the base may be gone.
+    if (!kbId.value) await openWith({});
     booting.value = false;
     layoutHold.value = false;
   }

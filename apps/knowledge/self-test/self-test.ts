@@ -1,0 +1,13 @@
+// The self-test runs in the mounted window when the app is verified, and in Vitest (`self-test.test.ts`), so that a case
+// is written once. A file of cases exports one `Suite`, which gets a place in `SUITES`.
+
+import { selfTestAssembly } from './assembly.ts';
+import { selfTestKnowledgeApi } from './knowledge-api.ts';
+import type { Suite, SuiteContext } from './suite.ts';
+
+/** In the order in which they run. The first failure ends the run. */
+export const SUITES: readonly Suite[] = [selfTestKnowledgeApi, selfTestAssembly];
+
+export async function runSelfTest({ assert }: SuiteContext): Promise<void> {
+  for (const suite of SUITES) await suite({ assert });
+}
