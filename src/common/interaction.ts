@@ -1,5 +1,8 @@
-/** Refused, allowed this once, or allowed together with later writes into the offered directory. */
-export type ApprovalAnswer = boolean | 'session';
+/**
+ * Refused, allowed this once, or allowed together with later writes into the offered directory. Null when nobody has
+ * answered in time, which is not a no.
+ */
+export type ApprovalAnswer = boolean | 'session' | null;
 
 export interface ClarifyOption {
   id: string;

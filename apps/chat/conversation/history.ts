@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue';
-import type { HistoryWindow } from '../../../src/common/protocol/payloads/session.ts';
+import type { HistoryWindow, SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { Scrolling } from '../log/scrolling.ts';
 import { SESSION_RPC_MS, type Session } from '../window/session.ts';
@@ -40,9 +40,9 @@ export function createHistory({ request }: Pick<Shell, 'request'>, session: Sess
     });
   }
 
-  function applyHistory(snapshot: HistoryWindow): void {
+  function applyHistory(snapshot: HistoryWindow & Pick<SessionSnapshot, 'partial'>): void {
     noteHistoryPage(snapshot);
-    reducer.applyHistory(snapshot.history);
+    reducer.applyHistory(snapshot.history, snapshot.partial);
     scrolling.scroll(true);
   }
 

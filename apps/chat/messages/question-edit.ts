@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef } from 'vue';
+import { computed, ref, shallowRef, watch } from 'vue';
 import { collectComposeRefs, type ComposeFile, composeDisplayText } from '../../../src/common/compose-refs.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { ComposeDoc } from '../../../web/chat/composer/contract.ts';
@@ -27,6 +27,8 @@ function userEditUnchanged(next: string, stored: string, restored: string): bool
   return next === stored.trim() || next === restored.trim();
 }
 
+type OpenEdit = ComposeDoc & { files: ComposeFile[] };
+
 export type QuestionEdit = ReturnType<typeof createQuestionEdit>;
 
 /** Lets the user rewrite their last question; the server then runs the session again from there. */
@@ -36,7 +38,10 @@ export function createQuestionEdit(shell: Shell, session: Session) {
   /** The id of the question that is open for editing, or empty. */
   const editId = ref('');
   const editDraft = ref('');
+  const editMentions = shallowRef<ComposeDoc['mentions']>([]);
   const editFiles = shallowRef<ComposeFile[]>([]);
+  /** Edits that the window has left open in other sessions, by the question's id. */
+  const leftOpen = new Map<string, OpenEdit>();
   const committing = ref(false);
   const uploader = createUploader(shell, session, (file) => (editFiles.value = [...editFiles.value, file]));
 
@@ -51,7 +56,7 @@ export function createQuestionEdit(shell: Shell, session: Session) {
   }
 
   /** The question as the edit box first shows it. With markers, its text says everything. */
-  function restored(item: UserItem): ComposeDoc & { files: ComposeFile[] } {
+  function restored(item: UserItem): OpenEdit {
     const { inline, text, mentions, files } = userMsgView(os, item);
     if (inline) return { text: item.content, mentions: [], files: [] };
     const uploads = files.map(({ path, name, size, isImage }) => makeComposeFile(path, name, size, 'upload', isImage));
@@ -60,15 +65,31 @@ export function createQuestionEdit(shell: Shell, session: Session) {
 
   function startUserEdit(item: UserItem): void {
     if (!canEditItem(item)) return;
-    ({ text: editDraft.value, files: editFiles.value } = restored(item));
-    editId.value = item.id;
+    openEdit(item.id, restored(item));
+  }
+
+  function openEdit(id: string, { text, mentions, files }: OpenEdit): void {
+    editDraft.value = text;
+    editMentions.value = mentions;
+    editFiles.value = files;
+    editId.value = id;
   }
 
   function cancelUserEdit(): void {
     editId.value = editDraft.value = '';
     editFiles.value = [];
   }
-  session.onLeave(cancelUserEdit);
+
+  session.onLeave(() => {
+    const edit = { text: editDraft.value, mentions: editMentions.value, files: editFiles.value };
+    if (editId.value) leftOpen.set(editId.value, edit);
+    cancelUserEdit();
+  });
+  watch(lastId, (id) => {
+    const edit = leftOpen.get(id);
+    if (edit && !editId.value) openEdit(id, edit);
+    leftOpen.delete(id);
+  });
 
   const restoredEditDisplay = (item: UserItem) => composeDisplayText(restored(item));
 
@@ -101,10 +122,10 @@ export function createQuestionEdit(shell: Shell, session: Session) {
   return {
     editId,
     editDraft,
+    editMentions,
     editFiles,
     editCanSend,
     canEditItem,
-    restored,
     startUserEdit,
     cancelUserEdit,
     commitUserEdit,

@@ -1,4 +1,5 @@
 import { dirname } from 'node:path';
+import type { ApprovalAnswer } from '../../common/interaction.ts';
 import { asRecord, asText, type JsonObject } from '../../common/json.ts';
 import type { ToolCall } from '../../common/message/record.ts';
 import { recordSecurityEvent } from '../../platform/foundation/log/security-log.ts';
@@ -19,7 +20,7 @@ export interface ApprovalDecision {
   /** Absent for a safe call. */
   reason?:
     | `${'security' | 'approval'}:${'allow' | 'deny'}`
-    | `confirm:${'accepted' | 'rejected'}`
+    | `confirm:${'accepted' | 'rejected' | 'unanswered'}`
     | `sandbox:${SandboxKind}`
     | 'security:targetChanged';
   rule?: string;
@@ -152,7 +153,7 @@ async function approveOutsideWrite(
   } as const;
   if (!answer) {
     recordSecurityEvent(ctx, { ...event, result: 'rejected' });
-    return { ...answered(false, 'writeOutsideWorkspace'), securityLogged: true };
+    return { ...answered(answer, 'writeOutsideWorkspace'), securityLogged: true };
   }
 
   const now = inspect();
@@ -177,8 +178,8 @@ function grantApp(target: string, security: ToolContext['security']): void {
   for (let dir = dirname(target); dirname(dir) !== dir; dir = dirname(dir)) if (security.grantSessionWrite(dir)) return;
 }
 
-function answered(answer: unknown, rule = ''): Verdict {
-  return answer
-    ? { allowed: true, reason: 'confirm:accepted', rule }
-    : { allowed: false, reason: 'confirm:rejected', rule: rule || 'confirm' };
+function answered(answer: ApprovalAnswer, rule = ''): Verdict {
+  if (answer) return { allowed: true, reason: 'confirm:accepted', rule };
+  const reason = answer === null ? 'confirm:unanswered' : 'confirm:rejected';
+  return { allowed: false, reason, rule: rule || 'confirm' };
 }

@@ -164,7 +164,8 @@ async function answerCall(asked: ToolCall, registry: ToolRegistry, ctx: ToolCont
   const summary = describe(call, t, registry);
   if (!decision.allowed) {
     logToolDenied(ctx, call, { ...decision, summary });
-    return toMessage(call, fail(t('tools.denied')), ctx, decision);
+    const unanswered = decision.reason === 'confirm:unanswered';
+    return toMessage(call, fail(t(unanswered ? 'tools.unanswered' : 'tools.denied')), ctx, decision);
   }
   logToolCall(ctx, call, { summary, danger: decision.danger });
   return toMessage(call, await runHandler(tool, call, ctx, summary), ctx, decision);

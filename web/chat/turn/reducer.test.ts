@@ -168,3 +168,22 @@ test('only web addresses in a notice become links', () => {
     undefined,
   ]);
 });
+
+test('a half-filled question card and the streamed part of a reply survive a new picture of the session', () => {
+  const reducer = createTurnReducer();
+  const request = {
+    title: '',
+    intro: '',
+    questions: [{ id: 'q', prompt: 'Which?', type: 'text' as const, optional: false }],
+  };
+  const card = () => reducer.items.find((item) => item.kind === 'clarify');
+  reducer.apply({ e: 'clarify', id: 'c', request });
+  Object.assign(card()?.draft.q ?? {}, { value: 'The blue' });
+
+  reducer.reset();
+  reducer.applyHistory([], { content: 'So far', thinking: '' });
+  reducer.applyPending([{ kind: 'clarify', id: 'c', status: 'pending', request }]);
+  reducer.apply({ e: 'delta', text: ' so good' });
+  expect(card()?.draft.q?.value).toBe('The blue');
+  expect(reducer.items[0]).toMatchObject({ content: 'So far so good', streaming: true });
+});

@@ -2,6 +2,7 @@ import { reactive } from 'vue';
 import type { HistoryRow } from '../../../src/common/history/rows.ts';
 import type { Interaction } from '../../../src/common/interaction.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
+import type { PartialReply } from '../../../src/common/protocol/payloads/session.ts';
 import { TURN_EVENTS, WS_EVENTS } from '../../../src/common/protocol/names.ts';
 import { nowIso } from '../../../src/common/time.ts';
 import type { MessageKey } from '../../core/i18n/translate.ts';
@@ -66,6 +67,8 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
   const state = reactive(initialChatState());
   const transcript = createTranscript(items, state, options);
   let turnOpen = false;
+  /** What has been entered into the question cards, by the cards' ids. A card that is drawn anew keeps it. */
+  const forms = new Map<string, ClarifyItem['draft']>();
 
   function append<Item extends ChatItem>(item: Item): Item {
     items.push(item);
@@ -109,9 +112,28 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
     ingestRows(transcript, rows, { channel: reducer.channel, noticeText, noAnswer: t('clarifyNoAnswer') }, target);
   }
 
-  function applyHistory(rows: readonly HistoryRow[]): void {
+  function keepForms(): void {
+    for (const item of items) {
+      if (item.kind !== 'clarify') continue;
+      const entered = forms.get(item.id);
+      if (item.resolved) forms.delete(item.id);
+      else if (entered) item.draft = entered;
+      else forms.set(item.id, item.draft);
+    }
+  }
+
+  /** `partial` is what has been streamed of a reply that is still being written. */
+  function applyHistory(rows: readonly HistoryRow[], partial?: PartialReply): void {
     transcript.clear();
     ingestHistory(rows);
+    if (partial) transcript.resumeReply(partial);
+    keepForms();
+  }
+
+  /** Makes the cards that the server still waits on answerable. */
+  function applyPending(pending: readonly Interaction[] = []): void {
+    cards.reopenCards(items, pending);
+    keepForms();
   }
 
   /** Gives the number of items added. */
@@ -153,6 +175,7 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
       case clarify:
         transcript.endStream();
         items.push(event.e === confirm ? cards.confirmCard(event) : cards.clarifyCard(event));
+        keepForms();
         return event.e === confirm;
       case subagent:
         transcript.updateSubagent(event);
@@ -217,7 +240,7 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
     pushNotice,
     closeTurn,
     endStream: transcript.endStream,
-    applyPending: (pending: readonly Interaction[] = []) => cards.reopenCards(items, pending),
+    applyPending,
     expireInteractions: () => cards.expireCards(items),
     resolveConfirm: cards.resolveConfirm,
     resolveClarify: (item: ClarifyItem) => cards.resolveClarify(item, t('clarifyNoAnswer')),

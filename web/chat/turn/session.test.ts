@@ -82,8 +82,10 @@ test('after a gap in the connection the snapshot brings a missed card, or the mi
   const { session, hear } = setUp();
   void session.ask('Work');
   hear('turn_start');
-  hear('session', { busy: true, pendingInteractions: [{ kind: 'confirm', id: 'c', text: 'May I?' }] });
-  expect(session.items.at(-1)).toMatchObject({ kind: 'confirm', resolved: '' });
+  hear('delta', { text: 'I wo' });
+  const partial = { content: 'I wonder', thinking: '' };
+  hear('session', { busy: true, partial, pendingInteractions: [{ kind: 'confirm', id: 'c', text: 'May I?' }] });
+  expect(session.items.slice(1)).toMatchObject([{ content: 'I wonder' }, { kind: 'confirm', resolved: '' }]);
 
   hear('session', { busy: false, history: [{ role: 'assistant', id: 'm', content: 'Done' }] });
   expect(session).toMatchObject({ busy: false, items: [{ content: 'Done' }] });

@@ -101,9 +101,10 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
   }
 
   /** A snapshot in mid-turn follows a reconnection: a card, the turn's end or the whole server may have gone by unseen. */
-  function catchUp({ busy, history, pendingInteractions = [] }: SessionSnapshot): void {
+  function catchUp({ busy, history, partial, pendingInteractions = [] }: SessionSnapshot): void {
     if (busy) {
       const shown = new Set(reducer.items.filter(isCard).map(({ id }) => id));
+      if (partial) reducer.transcript.resumeReply(partial);
       reducer.applyPending(pendingInteractions.filter(({ id }) => !shown.has(id)));
       return;
     }
@@ -177,7 +178,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     reducer.channel = reply.channel || reducer.channel;
     reducer.state.model = reply.model || reducer.state.model;
     takeContextFigures(reducer.state, reply);
-    reducer.applyHistory(reply.history ?? []);
+    reducer.applyHistory(reply.history ?? [], reply.partial);
     reducer.applyPending(reply.pendingInteractions);
     Object.assign(status, { sid: reply.sid || status.sid, busy: !!reply.busy });
     joinedMidTurn = status.busy;

@@ -3,6 +3,7 @@
 import { reactive } from 'vue';
 import type { ToolCallView, ToolResultView } from '../../../src/common/history/rows.ts';
 import type { PlanUpdate } from '../../../src/common/plan.ts';
+import type { PartialReply } from '../../../src/common/protocol/payloads/session.ts';
 import type { BridgeEvents, SubagentEvent } from '../../../src/common/protocol/payloads/turn.ts';
 import { nowIso } from '../../../src/common/time.ts';
 import {
@@ -42,6 +43,15 @@ export function createTranscript(
 
   function appendDelta(field: 'content' | 'thinking', text: string): void {
     ensureStream()[field] += text;
+    state.streaming = true;
+  }
+
+  /** Shows what was streamed while nobody listened. */
+  function resumeReply({ content, thinking }: PartialReply): void {
+    const isSame =
+      !streamBubble || (content.startsWith(streamBubble.content) && thinking.startsWith(streamBubble.thinking));
+    if (!isSame) endStream();
+    Object.assign(ensureStream(), { content, thinking });
     state.streaming = true;
   }
 
@@ -127,6 +137,7 @@ export function createTranscript(
       return streamBubble;
     },
     appendDelta,
+    resumeReply,
     endStream,
     addReply,
     finishReply,

@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { TURN_EVENTS, WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
@@ -10,7 +11,12 @@ import type { AppIdentity } from './app-identity.ts';
 type Confirm = Pick<EventFrame<'confirm'>, 'id' | 'text'>;
 
 /** The approvals that were put to the user, until the server no longer waits, and the sessions they belong to. */
-const open = new Map<string, string>();
+const open = shallowReactive(new Map<string, string>());
+
+/** Whether a question of that session stands in a dialog. */
+export function isPutToUser(sid: string): boolean {
+  return [...open.values()].includes(sid);
+}
 
 /** Puts the questions of a session's turns before the user while no chat window shows them. */
 export function createQuestions(sid: string, app?: AppIdentity | null) {

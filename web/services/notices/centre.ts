@@ -40,7 +40,7 @@ export function markAllNotificationsRead(): void {
   recountUnread();
 }
 
-export function dismissNotification({ id }: InboxEntry): void {
+export function dismissNotification({ id }: Pick<InboxEntry, 'id'>): void {
   store.notifications = store.notifications.filter((entry) => entry.id !== id);
   recountUnread();
 }

@@ -11,6 +11,7 @@ import { startCore } from '../../core/start.ts';
 import { store } from '../../core/store.ts';
 import { applyAccountSnapshot } from '../../desktop/account/account.ts';
 import { applyAppearance } from '../../desktop/appearance/appearance.ts';
+import { announceWaitingChats } from '../../desktop/notices/waiting-chats.ts';
 import { scheduleSaveWindowLayout } from '../../desktop/prefs/window-layout.ts';
 import { desktopCheckUpdate } from '../../desktop/support/update.ts';
 import { osConfirm } from '../../services/dialogs/dialogs.ts';
@@ -40,8 +41,11 @@ export function boot(): void {
   startCore({ notify, confirm: osConfirm, osStorage, applyAccountSnapshot, applyAppearance, scheduleSaveWindowLayout });
   startServices();
   serveVerification(buildAppErrorPrompt);
-  // A page that only checks an app has no business with the user's messages.
-  if (!BOOT_VERIFY) tendUnsent();
+  // A page that only checks an app has no business with the user's chats.
+  if (!BOOT_VERIFY) {
+    tendUnsent();
+    announceWaitingChats();
+  }
   migrateOnboardingMark();
   void adoptPageSheets();
   mountDesktop();

@@ -77,9 +77,9 @@ test('an approval waits for a watcher, survives a reconnect, and counts only an 
   expect(after).not.toHaveProperty('pendingChatReqId');
 });
 
-test('an approval that has expired is no longer shown as awaited while the turn goes on', async () => {
+test('an approval that nobody answers is no longer awaited, and the model does not take it for a no', async () => {
   const held = heldAnswer('Done');
-  const { openSession } = await startServer({
+  const { openSession, model } = await startServer({
     steps: [call('exec', { command: 'touch made' }), held.step],
     config: { security: { approval: 'ask', confirmTimeoutSec: 1 } },
   });
@@ -88,6 +88,7 @@ test('an approval that has expired is no longer shown as awaited while the turn 
   await held.asked;
   await socket.sync();
   expect(socket.all('session_state').map(({ awaiting }) => awaiting)).toEqual(['', 'confirm', '']);
+  expect(model.requests[1]?.messages.at(-1)?.content).toBe(t('tools.unanswered'));
   held.release();
   await done;
 });

@@ -35,7 +35,7 @@ export interface AuditFields extends Partial<Omit<Approval, 'id'>> {
 }
 
 /** Audits an approval that is not asked through a turn-event bridge, and gives the answer of `decide` unchanged. */
-export async function auditedConfirm<Answer extends boolean | string>(
+export async function auditedConfirm<Answer extends boolean | string | null>(
   logger: Logger | undefined,
   { sessionId = '', channel = '', principal = '', text = '', reason = 'answered' }: AuditFields,
   decide: () => Answer | Promise<Answer>,

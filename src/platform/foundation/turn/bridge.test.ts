@@ -76,7 +76,7 @@ describe('an approval', () => {
     ]);
   });
 
-  test('expires as a refusal', async () => {
+  test('expires without an answer', async () => {
     vi.useFakeTimers();
     const { handlers, resolveConfirm, pendingId, writes } = bridged({ confirmTimeoutMs: 50 });
     const answer = handlers.confirm('Run it');
@@ -84,7 +84,7 @@ describe('an approval', () => {
     vi.advanceTimersByTime(50);
 
     expect(resolveConfirm(id, true)).toBe(false);
-    expect(await answer).toBe(false);
+    expect(await answer).toBeNull();
     expect(writes.at(-1)).toEqual({ status: 'expired', resolution: { allow: false, reason: 'timeout' } });
   });
 

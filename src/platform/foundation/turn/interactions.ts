@@ -109,7 +109,8 @@ export function createInteractions(
     const resolution = { allow, reason, ...(sessionDir && { sessionDir }) };
     withSession((session) => session.updateInteraction(id, { status, resolution }));
     pending.logResult(allow, reason);
-    pending.answer(sessionDir ? 'session' : allow);
+    if (reason === 'timeout') pending.answer(null);
+    else pending.answer(sessionDir ? 'session' : allow);
     return true;
   }
 

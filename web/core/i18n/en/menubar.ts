@@ -45,6 +45,8 @@ export default {
   notifExpand: 'Show more',
   notifCollapse: 'Show less',
   notifOpenSession: 'Open the chat',
+  chatAwaitsAnswer: 'A chat has a question for you',
+  chatAwaitsApproval: 'A chat is waiting for your approval',
   notifToasts: 'Show banners',
   notifMuteApps: 'Mute apps',
 

@@ -48,6 +48,8 @@ export default {
   notifExpand: '展开',
   notifCollapse: '收起',
   notifOpenSession: '打开对话',
+  chatAwaitsAnswer: '有对话需要你回答',
+  chatAwaitsApproval: '有对话正在等待你批准',
   notifToasts: '显示横幅',
   notifMuteApps: '屏蔽应用通知',
 

@@ -1,0 +1,79 @@
+// Coming back to a chat, and being called back to one.
+
+import { expect, test } from 'vitest';
+import { chatIn, heldAnswer } from '../../support/browser/chat-app.ts';
+import { breakableLine } from '../../support/browser/dead-line.ts';
+import { openPage } from '../../support/browser/page.ts';
+import { loadShell, openApp, openShell, startShellServer } from '../../support/browser/shell.ts';
+import { call } from '../../support/model.ts';
+
+test('a half-filled card and an open edit outlast a lost connection and a look at another chat', async () => {
+  const questions = [{ prompt: 'Which colour?', type: 'text' }];
+  const { server } = await startShellServer({ steps: [call('clarify', { questions }), 'Blue it is.'] });
+  const page = await openPage();
+  const line = await breakableLine(page);
+  await loadShell(page, server.url);
+  const chat = chatIn(await openApp(page, 'chat'));
+  await chat.say('Paint it');
+  const answer = chat.log.getByRole('textbox', { name: 'Which colour?' });
+  await answer.fill('Blue');
+  const lookElsewhere = async () => {
+    await chat.window.getByRole('button', { name: 'New chat', exact: true }).click();
+    await chat.log.locator('.cv-row').first().waitFor({ state: 'detached' });
+    await chat.window.locator('.side-main').click();
+    await chat.log.locator('.cv-row.user').waitFor();
+  };
+
+  line.cut('lost');
+  await line.notice();
+  await chat.window.getByText('Reconnecting').waitFor();
+  await chat.window.getByText('Reconnecting').waitFor({ state: 'detached' });
+  expect(await answer.inputValue()).toBe('Blue');
+  await lookElsewhere();
+  expect(await answer.inputValue()).toBe('Blue');
+  await chat.button('Submit').click();
+  await chat.answered('Blue it is.');
+
+  await chat.button('Edit and ask again').click();
+  const edited = chat.window.locator('.edit-box .composer-input');
+  await edited.fill('Paint it twice');
+  await lookElsewhere();
+  expect(await edited.innerText()).toBe('Paint it twice');
+});
+
+test('whoever comes back to a running answer sees it from its beginning', async () => {
+  const answer = heldAnswer('The beginning.', 'The end.');
+  const { page, openApp: open } = await openShell({ steps: [{ text: answer.text }] });
+  const chat = chatIn(await open('chat'));
+  await chat.say('Tell me');
+  await chat.replies.getByText('The beginning.').waitFor();
+  const sid = await chat.sid();
+  await loadShell(page);
+  const again = chatIn(await open('chat', { sid }));
+  await again.replies.getByText('The beginning.').waitFor();
+  answer.release();
+  await again.answered('The end.');
+  expect(await again.replies.innerText()).toMatch(/^The beginning\.\s+The end\.$/);
+});
+
+test('the desktop calls the user to a chat that waits unseen, and stops once it is seen', async () => {
+  const { page, openApp: open } = await openShell({
+    steps: [call('exec', { command: 'touch made' }), 'Made.'],
+    config: { security: { approval: 'ask' } },
+  });
+  const chat = chatIn(await open('chat'));
+  await chat.say('Make it');
+  await chat.button('Allow').waitFor();
+  expect(await page.title()).toBe('VovazoRE');
+  await chat.window.getByRole('button', { name: 'New chat', exact: true }).click();
+
+  const notice = page.locator('.toast', { hasText: 'A chat is waiting for your approval' });
+  await notice.waitFor();
+  expect(await page.title()).toBe('(1) VovazoRE');
+  await page.locator('.dock-call').waitFor();
+  await notice.getByRole('button', { name: 'Open the chat' }).click();
+  await notice.waitFor({ state: 'detached' });
+  await chat.button('Allow').click();
+  await chat.answered('Made.');
+  expect(await page.title()).toBe('VovazoRE');
+});
