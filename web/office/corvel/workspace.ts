@@ -1,0 +1,167 @@
+import { bus } from '../suite/core/bus.ts';
+import { t } from '../suite/page/i18n.ts';
+import { changed } from '../suite/page/recent/autosave.ts';
+import { refresh } from '../suite/ui/commands.ts';
+import { msg } from '../suite/ui/message.ts';
+import { contains, intersection, type SheetRange } from './model/ranges.ts';
+import type { ProtectedAction, Selection, Sheet, Workbook } from './model/workbook.ts';
+
+/** "sheet": another one shows, or it looks different as a whole. "content": cells changed, or results came in. */
+export type WorkspaceEvent = 'selection' | 'content' | 'sheet' | 'book';
+
+/** The open workbook as its window has it: which sheet shows, what is selected there, and what may be changed. */
+export class Workspace {
+  readonly books: Workbook[] = [];
+  cur = 0;
+  /** Set for viewing: every edit is refused. */
+  readOnly = false;
+  private readonly listeners = new Set<(event: WorkspaceEvent) => void>();
+  private leaveBook = () => {};
+
+  constructor(wb: Workbook) {
+    this.show(wb);
+  }
+
+  get wb(): Workbook {
+    const wb = this.books[this.cur];
+    if (!wb) throw new Error('No workbook is open');
+    return wb;
+  }
+
+  get sheet(): Sheet {
+    return this.wb.activeSheet;
+  }
+
+  get selection(): Selection {
+    return this.sheet.selection;
+  }
+
+  on(listener: (event: WorkspaceEvent) => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  tell(event: WorkspaceEvent): void {
+    for (const listener of this.listeners) listener(event);
+    if (event !== 'content') bus.emit('selection');
+    refresh();
+  }
+
+  /** Opens a workbook in place of the present one. */
+  show(wb: Workbook): void {
+    this.leaveBook();
+    this.books[this.cur] = wb;
+    const stops = [
+      wb.history.onChange((_changes, event) => {
+        wb.dirty = true;
+        if (event !== 'edit') this.showPlaceOf(wb);
+        changed(wb);
+        this.tell('content');
+      }),
+      wb.calculator?.onResults(() => this.tell('content')),
+    ];
+    this.leaveBook = () => {
+      for (const stop of stops) stop?.();
+    };
+    this.tell('book');
+  }
+
+  /** After a sheet has come or gone, the number of the shown one may be beyond the last. */
+  private showPlaceOf(wb: Workbook): void {
+    if (wb.active >= wb.sheets.length) wb.active = wb.sheets.length - 1;
+  }
+
+  activate(i: number): void {
+    const { wb } = this;
+    if (i === wb.active || !wb.sheets[i] || wb.sheets[i].state !== 'visible') return;
+    wb.active = i;
+    this.tell('sheet');
+  }
+
+  /** Selects ranges; the active cell is the last one's first unless it is given. */
+  select(ranges: readonly SheetRange[], active?: { r: number; c: number }): void {
+    const { sheet } = this;
+    const whole = ranges.map((range) => withMerges(sheet, range));
+    const last = whole.at(-1);
+    if (!last) return;
+    const wanted = active ?? { r: last.r1, c: last.c1 };
+    const merge = sheet.merges.find((range) => contains(range, wanted.r, wanted.c));
+    sheet.selection = { r: merge?.r1 ?? wanted.r, c: merge?.c1 ?? wanted.c, ranges: whole };
+    this.tell('selection');
+  }
+
+  selectCell(r: number, c: number): void {
+    this.select([{ r1: r, c1: c, r2: r, c2: c }], { r, c });
+  }
+
+  /** Runs a change as one step that can be undone. False when the workbook is there to be looked at. */
+  edit(label: string, change: () => void): boolean {
+    if (this.readOnly) return false;
+    this.wb.tx(label, change);
+    return true;
+  }
+
+  undo(): void {
+    if (!this.readOnly) this.wb.history.undo();
+  }
+
+  redo(): void {
+    if (!this.readOnly) this.wb.history.redo();
+  }
+
+  /** True, and said to the user, when the sheet's protection forbids this. */
+  isForbidden(action: ProtectedAction): boolean {
+    const { protection } = this.sheet;
+    if (this.readOnly) return true;
+    if (!protection || protection.allowed.has(action)) return false;
+    void msg(PROTECTED, { icon: 'warn' });
+    return true;
+  }
+
+  /** Whether the contents of all these cells may change. The user is told when not. */
+  mayChange(ranges: readonly SheetRange[] = this.selection.ranges): boolean {
+    const { sheet } = this;
+    if (this.readOnly) return false;
+    if (!sheet.protection) return true;
+    const used = sheet.used() ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
+    const isLocked = ranges.some((range) => {
+      // Cells beyond those that are stored are like the first of them.
+      const checked = intersection(range, { r1: 0, c1: 0, r2: used.r2 + 1, c2: used.c2 + 1 }) ?? {
+        ...range,
+        r2: range.r1,
+        c2: range.c1,
+      };
+      for (let r = checked.r1; r <= checked.r2; r++) {
+        for (let c = checked.c1; c <= checked.c2; c++) if (sheet.styleOf(r, c).locked) return true;
+      }
+      return false;
+    });
+    if (isLocked) void msg(PROTECTED, { icon: 'warn' });
+    return !isLocked;
+  }
+
+  get title(): string {
+    const { wb } = this;
+    return wb.untitled ? wb.name.replace(/\.[^.]*$/, '') : wb.name || t('Untitled');
+  }
+}
+
+const PROTECTED = 'The cell or chart you are trying to change is on a protected sheet. Unprotect the sheet first.';
+
+/** A range never takes only a part of merged cells. */
+export function withMerges(sheet: Sheet, range: SheetRange): SheetRange {
+  let grown = range;
+  for (;;) {
+    const next = sheet.merges.reduce((sum, merge) => {
+      if (!intersection(sum, merge)) return sum;
+      return {
+        r1: Math.min(sum.r1, merge.r1),
+        c1: Math.min(sum.c1, merge.c1),
+        r2: Math.max(sum.r2, merge.r2),
+        c2: Math.max(sum.c2, merge.c2),
+      };
+    }, grown);
+    if (next.r1 === grown.r1 && next.c1 === grown.c1 && next.r2 === grown.r2 && next.c2 === grown.c2) return grown;
+    grown = next;
+  }
+}
