@@ -30,8 +30,9 @@ const COPIES: Record<string, string> = {
   'ostrel-office/markdown/dist': 'vditor/dist',
 };
 
-/** Type declarations, unminified twins and the older font formats, which no browser of ours asks for. */
-const NOT_SERVED = /\.d\.ts$|^vditor.dist.(ts|types|index\.js|method\.js)$|^katex.*\.(ttf|woff)$/;
+/** Type declarations, unminified twins, older font formats, and what the editor library has but we do ourselves. */
+const NOT_SERVED =
+  /\.d\.ts$|^vditor.dist.(ts|types|index\.js|method.*|js.(mathjax|mermaid|echarts|plantuml))$|^katex.*\.(ttf|woff)$/;
 
 /** Files that we bundle. One with a `global` is a classic script, any other a module. */
 const BUNDLES: Record<string, { entry: string; global?: string }> = {
@@ -55,6 +56,7 @@ export async function buildLibs(): Promise<void> {
     cpSync(join(PACKAGES, source), join(LIB_OUT, file), { recursive: true, filter });
   }
   buildSheets(join(ROOT, 'web/office/styles'), join(LIB_OUT, 'ostrel-office/styles'));
+  buildSheets(join(ROOT, 'web/office/skins'), join(LIB_OUT, 'ostrel-office/markdown/dist/css/content-theme'));
   await Promise.all(Object.entries(BUNDLES).map(([file, { entry, global }]) => bundle(file, entry, global)));
 }
 

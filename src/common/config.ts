@@ -362,5 +362,7 @@ interface WebConfig {
   uploadChunkMb: number;
   appearance: AppearanceConfig;
   preview: { trustHtml: boolean };
+  /** The server that draws PlantUML diagrams, and so gets their text. Without one they are shown as text. */
+  plantumlServer: string;
   market: { enabled: boolean; baseURL: string };
 }

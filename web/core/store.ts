@@ -53,6 +53,7 @@ export function initialState(): ShellStore {
     autoReloadApps: false,
     restoreWindows: false,
     previewTrustHtml: false,
+    plantumlServer: '',
     notices: [],
     remote: 'auto',
     account: {

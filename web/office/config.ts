@@ -10,6 +10,10 @@ export interface OfficeHost {
   upload?: (file: File) => Promise<{ path: string }>;
   /** The address of a workspace file. */
   fileUrl?: (path: string) => string;
+  /** Draws a Mermaid diagram; rejects when that can't be done. */
+  diagram?: (source: string, dark: boolean) => Promise<Node>;
+  /** The server that draws PlantUML diagrams; empty without one. */
+  plantumlServer?: () => string;
   /** Opens an app's window. */
   open?: (appId: string, options?: Record<string, unknown>) => unknown;
 }

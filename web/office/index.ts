@@ -1,5 +1,9 @@
+import { defineAsyncComponent } from 'vue';
 import { configureOffice, type OfficeHost } from './config.ts';
 import { officeLib } from './libraries.ts';
+
+export { pageChrome } from './markdown/page-chrome.ts';
+export { diagramSvgXml } from './markdown/zoom-preview.ts';
 
 export interface OfficePackOptions {
   base?: string;
@@ -12,5 +16,8 @@ export interface OfficePackOptions {
  */
 export function createOfficeComponents({ base = 'lib/ostrel-office/', host }: OfficePackOptions = {}) {
   configureOffice({ ...host, base });
-  return { lib: officeLib };
+  return {
+    lib: officeLib,
+    markdownPreview: defineAsyncComponent(() => import('./markdown/MarkdownPreview.vue')),
+  };
 }

@@ -55,6 +55,7 @@ export function createGlobalState(core: Core, shares: () => StateShares): Global
       autoReloadApps: web.autoReloadApps === true,
       restoreWindows: web.restoreWindows === true,
       previewTrustHtml: asRecord(web.preview).trustHtml === true,
+      plantumlServer: String(web.plantumlServer ?? ''),
       notices,
       needsSetup: desktopProfile ? signedOut : startupIssues(config).length > 0,
       setup: setupState(core),

@@ -6,6 +6,7 @@ import chatSidebar from './en/chat-sidebar.ts';
 import chatView from './en/chat-view.ts';
 import chatWire from './en/chat-wire.ts';
 import core from './en/core.ts';
+import markdown from './en/markdown.ts';
 import services from './en/services.ts';
 import verify from './en/verify.ts';
 import voice from './en/voice.ts';
@@ -20,6 +21,7 @@ export const en = {
   ...appKit,
   ...appTexts,
   ...services,
+  ...markdown,
   ...voice,
   ...verify,
   ...windowFrame,

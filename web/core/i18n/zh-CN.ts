@@ -6,6 +6,7 @@ import chatSidebar from './zh-CN/chat-sidebar.ts';
 import chatView from './zh-CN/chat-view.ts';
 import chatWire from './zh-CN/chat-wire.ts';
 import core from './zh-CN/core.ts';
+import markdown from './zh-CN/markdown.ts';
 import services from './zh-CN/services.ts';
 import verify from './zh-CN/verify.ts';
 import voice from './zh-CN/voice.ts';
@@ -20,6 +21,7 @@ export const zhCN = {
   ...appKit,
   ...appTexts,
   ...services,
+  ...markdown,
   ...voice,
   ...verify,
   ...windowFrame,

@@ -62,6 +62,7 @@ interface ServerMirror {
   autoReloadApps: boolean;
   restoreWindows: boolean;
   previewTrustHtml: boolean;
+  plantumlServer: string;
   /** The open-source notice documents that the server has. */
   notices: string[];
   /** Whether the server is on another machine; "auto" goes by the page's host name. */

@@ -18,6 +18,7 @@ const KEPT_WHEN_ABSENT = [
   'autoReloadApps',
   'restoreWindows',
   'previewTrustHtml',
+  'plantumlServer',
   'notices',
   'remote',
 ] as const;

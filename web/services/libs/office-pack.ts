@@ -1,4 +1,5 @@
 import { resolveUiLanguage, translate } from '../../core/i18n/translate.ts';
+import { store } from '../../core/store.ts';
 import { openWindow } from '../../core/windows/open.ts';
 import type * as Office from '../../office/index.ts';
 import { icon } from '../../widgets/icons/icons.ts';
@@ -6,6 +7,7 @@ import { importFromPage } from '../../widgets/library-loader.ts';
 import { loadOnce } from '../../widgets/load-once.ts';
 import { fileUrl } from '../files/file-urls.ts';
 import { loadLibCss } from '../styles/lib-sheets.ts';
+import { diagramPicture } from '../typeset/diagrams.ts';
 import { uploadFile } from '../uploads/upload.ts';
 
 const BASE = 'lib/ostrel-office/';
@@ -20,6 +22,7 @@ export function getOfficePack(): Promise<OfficePack> {
     const { createOfficeComponents } = await importFromPage<typeof Office>(`${BASE}index.js`);
     const upload = (file: File) => uploadFile(file);
     const services = { t: translate, lang: resolveUiLanguage, upload, fileUrl, open: openWindow };
-    return createOfficeComponents({ base: BASE, host: { icon, loadCss: loadLibCss, ...services } });
+    const drawing = { diagram: diagramPicture, plantumlServer: () => store.plantumlServer };
+    return createOfficeComponents({ base: BASE, host: { icon, loadCss: loadLibCss, ...services, ...drawing } });
   });
 }

@@ -34,8 +34,7 @@ export async function refreshDiagramTheme(): Promise<void> {
 async function renderDiagramBox(box: HTMLElement, source: string): Promise<boolean> {
   const look = mermaidConfigKey();
   try {
-    const svg = await drawDiagram({ id: `ostrel-diagram-${++mermaidSeq}`, source, config: diagramConfig() });
-    box.replaceChildren(diagramContent(svg));
+    box.replaceChildren(await diagramPicture(source));
     Object.assign(box.dataset, { src: source, look });
     return true;
   } catch {
@@ -44,12 +43,18 @@ async function renderDiagramBox(box: HTMLElement, source: string): Promise<boole
   }
 }
 
-function diagramConfig(): MermaidConfig {
+/** The diagram, fit for the page; rejects when it can't be drawn. */
+export async function diagramPicture(source: string, dark = isDark()): Promise<DocumentFragment> {
+  const svg = await drawDiagram({ id: `ostrel-diagram-${++mermaidSeq}`, source, config: diagramConfig(dark) });
+  return diagramContent(svg);
+}
+
+function diagramConfig(dark: boolean): MermaidConfig {
   const curve = diagramCurve();
   return {
     startOnLoad: false,
     securityLevel: 'strict',
-    theme: isDark() ? 'dark' : 'neutral',
+    theme: dark ? 'dark' : 'neutral',
     // Always named, or the engine of an earlier set-up would stay in force.
     layout: curve === 'elk' ? 'elk' : 'dagre',
     ...(curve === 'elk' && { elk: { mergeEdges: false } }),

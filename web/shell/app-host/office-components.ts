@@ -2,7 +2,9 @@ import { type Component, defineAsyncComponent } from 'vue';
 import { getOfficePack, type OfficePack } from '../../services/libs/office-pack.ts';
 
 /** The office pack's components, by the names that templates use. */
-const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {};
+const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {
+  OstrelMarkdownPreview: (pack) => pack.markdownPreview,
+};
 
 /** Stand-ins that load the office pack when a template first uses one of them. */
 export function officeComponents(components = COMPONENTS): Record<string, Component> {

@@ -46,6 +46,7 @@ export interface ServerState {
   autoReloadApps: boolean;
   restoreWindows: boolean;
   previewTrustHtml: boolean;
+  plantumlServer: string;
   /** The ids of the documents under `/notices/`. */
   notices: string[];
   needsSetup: boolean;

@@ -209,6 +209,7 @@ export const DEFAULT_CONFIG: Readonly<Config> = deepFreeze<Config>({
       mermaidCurve: 'elk',
     },
     preview: { trustHtml: false },
+    plantumlServer: '',
     market: { enabled: true, baseURL: SERVICE_ADDRESSES.marketApi },
   },
 });

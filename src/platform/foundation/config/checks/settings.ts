@@ -64,6 +64,7 @@ export function serviceRules(config: unknown): Rule[] {
     ['web.maxUploadMb', isPositive, 'webMaxUploadInvalid'],
     ['web.uploadChunkMb', (value) => isPositive(value) && value <= uploadLimit, 'webUploadChunkInvalid'],
     ['web.remote', oneOf('auto', true, false), 'webRemoteInvalid'],
+    ['web.plantumlServer', emptyOr(isHttpUrl), 'webPlantumlServerInvalid'],
     ['fetch.maxRequests', integerFrom(1), 'fetchMaxRequestsInvalid'],
     ['fetch.cacheTtlMs', isPositive, 'fetchCacheTtlInvalid'],
     ['webSearch', isPlainObject, 'webSearchInvalid'],

@@ -67,6 +67,7 @@ export default {
     'web.appearance.mermaidCurve must be elk, stepAfter, stepBefore, step, linear or basis.',
   'config.errors.webMaxUploadInvalid': 'web.maxUploadMb must be a number greater than 0.',
   'config.errors.webUploadChunkInvalid': 'web.uploadChunkMb must be greater than 0 and at most web.maxUploadMb.',
+  'config.errors.webPlantumlServerInvalid': 'web.plantumlServer must be empty or an http(s) address.',
   'config.errors.webRemoteInvalid': 'web.remote must be "auto", true or false.',
   'config.errors.fetchMaxRequestsInvalid': 'fetch.maxRequests must be a whole number of at least 1.',
   'config.errors.fetchCacheTtlInvalid': 'fetch.cacheTtlMs must be a number greater than 0.',

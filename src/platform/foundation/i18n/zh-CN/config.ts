@@ -65,6 +65,7 @@ export default {
     'web.appearance.mermaidCurve 必须是 elk、stepAfter、stepBefore、step、linear 或 basis。',
   'config.errors.webMaxUploadInvalid': 'web.maxUploadMb 必须是大于 0 的数字。',
   'config.errors.webUploadChunkInvalid': 'web.uploadChunkMb 必须大于 0，且不超过 web.maxUploadMb。',
+  'config.errors.webPlantumlServerInvalid': 'web.plantumlServer 必须为空或是 http(s) 地址。',
   'config.errors.webRemoteInvalid': 'web.remote 必须是 "auto"、true 或 false。',
   'config.errors.fetchMaxRequestsInvalid': 'fetch.maxRequests 必须是不小于 1 的整数。',
   'config.errors.fetchCacheTtlInvalid': 'fetch.cacheTtlMs 必须是大于 0 的数字。',

@@ -1,0 +1,16 @@
+export default {
+  mdThemeNote: 'Note',
+  mdThemeJournal: 'Journal paper',
+  mdThemeOfficial: 'Official document',
+  mdThemeHalvorn: 'Halvorn document',
+  mdThemeLight: 'Light',
+  mdThemeDark: 'Dark',
+  mdThemeWechat: 'WeChat',
+  mdThemeAntDesign: 'Ant Design',
+  mdThemeVscodeLight: 'VS Code Light',
+  mdThemeVscodeDark: 'VS Code Dark',
+  mdThemeDracula: 'Dracula',
+  mdLayout: 'Layout',
+  mdExpandDiagram: 'Enlarge',
+  mdWordCount: 'Words: {n}',
+} as const;

@@ -1,0 +1,93 @@
+import type { HLJSApi } from 'highlight.js';
+import type Katex from 'katex';
+import { copyText } from '../../widgets/clipboard.ts';
+import { icon } from '../config.ts';
+import { officeLib } from '../libraries.ts';
+import { DIAGRAM_LANGUAGES, drawDiagram } from './diagrams.ts';
+import { loadScript } from './library-script.ts';
+import { inLanguage } from './texts.ts';
+
+const LANGUAGE = /^language-(\S+)$/;
+
+function languageOf(element: Element): string {
+  const name = [...element.classList].find((className) => LANGUAGE.test(className));
+  return LANGUAGE.exec(name ?? '')?.[1] ?? '';
+}
+
+/**
+ * Shows every diagram's source as a block of code, which is what stays when it can't be drawn. The library leaves some of
+ * them as plain text, and keeps a mind map's tree beside its text.
+ */
+export function prepareDiagrams(root: ParentNode): void {
+  for (const element of root.querySelectorAll<HTMLElement>('div[class^="language-"]')) {
+    const language = languageOf(element);
+    if (!DIAGRAM_LANGUAGES.includes(language)) continue;
+    const code = Object.assign(document.createElement('code'), { className: `language-${language}` });
+    code.textContent = element.textContent;
+    if (element.dataset.code) code.dataset.code = element.dataset.code;
+    const block = document.createElement('pre');
+    block.append(code);
+    element.replaceWith(block);
+  }
+}
+
+/** Draws all diagrams below `root`, which must be on the page. */
+export async function drawDiagrams(root: ParentNode, dark: boolean): Promise<void> {
+  const drawings = [...root.querySelectorAll<HTMLElement>('pre > code[class*="language-"]')].map((code) => {
+    const language = languageOf(code);
+    const source = code.dataset.code ? decodeURIComponent(code.dataset.code) : code.textContent;
+    return drawDiagram(code.parentElement ?? code, language, source, dark);
+  });
+  await Promise.all(drawings);
+}
+
+export async function typesetFormulas(root: ParentNode): Promise<void> {
+  const formulas = [...root.querySelectorAll<HTMLElement>('.language-math:not([data-math])')];
+  if (formulas.length === 0) return;
+  const katex = (await officeLib('katex')) as typeof Katex;
+  if (formulas.some(({ textContent }) => /\\(?:ce|pu)\b/.test(textContent))) {
+    await loadScript('katex/mhchem.min.js', 'katex');
+  }
+  for (const formula of formulas) {
+    const source = formula.textContent.replaceAll('\u00a0', ' ');
+    const displayMode = formula.localName === 'div';
+    formula.dataset.math = source;
+    formula.innerHTML = katex.renderToString(source, { displayMode, throwOnError: false, strict: 'ignore' });
+  }
+}
+
+export async function highlightCode(root: ParentNode): Promise<void> {
+  const blocks = [...root.querySelectorAll('pre > code')].filter((code) => {
+    return !DIAGRAM_LANGUAGES.includes(languageOf(code));
+  });
+  if (blocks.length === 0) return;
+  const hljs = (await officeLib('hljs')) as HLJSApi;
+  for (const code of blocks) {
+    const language = languageOf(code);
+    if (hljs.getLanguage(language)) {
+      code.innerHTML = hljs.highlight(code.textContent, { language, ignoreIllegals: true }).value;
+    }
+    code.classList.add('hljs');
+  }
+}
+
+/** Exports leave out what has the class of the library's own copy button. */
+export function addCopyButtons(root: ParentNode): void {
+  for (const code of root.querySelectorAll('pre > code')) {
+    const label = inLanguage('复制', 'Copy');
+    const button = Object.assign(document.createElement('button'), { type: 'button', title: label });
+    button.className = 'omd-copy';
+    button.setAttribute('aria-label', label);
+    button.innerHTML = icon('copy');
+    button.addEventListener('click', () => void copy(button, code.textContent));
+    const holder = Object.assign(document.createElement('div'), { className: 'vditor-copy' });
+    holder.append(button);
+    code.before(holder);
+  }
+}
+
+async function copy(button: HTMLButtonElement, text: string): Promise<void> {
+  await copyText(text);
+  button.innerHTML = icon('check');
+  setTimeout(() => (button.innerHTML = icon('copy')), 1500);
+}
