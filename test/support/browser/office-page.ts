@@ -39,21 +39,36 @@ export async function openOfficePage(app: AppId, query = 'new&lang=en', options?
   return page;
 }
 
-let smallApp: Promise<string> | undefined;
+const built = new Map<AppId, Promise<string>>();
 
-/** A page that holds no real app but a list of words, with every part of the toolkit in use. */
-export async function openSmallApp(query = 'new&lang=en', options?: PageOptions): Promise<{ page: Page; url: string }> {
-  const entry = join(ROOT, 'test/support/browser/fixtures/small-office-app.ts');
-  const app: OfficeApp = { name: 'Wrennal', label: 'Wrennal word processor', entry, body: '<div id="menurow"></div>' };
-  smallApp ??= (async () => {
+/** Opens a page that holds a fixture instead of a real app. */
+async function openFixture(id: AppId, app: OfficeApp, query: string, options?: PageOptions) {
+  const build = async () => {
     const out = mkdtempSync(join(tmpdir(), 'office-'));
     whenAllDone(() => rmSync(out, { recursive: true }));
-    await buildOffice({ wrennal: app }, out);
+    await buildOffice({ [id]: app }, out);
     return out;
-  })();
-  const [folder, page] = await Promise.all([smallApp, openPage(options)]);
-  const url = `${await serveOffice(folder)}wrennal/`;
+  };
+  const building = built.get(id) ?? build();
+  built.set(id, building);
+  const [folder, page] = await Promise.all([building, openPage(options)]);
+  const url = `${await serveOffice(folder)}${id}/`;
   await page.goto(`${url}?${query}`);
   await page.waitForFunction('globalThis.L?.app');
   return { page, url };
+}
+
+const FIXTURES = join(ROOT, 'test/support/browser/fixtures');
+
+/** A page that holds no real app but a list of words, with every part of the toolkit in use. */
+export function openSmallApp(query = 'new&lang=en', options?: PageOptions): Promise<{ page: Page; url: string }> {
+  const entry = join(FIXTURES, 'small-office-app.ts');
+  const app = { name: 'Wrennal', label: 'Wrennal word processor', entry, body: '<div id="menurow"></div>' };
+  return openFixture('wrennal', app, query, options);
+}
+
+/** A page with nothing but drawing objects, and their editor. */
+export async function openDrawing(options?: PageOptions): Promise<Page> {
+  const app = { name: 'Dovrin', label: 'Drawing', entry: join(FIXTURES, 'drawing/app.ts'), body: '' };
+  return (await openFixture('dovrin', app, 'new&lang=en', options)).page;
 }

@@ -19,7 +19,7 @@ import type { WriteContext } from './context.ts';
 let lastParsed: XmlElement | undefined;
 
 /** The element that stands at a place. Saves ask for many of one text in a row. */
-function elementAt({ text, start }: Origin): XmlElement {
+export function elementAt({ text, start }: Origin): XmlElement {
   if (!lastParsed || placed(lastParsed).text !== text) lastParsed = parse(text);
   let element = lastParsed;
   while (placed(element).start !== start) {

@@ -1,0 +1,173 @@
+import { rotPt } from '../../core/geometry.ts';
+import { adj, handles, isLine } from '../geometry/geometry.ts';
+import type { DrawingObject, Placement } from '../model.ts';
+import { canTurn } from './arrange.ts';
+import { type End, endsOf, type Site } from './connectors.ts';
+import type { Grip } from './resize.ts';
+import type { Guide } from './snap.ts';
+
+/** What a press on the overlay takes hold of. */
+export type Hold =
+  | { t: 'grip'; grip: Grip }
+  | { t: 'turn' }
+  | { t: 'adjust'; index: number }
+  | { t: 'end'; end: 0 | 1 }
+  | { t: 'cut'; grip: Grip };
+
+/** The width, in points, of an element that measures the page: whole pixels, which browsers don't round. */
+const PROBE = 225;
+
+export const hasEnds = (object: DrawingObject): boolean =>
+  object.kind === 'connector' || (object.kind === 'shape' && isLine(object.geom));
+
+const SIDES = [-1, 0, 1] as const;
+const GRIPS: readonly Grip[] = SIDES.flatMap((down) => SIDES.map((across) => ({ across, down }))).filter(
+  ({ across, down }) => across !== 0 || down !== 0,
+);
+
+const CURSORS = ['ew-resize', 'nwse-resize', 'ns-resize', 'nesw-resize'];
+
+/** The arrow that points along a grip of a turned object. */
+function cursorOf({ across, down }: Grip, rot: number): string {
+  const angle = (Math.atan2(down, across) * 180) / Math.PI + rot;
+  return CURSORS[((Math.round(angle / 45) % 4) + 4) % 4] ?? 'move';
+}
+
+/** A shape's own points, on its page. */
+export function adjustPoints(object: DrawingObject, place: Placement): End[] {
+  if (!('geom' in object) || object.kind === 'picture') return [];
+  const { x, y, w, h, rot = 0, flipH, flipV } = place;
+  return handles(object).map((handle) => {
+    const [px, py] = handle.pos(w, h, adj(object));
+    return rotPt(x + (flipH ? w - px : px), y + (flipV ? h - py : py), x + w / 2, y + h / 2, rot);
+  });
+}
+
+/** A point of the page in a shape's own coordinates. */
+export function inShape({ x, y, w, h, rot = 0, flipH, flipV }: Placement, point: End): [x: number, y: number] {
+  const local = rotPt(point.x, point.y, x + w / 2, y + h / 2, -rot);
+  return [flipH ? x + w - local.x : local.x - x, flipV ? y + h - local.y : local.y - y];
+}
+
+/** The frames, grips and guides over a drawing. They are as large at any zoom, and no part of the page. */
+export class Handles {
+  readonly element: HTMLElement;
+  private readonly holds = new WeakMap<Element, Hold>();
+  private readonly guides = document.createElement('div');
+  private readonly probe = document.createElement('div');
+
+  constructor(layer: HTMLElement) {
+    this.element = document.createElement('div');
+    this.element.className = 'drawn-handles no-print';
+    this.probe.className = 'drawn-probe';
+    this.element.append(this.probe, this.guides);
+    layer.after(this.element);
+  }
+
+  /** Screen pixels for each point of the page. */
+  get scale(): number {
+    return this.probe.getBoundingClientRect().width / PROBE || 1;
+  }
+
+  /** Where a pointer is on the page. */
+  pointAt({ clientX, clientY }: MouseEvent): End {
+    const { left, top } = this.probe.getBoundingClientRect();
+    return { x: (clientX - left) / this.scale, y: (clientY - top) / this.scale };
+  }
+
+  holdAt(event: Event): Hold | undefined {
+    return event.target instanceof Element ? this.holds.get(event.target) : undefined;
+  }
+
+  private mark(className: string, hold: Hold | null, at?: End): HTMLElement {
+    const element = document.createElement('i');
+    element.className = className;
+    if (at) Object.assign(element.style, { left: `${at.x}pt`, top: `${at.y}pt` });
+    if (hold) this.holds.set(element, hold);
+    return element;
+  }
+
+  private frame({ x, y, w, h, rot = 0 }: Placement, className = 'drawn-frame'): HTMLElement {
+    const element = this.mark(className, null, { x, y });
+    Object.assign(element.style, { width: `${w}pt`, height: `${h}pt`, transform: `rotate(${rot}deg)` });
+    return element;
+  }
+
+  private grips(place: Placement, t: 'grip' | 'cut'): HTMLElement[] {
+    return GRIPS.map((grip) => {
+      const element = this.mark(`drawn-${t}`, { t, grip });
+      const at = (side: number) => `${(side + 1) * 50}%`;
+      Object.assign(element.style, {
+        left: at(grip.across),
+        top: at(grip.down),
+        cursor: cursorOf(grip, place.rot ?? 0),
+      });
+      return element;
+    });
+  }
+
+  /** Shows what can be done with the chosen objects. */
+  show(chosen: readonly { object: DrawingObject; placement: Placement }[], whole: Placement | null): void {
+    this.element.style.setProperty('--scale', String(this.scale * 0.75));
+    const marks: HTMLElement[] = [];
+    const [only, ...others] = chosen;
+    for (const { placement } of others.length > 0 ? chosen : []) marks.push(this.frame(placement));
+    if (only && others.length === 0 && hasEnds(only.object)) {
+      for (const [i, end] of endsOf(only.placement).entries()) {
+        marks.push(this.mark('drawn-end', { t: 'end', end: i as 0 | 1 }, end));
+      }
+    } else if (whole) {
+      const frame = this.frame(whole);
+      frame.append(...this.grips(whole, 'grip'));
+      if (chosen.every(({ object }) => canTurn(object))) frame.append(this.mark('drawn-turn', { t: 'turn' }));
+      marks.push(frame);
+    }
+    if (only && others.length === 0) {
+      for (const [index, point] of adjustPoints(only.object, only.placement).entries()) {
+        marks.push(this.mark('drawn-adjust', { t: 'adjust', index }, point));
+      }
+    }
+    this.element.replaceChildren(this.probe, this.guides, ...marks);
+  }
+
+  /** Shows how a picture is cut: the whole of it, and the frame that is left. */
+  showCut(place: Placement, url: string, whole: Placement): void {
+    const frame = this.frame(place, 'drawn-frame drawn-cutting');
+    const image = document.createElement('img');
+    image.src = url;
+    image.alt = '';
+    Object.assign(image.style, {
+      left: `${whole.x}pt`,
+      top: `${whole.y}pt`,
+      width: `${whole.w}pt`,
+      height: `${whole.h}pt`,
+      scale: `${place.flipH ? -1 : 1} ${place.flipV ? -1 : 1}`,
+    });
+    frame.append(image, ...this.grips(place, 'cut'));
+    this.element.replaceChildren(this.probe, this.guides, frame);
+  }
+
+  showGuides(guides: readonly Guide[]): void {
+    const lines = guides.map(({ way, at }) => {
+      const line = this.mark(`drawn-guide ${way}`, null);
+      line.style[way === 'across' ? 'top' : 'left'] = `${at}pt`;
+      return line;
+    });
+    this.guides.replaceChildren(...lines);
+  }
+
+  showBand(band: Placement): void {
+    this.guides.replaceChildren(this.frame(band, 'drawn-band'));
+  }
+
+  /** Shows where a line can be tied to an object. */
+  showSites(sites: readonly Site[], tied: Site | undefined): void {
+    this.guides.replaceChildren(
+      ...sites.map((site) => this.mark(site === tied ? 'drawn-site tied' : 'drawn-site', null, site)),
+    );
+  }
+
+  remove(): void {
+    this.element.remove();
+  }
+}
