@@ -62,6 +62,9 @@ const ORDERS = {
   'w:CT_TrPr':
     'cnfStyle/divId/gridBefore/gridAfter/wBefore/wAfter/cantSplit/trHeight/tblHeader/tblCellSpacing/jc/hidden ins ' +
     'del trPrChange',
+  'w:CT_Style':
+    'name aliases basedOn next link autoRedefine hidden uiPriority semiHidden unhideWhenUsed qFormat locked personal ' +
+    'personalCompose personalReply rsid pPr rPr tblPr trPr tcPr tblStylePr',
   'w:CT_Numbering': 'numPicBullet abstractNum num numIdMacAtCleanup',
   'w:CT_AbstractNum': 'nsid multiLevelType tmpl name styleLink numStyleLink lvl',
   'w:CT_Num': 'abstractNumId lvlOverride',

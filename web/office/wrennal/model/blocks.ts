@@ -31,6 +31,8 @@ export interface TextItem extends ItemBase {
 
 export interface TabItem extends ItemBase {
   t: 'tab';
+  /** Leads to this side of the column, whatever stops there are. */
+  to?: 'left' | 'center' | 'right';
 }
 
 export interface BreakItem extends ItemBase {
@@ -198,6 +200,8 @@ export interface Story {
   /** "main", the name of a header's or footer's part, or "footnote/2". */
   id: string;
   kind: 'main' | 'header' | 'footer' | 'footnote' | 'endnote';
+  /** Of the lines that stand above notes. */
+  separator?: boolean;
   blocks: readonly Block[];
 }
 

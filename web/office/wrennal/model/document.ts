@@ -22,6 +22,8 @@ export interface Doc {
 export interface Source {
   pkg: SourcePackage | null;
   /** Names of the parts that the app reads; a part that is missing is made when it is needed. */
+  /** The fonts that its texts name. */
+  fonts: readonly string[];
   parts: Partial<Record<'main' | 'styles' | 'numbering' | 'settings' | 'footnotes' | 'endnotes' | 'comments', string>>;
 }
 
@@ -110,8 +112,10 @@ export interface Settings {
   notes?: { footnote?: NoteNumbers; endnote?: NoteNumbers };
   /** The document asks not to be edited, or only in this way. */
   protection?: string;
-  /** As "15". */
+  /** The version of the file's rules of layout, as 15. */
   compatibility?: number;
+  /** The spaces between two paragraphs add up; else the larger one counts. */
+  addsSpacing?: boolean;
 }
 
 export interface Comment {

@@ -9,6 +9,8 @@ export interface Revision {
   id: string;
   author: string;
   date?: string;
+  /** The text has come from elsewhere in the document, or has gone there. */
+  moved?: true;
 }
 
 /** "auto" is black or white, whichever can be read; else six hex digits without "#". */

@@ -1,0 +1,473 @@
+import { desc, kid } from '../../suite/drawing/read/elements.ts';
+import type { WriteContext } from '../../suite/drawing/write/context.ts';
+import { changeChild, declared, tag } from '../../suite/drawing/write/markup.ts';
+import { objectXml } from '../../suite/drawing/write/objects.ts';
+import { elementAt } from '../../suite/drawing/write/part-context.ts';
+import { setBox } from '../../suite/package/drawing-box.ts';
+import { patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
+import { esc, tagEnd, type XmlElement } from '../../suite/package/xml-tree.ts';
+import { basisPlaceOf, type Origin, originalOf, originOf, textAt } from '../../suite/source/origins.ts';
+import { replaceList } from '../../suite/source/replace-list.ts';
+import type {
+  Block,
+  Cell,
+  DrawingItem,
+  FloatPlace,
+  Item,
+  Paragraph,
+  Row,
+  Table,
+  TextBox,
+  WordLink,
+  WrapMark,
+} from '../model/blocks.ts';
+import type { Revision } from '../model/props.ts';
+import { propsXml, revisionAttributes, twips } from './properties.ts';
+import { type SectionContext, sectionXml } from './section.ts';
+
+export interface BodyContext extends SectionContext {
+  drawings: WriteContext;
+}
+
+interface Around {
+  link?: WordLink;
+  change?: { name: string; revision: Revision };
+}
+
+const FIELD = { fb: 'begin', fs: 'separate', fe: 'end' };
+const CLOSE: Record<string, string> = { sdt: '</w:sdtContent></w:sdt>' };
+const closeOf = (name: string): string => CLOSE[name] ?? `</w:${name}>`;
+
+/** The element around an item that a tracked change makes. Text that was put in and taken out again says both. */
+function changeOf({ ins, del }: Item): Around['change'] {
+  if (del) return { name: del.moved ? 'moveFrom' : 'del', revision: del };
+  return ins && { name: ins.moved ? 'moveTo' : 'ins', revision: ins };
+}
+
+/** Writes what a story is made of. Blocks that are as they were read keep their text, character by character. */
+export class BodyWriter {
+  private readonly context: BodyContext;
+  /** Start tags that have been written: a paragraph that was divided keeps its own identity once. */
+  private readonly identities = new Set<string>();
+
+  constructor(context: BodyContext) {
+    this.context = context;
+  }
+
+  private isHere(origin: Origin): boolean {
+    return origin.text === this.context.text;
+  }
+
+  /** The old text of a record that is as it was read. */
+  private kept(record: object): string | undefined {
+    const origin = originOf(record);
+    if (!origin) return undefined;
+    return this.isHere(origin) ? textAt(origin) : this.context.carry(origin);
+  }
+
+  /**
+   * The edits that bring a container's blocks up to date, in the text of the part. `start` is where a first block goes.
+   */
+  blockEdits(before: readonly Block[], after: readonly Block[], start: number): XmlEdit[] {
+    if (before === after) return [];
+    const items = before.flatMap((block) => originOf(block) ?? []);
+    return replaceList({ text: this.context.text, items, start }, after, (block) => this.block(block));
+  }
+
+  blocks(blocks: readonly Block[]): string {
+    return blocks.map((block) => this.block(block)).join('');
+  }
+
+  private block(block: Block): string {
+    switch (block.t) {
+      case 'p':
+        return this.kept(block) ?? this.paragraph(block);
+      case 'tbl':
+        return this.kept(block) ?? this.table(block);
+      case 'sdte':
+      case 'we':
+        return this.closing(block);
+      case 'sdts':
+      case 'ws':
+        return this.opening(block);
+      case 'kept':
+        return this.kept(block) ?? '';
+    }
+  }
+
+  /** An element's beginning is no element, so one from elsewhere becomes a plain control. */
+  private opening(mark: Pick<WrapMark, 'name' | 'title'>): string {
+    const origin = basisPlaceOf(mark);
+    if (origin && this.isHere(origin)) return textAt(origin);
+    if (mark.name !== 'sdt') return `<w:${mark.name}>`;
+    const title = mark.title ? tag('w:alias', { 'w:val': mark.title }) : '';
+    return `<w:sdt>${tag('w:sdtPr', {}, title)}<w:sdtContent>`;
+  }
+
+  private closing(mark: Pick<WrapMark, 'name'>): string {
+    const origin = originOf(mark);
+    return origin && this.isHere(origin) ? textAt(origin) : closeOf(mark.name);
+  }
+
+  /* ------------------------------------------------------------- paragraphs */
+
+  /** The start tag of the paragraph that this one was, with what identifies it. */
+  private startTag(p: Paragraph): string {
+    const place = basisPlaceOf(p);
+    if (!place || !this.isHere(place) || this.identities.has(String(place.start))) return '<w:p>';
+    this.identities.add(String(place.start));
+    return place.text.slice(place.start, tagEnd(place.text, place.start) + 1).replace(/\/>$/, '>');
+  }
+
+  private paragraph(p: Paragraph): string {
+    return `${this.startTag(p)}${this.paragraphProps(p)}${this.items(p.runs)}</w:p>`;
+  }
+
+  private paragraphProps({ pPr }: Paragraph): string {
+    const before = originalOf(pPr);
+    const extra: Record<string, string> = {};
+    const changesMark = pPr.rPr !== before?.rPr || pPr.ins !== before?.ins || pPr.del !== before?.del;
+    if (changesMark) {
+      const changes = { ins: pPr.ins, del: pPr.del };
+      const marks = Object.entries(changes).map(([name, revision]) =>
+        revision ? tag(`w:${name}`, revisionAttributes(revision)) : '',
+      );
+      const own = propsXml('rPr', pPr.rPr ?? {}, this.context);
+      extra.rPr = own || marks.some(Boolean) ? withMarks(own, marks.join('')) : '';
+    }
+    if (pPr.section) extra.sectPr = sectionXml(pPr.section, this.context);
+    else if (before?.section) extra.sectPr = '';
+    return propsXml('pPr', pPr, this.context, extra);
+  }
+
+  /* ------------------------------------------------------------------ items */
+
+  items(items: readonly Item[]): string {
+    const open: { text: string; name: string }[] = [];
+    const wraps: string[] = [];
+    let around: Around = {};
+    let run: { rPr: Item['rPr']; text: string } | null = null;
+    let xml = '';
+
+    const endRun = () => {
+      if (run) xml += `<w:r>${propsXml('rPr', run.rPr, this.context)}${run.text}</w:r>`;
+      run = null;
+    };
+    const enter = (next: Around) => {
+      const [sameLink, sameChange] = [next.link === around.link, next.change?.revision === around.change?.revision];
+      if (sameLink && sameChange && next.change?.name === around.change?.name) return;
+      endRun();
+      const keep = sameLink && next.link ? 1 : 0;
+      while (open.length > keep) xml += `</${open.pop()?.name}>`;
+      if (next.link && keep === 0) open.push({ name: 'w:hyperlink', text: this.linkTag(next.link) });
+      if (next.change) {
+        const { name, revision } = next.change;
+        open.push({ name: `w:${name}`, text: tag(`w:${name}`, revisionAttributes(revision)).replace('/>', '>') });
+      }
+      xml += open
+        .slice(keep)
+        .map(({ text }) => text)
+        .join('');
+      around = next;
+    };
+
+    for (const item of items) {
+      enter({ link: item.link, change: changeOf(item) });
+      const inRun = this.inRun(item);
+      if (inRun !== undefined) {
+        if (run && (run as { rPr: object }).rPr !== item.rPr) endRun();
+        run ??= { rPr: item.rPr, text: '' };
+        (run as { text: string }).text += inRun;
+        continue;
+      }
+      endRun();
+      if (item.t === 'sdts' || item.t === 'ws') {
+        wraps.push(item.name);
+        xml += this.opening(item);
+      } else if (item.t === 'sdte' || item.t === 'we') {
+        // The other half of the element may have been deleted.
+        if (wraps.at(-1) !== item.name) continue;
+        wraps.pop();
+        xml += this.closing(item);
+      } else xml += this.besideRuns(item);
+    }
+    enter({});
+    endRun();
+    return xml + wraps.toReversed().map(closeOf).join('');
+  }
+
+  private linkTag(link: WordLink): string {
+    const place = originOf(link);
+    if (place && this.isHere(place)) return place.text.slice(place.start, tagEnd(place.text, place.start) + 1);
+    const id = link.url ? this.context.relate('hyperlink', link.url, true) : undefined;
+    const attributes = { 'r:id': id, 'w:anchor': link.anchor, 'w:tooltip': link.tip, 'w:history': 1 };
+    return tag('w:hyperlink', attributes).replace(/\/>$/, '>');
+  }
+
+  /** What stands in a run of text; undefined for what stands beside runs. */
+  private inRun(item: Item): string | undefined {
+    switch (item.t) {
+      case 'text':
+        return textXml(item.text, item.del !== undefined);
+      case 'tab':
+        return item.to ? (this.kept(item) ?? ptab(item.to)) : '<w:tab/>';
+      case 'br':
+        return item.type === 'line' ? '<w:br/>' : tag('w:br', { 'w:type': item.type });
+      case 'sym': {
+        const code = (item.char.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0');
+        return tag('w:sym', { 'w:font': item.font, 'w:char': code });
+      }
+      case 'note': {
+        const [kind, id] = item.story.split('/');
+        const attributes = { 'w:customMarkFollows': item.custom ? 1 : undefined, 'w:id': id };
+        return tag(`w:${kind}Reference`, attributes);
+      }
+      case 'noteNumber':
+        return this.kept(item) ?? '<w:footnoteRef/>';
+      case 'cm':
+        return this.kept(item) ?? tag('w:commentReference', { 'w:id': item.id });
+      case 'fb':
+      case 'fs':
+      case 'fe':
+        return this.kept(item) ?? tag('w:fldChar', { 'w:fldCharType': FIELD[item.t] });
+      case 'instr': {
+        const name = item.del ? 'w:delInstrText' : 'w:instrText';
+        return `<${name} xml:space="preserve">${esc(item.text)}</${name}>`;
+      }
+      case 'drawing':
+        return this.kept(item) ?? this.drawing(item);
+      case 'kept':
+        return item.inRun ? (this.kept(item) ?? '') : undefined;
+      default:
+        return undefined;
+    }
+  }
+
+  private besideRuns(item: Item): string {
+    const kept = this.kept(item);
+    if (kept !== undefined) return kept;
+    switch (item.t) {
+      case 'bms':
+        return tag('w:bookmarkStart', { 'w:id': item.id, 'w:name': item.name });
+      case 'bme':
+        return tag('w:bookmarkEnd', { 'w:id': item.id });
+      case 'cms':
+        return tag('w:commentRangeStart', { 'w:id': item.id });
+      case 'cme':
+        return tag('w:commentRangeEnd', { 'w:id': item.id });
+      default:
+        return '';
+    }
+  }
+
+  /* --------------------------------------------------------------- drawings */
+
+  private drawing(item: DrawingItem): string {
+    const place = basisPlaceOf(item);
+    const before = originalOf(item);
+    const { object, float } = item;
+    const placement = { ...(float && positionOf(float)), w: object.w, h: object.h };
+    // Text boxes of older files are shown and kept.
+    if (place && before && !elementAt(place).nodeName.endsWith('drawing')) return this.context.carry(place);
+    if (!place || !before || Boolean(before.float) !== Boolean(float) || before.float?.wrap !== float?.wrap) {
+      return newDrawing(item, objectXml(object, this.context.drawings));
+    }
+    const drawn = this.context.carry(place);
+    const text =
+      before.object === object
+        ? drawn
+        : changeChild(
+            drawn,
+            (root) => kid(desc(root, 'graphic'), 'graphicData')?.children[0] ?? null,
+            () => objectXml(object, this.context.drawings),
+          );
+    return setBox(text, placement);
+  }
+
+  /** The text of a text box, within the text that its shape had. */
+  textBox(content: TextBox, old: string | null): string {
+    const blocks = `<w:txbxContent>${this.blocks(content.blocks)}</w:txbxContent>`;
+    return old?.startsWith('<wps:txbx')
+      ? old.replace(/<w:txbxContent>[^]*<\/w:txbxContent>/, () => blocks)
+      : `<wps:txbx>${blocks}</wps:txbx>`;
+  }
+
+  /* ----------------------------------------------------------------- tables */
+
+  /** Edits within the text that a record was read from, cut out of the part. */
+  private within(place: Origin, edits: readonly XmlEdit[]): string {
+    const inside = edits.map(({ start, end, value }) => ({
+      start: start - place.start,
+      end: end - place.start,
+      value,
+    }));
+    return patch(textAt(place), inside);
+  }
+
+  private propsEdit(element: XmlElement, name: 'tblPr' | 'trPr' | 'tcPr', xml: string): XmlEdit {
+    const old = kid(element, name);
+    const at = placed(element).openEnd;
+    return old ? { ...placed(old), value: xml } : { start: at, end: at, value: xml };
+  }
+
+  private table(table: Table): string {
+    const place = basisPlaceOf(table);
+    const before = originalOf(table);
+    const props = () => propsXml('tblPr', table.tblPr, this.context);
+    const grid = () => tag('w:tblGrid', {}, ...table.grid.map((width) => tag('w:gridCol', { 'w:w': twips(width) })));
+    if (!place || !before || !this.isHere(place) || this.identities.has(String(place.start))) {
+      return `<w:tbl>${props()}${grid()}${table.rows.map((row) => this.row(row)).join('')}</w:tbl>`;
+    }
+    this.identities.add(String(place.start));
+    const element = elementAt(place);
+    const edits: XmlEdit[] = [];
+    if (before.tblPr !== table.tblPr) edits.push(this.propsEdit(element, 'tblPr', props()));
+    const oldGrid = kid(element, 'tblGrid');
+    if (before.grid !== table.grid && oldGrid) edits.push({ ...placed(oldGrid), value: grid() });
+    const items = before.rows.flatMap((row) => originOf(row) ?? []);
+    const start = placed(oldGrid ?? element)[oldGrid ? 'end' : 'openEnd'];
+    edits.push(...replaceList({ text: place.text, items, start }, table.rows, (row) => this.row(row)));
+    return this.within(place, edits);
+  }
+
+  private row(row: Row): string {
+    const kept = this.kept(row);
+    if (kept !== undefined) return kept;
+    const place = basisPlaceOf(row);
+    const before = originalOf(row);
+    const props = () => propsXml('trPr', row.trPr, this.context);
+    if (!place || !before || !this.isHere(place) || this.identities.has(String(place.start))) {
+      return `<w:tr>${props()}${row.cells.map((cell) => this.cell(cell)).join('')}</w:tr>`;
+    }
+    this.identities.add(String(place.start));
+    const element = elementAt(place);
+    const edits = before.trPr === row.trPr ? [] : [this.propsEdit(element, 'trPr', props())];
+    const items = before.cells.flatMap((cell) => originOf(cell) ?? []);
+    const [first] = items;
+    const start = first?.start ?? placed(element).openEnd;
+    edits.push(...replaceList({ text: place.text, items, start }, row.cells, (cell) => this.cell(cell)));
+    return this.within(place, edits);
+  }
+
+  private cell(cell: Cell): string {
+    const kept = this.kept(cell);
+    if (kept !== undefined) return kept;
+    const place = basisPlaceOf(cell);
+    const before = originalOf(cell);
+    const props = () => propsXml('tcPr', cell.tcPr, this.context);
+    if (!place || !before || !this.isHere(place) || this.identities.has(String(place.start))) {
+      return `<w:tc>${props()}${this.blocks(cell.blocks)}</w:tc>`;
+    }
+    this.identities.add(String(place.start));
+    const element = elementAt(place);
+    const edits = before.tcPr === cell.tcPr ? [] : [this.propsEdit(element, 'tcPr', props())];
+    const old = kid(element, 'tcPr');
+    const start = old ? placed(old).end : placed(element).openEnd;
+    edits.push(...this.blockEdits(before.blocks, cell.blocks, start));
+    return this.within(place, edits);
+  }
+}
+
+const withMarks = (rPr: string, marks: string): string => {
+  if (!rPr) return tag('w:rPr', {}, marks);
+  const bare = rPr.replace(/<w:(ins|del)\b[^>]*\/>/g, '');
+  const end = tagEnd(bare, 0);
+  return bare[end - 1] === '/'
+    ? `${bare.slice(0, end - 1)}>${marks}</w:rPr>`
+    : bare.slice(0, end + 1) + marks + bare.slice(end + 1);
+};
+
+const ptab = (to: string): string => tag('w:ptab', { 'w:relativeTo': 'margin', 'w:alignment': to, 'w:leader': 'none' });
+
+/** Characters that have elements of their own. */
+const SIGNS: Record<string, string> = {
+  '\u00ad': '<w:softHyphen/>',
+  '\u2011': '<w:noBreakHyphen/>',
+  '\t': '<w:tab/>',
+  '\n': '<w:br/>',
+};
+
+function textXml(text: string, isDeleted: boolean): string {
+  const name = isDeleted ? 'w:delText' : 'w:t';
+  return text
+    .split(/([\u00ad\u2011\t\n])/)
+    .map((piece) => {
+      if (piece === '') return '';
+      const space = /^\s|\s$/.test(piece) ? ' xml:space="preserve"' : '';
+      return SIGNS[piece] ?? `<${name}${space}>${esc(piece)}</${name}>`;
+    })
+    .join('');
+}
+
+const positionOf = ({ x, y }: FloatPlace) => ({
+  ...(x.at !== undefined && { x: x.at }),
+  ...(y.at !== undefined && { y: y.at }),
+});
+
+const emu = (points: number): number => Math.round(points * 12_700);
+
+const WRAPS = {
+  square: 'wrapSquare',
+  tight: 'wrapSquare',
+  through: 'wrapSquare',
+  topBottom: 'wrapTopAndBottom',
+  none: 'wrapNone',
+};
+const KINDS: Record<string, string> = {
+  pic: 'http://schemas.openxmlformats.org/drawingml/2006/picture',
+  wsp: 'http://schemas.microsoft.com/office/word/2010/wordprocessingShape',
+  wgp: 'http://schemas.microsoft.com/office/word/2010/wordprocessingGroup',
+  chart: 'http://schemas.openxmlformats.org/drawingml/2006/chart',
+};
+
+function axisXml(name: string, { from, at, align }: FloatPlace['x']): string {
+  const place = align ? `<wp:align>${esc(align)}</wp:align>` : `<wp:posOffset>${emu(at ?? 0)}</wp:posOffset>`;
+  return tag(`wp:${name}`, { relativeFrom: from }, place);
+}
+
+/** A drawing that no file has held yet, around its object. */
+function newDrawing({ object, float }: DrawingItem, content: string): string {
+  const { id, name, alt, w, h } = object;
+  const kind = /^<(?:\w+:)?(\w+)/.exec(content)?.[1] ?? 'pic';
+  const inner = [tag('wp:extent', { cx: emu(w), cy: emu(h) }), tag('wp:effectExtent', { l: 0, t: 0, r: 0, b: 0 })];
+  const named = [
+    tag('wp:docPr', { id, name: name || `Object ${id}`, descr: alt }),
+    tag('wp:cNvGraphicFramePr'),
+    declared(tag('a:graphic', {}, tag('a:graphicData', { uri: KINDS[kind] ?? KINDS.pic }, content))),
+  ];
+  if (!float) {
+    const distances = { distT: 0, distB: 0, distL: 0, distR: 0 };
+    return declared(tag('w:drawing', {}, declaredWp(tag('wp:inline', distances, ...inner, ...named))));
+  }
+  const { gap, wrap, side = 'both', behind } = float;
+  const attributes = {
+    distT: emu(gap.top),
+    distB: emu(gap.bottom),
+    distL: emu(gap.left),
+    distR: emu(gap.right),
+    simplePos: 0,
+    relativeHeight: 251_658_240 + Number(id),
+    behindDoc: behind ? 1 : 0,
+    locked: 0,
+    layoutInCell: 1,
+    allowOverlap: 1,
+  };
+  const around = tag(
+    `wp:${WRAPS[wrap]}`,
+    WRAPS[wrap] === 'wrapSquare' ? { wrapText: side.replace('both', 'bothSides') } : {},
+  );
+  const anchor = tag(
+    'wp:anchor',
+    attributes,
+    '<wp:simplePos x="0" y="0"/>',
+    axisXml('positionH', float.x),
+    axisXml('positionV', float.y),
+    ...inner,
+    around,
+    ...named,
+  );
+  return declared(tag('w:drawing', {}, declaredWp(anchor)));
+}
+
+const WP = 'http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing';
+const declaredWp = (xml: string): string => xml.replace(/^<[^\s/>]+/, `$& xmlns:wp="${WP}"`);

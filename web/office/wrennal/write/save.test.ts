@@ -1,0 +1,174 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../../../test/support/home.ts';
+import { convertOffice, runPython } from '../../../../test/support/libreoffice.ts';
+import { letterFile } from '../../../../test/support/office-files.ts';
+import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
+import { open, type SourcePackage } from '../../suite/package/source-package.ts';
+import type { PackageOutput } from '../../suite/package/writer.ts';
+import { write } from '../../suite/package/zip.ts';
+import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
+import type { Doc } from '../model/document.ts';
+import { changeParagraph, paragraphsIn, placeOf, replaceBlocks } from '../model/places.ts';
+import { splitRuns, textOf } from '../model/text.ts';
+import { readDocument } from '../read/document.ts';
+import { saveDocument } from './save.ts';
+
+const MARKDOWN = `# A contract
+
+The *parties* agree[^1] on **terms** in [writing](https://example.com/).
+
+1. first
+   a. deeper
+2. second
+
+| Item | Price |
+|------|------:|
+| one  | 10    |
+
+$$\\frac{a}{b} = \\sqrt{c}$$
+
+[^1]: As noted.
+`;
+
+function pandocFile(): string {
+  const file = join(tempDir(), 'pandoc.docx');
+  execFileSync('pandoc', ['-f', 'markdown', '-o', file], { input: MARKDOWN });
+  return file;
+}
+
+const PYTHON = `
+import sys
+from docx import Document
+from docx.enum.section import WD_SECTION
+document = Document()
+document.add_heading('Report', 1)
+document.add_paragraph('One two three', style='List Bullet').add_run(' bold').bold = True
+table = document.add_table(3, 3, style='Light Grid Accent 1')
+table.cell(0, 0).merge(table.cell(1, 1)).text = 'merged'
+table.cell(2, 2).text = 'last cell'
+document.add_section(WD_SECTION.CONTINUOUS).header.paragraphs[0].text = 'Second header'
+document.add_paragraph('After the break')
+document.save(sys.argv[1])
+`;
+
+async function pythonFile(): Promise<string> {
+  const file = join(tempDir(), 'python.docx');
+  await runPython(PYTHON, [file]);
+  return file;
+}
+
+async function officeFile(): Promise<string> {
+  const page = join(tempDir(), 'office.html');
+  writeFileSync(
+    page,
+    '<h1>Plan</h1><p>Some <b>bold</b> words</p><ol><li>a<li>b</ol><table border><tr><td>x<td>y</table>',
+  );
+  const [text = ''] = await convertOffice([page], 'odt');
+  const [file = ''] = await convertOffice([text], 'docx');
+  return file;
+}
+
+const openFile = async (file: string): Promise<SourcePackage> => open(new Uint8Array(readFileSync(file)));
+
+/** The names of the parts that a save made different, but for the package's own lists and the file's properties. */
+function changedParts(pkg: SourcePackage, { files }: PackageOutput): string[] {
+  const texts = new Map(files.map(({ name, data }) => [name, Buffer.from(data as string)]));
+  return Array.from(new Set([...pkg.names, ...texts.keys()]))
+    .filter((name) => !/Content_Types|\.rels$|^docProps/.test(name))
+    .filter((name) => !texts.get(name)?.equals(Buffer.from(pkg.bytes(name) ?? '')));
+}
+
+const mainText = ({ files }: PackageOutput): string =>
+  String(files.find(({ name }) => name === 'word/document.xml')?.data);
+
+const shout = (runs: readonly Item[]): Item[] =>
+  runs.map((item) => (item.t === 'text' ? { ...item, text: item.text.replace(/[a-z]{3,}/i, 'CHANGED') } : item));
+
+/** Where two texts begin to differ, and where the first one's difference ends. */
+function difference(old: string, now: string): [number, number] {
+  let [start, same] = [0, 0];
+  while (start < old.length && old[start] === now[start]) start++;
+  while (same < old.length - start && old.at(-1 - same) === now.at(-1 - same)) same++;
+  return [start, old.length - same];
+}
+
+test.each([
+  ['the docx library', () => letterFile()],
+  ['pandoc', async () => pandocFile()],
+  ['python-docx', pythonFile],
+  ['LibreOffice', officeFile],
+])(
+  'a file of %s is saved as it was, and a changed word changes its paragraph alone',
+  async (_, make) => {
+    const pkg = await openFile(await make());
+    const doc = readDocument(pkg);
+    expect(changedParts(pkg, await saveDocument(doc, 'docx'))).toEqual([]);
+
+    // Declarations of names are gathered at the top of whatever part is written.
+    const old = hoistNamespaces(pkg.text('word/document.xml') ?? '');
+    for (const { key, runs } of paragraphsIn(doc.main.blocks)) {
+      if (!/[a-z]{3,}/i.test(textOf(runs))) continue;
+      const edited = changeParagraph(doc, key, (p) => ({ ...p, runs: shout(p.runs) }));
+      const output = await saveDocument(edited, 'docx');
+      expect(changedParts(pkg, output)).toEqual(['word/document.xml']);
+      const [start, end] = difference(old, mainText(output));
+      // From the first to the last letter that differs, nothing else begins or ends.
+      expect(old.slice(start, end)).not.toMatch(/<\/?w:(?:p|tc|t[rbl]+)[ >]/);
+    }
+  },
+  120_000,
+);
+
+/** What other programs make of a saved document. */
+async function savedFile(doc: Doc): Promise<string> {
+  const { files } = await saveDocument(doc, 'docx');
+  const file = join(tempDir(), 'saved.docx');
+  writeFileSync(file, new Uint8Array(await (await write(files)).arrayBuffer()));
+  expect((await openFile(file)).problems()).toEqual([]);
+  return file;
+}
+
+const READ = `
+import sys
+from docx import Document
+document = Document(sys.argv[1])
+for p in document.paragraphs:
+    print(p.style.name, [(r.text, r.bold, r.font.size and r.font.size.pt) for r in p.runs])
+for t in document.tables:
+    print([[c.text for c in row.cells] for row in t.rows])
+`;
+
+test('edits of text, settings, tables and sections are read by python-docx as they were meant', async () => {
+  const doc = readDocument(await openFile(await pythonFile()));
+  const paragraphs = Array.from(paragraphsIn(doc.main.blocks));
+  const find = (text: string): Paragraph => {
+    const found = paragraphs.find(({ runs }) => textOf(runs).includes(text));
+    if (!found) throw new Error(`No paragraph has ${text}`);
+    return found;
+  };
+  const bullet = find('One two');
+  const [left, right] = splitRuns(bullet.runs, 4);
+  const place = placeOf(doc, bullet.key);
+  if (!place) throw new Error('The paragraph is lost');
+  const halves: Block[] = [
+    { ...bullet, runs: left },
+    { ...bullet, key: newKey(), pPr: { ...bullet.pPr, style: 'Normal', align: 'center' }, runs: right },
+  ];
+  const split = replaceBlocks(doc, place, 1, halves);
+  const bigger = changeParagraph(split, find('After').key, (p) => ({
+    ...p,
+    runs: p.runs.map((item) => ({ ...item, rPr: { ...item.rPr, b: true, sz: 20 } })),
+  }));
+  const table = bigger.main.blocks.find(({ t }) => t === 'tbl');
+  if (table?.t !== 'tbl') throw new Error('The table is lost');
+  const last = find('last cell');
+  const inCell = changeParagraph(bigger, last.key, (p) => ({ ...p, runs: shout(p.runs) }));
+  const output = await runPython(READ, [await savedFile(inCell)]);
+  expect(output).toContain("List Bullet [('One ', None, None)]");
+  expect(output).toContain("Normal [('two three', None, None), (' bold', True, None)]");
+  expect(output).toContain("[('After the break', True, 20.0)]");
+  expect(output).toContain("['merged', 'merged', ''], ['merged', 'merged', ''], ['', '', 'CHANGED cell']");
+}, 60_000);

@@ -1,0 +1,62 @@
+import { equal } from '../../suite/core/data.ts';
+import { kid } from '../../suite/drawing/read/elements.ts';
+import { tag } from '../../suite/drawing/write/markup.ts';
+import { elementAt } from '../../suite/drawing/write/part-context.ts';
+import { merge } from '../../suite/package/merge.ts';
+import { NS } from '../../suite/package/namespaces.ts';
+import { patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
+import { basisPlaceOf, originalOf, originOf } from '../../suite/source/origins.ts';
+import { replaceList } from '../../suite/source/replace-list.ts';
+import type { Style, Styles } from '../model/document.ts';
+import { type PropsContext, propsXml } from './properties.ts';
+
+const w = (name: string): string => `{${NS.w}}${name}`;
+const val = (name: string, value: string | number | undefined): string | string[] =>
+  value === undefined ? [] : tag(`w:${name}`, { 'w:val': value });
+const flag = (name: string, isSet: boolean | undefined): string | string[] => (isSet ? `<w:${name}/>` : []);
+
+function styleXml(style: Style, context: PropsContext): string {
+  const place = basisPlaceOf(style);
+  const before = originalOf(style);
+  const start = tag('w:style', { 'w:type': style.type, 'w:customStyle': 1, 'w:styleId': style.id });
+  const old = place && before?.id === style.id ? context.carry(place) : start.replace('/>', ` xmlns:w="${NS.w}"/>`);
+  const base = old === start ? undefined : before;
+  const owned: Record<string, string | string[]> = {};
+  const set = (name: string, key: keyof Style, xml: string | string[]) => {
+    if (!equal(base?.[key], style[key])) owned[w(name)] = xml;
+  };
+  set('name', 'name', val('name', style.name));
+  set('basedOn', 'basedOn', val('basedOn', style.basedOn));
+  set('next', 'next', val('next', style.next));
+  set('link', 'linked', val('link', style.linked));
+  set('uiPriority', 'priority', val('uiPriority', style.priority));
+  set('semiHidden', 'hidden', flag('semiHidden', style.hidden));
+  set('qFormat', 'quick', flag('qFormat', style.quick));
+  if (base?.pPr !== style.pPr) owned[w('pPr')] = propsXml('pPr', style.pPr, context) || [];
+  if (base?.rPr !== style.rPr) owned[w('rPr')] = propsXml('rPr', style.rPr, context) || [];
+  return merge(old, owned, 'w:CT_Style');
+}
+
+/** The part of the styles, in which only those differ that were changed. */
+export function stylesXml(text: string, styles: Styles, context: PropsContext): string {
+  const before = originalOf(styles);
+  const origin = before && originOf(before);
+  if (!before || !origin) return text;
+  const items = Object.values(before.byId)
+    .flatMap((style) => originOf(style) ?? [])
+    .sort((a, b) => a.start - b.start);
+  const root = elementAt(origin);
+  const order = new Map(items.map((item, i) => [item.start, i]));
+  const placeOf = (style: Style) => order.get(basisPlaceOf(style)?.start ?? -1) ?? items.length;
+  const now = Object.values(styles.byId).sort((a, b) => placeOf(a) - placeOf(b));
+  const lastItem = items.at(-1);
+  const start = lastItem?.end ?? placed(kid(root, 'latentStyles') ?? kid(root, 'docDefaults') ?? root).end;
+  const edits: XmlEdit[] = replaceList({ text, items, start }, now, (style) => styleXml(style, context));
+  const defaults = kid(root, 'docDefaults');
+  if (defaults && before.defaults !== styles.defaults) {
+    const { pPr, rPr } = styles.defaults;
+    const value = `<w:docDefaults><w:rPrDefault>${propsXml('rPr', rPr, context)}</w:rPrDefault><w:pPrDefault>${propsXml('pPr', pPr, context)}</w:pPrDefault></w:docDefaults>`;
+    edits.push({ ...placed(defaults), value });
+  }
+  return patch(text, edits);
+}
