@@ -20,6 +20,8 @@ export interface Answer {
   text?: string | Iterable<string> | AsyncIterable<string>;
   calls?: { name: string; args?: object; id?: string }[];
   usage?: { prompt_tokens: number; completion_tokens: number };
+  /** Why the model stops, when that is not the ordinary reason. */
+  finish?: 'length';
   /** Fails the request with this HTTP status, and `text` as the provider's message. */
   status?: number;
 }
@@ -98,7 +100,14 @@ export function heldAnswer(answer: string | Answer) {
 }
 
 async function stream(res: ServerResponse, answer: Answer, nextCallId: () => string): Promise<void> {
-  const { thinking, text = [], calls = [], usage = { prompt_tokens: 100, completion_tokens: 10 }, status } = answer;
+  const {
+    thinking,
+    text = [],
+    calls = [],
+    usage = { prompt_tokens: 100, completion_tokens: 10 },
+    finish,
+    status,
+  } = answer;
   if (status) return sendJson(res, { error: { message: text } }, status);
 
   const send = (event: object) => res.write(`data: ${JSON.stringify(event)}\n\n`);
@@ -113,6 +122,6 @@ async function stream(res: ServerResponse, answer: Answer, nextCallId: () => str
   for (const [index, { name, args = {}, id = nextCallId() }] of calls.entries()) {
     sendDelta({ tool_calls: [{ index, id, function: { name, arguments: JSON.stringify(args) } }] });
   }
-  send({ choices: [{ delta: {}, finish_reason: calls.length > 0 ? 'tool_calls' : 'stop' }], usage });
+  send({ choices: [{ delta: {}, finish_reason: finish ?? (calls.length > 0 ? 'tool_calls' : 'stop') }], usage });
   res.end('data: [DONE]\n\n');
 }

@@ -2,7 +2,15 @@ import { computed, ref } from 'vue';
 import { asList, asRecord, asText, isRecord, parseJson } from '../../../src/common/json.ts';
 import type { MentionItem } from '../../../src/common/mention.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import { OSTREL_APP_MIME, parseAppDragData } from '../../../web/chat/entry/drag-payloads.ts';
+import {
+  type DraggedEntry,
+  OSTREL_APP_MIME,
+  OSTREL_ENTRIES_MIME,
+  OSTREL_ENTRY_MIME,
+  parseAppDragData,
+  parseEntriesDragData,
+} from '../../../web/chat/entry/drag-payloads.ts';
+import { makeComposeFile } from '../../../web/chat/wire/compose-file.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';
 import type { ChatWindowState } from '../window/session.ts';
 import type { Attachments } from './attachments.ts';
@@ -10,13 +18,14 @@ import type { ComposerFields } from './fields.ts';
 
 export const QUEUE_MIME = 'application/x-ostrel-queue';
 const KNOWLEDGE_MIME = 'application/x-ostrel-kb';
+const ENTRY_TYPES = [KNOWLEDGE_MIME, OSTREL_ENTRIES_MIME, OSTREL_ENTRY_MIME];
 
 const DROP_HINTS = { app: 'dropToCiteApp', entry: 'dropToAsk', file: 'dropToUpload' } as const;
 
 export function chatDropKind(types: readonly string[] = []): 'queue' | keyof typeof DROP_HINTS {
   if (types.includes(QUEUE_MIME)) return 'queue';
   if (types.includes(OSTREL_APP_MIME)) return 'app';
-  return types.includes(KNOWLEDGE_MIME) ? 'entry' : 'file';
+  return ENTRY_TYPES.some((type) => types.includes(type)) ? 'entry' : 'file';
 }
 
 /** The entries among what was dragged out of the knowledge app's tree. */
@@ -68,6 +77,14 @@ export function createDrops({ t }: Shell, state: ChatWindowState, fields: Compos
     fields.focusInputEnd();
   }
 
+  /** Files that lie in the workspace already. */
+  function ask(entries: readonly DraggedEntry[]): void {
+    attachments.addPendingFiles(
+      entries.map(({ path, dir }) => makeComposeFile(path, '', 0, 'ask', dir ? false : null)),
+    );
+    fields.focusInputEnd();
+  }
+
   async function onDrop(event: DragEvent): Promise<void> {
     event.preventDefault();
     // The desktop underneath would take the same files again.
@@ -80,6 +97,8 @@ export function createDrops({ t }: Shell, state: ChatWindowState, fields: Compos
     if (kindOf(event) === 'entry') {
       const entries = chatKnowledgeMentions(transfer.getData(KNOWLEDGE_MIME) || transfer.getData('text/plain'));
       if (entries.length > 0) return mention(entries);
+      const files = parseEntriesDragData(transfer);
+      if (files.length > 0) return ask(files);
     }
     // Read now: the browser empties the transfer once the event has been handled.
     const files = [...transfer.files];

@@ -24,7 +24,7 @@ export function createSidebar(shell: Shell, host: SidebarHost) {
   const { bus, state, ws } = shell.os;
   const side = createSideState();
   const query = sessionQuerier(shell);
-  const { loadSidePrefs, saveSidePrefs } = createPrefs(shell, side);
+  const { loadSidePrefs, saveSidePrefs } = createPrefs(shell, side, () => host.narrow());
   const store = createFolderStore(shell, side, requeryIfShown);
   const lists = createFolderLists(shell, side, { query, store, saveSidePrefs, currentSid: () => host.session.sid });
   const root = createRootList(side, query, lists.scheduleOpenFolders);

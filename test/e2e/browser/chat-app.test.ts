@@ -228,6 +228,10 @@ test('a window opens with its guide and draft, and takes dropped files, apps and
     await drop({ 'application/x-ostrel-app': JSON.stringify({ key: 'chat' }) });
     await drop({ 'application/x-ostrel-kb': entries });
   }
+  await drop({
+    'application/x-ostrel-entries': JSON.stringify({ paths: ['plans/a.md', 'plans'], dirs: { plans: true } }),
+  });
+  await drop({ 'application/x-ostrel-entry': JSON.stringify({ path: 'b.md' }) });
   await drop({ Files: 'dropped.txt' });
   await chat.input.getByText('dropped.txt').waitFor();
   await chat.button('Send').click();
@@ -236,9 +240,14 @@ test('a window opens with its guide and draft, and takes dropped files, apps and
   expect((await chat.questions.locator('.cv-ref').allInnerTexts()).toSorted()).toEqual([
     '@Minutes',
     'Chat',
+    'a.md',
+    'b.md',
     'dropped.txt',
+    'plans',
   ]);
-  expect(lastQuestion(model.requests[0])).toMatch(/(?=.*dropped\.txt)(?=.*k_1)(?=.*work).*Compare/);
+  expect(lastQuestion(model.requests[0])).toMatch(
+    /(?=.*dropped\.txt)(?=.*k_1)(?=.*work)(?=.*plans\/a\.md)(?=.*b\.md).*Compare/,
+  );
   expect(await chat.window.locator('.guide').count()).toBe(0);
 });
 

@@ -77,3 +77,29 @@ test('the desktop calls the user to a chat that waits unseen, and stops once it 
   await chat.answered('Made.');
   expect(await page.title()).toBe('VovazoRE');
 });
+
+test('an answer that was cut off says so and goes on, code can be copied, and a phone shows the chat first', async () => {
+  const cut = { text: '```js\nconst a = 1;\n```\n\nAnd th', finish: 'length' as const };
+  const {
+    page,
+    openApp: open,
+    model,
+  } = await openShell({
+    steps: [cut, 'ere it is.', '', '', ''],
+    viewport: { width: 390, height: 844 },
+    permissions: ['clipboard-read', 'clipboard-write'],
+  });
+  const chat = chatIn(await open('chat'));
+  expect(await chat.window.getByRole('navigation', { name: 'Chats' }).count()).toBe(0);
+  await chat.say('Explain');
+  await chat.log.getByText('length limit').waitFor();
+  await chat.log.locator('.code-copy').click();
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('const a = 1;\n');
+
+  await chat.button('Go on').click();
+  await chat.answered('ere it is.');
+  expect(JSON.stringify(model.requests[1]?.messages.at(-1))).toContain('go on from where you stopped');
+  await chat.say('And now say nothing');
+  await chat.log.locator('.cv-notice.failed').waitFor();
+  await chat.button('Go on').waitFor();
+});

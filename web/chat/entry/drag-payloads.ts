@@ -1,10 +1,12 @@
 // The two things that are dragged between the desktop, the dock, windows and composers: apps and workspace entries.
 
-import { asRecord, asText, parseJson } from '../../../src/common/json.ts';
+import { asRecord, asText, asTexts, parseJson } from '../../../src/common/json.ts';
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
 
 export const OSTREL_APP_MIME = 'application/x-ostrel-app';
 export const OSTREL_ENTRY_MIME = 'application/x-ostrel-entry';
+/** Several entries at once. */
+export const OSTREL_ENTRIES_MIME = 'application/x-ostrel-entries';
 
 export interface AppDragPayload {
   key: string;
@@ -40,6 +42,14 @@ export function parseAppDragData(transfer: Readable): DraggedApp | null {
 export function parseEntryDragData(transfer: Readable): DraggedEntry | null {
   const { path, dir } = asRecord(parseJson(transfer?.getData(OSTREL_ENTRY_MIME) ?? ''));
   return asText(path) ? { path: asText(path), dir: dir === true } : null;
+}
+
+/** The workspace entries that are being dragged, however many. */
+export function parseEntriesDragData(transfer: Readable): DraggedEntry[] {
+  const { paths, dirs } = asRecord(parseJson(transfer?.getData(OSTREL_ENTRIES_MIME) ?? ''));
+  const several = asTexts(paths).map((path) => ({ path, dir: asRecord(dirs)[path] === true }));
+  const one = several.length > 0 ? null : parseEntryDragData(transfer);
+  return one ? [one] : several;
 }
 
 /** False when there was nothing to write, or nothing to write it to. */

@@ -30,6 +30,8 @@ export interface AssistantItem {
   thinkingOpen: boolean;
   time: string;
   streaming?: boolean;
+  /** The model's output limit has cut it off. */
+  cut?: true;
   usage?: CallUsage;
   model?: string;
 }
@@ -184,6 +186,12 @@ export function lastQuestion(items: readonly ChatItem[]): UserItem | undefined {
 /** A question that is shown although the server has not stored it yet. */
 export function unconfirmedQuestion(items: readonly ChatItem[]): UserItem | undefined {
   return items.findLast((item): item is UserItem => item.kind === 'user' && !item.source && !item.id);
+}
+
+/** Whether the conversation ends in half an answer, or in none, so that the agent had better be asked to go on. */
+export function endsUnfinished(items: readonly ChatItem[]): boolean {
+  const last = items.findLast(({ kind }) => kind !== 'citations' && kind !== 'plan_step');
+  return last?.kind === 'notice' ? last.type === 'error' : last?.kind === 'assistant' && last.cut === true;
 }
 
 export function lastToolItem(items: readonly ChatItem[], callId: string): ToolItem | null {

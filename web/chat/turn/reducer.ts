@@ -69,6 +69,8 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
   let turnOpen = false;
   /** What has been entered into the question cards, by the cards' ids. A card that is drawn anew keeps it. */
   const forms = new Map<string, ClarifyItem['draft']>();
+  /** The latest notice of the running turn. One of the type "wait" goes with the next event. */
+  let passing: NoticeItem | undefined;
 
   function append<Item extends ChatItem>(item: Item): Item {
     items.push(item);
@@ -188,6 +190,9 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
       case TURN_EVENTS.error:
         // With a request id it is the answer to a request, and whoever sent that reports it.
         return !event.reqId && !!pushNotice('error', noticeText(event.message), event.time || nowIso());
+      case TURN_EVENTS.notice:
+        passing = pushNotice(event.type, event.text, event.time);
+        return true;
       case TURN_EVENTS.turnEnd:
         return closeTurn(event);
       case TURN_EVENTS.sessionState:
@@ -222,6 +227,8 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
 
     apply(event: EventFrame): ApplyHint {
       turnOpen ||= OPENS_TURN.has(event.e);
+      if (passing?.type === 'wait' && items.includes(passing)) items.splice(items.lastIndexOf(passing), 1);
+      passing = undefined;
       const grew = fold(event);
       return { handled: grew !== null, scroll: !!grew, clarifyId: event.e === clarify ? event.id : '' };
     },

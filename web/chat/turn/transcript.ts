@@ -70,8 +70,8 @@ export function createTranscript(
   /** The finished reply takes the place of what was streamed of it. */
   function finishReply(reply: Reply): void {
     if (!streamBubble) return addReply(reply);
-    const { id, content, thinking } = replyItem(reply);
-    Object.assign(streamBubble, { id, content }, thinking && { thinking }, accounting(reply));
+    const { id, content, thinking, cut } = replyItem(reply);
+    Object.assign(streamBubble, { id, content }, thinking && { thinking }, cut && { cut }, accounting(reply));
     endStream();
   }
 
@@ -149,6 +149,6 @@ export function createTranscript(
   };
 }
 
-function replyItem({ id, content, thinking = '', time }: Reply): AssistantItem {
-  return { kind: 'assistant', id, content: content ?? '', thinking, thinkingOpen: false, time };
+function replyItem({ id, content, thinking = '', time, cut }: Reply): AssistantItem {
+  return { kind: 'assistant', id, content: content ?? '', thinking, thinkingOpen: false, time, ...(cut && { cut }) };
 }

@@ -47,6 +47,8 @@ export interface ChatViewProps {
   items?: readonly ChatItem[];
   /** A turn is running. */
   busy?: boolean;
+  /** The host answers `resume`, which the view offers after half an answer or none. */
+  resumable?: boolean;
   compact?: boolean;
   /** False hides a kind. */
   show?: Partial<Record<Hideable, boolean>>;
@@ -75,6 +77,7 @@ export interface ChatViewEvents {
   itemmenu: [item: ChatItem, event: MouseEvent];
   scrolled: [position: { atBottom: boolean; scrollTop: number }];
   copy: [item: AssistantItem];
+  resume: [];
   stepfold: [key: string];
 }
 

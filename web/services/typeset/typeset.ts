@@ -1,6 +1,7 @@
 import { isWebUrl } from '../../../src/common/urls.ts';
 import { loadLib } from '../libs/load-lib.ts';
 import { makeQrSvg } from '../managed/qr.ts';
+import { addCopyButtons } from './copy-buttons.ts';
 import { DIAGRAM_BLOCKS, typesetDiagramsIn } from './diagrams.ts';
 import { holdsMath, typesetMathIn } from './math.ts';
 
@@ -13,6 +14,7 @@ const QR_BLOCKS = 'pre code.lang-qr';
  */
 export async function typesetEl(root?: Element | null): Promise<void> {
   if (!root) return;
+  addCopyButtons(root);
   await Promise.all([
     holdsMath(root) && loadLib('katex').then((katex) => typesetMathIn(root, katex)),
     highlight([...root.querySelectorAll(CODE_BLOCKS)]),

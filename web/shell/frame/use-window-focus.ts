@@ -11,6 +11,8 @@ export function useWindowFocus({ win, windowEl, body }: Frame) {
   );
 
   function focusAppRoot(): void {
+    // A dialog may have opened since the press, and the keyboard is its own until it closes.
+    if (store.dialogs.length > 0) return;
     // The document names the outermost shadow host of the focused element, which is enough to tell whose it is.
     if (!mayTakeKeys.value || windowEl.value?.contains(document.activeElement)) return;
     body.value?.shadowRoot?.querySelector<HTMLElement>('.app-root')?.focus({ preventScroll: true });

@@ -25,6 +25,9 @@ export default {
 
   interrupted: 'Stopped',
   maxIterations: 'The step limit for one turn was reached. Send “continue” to carry on.',
+  replyCut: 'The answer reached the model’s length limit and breaks off here.',
+  replyResume: 'Go on',
+  replyResumePrompt: 'Please go on from where you stopped.',
   modelRequestTimeout: 'The model took too long to answer. Try again, or switch to another model.',
   errorDetailExpand: 'Show details',
   errorDetailCollapse: 'Hide details',

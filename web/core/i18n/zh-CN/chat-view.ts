@@ -28,6 +28,9 @@ export default {
 
   interrupted: '已停止',
   maxIterations: '已达到单轮步数上限。发送“继续”可接着做。',
+  replyCut: '回答达到了模型的长度上限，在此中断。',
+  replyResume: '继续',
+  replyResumePrompt: '请从中断的地方继续。',
   modelRequestTimeout: '模型响应超时。请重试，或换一个模型。',
   errorDetailExpand: '查看详情',
   errorDetailCollapse: '收起详情',
