@@ -436,7 +436,7 @@ export interface WordRun {
 export interface WordParagraph {
   /** No `style` means "Normal". */
   pPr: { style?: string };
-  runs: WordRun[];
+  runs: readonly WordRun[];
 }
 
 export interface WordPoint {

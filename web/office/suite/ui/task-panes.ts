@@ -1,0 +1,46 @@
+import type { TaskPane, TaskPaneManager } from '../contract.ts';
+import { h } from '../core/dom.ts';
+import { hooks } from './hooks.ts';
+
+/** The panes that an app shows beside its document, one at a time. */
+export class TaskPanes implements TaskPaneManager {
+  readonly el: HTMLElement;
+  readonly registry: Record<string, TaskPane> = {};
+  current: string | null = null;
+
+  constructor(el: HTMLElement) {
+    this.el = el;
+  }
+
+  register(pane: TaskPane): void {
+    this.registry[pane.id] = pane;
+  }
+
+  show(id: string): void {
+    const pane = this.registry[id];
+    if (!pane) return;
+    this.current = id;
+    const body = h('div', { class: 'tp-body' });
+    const close = h(
+      'button',
+      { class: 'tp-close', type: 'button', 'aria-label': 'Close', onclick: () => this.close() },
+      '×',
+    );
+    this.el.replaceChildren(h('div', { class: 'tp-title' }, h('span', null, pane.title), close), body);
+    this.el.hidden = false;
+    pane.render(body);
+  }
+
+  /** Draws the pane that shows once more, after what it tells of has changed. */
+  refresh(id: string): void {
+    const body = this.el.querySelector<HTMLElement>('.tp-body');
+    if (this.current === id && body) this.registry[id]?.render(body);
+  }
+
+  close(): void {
+    if (this.el.hidden) return;
+    this.current = null;
+    this.el.hidden = true;
+    hooks.refocus();
+  }
+}

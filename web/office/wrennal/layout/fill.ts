@@ -1,0 +1,290 @@
+import type { Block, Paragraph } from '../model/blocks.ts';
+import type { ParaProps } from '../model/props.ts';
+import { ilen, plen } from '../model/text.ts';
+import { lineRule } from './looks.ts';
+import type { Measurer, Obstacle, PieceRequest } from './measure.ts';
+import {
+  type Area,
+  type BlockFiller,
+  type Cursor,
+  type Filled,
+  notesIn,
+  notesOf,
+  type Placed,
+  type Room,
+} from './placed.ts';
+import { TableFiller } from './table.ts';
+import { px } from './units.ts';
+
+interface BreakAt {
+  /** The first character after it. */
+  at: number;
+  type: 'page' | 'column';
+}
+
+const breaks = new WeakMap<Paragraph, readonly BreakAt[]>();
+
+function breaksIn(p: Paragraph): readonly BreakAt[] {
+  let found = breaks.get(p);
+  if (!found) {
+    let at = 0;
+    found = p.runs.flatMap((item) => {
+      at += ilen(item);
+      return item.t === 'br' && item.type !== 'line' ? [{ at, type: item.type }] : [];
+    });
+    breaks.set(p, found);
+  }
+  return found;
+}
+
+/** What browsers leave around a paragraph. */
+const AUTO = px(14);
+const WITHIN = 0.5;
+/** As many paragraphs are measured together as a column may hold. */
+const BATCH = 40;
+
+interface Before {
+  props: ParaProps;
+  style: string | undefined;
+  after: number;
+}
+
+export class Filler implements BlockFiller {
+  readonly measurer: Measurer;
+  private readonly tables: TableFiller;
+
+  constructor(measurer: Measurer) {
+    this.measurer = measurer;
+    this.tables = new TableFiller(this);
+  }
+
+  fill(blocks: readonly Block[], start: Cursor, room: Room): Filled {
+    return new Column(this, this.tables, blocks, room).fill(start);
+  }
+}
+
+class Column {
+  private readonly filler: Filler;
+  private readonly tables: TableFiller;
+  private readonly blocks: readonly Block[];
+  private readonly room: Room;
+  private readonly parts: Placed[] = [];
+  /** Of each part, where it begins in the text. */
+  private readonly cursors: Cursor[] = [];
+  private notes: string[] = [];
+  private y = 0;
+  private before: Before | null = null;
+  /** Places where a frame keeps the text that follows away. */
+  private readonly frames: Area[] = [];
+
+  constructor(filler: Filler, tables: TableFiller, blocks: readonly Block[], room: Room) {
+    this.filler = filler;
+    this.tables = tables;
+    this.blocks = blocks;
+    this.room = room;
+  }
+
+  fill(start: Cursor): Filled {
+    const { end = this.blocks.length } = this.room;
+    let cursor: Cursor | null = start;
+    while (cursor && cursor.i < end) {
+      const block: Block | undefined = this.blocks[cursor.i];
+      if (block?.t === 'p') {
+        const props = this.room.context.cascade.paragraph(block, this.room.cell);
+        if (props.pageBreakBefore && cursor.from === 0 && this.parts.length > 0) return this.done(cursor, 'page');
+        const placed: Cursor | Filled = this.paragraph(block, props, cursor);
+        if ('parts' in placed) return placed;
+        cursor = placed;
+      } else if (block?.t === 'tbl') {
+        const placed = this.table(cursor);
+        if (placed) return placed;
+        cursor = { i: cursor.i + 1, from: 0 };
+      } else cursor = { i: cursor.i + 1, from: 0 };
+    }
+    return this.done(null);
+  }
+
+  private done(next: Cursor | null, broke?: Filled['broke']): Filled {
+    const end = next ? this.y : this.y + (this.before?.after ?? 0);
+    return { parts: this.parts, height: end, next, ...(broke && { broke }) };
+  }
+
+  private fits(bottom: number, notes: readonly string[]): boolean {
+    const { height, notesHeight } = this.room;
+    const taken =
+      notesHeight && (notes.length > 0 || this.notes.length > 0) ? notesHeight([...this.notes, ...notes]) : 0;
+    return bottom + taken <= height + WITHIN;
+  }
+
+  /* ------------------------------------------------------------- paragraphs */
+
+  private request(p: Paragraph, from: number): PieceRequest {
+    const { context, width, cell } = this.room;
+    const end = breaksIn(p).find(({ at }) => at > from)?.at ?? plen(p);
+    return { p, from, to: end, context, width, ...(cell && { cell }) };
+  }
+
+  /** Measures a column's worth of paragraphs at once, when the next one is unknown. */
+  private measureAhead(i: number): void {
+    const ahead: PieceRequest[] = [];
+    const end = Math.min(i + BATCH, this.room.end ?? Infinity);
+    for (const block of this.blocks.slice(i, end)) if (block.t === 'p') ahead.push(this.request(block, 0));
+    this.filler.measurer.prepare(ahead);
+  }
+
+  private spaceBefore(props: ParaProps, style: string | undefined): number {
+    const { sp = {}, contextual } = props;
+    const { pitch } = lineRule(props, this.room.context.section);
+    const lines = sp.beforeLines === undefined ? undefined : sp.beforeLines * (pitch || px(12));
+    const own = sp.beforeAuto ? AUTO : (lines ?? px(sp.before ?? 0));
+    if (!this.before) return own;
+    const isSame = this.before.style === style;
+    const above = isSame && this.before.props.contextual ? 0 : this.before.after;
+    const below = isSame && contextual ? 0 : own;
+    return this.room.context.doc.settings.addsSpacing ? above + below : Math.max(above, below);
+  }
+
+  private spaceAfter(props: ParaProps): number {
+    const { sp = {} } = props;
+    const { pitch } = lineRule(props, this.room.context.section);
+    if (sp.afterAuto) return AUTO;
+    return sp.afterLines === undefined ? px(sp.after ?? 0) : sp.afterLines * (pitch || px(12));
+  }
+
+  private paragraph(p: Paragraph, props: ParaProps, cursor: Cursor): Cursor | Filled {
+    if (props.frame) return this.frame(p, props, cursor);
+    const style = p.pPr.style;
+    const y = this.y + (cursor.from === 0 ? this.spaceBefore(props, style) : 0);
+    if (cursor.from === 0) this.measureAhead(cursor.i);
+    const request = this.request(p, cursor.from);
+    const plain = this.filler.measurer.height(request);
+    const around = this.obstacles(y, plain);
+    if (around.length > 0) request.around = around;
+    const height = around.length > 0 ? this.filler.measurer.height(request) : plain;
+    const notes = notesIn(p, request.from, request.to);
+
+    if (!this.fits(y + height, notes)) return this.split(request, props, y, cursor);
+    this.place({ t: 'p', ...request, x: 0, y, height }, cursor, notes);
+    const broke = breaksIn(p).find(({ at }) => at === request.to);
+    const isLast = request.to >= plen(p);
+    this.before = isLast ? { props, style, after: this.spaceAfter(props) } : null;
+    const next = isLast ? { i: cursor.i + 1, from: 0 } : { i: cursor.i, from: request.to };
+    return broke ? this.done(next, broke.type) : next;
+  }
+
+  private place(part: Placed, cursor: Cursor, notes: readonly string[]): void {
+    this.parts.push(part);
+    this.cursors.push(cursor);
+    this.notes.push(...notes);
+    this.y = part.y + part.height;
+  }
+
+  /** The paragraph reaches beyond the column: as many lines stay as may. */
+  private split(request: PieceRequest, props: ParaProps, y: number, cursor: Cursor): Filled {
+    const lines = this.filler.measurer.lines(request);
+    const isFirst = this.parts.length === 0;
+    let count = 0;
+    for (const { bottom, end } of lines) {
+      if (!this.fits(y + bottom, notesIn(request.p, request.from, end))) break;
+      count++;
+    }
+    const isLast = request.to >= plen(request.p);
+    const least = props.widow === false ? 1 : 2;
+    if (count < lines.length && isLast && lines.length - count < least) count = lines.length - least;
+    if (count < least && request.from === 0) count = 0;
+    if (props.keepLines && !isFirst) count = 0;
+    // A column that takes nothing would go on for ever.
+    if (isFirst) count = Math.max(1, count);
+    const line = lines[count - 1];
+    if (count <= 0 || !line) return this.breakBefore(cursor);
+    const end = count >= lines.length ? request.to : line.end;
+    if (end <= request.from && count < lines.length) return this.breakBefore(cursor);
+    this.place(
+      { t: 'p', ...request, to: end, x: 0, y, height: line.bottom },
+      cursor,
+      notesIn(request.p, request.from, end),
+    );
+    return this.done(end >= plen(request.p) ? { i: cursor.i + 1, from: 0 } : { i: cursor.i, from: end });
+  }
+
+  /** Takes along what is to stay with the next paragraph, unless that is the whole column. */
+  private breakBefore(cursor: Cursor): Filled {
+    let kept = this.parts.length;
+    while (kept > 0 && this.staysWithNext(kept - 1)) kept--;
+    if (kept === 0 || kept === this.parts.length) return this.done(cursor);
+    const next = this.cursors[kept] ?? cursor;
+    this.parts.length = kept;
+    const last = this.parts.at(-1);
+    this.y = last ? last.y + last.height : 0;
+    return this.done(next);
+  }
+
+  private staysWithNext(i: number): boolean {
+    const part = this.parts[i];
+    if (part?.t !== 'p' || part.from > 0 || part.to < plen(part.p)) return false;
+    return this.room.context.cascade.paragraph(part.p, this.room.cell).keepNext === true;
+  }
+
+  /* ------------------------------------------------- what text runs around */
+
+  private obstacles(y: number, height: number): Obstacle[] {
+    const areas = [...(this.room.areas ?? []), ...this.frames];
+    return areas
+      .filter(({ top, bottom }) => top < y + height && bottom > y)
+      .map(({ left, right, top, bottom, side }): Obstacle => {
+        const [before, after] = [left, this.room.width - right];
+        const vertical = { top: top - y, bottom: bottom - y };
+        const leastRoom = px(36);
+        if (side === 'none' || Math.max(before, after) < leastRoom) return { side: 'all', width: 0, ...vertical };
+        const isRight = side === 'left' || (side !== 'right' && before > after);
+        return isRight
+          ? { side: 'right', width: this.room.width - left, ...vertical }
+          : { side: 'left', width: right, ...vertical };
+      });
+  }
+
+  /** A paragraph in a frame of its own, as a large initial, stands beside the text that follows. */
+  private frame(p: Paragraph, props: ParaProps, cursor: Cursor): Cursor {
+    const { frame = {} } = props;
+    const [size] = this.filler.measurer.widths([this.request(p, 0)]);
+    const width = frame.width ? px(frame.width) : Math.min(size?.most ?? 0, this.room.width);
+    const request = { ...this.request(p, 0), width };
+    const height = frame.height ? px(frame.height) : this.filler.measurer.height(request);
+    const isRight = frame.xAlign === 'right' || frame.xAlign === 'outside';
+    const free = this.room.width - width;
+    const x = isRight
+      ? free
+      : frame.xAlign === 'center'
+        ? free / 2
+        : px(frame.anchorX === 'text' || !frame.anchorX ? (frame.x ?? 0) : 0);
+    const y = this.y + (this.before?.after ?? 0);
+    this.parts.push({ t: 'p', ...request, x, y, height });
+    this.cursors.push(cursor);
+    const gap = px(frame.gapX ?? 0);
+    this.frames.push({ left: x - gap, right: x + width + gap, top: y, bottom: y + height, side: 'both' });
+    return { i: cursor.i + 1, from: 0 };
+  }
+
+  /* ----------------------------------------------------------------- tables */
+
+  /** Undefined when the whole table found room. */
+  private table(cursor: Cursor): Filled | undefined {
+    const block = this.blocks[cursor.i];
+    if (block?.t !== 'tbl') return undefined;
+    const y = this.y + (this.before?.after ?? 0);
+    const free = this.room.height - y;
+    const placed = this.tables.fill(block, cursor.row, {
+      ...this.room,
+      height: free,
+      notesHeight: (notes) => this.room.notesHeight?.([...this.notes, ...notes]) ?? 0,
+      mustPlace: this.parts.length === 0,
+    });
+    if (placed.part) {
+      this.place({ ...placed.part, y }, cursor, notesOf([placed.part]));
+      this.before = null;
+    }
+    if (!placed.next) return undefined;
+    const next = { i: cursor.i, from: 0, row: placed.next };
+    return placed.part ? this.done(next) : this.breakBefore(cursor);
+  }
+}

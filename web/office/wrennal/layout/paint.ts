@@ -1,0 +1,236 @@
+import { textRect } from '../../suite/drawing/geometry/geometry.ts';
+import type { DrawingObject } from '../../suite/drawing/model.ts';
+import { paintObject } from '../../suite/drawing/paint/object.ts';
+import type { TextBox } from '../model/blocks.ts';
+import type { CellProps } from '../model/props.ts';
+import { isDark } from './looks.ts';
+import { pieceElement, placeTabsOf } from './measure.ts';
+import type { Page, PlacedFloat, Region } from './pages.ts';
+import { cssBorder, type PageFields } from './paragraph.ts';
+import {
+  type BlockFiller,
+  type Placed,
+  type PlacedCell,
+  type PlacedParagraph,
+  type PlacedTable,
+  shiftOf,
+} from './placed.ts';
+import { px } from './units.ts';
+
+/** What an element shows, so that it can stay while that stays the same. */
+interface Shown {
+  part: Placed;
+  key: string;
+  element: HTMLElement;
+}
+
+type New = { element: HTMLElement; request: PlacedParagraph }[];
+
+function place({ style }: HTMLElement, place: { x?: number; y?: number; width?: number; height?: number }): void {
+  const { x, y, width, height } = place;
+  if (x !== undefined) style.left = `${x}px`;
+  if (y !== undefined) style.top = `${y}px`;
+  if (width !== undefined) style.width = `${width}px`;
+  if (height !== undefined) style.height = `${height}px`;
+}
+
+function box(name: string, at: Parameters<typeof place>[1]): HTMLElement {
+  const element = document.createElement('div');
+  element.className = name;
+  place(element, at);
+  return element;
+}
+
+/** Fields whose result is another on every page. */
+const PAGED = /\b(?:PAGE|NUMPAGES|SECTION|SECTIONPAGES)\b/;
+
+/** Draws pages, and of a page that has changed only what is new on it. */
+export class PagePainter {
+  private readonly shown = new WeakMap<HTMLElement, Shown[]>();
+  private readonly filler: BlockFiller;
+  /** Widths that shapes leave their texts. */
+  private readonly boxes = new WeakMap<TextBox, { width: number; float: PlacedFloat | null }>();
+
+  constructor(filler: BlockFiller) {
+    this.filler = filler;
+  }
+
+  paint(sheet: HTMLElement, page: Page, fields: PageFields, scale: number): void {
+    place(sheet, page);
+    const added: New = [];
+    const regions = Array.from(sheet.querySelectorAll<HTMLElement>(':scope > .pc'));
+    for (const [i, region] of page.regions.entries()) {
+      const element = this.region(region, regions[i]);
+      if (element !== regions[i]) sheet.insertBefore(element, regions[i] ?? null);
+      this.parts(element, region.parts, fields, added);
+    }
+    for (const extra of Array.from(sheet.querySelectorAll(':scope > .pc')).slice(page.regions.length)) extra.remove();
+    this.ornaments(sheet, page);
+    placeTabsOf(added, scale);
+  }
+
+  private region({ role, story, x, y, width }: Region, old: HTMLElement | undefined): HTMLElement {
+    const isSame = old?.dataset.role === role && old.dataset.story === story;
+    const element = isSame ? old : box('pc', {});
+    element.dataset.role = role;
+    element.dataset.story = story;
+    place(element, { x, y, width });
+    return element;
+  }
+
+  /* ------------------------------------------------------------------- parts */
+
+  private keyOf(part: Placed, fields: PageFields): string {
+    if (part.t === 'tbl') return 'table';
+    const { p, from, to, width, context, around } = part;
+    const isPaged = p.runs.some((item) => item.t === 'instr' && PAGED.test(item.text));
+    const notes = p.runs.flatMap((item) => (item.t === 'note' ? [context.notes.get(item.story)] : []));
+    return [
+      from,
+      to,
+      width,
+      from === 0 ? context.labels.get(p.key)?.text : '',
+      context.ownNumber,
+      notes.join(),
+      isPaged ? `${fields('PAGE', '')}/${fields('NUMPAGES', '')}` : '',
+      around ? JSON.stringify(around) : '',
+    ].join('|');
+  }
+
+  private parts(host: HTMLElement, parts: readonly Placed[], fields: PageFields, added: New): void {
+    const before = this.shown.get(host) ?? [];
+    const known = new Map(before.map((shown) => [shown.part.t === 'p' ? shown.part.p : shown.part.table, shown]));
+    const now = parts.map((part): Shown => {
+      const key = this.keyOf(part, fields);
+      const old = known.get(part.t === 'p' ? part.p : part.table);
+      const isSame =
+        old?.key === key &&
+        old.part.t === part.t &&
+        (part.t === 'tbl' ||
+          (old.part.t === 'p' && old.part.cell === part.cell && old.part.context.looks === part.context.looks));
+      if (part.t === 'tbl')
+        return { part, key, element: this.table(part, isSame ? old.element : undefined, fields, added) };
+      const element = isSame ? old.element : pieceElement(part, fields);
+      if (!isSame) added.push({ element, request: part });
+      place(element, { x: part.x, y: part.y, ...(part.x !== 0 && { width: part.width }) });
+      return { part, key, element };
+    });
+    const kept = new Set(now.map(({ element }) => element));
+    for (const { element } of before) if (!kept.has(element)) element.remove();
+    let next = host.firstElementChild;
+    for (const { element } of now) {
+      if (element === next) next = next.nextElementSibling;
+      else host.insertBefore(element, next);
+    }
+    this.shown.set(host, now);
+  }
+
+  private table(part: PlacedTable, old: HTMLElement | undefined, fields: PageFields, added: New): HTMLElement {
+    const element = old ?? box('tbl', {});
+    element.dataset.key = String(part.table.key);
+    place(element, part);
+    const cells = part.rows.flatMap(({ cells: inRow, ...row }) => inRow.map((cell) => ({ cell, row })));
+    while (element.children.length > cells.length) element.lastElementChild?.remove();
+    for (const [i, { cell, row }] of cells.entries()) {
+      const known = element.children[i] as HTMLElement | undefined;
+      const holder = known ?? box('tc', {});
+      if (!known) {
+        holder.append(box('tc-in', {}), box('tc-edge', {}));
+        element.append(holder);
+      }
+      this.cell(holder, cell, row.y, fields, added);
+      if (row.repeated) holder.contentEditable = 'false';
+      else holder.removeAttribute('contenteditable');
+    }
+    return element;
+  }
+
+  private cell(holder: HTMLElement, cell: PlacedCell, y: number, fields: PageFields, added: New): void {
+    const { tcPr, margins, width, height } = cell;
+    place(holder, { x: cell.x, y, width, height });
+    const { shade } = tcPr;
+    holder.style.backgroundColor = shade && shade !== 'auto' ? `#${shade}` : '';
+    holder.style.setProperty('--auto', isDark(shade) ? '#fff' : '');
+    const [inner, edge] = [holder.children[0], holder.children[1]] as [HTMLElement, HTMLElement];
+    place(inner, {
+      x: margins.left,
+      y: margins.top + shiftOf(cell),
+      width: width - margins.left - margins.right,
+      height: cell.used,
+    });
+    drawEdges(edge, tcPr);
+    this.parts(inner, cell.parts, fields, added);
+  }
+
+  /* --------------------------------------------------------------- ornaments */
+
+  private ornaments(sheet: HTMLElement, page: Page): void {
+    for (const old of sheet.querySelectorAll(':scope > :not(.pc, .crop)')) old.remove();
+    const { noteLine, margin, rules, section, width, height } = page;
+    if (noteLine !== undefined)
+      sheet.append(box('note-line', { x: margin.left, y: noteLine, width: (width - margin.left - margin.right) / 3 }));
+    for (const { x, top, bottom } of rules) sheet.append(box('column-line', { x, y: top, height: bottom - top }));
+    if (section.borders) {
+      const { top, right, bottom, left, fromText } = section.borders;
+      const space = px(top?.space ?? left?.space ?? 24);
+      const at = fromText
+        ? {
+            x: margin.left - space,
+            y: margin.top - space,
+            width: width - margin.left - margin.right + 2 * space,
+            height: height - margin.top - margin.bottom + 2 * space,
+          }
+        : { x: space, y: space, width: width - 2 * space, height: height - 2 * space };
+      const frame = box('page-border', at);
+      drawEdges(frame, { borders: { top, right, bottom, left } });
+      sheet.append(frame);
+    }
+    for (const float of page.floats) sheet.append(this.float(float));
+  }
+
+  private float(float: PlacedFloat): HTMLElement {
+    const { item, key, x, y, context } = float;
+    const element = box(item.float?.behind ? 'fl behind' : 'fl', {
+      x,
+      y,
+      width: px(item.object.w),
+      height: px(item.object.h),
+    });
+    element.dataset.object = item.object.id;
+    element.dataset.anchor = String(key);
+    element.contentEditable = 'false';
+    this.noteBoxes(item.object, float);
+    element.append(paintObject({ ...item.object, x: 0, y: 0 }, context.surroundings));
+    return element;
+  }
+
+  /** Remembers how wide the texts in an object may be. */
+  noteBoxes(object: DrawingObject, float: PlacedFloat | null): void {
+    if (object.kind === 'group') for (const item of object.items) this.noteBoxes(item, float);
+    if (object.kind !== 'shape' || !object.content) return;
+    const [left, , right] = textRect(object);
+    const { l = 7.2, r = 7.2 } = object.text?.insets ?? {};
+    this.boxes.set(object.content as TextBox, { width: px(right - left - l - r), float });
+  }
+
+  /** The text of a text box, as its shape shows it. */
+  textBox(content: TextBox, context: PlacedParagraph['context']): HTMLElement {
+    const { width } = this.boxes.get(content) ?? { width: 200 };
+    const filled = this.filler.fill(content.blocks, { i: 0, from: 0 }, { width, height: Infinity, context });
+    const element = box('pc in-box', { width, height: filled.height });
+    element.contentEditable = 'true';
+    const added: New = [];
+    this.parts(element, filled.parts, () => undefined, added);
+    return element;
+  }
+}
+
+function drawEdges({ style }: HTMLElement, { borders = {} }: CellProps): void {
+  const { top, right, bottom, left } = borders;
+  const out = (border: typeof top) => (border && border.type !== 'none' ? -Math.max(0.75, px(border.width)) / 2 : 0);
+  style.inset = [top, right, bottom, left].map((border) => `${out(border)}px`).join(' ');
+  style.borderTop = cssBorder(top) ?? '';
+  style.borderRight = cssBorder(right) ?? '';
+  style.borderBottom = cssBorder(bottom) ?? '';
+  style.borderLeft = cssBorder(left) ?? '';
+}

@@ -1,0 +1,309 @@
+import type { Cell, Row, Table } from '../model/blocks.ts';
+import { type CellLook, columnsOf, TableLooks } from './cells.ts';
+import { type TextContext, wholePiece } from './paragraph.ts';
+import {
+  type BlockFiller,
+  type Cursor,
+  type Filled,
+  notesOf,
+  type PlacedCell,
+  type PlacedRow,
+  type PlacedTable,
+  type Room,
+  type RowCursor,
+} from './placed.ts';
+import { px } from './units.ts';
+import { paragraphsIn } from '../model/places.ts';
+
+export interface TableRoom extends Room {
+  /** The column is empty: whatever the room, something has to go in. */
+  mustPlace: boolean;
+}
+
+export interface FilledTable {
+  part?: PlacedTable;
+  next?: RowCursor;
+}
+
+/** A table as it is before pages cut it. */
+interface TableLayout {
+  looks: TableLooks;
+  x: number;
+  columns: readonly number[];
+  rows: readonly PlacedRow[];
+}
+
+const START: Cursor = { i: 0, from: 0 };
+const WITHIN = 0.5;
+const LEAST_COLUMN = 12;
+
+export class TableFiller {
+  private readonly filler: BlockFiller;
+  private readonly layouts = new WeakMap<
+    Table,
+    { width: number; cascade: TextContext['cascade']; layout: TableLayout }
+  >();
+  /** Cells keep their content's layout when another cell of the table is edited. */
+  private readonly contents = new WeakMap<
+    Cell,
+    { width: number; text: object; cascade: TextContext['cascade']; filled: Filled }
+  >();
+
+  constructor(filler: BlockFiller) {
+    this.filler = filler;
+  }
+
+  fill(table: Table, start: RowCursor = { row: 0 }, room: TableRoom): FilledTable {
+    const layout = this.layout(table, room);
+    const rows: PlacedRow[] = [];
+    let y = 0;
+    const add = (row: PlacedRow) => {
+      rows.push({ ...row, y });
+      y += row.height;
+    };
+    if (start.row > 0 || start.cells) {
+      for (const row of headings(layout.rows))
+        if (row.row !== layout.rows[start.row]?.row) add({ ...row, repeated: true });
+    }
+    const headed = rows.length;
+    const notes = (more: readonly PlacedRow[]) => notesOf([this.part(table, layout, [...rows, ...more])]);
+    const fits = (row: PlacedRow) => {
+      const taken = room.notesHeight ? room.notesHeight(notes([row])) : 0;
+      return y + row.height + taken <= room.height + WITHIN;
+    };
+
+    for (let i = start.row; i < layout.rows.length; i++) {
+      const cells = i === start.row ? start.cells : undefined;
+      const whole = layout.rows[i];
+      if (!whole) break;
+      const row = cells ? this.cutRow(whole, cells, Infinity, room).row : whole;
+      if (fits(row)) {
+        add(row);
+        continue;
+      }
+      const isFirst = rows.length === headed && room.mustPlace;
+      const mayCut = !whole.row.trPr.whole && whole.row.trPr.heightRule !== 'exact';
+      const taken = room.notesHeight?.(notes([])) ?? 0;
+      const cut = mayCut || isFirst ? this.cutRow(whole, cells, room.height - y - taken, room) : null;
+      if (cut?.next && cut.placed) {
+        add(cut.row);
+        return { part: this.part(table, layout, rows), next: { row: i, cells: cut.next } };
+      }
+      if (isFirst) {
+        add(row);
+        continue;
+      }
+      const next = { row: i, ...(cells && { cells }) };
+      return rows.length > headed ? { part: this.part(table, layout, rows), next } : { next };
+    }
+    return { part: this.part(table, layout, rows) };
+  }
+
+  private part(table: Table, { x, columns, looks }: TableLayout, rows: readonly PlacedRow[]): PlacedTable {
+    const width = columns.reduce((sum, column) => sum + column, 0);
+    const last = rows.at(-1);
+    const height = last ? last.y + last.height : 0;
+    return { t: 'tbl', table, tblPr: looks.tblPr, x, y: 0, width, height, rows };
+  }
+
+  /* ------------------------------------------------------------ whole tables */
+
+  private layout(table: Table, { width, context }: Room): TableLayout {
+    const known = this.layouts.get(table);
+    if (known?.width === width && known.cascade === context.cascade) return known.layout;
+    const looks = new TableLooks(table, context.cascade);
+    const columns = this.columns(table, looks, width, context);
+    const layout = {
+      looks,
+      columns,
+      x: this.left(looks, columns, width, context),
+      rows: this.rows(table, looks, columns, context),
+    };
+    this.layouts.set(table, { width, cascade: context.cascade, layout });
+    return layout;
+  }
+
+  private left({ tblPr }: TableLooks, columns: readonly number[], width: number, { doc }: TextContext): number {
+    const own = columns.reduce((sum, column) => sum + column, 0);
+    if (tblPr.align === 'center') return (width - own) / 2;
+    if (tblPr.align === 'right') return width - own;
+    // Older documents have a table's text, not its edge, in line with the text around it.
+    const out = (doc.settings.compatibility ?? 12) < 15 ? px(tblPr.margins?.left ?? 5.4) : 0;
+    return px(tblPr.indent ?? 0) - out;
+  }
+
+  private columns(table: Table, { tblPr }: TableLooks, room: number, context: TextContext): number[] {
+    const count = Math.max(1, ...table.rows.map(columnsOf));
+    const widths = Array.from({ length: count }, (_, i) => px(table.grid[i] ?? 0));
+    let isTold = tblPr.fixed === true && widths.every((width) => width > 0);
+    for (const row of isTold ? [] : table.rows) {
+      let at = row.trPr.before ?? 0;
+      for (const { tcPr } of row.cells) {
+        const { width, span = 1 } = tcPr;
+        if (span === 1 && width && width !== 'auto') {
+          widths[at] = 'pt' in width ? px(width.pt) : width.share * room;
+          isTold = true;
+        }
+        at += span;
+      }
+    }
+    const total =
+      tblPr.width && tblPr.width !== 'auto' ? ('pt' in tblPr.width ? px(tblPr.width.pt) : tblPr.width.share * room) : 0;
+    const sum = widths.reduce((all, width) => all + width, 0);
+    if (!isTold && (sum < room / 4 || widths.some((width) => width < LEAST_COLUMN))) {
+      return this.byContent(table, count, total || room, total > 0, context);
+    }
+    const given = widths.map((width) => width || Math.max(LEAST_COLUMN, (room - sum) / count));
+    const all = given.reduce((width, one) => width + one, 0);
+    const scale = total > 0 && Math.abs(total - all) > 1 ? total / all : 1;
+    return given.map((width) => width * scale);
+  }
+
+  /** Columns as wide as what is in them, as long as there is room. */
+  private byContent(table: Table, count: number, room: number, fill: boolean, context: TextContext): number[] {
+    const [least, most] = [
+      Array.from({ length: count }, () => LEAST_COLUMN),
+      Array.from({ length: count }, () => LEAST_COLUMN),
+    ];
+    const looks = new TableLooks(table, context.cascade);
+    for (const { trPr, cells } of table.rows.slice(0, 60)) {
+      let at = trPr.before ?? 0;
+      for (const cell of cells) {
+        const span = cell.tcPr.span ?? 1;
+        const { left, right } = looks.margins(cell.tcPr);
+        const pieces = Array.from(paragraphsIn(cell.blocks), (p) => ({ ...wholePiece(p), context, width: room }));
+        const sizes = this.filler.measurer.widths(pieces);
+        for (let i = at; i < at + span; i++) {
+          least[i] = Math.max(least[i] ?? 0, ...sizes.map((size) => (size.least + left + right + 1) / span));
+          most[i] = Math.max(most[i] ?? 0, ...sizes.map((size) => (size.most + left + right + 1) / span));
+        }
+        at += span;
+      }
+    }
+    const sum = (widths: readonly number[]) => widths.reduce((all, width) => all + width, 0);
+    const [lowest, highest] = [sum(least), sum(most)];
+    if (highest <= room) return fill ? most.map((width) => (width * room) / highest) : most;
+    const share = highest > lowest ? Math.max(0, room - lowest) / (highest - lowest) : 0;
+    return least.map((width, i) => width + ((most[i] ?? width) - width) * share);
+  }
+
+  private rows(table: Table, looks: TableLooks, columns: readonly number[], context: TextContext): PlacedRow[] {
+    const isMirrored = looks.tblPr.rtl === true;
+    const total = columns.reduce((sum, width) => sum + width, 0);
+    const rows = table.rows.map((row, r): { row: Row; cells: (PlacedCell & { column: number })[]; height: number } => {
+      let column = row.trPr.before ?? 0;
+      const cells = row.cells.map((cell) => {
+        const span = cell.tcPr.span ?? 1;
+        const left = columns.slice(0, column).reduce((sum, width) => sum + width, 0);
+        const width = columns.slice(column, column + span).reduce((sum, one) => sum + one, 0);
+        const placed = this.cell(cell, looks.cell(cell, r, column), looks, width, context);
+        const found = { ...placed, x: isMirrored ? total - left - width : left, column };
+        column += span;
+        return found;
+      });
+      const { height = 0, heightRule } = row.trPr;
+      const needed = Math.max(0, ...cells.filter(({ tcPr }) => !tcPr.merge).map(neededBy));
+      return { row, cells, height: heightRule === 'exact' ? px(height) : Math.max(needed, px(height), 1) };
+    });
+
+    // A merged cell reaches down to the last row that goes on with it, which grows if need be.
+    for (const [r, { cells }] of rows.entries()) {
+      for (const cell of cells) {
+        if (cell.tcPr.merge !== 'start') continue;
+        const below = rows.slice(r + 1);
+        const goesOn = ({ cells: others }: (typeof rows)[number]) =>
+          others.some(({ column, tcPr }) => column === cell.column && tcPr.merge === 'continue');
+        const end = below.findIndex((row) => !goesOn(row));
+        const merged = rows.slice(r, end < 0 ? rows.length : r + 1 + end);
+        const last = merged.at(-1);
+        const missing = neededBy(cell) - merged.reduce((sum, { height }) => sum + height, 0);
+        if (last && missing > 0 && last.row.trPr.heightRule !== 'exact') last.height += missing;
+      }
+    }
+    let y = 0;
+    return rows.map(({ row, cells, height }, r) => {
+      const shown = cells
+        .filter(({ tcPr }) => tcPr.merge !== 'continue')
+        .map((cell) => ({ ...cell, height: cell.tcPr.merge === 'start' ? spanned(rows, r, cell.column) : height }));
+      const placed = { row, y, height, cells: shown };
+      y += height;
+      return placed;
+    });
+  }
+
+  private cell(cell: Cell, look: CellLook, looks: TableLooks, width: number, context: TextContext): PlacedCell {
+    const margins = looks.margins(look.tcPr);
+    const inner = Math.max(LEAST_COLUMN, width - margins.left - margins.right);
+    const known = this.contents.get(cell);
+    const isKnown = known?.width === inner && known.text === look.text && known.cascade === context.cascade;
+    const filled = isKnown
+      ? known.filled
+      : this.filler.fill(cell.blocks, START, {
+          width: inner,
+          height: Infinity,
+          context,
+          cell: look.text,
+        });
+    if (!isKnown) this.contents.set(cell, { width: inner, text: look.text, cascade: context.cascade, filled });
+    return {
+      cell,
+      tcPr: look.tcPr,
+      text: look.text,
+      margins,
+      x: 0,
+      width,
+      height: 0,
+      used: filled.height,
+      parts: filled.parts,
+    };
+  }
+
+  /* ------------------------------------------------------------- cut rows */
+
+  /** The part of a row, or of what is left of one, that fits in a height. */
+  private cutRow(
+    whole: PlacedRow,
+    starts: readonly (Cursor | null)[] | undefined,
+    height: number,
+    room: TableRoom,
+  ): { row: PlacedRow; next: (Cursor | null)[] | null; placed: boolean } {
+    const next: (Cursor | null)[] = [];
+    const cells = whole.cells.map((cell, i) => {
+      const start = starts ? starts[i] : START;
+      const { top, bottom, left, right } = cell.margins;
+      const inner = { width: cell.width - left - right, height: height - top - bottom };
+      const within = { ...inner, context: room.context, cell: cell.text };
+      const filled = start ? this.filler.fill(cell.cell.blocks, start, within) : null;
+      next.push(filled?.next ?? null);
+      return { ...cell, parts: filled?.parts ?? [], used: filled?.height ?? 0 };
+    });
+    const needed = Math.max(0, ...cells.map(neededBy));
+    // No cell may take more than there is, or the row is not cut here.
+    const fits = needed <= height + WITHIN;
+    const tall = Math.min(needed, height);
+    const row = { ...whole, height: tall, cells: cells.map((cell) => ({ ...cell, height: tall })) };
+    const isCut = next.some((cursor) => cursor !== null);
+    return { row, next: isCut ? next : null, placed: fits && cells.some(({ parts }) => parts.length > 0) };
+  }
+}
+
+const neededBy = ({ used, margins }: PlacedCell): number => used + margins.top + margins.bottom;
+
+function spanned(
+  rows: readonly { height: number; cells: readonly { column: number; tcPr: { merge?: string } }[] }[],
+  from: number,
+  column: number,
+): number {
+  let height = rows[from]?.height ?? 0;
+  for (const row of rows.slice(from + 1)) {
+    if (!row.cells.some((cell) => cell.column === column && cell.tcPr.merge === 'continue')) break;
+    height += row.height;
+  }
+  return height;
+}
+
+/** The rows at the top that every page repeats. */
+function headings(rows: readonly PlacedRow[]): readonly PlacedRow[] {
+  const end = rows.findIndex(({ row }) => !row.trPr.header);
+  return end < 0 ? [] : rows.slice(0, end);
+}

@@ -1,0 +1,579 @@
+import { bus } from '../../suite/core/bus.ts';
+import { fontStack } from '../../suite/core/fonts.ts';
+import { forgetLines } from '../../suite/drawing/paint/line-height.ts';
+import { t } from '../../suite/page/i18n.ts';
+import type { PaperPage } from '../../suite/picture/page-jpegs.ts';
+import { pagePicture } from '../../suite/picture/page-picture.ts';
+import type { Block, TextBox } from '../model/blocks.ts';
+import { cascadeOf } from '../model/cascade.ts';
+import type { Doc } from '../model/document.ts';
+import { labelsOf } from '../model/labels.ts';
+import { numberIn } from '../model/numbers.ts';
+import type { Point } from '../model/places.ts';
+import type { Section } from '../model/props.ts';
+import { Filler } from './fill.ts';
+import { flowsOf, notesIn } from './flows.ts';
+import { Looks } from './looks.ts';
+import { Measurer } from './measure.ts';
+import { firstStart, type Page, PageFiller, type PageShape, type PageStart } from './pages.ts';
+import { PagePainter } from './paint.ts';
+import type { PageFields, TextContext } from './paragraph.ts';
+import { paragraphsOf } from './placed.ts';
+import { domOf } from './points.ts';
+import { pt } from './units.ts';
+
+/** A page with its place among the others. Only one near the view has its text in the element. */
+export interface ShownPage {
+  el: HTMLElement;
+  page: Page;
+  /** Pixels at 100 %. */
+  top: number;
+  left: number;
+  painted: Page | null;
+}
+
+export type ViewKind = 'print' | 'web' | 'reading';
+export type Fit = 'pageWidth' | 'wholePage' | 'twoPages';
+
+const GAP = 14;
+/** How much of the document is laid out before the window gets its turn. */
+const SLICE_MS = 24;
+const WEB_PAGE = 1400;
+const WEB_MARGIN = 32;
+
+export class PageView {
+  readonly sizer = document.createElement('div');
+  readonly root = document.createElement('div');
+  scroller!: HTMLElement;
+  pages: ShownPage[] = [];
+  /** A document that was just opened is still being laid out. */
+  partial = false;
+  readonly opts = { textBoundaries: false };
+
+  private doc: Doc | null = null;
+  private opening: Doc | null = null;
+  private looks = new Looks();
+  private measurer!: Measurer;
+  private filler!: PageFiller;
+  private painter!: PagePainter;
+  private ratio = 1;
+  private kind: ViewKind = 'print';
+  private perRow = 1;
+  /** Where the layout goes on that has not reached the end. */
+  private next: PageStart | null = null;
+  private waiting: ReturnType<typeof setTimeout> | undefined;
+  private contexts = new WeakMap<Section, Map<string, TextContext>>();
+
+  /** Builds the page root in the element that scrolls it. */
+  mount(scroller: HTMLElement): void {
+    this.scroller = scroller;
+    this.sizer.className = 'sizer';
+    this.root.className = 'pages';
+    this.root.id = 'pages';
+    this.root.contentEditable = 'true';
+    this.root.spellcheck = false;
+    this.root.role = 'textbox';
+    this.root.ariaMultiLine = 'true';
+    this.root.ariaLabel = t('Document');
+    this.root.translate = false;
+    this.sizer.append(this.root);
+    scroller.append(this.sizer);
+    this.measurer = new Measurer(this.sizer);
+    const filler = new Filler(this.measurer);
+    this.painter = new PagePainter(filler);
+    this.filler = new PageFiller(filler, (section, story) => this.contextOf(section, story));
+    scroller.addEventListener('scroll', () => this.paintVisible(), { passive: true });
+    new ResizeObserver(() => this.resized()).observe(scroller);
+    document.fonts.addEventListener('loadingdone', () => this.refreshFonts());
+  }
+
+  /** Settles when the document that was opened last shows. */
+  shown: Promise<void> = Promise.resolve();
+
+  /* ------------------------------------------------------------------- texts */
+
+  private contextOf(section: Section, story: string): TextContext {
+    const known = this.contexts.get(section) ?? new Map<string, TextContext>();
+    this.contexts.set(section, known);
+    let context = known.get(story);
+    if (!context) {
+      context = this.makeContext(section, story);
+      known.set(story, context);
+    }
+    return context;
+  }
+
+  private makeContext(section: Section, story: string): TextContext {
+    const docNow = () => this.current;
+    const looksNow = () => this.looks;
+    const painter = this.painter;
+    const context: TextContext = {
+      section,
+      get doc() {
+        return docNow();
+      },
+      get cascade() {
+        return cascadeOf(docNow());
+      },
+      get looks() {
+        return looksNow();
+      },
+      get labels() {
+        const doc = docNow();
+        return labelsOf(doc, (doc.stories[story] ?? doc.main).blocks);
+      },
+      get notes() {
+        return allNotes(docNow());
+      },
+      get ownNumber() {
+        return allNotes(docNow()).get(story);
+      },
+      surroundings: {
+        get theme() {
+          return docNow().theme;
+        },
+        content: (content) => painter.textBox(content as TextBox, context),
+      },
+    };
+    return context;
+  }
+
+  private get current(): Doc {
+    if (!this.doc) throw new Error('No document is open');
+    return this.doc;
+  }
+
+  private fieldsOf({ start, section }: Page): PageFields {
+    return (name, code) => {
+      const format = /\\\*\s*(?:Arabic|roman|ROMAN|alphabetic|ALPHABETIC)/.exec(code)?.[0].replace(/\\\*\s*/, '');
+      const own = { roman: 'lowerRoman', ROMAN: 'upperRoman', alphabetic: 'lowerLetter', ALPHABETIC: 'upperLetter' };
+      const shown = (n: number, dflt?: string) => numberIn(own[format as keyof typeof own] ?? dflt, n);
+      if (name === 'PAGE') return shown(start.number, section.pageNumbers?.format);
+      if (name === 'NUMPAGES') return this.partial ? undefined : shown(this.pages.length);
+      if (name === 'SECTION') return shown(start.flow + 1);
+      if (name !== 'SECTIONPAGES' || this.partial) return undefined;
+      return shown(this.pages.filter(({ page }) => page.start.flow === start.flow).length);
+    };
+  }
+
+  /* ------------------------------------------------------------------ layout */
+
+  /** Shows a document from its beginning, once its fonts are there. Pages beyond the view follow in steps. */
+  open(doc: Doc): Promise<void> {
+    this.shown = this.show(doc);
+    return this.shown;
+  }
+
+  private async show(doc: Doc): Promise<void> {
+    this.opening = doc;
+    await loadFonts(doc);
+    // Another document may have been opened meanwhile.
+    if (this.opening !== doc) return;
+    this.stop();
+    this.looks.close();
+    this.looks = new Looks();
+    this.contexts = new WeakMap();
+    this.doc = doc;
+    this.clear();
+    this.scroller.scrollTo(0, 0);
+    this.restart();
+  }
+
+  private clear(): void {
+    for (const { el } of this.pages) el.remove();
+    this.pages = [];
+  }
+
+  private restart(): void {
+    this.stop();
+    this.next = firstStart(this.current);
+    this.truncate(0);
+    this.partial = true;
+    this.goOn(this.scroller.clientHeight / this.ratio);
+  }
+
+  private stop(): void {
+    clearTimeout(this.waiting);
+    this.next = null;
+  }
+
+  /** Lays out pages until the view is full, or for as long as a step may take. */
+  private goOn(upTo = 0): void {
+    const started = performance.now();
+    while (this.next) {
+      const last = this.pages.at(-1);
+      const isEnough = last !== undefined && last.top > upTo && performance.now() - started > (upTo > 0 ? 0 : SLICE_MS);
+      if (isEnough) break;
+      this.addPage();
+    }
+    this.partial = this.next !== null;
+    this.arrange();
+    this.paintVisible();
+    bus.emit('layout-done', { partial: this.partial });
+    if (this.next) this.waiting = setTimeout(() => this.goOn());
+  }
+
+  private addPage(): void {
+    if (!this.next) return;
+    const { page, next } = this.filler.fill(this.current, this.next);
+    const el = document.createElement('div');
+    el.className = 'page';
+    this.root.append(el);
+    this.pages.push({ el, page, top: 0, left: 0, painted: null });
+    this.next = next;
+    this.position(this.pages.length - 1);
+  }
+
+  private truncate(count: number): void {
+    for (const { el } of this.pages.splice(count)) el.remove();
+  }
+
+  /** Lays out the rest at once, as paper needs it. */
+  finish(): void {
+    clearTimeout(this.waiting);
+    if (!this.next) return;
+    while (this.next) this.addPage();
+    this.goOn();
+  }
+
+  /** Shows what an edit has made of the document. Pages are filled anew from the edit to the first that begins as before. */
+  update(doc: Doc): void {
+    const before = this.current;
+    this.doc = doc;
+    const isLocal =
+      before.styles === doc.styles &&
+      before.lists === doc.lists &&
+      before.section === doc.section &&
+      before.stories === doc.stories &&
+      before.settings === doc.settings;
+    if (!isLocal) {
+      this.refill(0, null);
+      return;
+    }
+    const [old, now] = [before.main.blocks, doc.main.blocks];
+    if (old === now) return;
+    const same = sameStart(old, now);
+    const tail = sameEnd(old, now, same);
+    const changed = this.pages.findIndex(({ page }) => {
+      const { cursor, flow } = page.start;
+      return flow > 0 && flowsOf(before)[flow]?.note ? true : cursor.i > same;
+    });
+    // What is to stay together may move back to the page before.
+    const from = Math.max(0, (changed < 0 ? this.pages.length : changed) - 2);
+    const hasSections = flowsOf(before).length !== flowsOf(doc).length;
+    this.refill(from, hasSections ? null : { oldTail: old.length - tail, shift: now.length - old.length });
+  }
+
+  private refill(from: number, tail: { oldTail: number; shift: number } | null): void {
+    clearTimeout(this.waiting);
+    const rest = this.pages.slice(from);
+    const unfinished = this.next;
+    const first = rest[0]?.page.start;
+    let next: PageStart | null = from === 0 || !first ? firstStart(this.current) : first;
+    const made: ShownPage[] = [];
+    const started = performance.now();
+    let reused: ShownPage[] = [];
+    let restOf: PageStart | null = null;
+    while (next) {
+      const start: PageStart = next;
+      const old = tail ? rest.findIndex(({ page }) => isSameStart(page.start, start, tail)) : -1;
+      if (tail && old >= 0 && made.length > 0 && this.mayReuse(rest[old], start)) {
+        reused = rest.slice(old).map((shown) => ({
+          ...shown,
+          page: {
+            ...shown.page,
+            start: moved(shown.page.start, tail.shift, start.number - (rest[old]?.page.start.number ?? 0)),
+          },
+        }));
+        restOf = unfinished && moved(unfinished, tail.shift, 0);
+        break;
+      }
+      const filled = this.filler.fill(this.current, start);
+      const shown = rest[made.length];
+      const el = shown?.el ?? document.createElement('div');
+      made.push({ el, page: filled.page, top: 0, left: 0, painted: shown?.painted ?? null });
+      next = filled.next;
+      if (next && performance.now() - started > SLICE_MS * 2 && this.isBeyondView(from + made.length)) {
+        restOf = next;
+        break;
+      }
+    }
+    const used = new Set([...made, ...reused].map(({ el }) => el));
+    // An element that a refilled page took over leaves its old page without one.
+    const taken = new Set(made.map(({ el }) => el));
+    for (const shown of reused) {
+      if (!taken.has(shown.el)) continue;
+      shown.el = document.createElement('div');
+      shown.painted = null;
+      used.add(shown.el);
+    }
+    for (const { el } of rest) if (!used.has(el)) el.remove();
+    this.pages = [...this.pages.slice(0, from), ...made, ...reused];
+    for (const shown of this.pages.slice(from)) {
+      shown.el.className = 'page';
+      if (!shown.el.isConnected) this.root.append(shown.el);
+    }
+    this.next = restOf;
+    this.partial = restOf !== null;
+    this.arrange(from);
+    this.paintVisible();
+    bus.emit('layout-done', { partial: this.partial });
+    if (restOf) this.waiting = setTimeout(() => this.goOn());
+  }
+
+  /** Pages whose numbers change may get other headers and margins. */
+  private mayReuse(old: ShownPage | undefined, { number }: PageStart): boolean {
+    const { evenAndOdd, mirrorMargins } = this.current.settings;
+    return old?.page.start.number === number || (!evenAndOdd && !mirrorMargins);
+  }
+
+  private isBeyondView(count: number): boolean {
+    const last = this.pages[Math.min(count, this.pages.length) - 1];
+    const bottom = (this.scroller.scrollTop + this.scroller.clientHeight * 2) / this.ratio;
+    return last !== undefined && last.top > bottom;
+  }
+
+  private refreshFonts(): void {
+    forgetLines();
+    if (!this.doc) return;
+    this.looks.close();
+    this.looks = new Looks();
+    this.measurer.forget();
+    this.contexts = new WeakMap();
+    for (const shown of this.pages) shown.painted = null;
+    this.refill(0, null);
+  }
+
+  /* -------------------------------------------------------------------- pages */
+
+  private position(i: number): void {
+    const shown = this.pages[i];
+    if (!shown) return;
+    const inRow = i % this.perRow;
+    const [above, beside] = [this.pages[i - inRow - 1], inRow > 0 ? this.pages[i - 1] : undefined];
+    const gap = this.kind === 'web' ? 0 : GAP;
+    shown.top = beside ? beside.top : above ? above.top + above.page.height + gap : gap;
+    shown.left = beside ? beside.left + beside.page.width + gap : 0;
+  }
+
+  private arrange(from = 0): void {
+    for (let i = from; i < this.pages.length; i++) this.position(i);
+    const width = Math.max(0, ...this.pages.map(({ left, page }) => left + page.width));
+    const last = this.pages.at(-1);
+    const height = last ? last.top + last.page.height + GAP : 0;
+    const room = this.scroller.clientWidth;
+    const left = Math.max(this.kind === 'web' ? 0 : GAP, (room - width * this.ratio) / 2);
+    this.root.style.transform = `translateX(${left}px) scale(${this.ratio})`;
+    this.root.style.width = `${width}px`;
+    Object.assign(this.sizer.style, {
+      width: `${Math.max(room, width * this.ratio + 2 * left)}px`,
+      height: `${height * this.ratio}px`,
+    });
+    const rowWidth = (shown: ShownPage) => (this.perRow === 1 ? (width - shown.page.width) / 2 : shown.left);
+    for (const shown of this.pages.slice(from)) {
+      Object.assign(shown.el.style, {
+        left: `${rowWidth(shown)}px`,
+        top: `${shown.top}px`,
+        width: `${shown.page.width}px`,
+        height: `${shown.page.height}px`,
+      });
+    }
+  }
+
+  private paintVisible(): void {
+    const { scrollTop, clientHeight } = this.scroller;
+    const [top, bottom] = [(scrollTop - clientHeight) / this.ratio, (scrollTop + 2 * clientHeight) / this.ratio];
+    for (const shown of this.pages) {
+      const isNear = shown.top < bottom && shown.top + shown.page.height > top;
+      if (isNear) this.paint(shown);
+      else if (shown.painted && !shown.el.contains(document.getSelection()?.anchorNode ?? null)) {
+        shown.el.replaceChildren();
+        shown.painted = null;
+      }
+    }
+  }
+
+  paint(shown: ShownPage): void {
+    if (shown.painted === shown.page && !this.hasFields(shown)) return;
+    this.painter.paint(shown.el, shown.page, this.fieldsOf(shown.page), this.ratio);
+    shown.painted = shown.page;
+    if (this.opts.textBoundaries) drawCrops(shown);
+  }
+
+  /** Numbers of pages are known only at the end. */
+  private hasFields({ page }: ShownPage): boolean {
+    return page.regions.some(({ role }) => role === 'header' || role === 'footer');
+  }
+
+  /** Brings a place of the text into view. False when it is nowhere on the pages. */
+  reveal({ key, o }: Point): boolean {
+    const isOn = ({ page }: ShownPage) =>
+      page.regions.some(({ parts }) =>
+        Array.from(paragraphsOf(parts)).some(({ p, from, to }) => p.key === key && o >= from && o <= to),
+      );
+    while (this.next && !this.pages.some(isOn)) this.addPage();
+    const shown = this.pages.find(isOn);
+    if (!shown) return false;
+    this.arrange();
+    this.paint(shown);
+    const place = domOf(shown.el, { key, o });
+    const target = place?.node instanceof Element ? place.node : place?.node.parentElement;
+    (target ?? shown.el).scrollIntoView({ block: 'center' });
+    this.paintVisible();
+    return true;
+  }
+
+  /** All pages with their content, one at a time, for paper. */
+  *paper(): Generator<PaperPage> {
+    this.finish();
+    for (const shown of this.pages) {
+      this.paint(shown);
+      yield { el: shown.el, pw: pt(shown.page.width), ph: pt(shown.page.height) };
+    }
+    this.paintVisible();
+  }
+
+  async firstPagePicture(): Promise<HTMLCanvasElement | null> {
+    const [first] = this.pages;
+    if (!first) return null;
+    this.paint(first);
+    const { width, height } = first.page;
+    return pagePicture(first.el, { width, height, scale: 0.5 });
+  }
+
+  resized(): void {
+    if (!this.doc) return;
+    if (this.kind === 'web') this.reshape();
+    else this.arrange();
+    this.paintVisible();
+  }
+
+  /* --------------------------------------------------------------------- zoom */
+
+  get zoom(): number {
+    return this.ratio;
+  }
+
+  set zoom(ratio: number) {
+    const { scrollTop, clientHeight } = this.scroller;
+    const middle = (scrollTop + clientHeight / 2) / this.ratio;
+    this.ratio = Math.min(5, Math.max(0.1, ratio));
+    if (this.kind === 'web') this.reshape();
+    else this.arrange();
+    this.scroller.scrollTop = middle * this.ratio - clientHeight / 2;
+    this.paintVisible();
+    bus.emit('zoom');
+  }
+
+  /** How many screen pixels one of the layout's is. */
+  scale(): number {
+    return this.ratio;
+  }
+
+  zoomFor(key: Fit): number {
+    const page = this.pages[this.pageInView()]?.page;
+    if (!page) return 1;
+    const [width, height] = [this.scroller.clientWidth - 2 * GAP, this.scroller.clientHeight - 2 * GAP];
+    if (key === 'pageWidth') return width / page.width;
+    const across = key === 'twoPages' ? 2 * page.width + GAP : page.width;
+    return Math.min(width / across, height / page.height);
+  }
+
+  setPagesPerRow(count: number): void {
+    if (this.perRow === count) return;
+    this.perRow = count;
+    this.arrange();
+    this.paintVisible();
+  }
+
+  pageInView(): number {
+    const middle = (this.scroller.scrollTop + this.scroller.clientHeight / 2) / this.ratio;
+    const after = this.pages.findIndex(({ top }) => top > middle);
+    return after < 0 ? Math.max(0, this.pages.length - 1) : Math.max(0, after - 1);
+  }
+
+  get view(): ViewKind {
+    return this.kind;
+  }
+
+  setView(kind: ViewKind): void {
+    if (this.kind === kind) return;
+    this.kind = kind;
+    this.scroller.dataset.view = kind;
+    this.perRow = 1;
+    if (this.doc) this.reshape();
+  }
+
+  /** A view without pages is one column as wide as the window. */
+  private reshape(): void {
+    const width = this.scroller.clientWidth / this.ratio;
+    const shape: PageShape | null = this.kind === 'web' ? { width, height: WEB_PAGE, margin: WEB_MARGIN } : null;
+    if (this.filler.shape?.width === shape?.width && (shape === null) === (this.filler.shape === null)) return;
+    this.filler.shape = shape;
+    this.restart();
+  }
+}
+
+function drawCrops({ el, page }: ShownPage): void {
+  const { margin, width, height } = page;
+  const [left, right, top, bottom] = [margin.left, width - margin.right, margin.top, height - margin.bottom];
+  for (const [x, y, name] of [
+    [left, top, 'tl'],
+    [right, top, 'tr'],
+    [left, bottom, 'bl'],
+    [right, bottom, 'br'],
+  ] as const) {
+    const crop = document.createElement('div');
+    crop.className = `crop ${name}`;
+    Object.assign(crop.style, { left: `${x}px`, top: `${y}px` });
+    el.append(crop);
+  }
+}
+
+const numbers = new WeakMap<readonly Block[], { doc: Doc; all: ReadonlyMap<string, string> }>();
+
+function allNotes(doc: Doc): ReadonlyMap<string, string> {
+  const known = numbers.get(doc.main.blocks);
+  if (known?.doc === doc) return known.all;
+  const [foot, end] = [notesIn(doc, 'footnote'), notesIn(doc, 'endnote')];
+  const all = end.size === 0 ? foot : new Map([...foot, ...end]);
+  numbers.set(doc.main.blocks, { doc, all });
+  return all;
+}
+
+function sameStart(old: readonly Block[], now: readonly Block[]): number {
+  let same = 0;
+  while (same < old.length && old[same] === now[same]) same++;
+  return same;
+}
+
+function sameEnd(old: readonly Block[], now: readonly Block[], start: number): number {
+  let same = 0;
+  while (same < Math.min(old.length, now.length) - start && old.at(-1 - same) === now.at(-1 - same)) same++;
+  return same;
+}
+
+/** Whether a page of the old layout begins where a new one is to begin, in text that has not changed. */
+function isSameStart(old: PageStart, now: PageStart, { oldTail, shift }: { oldTail: number; shift: number }): boolean {
+  return (
+    old.cursor.i >= oldTail &&
+    old.cursor.i + shift === now.cursor.i &&
+    old.cursor.from === now.cursor.from &&
+    old.flow === now.flow &&
+    old.notes.length + now.notes.length === 0 &&
+    JSON.stringify(old.cursor.row) === JSON.stringify(now.cursor.row)
+  );
+}
+
+function moved(start: PageStart, blocks: number, numbered: number): PageStart {
+  return { ...start, number: start.number + numbered, cursor: { ...start.cursor, i: start.cursor.i + blocks } };
+}
+
+/** Typefaces that the pages bring along load before the first line is measured. */
+async function loadFonts({ source }: Doc): Promise<void> {
+  const looks = source.fonts.flatMap((name) => {
+    const stack = fontStack(name);
+    return ['', 'bold ', 'italic ', 'italic bold '].map((style) => `${style}16px ${stack}`);
+  });
+  await Promise.all(looks.map((font) => document.fonts.load(font)));
+}
