@@ -1,0 +1,142 @@
+import { expect, it } from 'vitest';
+import { Cell, type CellValue } from '../model/cell.ts';
+import { cellName, parseRange } from '../model/ranges.ts';
+import { Sheet, Workbook } from '../model/workbook.ts';
+import { createCalculator } from './calculator.ts';
+import { isError } from './values.ts';
+
+function workbook(names = ['One', 'Two']): Workbook {
+  const wb = new Workbook();
+  wb.sheets.push(...names.map((name) => new Sheet(wb, name)));
+  wb.calculator = createCalculator(wb);
+  return wb;
+}
+
+/** Types into a cell, as users do. */
+function enter(wb: Workbook, place: string, typed: CellValue, sheet = wb.activeSheet): void {
+  const { r1: r = 0, c1: c = 0 } = parseRange(place) ?? {};
+  const read =
+    typeof typed === 'string' && typed.startsWith('=') ? wb.calculator?.read(typed.slice(1), { sheet, r, c }) : null;
+  if (read && 'fault' in read) throw new Error(read.fault);
+  wb.tx('Typing', () => sheet.put(r, c, typed === null ? undefined : read ? new Cell(null, 0, read) : new Cell(typed)));
+}
+
+function shown(wb: Workbook, range: string, sheet = wb.activeSheet): CellValue[] {
+  const { r1, c1, r2, c2 } = parseRange(range) ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
+  const values: CellValue[] = [];
+  for (let r = r1; r <= r2; r++) {
+    for (let c = c1; c <= c2; c++) {
+      const value = sheet.get(r, c)?.v ?? null;
+      values.push(isError(value) ? value.e : value);
+    }
+  }
+  return values;
+}
+
+it('works out what a change reaches, on other sheets too, and back when it is undone', () => {
+  const wb = workbook();
+  const [, two] = wb.sheets;
+  enter(wb, 'A1', 2);
+  enter(wb, 'A2', '=A1*3');
+  enter(wb, 'B1', '=SUM(A:A)');
+  enter(wb, 'C1', '=One!B1&"!"', two);
+  expect(shown(wb, 'B1')).toEqual([8]);
+  enter(wb, 'A1', 5);
+  expect(shown(wb, 'A2:B2')).toEqual([15, null]);
+  expect(shown(wb, 'C1', two)).toEqual(['20!']);
+  wb.history.undo();
+  expect(shown(wb, 'C1', two)).toEqual(['8!']);
+  enter(wb, 'A2', null);
+  expect(shown(wb, 'C1', two)).toEqual(['2!']);
+});
+
+it('fills as many cells as a formula has results, never over others', () => {
+  const wb = workbook();
+  for (let i = 1; i <= 4; i++) enter(wb, `A${i}`, i);
+  enter(wb, 'C1', '=FILTER(A1:A4,A1:A4>1)');
+  enter(wb, 'E1', '=SUM(C1#)');
+  enter(wb, 'F1', '=C3*10');
+  expect(shown(wb, 'C1:C4')).toEqual([2, 3, 4, null]);
+  expect(shown(wb, 'E1:F1')).toEqual([9, 40]);
+  enter(wb, 'A4', 0);
+  expect(shown(wb, 'C1:C4')).toEqual([2, 3, null, null]);
+  expect(shown(wb, 'E1:F1')).toEqual([5, 0]);
+  enter(wb, 'C2', 'mine');
+  expect(shown(wb, 'C1:C3')).toEqual(['#SPILL!', 'mine', null]);
+  wb.history.undo();
+  expect(shown(wb, 'C1:C3')).toEqual([2, 3, null]);
+  enter(wb, 'C1', null);
+  expect(shown(wb, 'C1:C3')).toEqual([null, null, null]);
+});
+
+it('keeps results that nobody here can work out', async () => {
+  const wb = workbook();
+  const sheet = wb.activeSheet;
+  const formula = (text: string, r: number, c = 0) => ({ text, r, c });
+  sheet.row(0).cells[0] = new Cell(42, 0, formula("'[1]Other book'!A1", 0));
+  sheet.row(1).cells[0] = new Cell(7, 0, formula('SOMETHINGNEW(1)', 1));
+  sheet.row(2).cells[0] = new Cell(5, 0, formula('A4+1', 2));
+  sheet.row(3).cells[0] = new Cell(6, 0, formula('A3+1', 3));
+  sheet.row(4).cells[0] = new Cell(null, 0, formula('A1+A2', 4));
+  wb.calculator = createCalculator(wb);
+  expect(shown(wb, 'A5')).toEqual([49]);
+  wb.calculator.recalculate();
+  await wb.calculator.settled();
+  expect(shown(wb, 'A1:A5')).toEqual([42, 7, 5, 6, 49]);
+  enter(wb, 'B1', '=NOSUCH(1)');
+  enter(wb, 'B2', '=B2+1');
+  expect(shown(wb, 'B1:B2')).toEqual(['#NAME?', 0]);
+});
+
+it('takes no branch for a circle that nobody goes through', () => {
+  const wb = workbook();
+  enter(wb, 'A1', true);
+  enter(wb, 'A2', '=IF(A1,1,A3)');
+  enter(wb, 'A3', '=A2+1');
+  expect(shown(wb, 'A2:A3')).toEqual([1, 2]);
+  enter(wb, 'B1', '=ROW(B1)+COLUMNS(A1:B1)');
+  expect(shown(wb, 'B1')).toEqual([3]);
+});
+
+it('says where a formula is wrong', () => {
+  const wb = workbook();
+  const place = { sheet: wb.activeSheet, r: 0, c: 0 };
+  expect(wb.calculator?.read('SUM(A1', place)).toMatchObject({ fault: 'A ")" is missing', at: 6 });
+  expect(wb.calculator?.read('1+*2', place)).toMatchObject({ at: 2 });
+});
+
+/** Numbers that look random and are the same each time. */
+function numbersFrom(seed: number): (below: number) => number {
+  let state = seed + 1;
+  return (below) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+}
+
+it('gives the same results step by step as all at once', async () => {
+  for (let seed = 0; seed < 60; seed++) {
+    const pick = numbersFrom(seed);
+    const wb = workbook();
+    for (let step = 0; step < 60; step++) {
+      // Formulas look only back, so that there are no circles.
+      const at = pick(40);
+      const cell = (i: number) => cellName(Math.floor(i / 5), i % 5);
+      const before = () => cell(pick(Math.max(1, at)));
+      const typed = [
+        pick(9),
+        null,
+        `=${before()}+${before()}`,
+        `=SUM(${before()},A1:${cell(Math.floor(at / 5) * 5 - 1)})`,
+        `=IF(${before()}>3,${before()},${before()})`,
+        `=OFFSET(${before()},-1,0)`,
+      ][pick(at < 5 ? 2 : 6)];
+      if (pick(8) === 0) wb.history.undo();
+      else enter(wb, cell(at), typed ?? null);
+    }
+    const stepwise = shown(wb, 'A1:E8');
+    wb.calculator?.recalculate();
+    await wb.calculator?.settled();
+    expect(shown(wb, 'A1:E8'), `seed ${seed}`).toEqual(stepwise);
+  }
+});

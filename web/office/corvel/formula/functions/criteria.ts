@@ -1,0 +1,95 @@
+import { parseNumber } from '../../../suite/numbers/typed-input.ts';
+import type { CellValue } from '../../model/cell.ts';
+import {
+  compare,
+  eachValue,
+  fail,
+  type Grid,
+  gridOf,
+  isError,
+  nearly,
+  usedSize,
+  VALUE,
+  type Value,
+} from '../values.ts';
+
+export type Test = (value: CellValue) => boolean;
+
+/** A text with "*" and "?", as a pattern for the whole of another. "~" takes their meaning away. */
+export function wildcards(text: string): RegExp | null {
+  if (!/[*?~]/.test(text)) return null;
+  const pattern = text.replace(/~[*?~]|[*?]|[^*?~]+|~/g, (part) => {
+    if (part === '*') return '[^]*?';
+    if (part === '?') return '[^]';
+    return (part.length === 2 && part.startsWith('~') ? (part[1] ?? '') : part).replace(/[$()*+.?[\\\]^{|}]/g, '\\$&');
+  });
+  return new RegExp(`^${pattern}$`, 'iu');
+}
+
+/** What a criterion as ">=5" or "a*" lets through. */
+export function criterion(value: CellValue): Test {
+  if (typeof value !== 'string') return equalTo(value ?? 0);
+  const [, operator = '', rest = ''] = /^(<=|>=|<>|=|<|>)?([^]*)$/.exec(value) ?? [];
+  const number = rest.trim() === '' ? null : (parseNumber(rest.trim())?.v ?? null);
+  const operand = number ?? (/^(?:true|false)$/i.test(rest) ? rest.toLowerCase() === 'true' : rest);
+  if (operator === '' || operator === '=')
+    return rest === '' ? (cell) => cell === null || (operator === '' && cell === '') : equalTo(operand);
+  if (operator === '<>') {
+    if (rest === '') return (cell) => cell !== null;
+    const equal = equalTo(operand);
+    return (cell) => !equal(cell);
+  }
+  const holds = {
+    '<': (d: number) => d < 0,
+    '<=': (d: number) => d <= 0,
+    '>': (d: number) => d > 0,
+    '>=': (d: number) => d >= 0,
+  }[operator];
+  // Only values of the same kind are larger or smaller.
+  return (cell) =>
+    cell !== null && typeof cell === typeof operand && !isError(cell) && holds?.(compare(cell, operand)) === true;
+}
+
+function equalTo(operand: CellValue): Test {
+  if (typeof operand === 'number') {
+    return (cell) => {
+      if (typeof cell === 'number') return nearly(cell, operand);
+      return typeof cell === 'string' && cell !== '' && parseNumber(cell)?.v === operand;
+    };
+  }
+  if (isError(operand)) return (cell) => isError(cell) && cell.e === operand.e;
+  if (typeof operand !== 'string') return (cell) => cell === operand;
+  const pattern = wildcards(operand);
+  if (pattern) return (cell) => typeof cell === 'string' && pattern.test(cell);
+  const wanted = operand.toLowerCase();
+  return (cell) => typeof cell === 'string' && cell.toLowerCase() === wanted;
+}
+
+/** Visits the places that pass all criteria, given as ranges and what is asked of them in turn. */
+export function eachMatch(criteria: readonly Value[], visit: (r: number, c: number) => void): void {
+  const pairs = Array.from({ length: criteria.length / 2 }, (_, i) => {
+    const asked = criteria[2 * i + 1] ?? null;
+    return { grid: gridOf(criteria[2 * i] ?? null), test: criterion(gridOf(asked).get(0, 0)) };
+  });
+  const [first, ...others] = pairs;
+  if (!first) return;
+  const { height, width } = first.grid;
+  if (others.some(({ grid }) => grid.height !== height || grid.width !== width)) fail(VALUE);
+  const passes = (r: number, c: number) => others.every(({ grid, test }) => test(grid.get(r, c)));
+  if (!first.test(null)) {
+    eachValue(first.grid, (value, r, c) => {
+      if (first.test(value) && passes(r, c)) visit(r, c);
+    });
+    return;
+  }
+  // Empty cells pass too, so every cell counts, but none beyond what any of the ranges holds.
+  const used = pairs.map(({ grid }) => usedSize(grid));
+  const rows = others.some(({ test }) => !test(null)) ? Math.max(...used.map((size) => size.height)) : height;
+  const columns = others.some(({ test }) => !test(null)) ? Math.max(...used.map((size) => size.width)) : width;
+  for (let r = 0; r < rows; r++) {
+    for (let c = 0; c < columns; c++) if (first.test(first.grid.get(r, c)) && passes(r, c)) visit(r, c);
+  }
+}
+
+/** The cell of another range that stands where one was found. */
+export const beside = (grid: Grid, r: number, c: number): CellValue => grid.get(r, c);
