@@ -19,5 +19,7 @@ export function createOfficeComponents({ base = 'lib/ostrel-office/', host }: Of
   return {
     lib: officeLib,
     markdownPreview: defineAsyncComponent(() => import('./markdown/MarkdownPreview.vue')),
+    docToolbar: defineAsyncComponent(() => import('./hosting/toolbar/DocToolbar.vue')),
+    toolbarMode: defineAsyncComponent(() => import('./hosting/toolbar/ToolbarMode.vue')),
   };
 }

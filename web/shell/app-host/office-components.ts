@@ -4,6 +4,8 @@ import { getOfficePack, type OfficePack } from '../../services/libs/office-pack.
 /** The office pack's components, by the names that templates use. */
 const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {
   OstrelMarkdownPreview: (pack) => pack.markdownPreview,
+  OstrelDocToolbar: (pack) => pack.docToolbar,
+  OstrelToolbarMode: (pack) => pack.toolbarMode,
 };
 
 /** Stand-ins that load the office pack when a template first uses one of them. */
