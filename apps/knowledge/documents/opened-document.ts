@@ -14,6 +14,7 @@ import {
 } from '../../../src/common/knowledge/official-doc.ts';
 import { createQueue } from '../data/queue.ts';
 import type { DraftRecord, NoteDraft } from '../drafts/draft-record.ts';
+import { normTags } from '../entries/tags.ts';
 
 /** The properties as they are typed. */
 export interface DocumentForm {
@@ -26,6 +27,15 @@ export interface DocumentForm {
 
 export interface Typed extends DocumentForm {
   body: string;
+}
+
+/** An editor that keeps what is typed to itself until it saves: that of an Office file, or a board's. */
+export interface OwnEditor {
+  readonly dirty: boolean;
+  /** False when it wasn't saved, which the user has been told. */
+  save(): Promise<boolean>;
+  /** Drops the edits. */
+  discard(): unknown;
 }
 
 export interface OpenedDocument {
@@ -44,8 +54,10 @@ export interface OpenedDocument {
   typing: boolean;
   /** Set by the editor while it shows the document: reports at once what it still holds. */
   reportTyping: (() => void) | null;
+  ownEditor: OwnEditor | null;
   /** The unsaved work that is stored for the document, as far as this window knows. */
   draft: DraftRecord | null;
+  /** Text or properties are unsaved. `ownEditor` has its own say. */
   readonly dirty: boolean;
   /** What a running save has sent. */
   readonly saving: Typed | null;
@@ -56,11 +68,21 @@ export interface OpenedDocument {
   exchange<Answer>(work: () => Promise<Answer>): Promise<Answer>;
   /** Takes in the entry as it was read. */
   take(entry: Entry): void;
+  /** Goes back to the entry as it was last read. */
+  revert(): void;
   /**
    * Sends what is typed, if it is unsaved, and takes in the entry as it was stored. What is typed meanwhile stays. True
    * when nothing is unsaved afterwards.
    */
-  save(send: (typed: Typed) => Promise<Entry>): Promise<boolean>;
+  save(exchange: SaveExchange): Promise<boolean>;
+}
+
+export interface SaveExchange {
+  /** Reads the entry as it is now. */
+  read(): Promise<Entry | undefined>;
+  /** Asked when somebody else has changed the text since the user's editing began. */
+  mayOverwrite(): Promise<boolean>;
+  write(typed: Typed): Promise<Entry>;
 }
 
 export const documentKey = (kb: string, id: string) => `${kb}/${id}`;
@@ -76,15 +98,25 @@ export function typedOf({ title, tags, summary, official, body }: Partial<Entry>
   };
 }
 
+/** An editor adds a line break to an empty text. */
+const sameBody = (a: string, b: string) => a === b || a + b === '\n';
+
+const sameTags = (a: string, b: string) => a === b || normTags(a).join('\0') === normTags(b).join('\0');
+
 function sameTyped(a: Typed, b: Typed): boolean {
-  const texts = ['title', 'tags', 'summary', 'body'] as const;
-  return texts.every((field) => a[field] === b[field]) && officialEqual(a.official, b.official);
+  return (
+    a.title === b.title &&
+    a.summary === b.summary &&
+    sameTags(a.tags, b.tags) &&
+    sameBody(a.body, b.body) &&
+    officialEqual(a.official, b.official)
+  );
 }
 
 export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft | null = null): OpenedDocument {
   const exchange = createQueue();
   const { body, ...form } = typedOf(first);
-  const state = shallowReactive({ entry: first, baseHash: first.contentHash ?? '', saving: null as Typed | null });
+  const state = shallowReactive({ entry: first, baseHash: first.contentHash, saving: null as Typed | null });
   const dirty = computed(() => document.typing || !sameTyped(document.typed(), typedOf(state.entry)));
 
   /** Fields that still hold what `before` has follow the entry; the others are the user's. */
@@ -109,6 +141,7 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
     body,
     typing: false,
     reportTyping: null,
+    ownEditor: null,
     draft,
     get entry() {
       return state.entry;
@@ -128,22 +161,35 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
     exchange,
 
     take(entry) {
-      const before = typedOf(state.entry);
-      const untouched = !document.typing && document.body === before.body;
-      follow(entry, before);
-      if (untouched) state.baseHash = entry.contentHash ?? '';
+      follow(entry, typedOf(state.entry));
+      if (!document.typing && document.body === entry.body) state.baseHash = entry.contentHash;
     },
 
-    save: (send) =>
+    revert() {
+      document.reportTyping?.();
+      const { body: stored, ...properties } = typedOf(state.entry);
+      Object.assign(document.form, properties);
+      document.body = stored;
+      document.typing = false;
+      state.baseHash = state.entry.contentHash;
+    },
+
+    save: ({ read, mayOverwrite, write }) =>
       exchange(async () => {
         document.reportTyping?.();
         if (!document.dirty) return true;
-        const sent = document.typed();
-        state.saving = sent;
+        state.saving = document.typed();
         try {
-          const entry = await send(sent);
+          const current = await read();
+          if (current) document.take(current);
+          const isOverwriting =
+            !sameBody(document.body, state.entry.body) && state.baseHash !== state.entry.contentHash;
+          if (isOverwriting && !(await mayOverwrite())) return false;
+          const sent = document.typed();
+          state.saving = sent;
+          const entry = await write(sent);
           follow(entry, sent);
-          state.baseHash = entry.contentHash ?? '';
+          state.baseHash = entry.contentHash;
           return !document.dirty;
         } finally {
           state.saving = null;

@@ -1,15 +1,33 @@
+import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import { isNativeNote } from '../entries/kinds.ts';
+import { normTags } from '../entries/tags.ts';
+import type { Tr } from '../texts/dictionary.ts';
 import type { OpenedDocument } from './opened-document.ts';
 
-/** Writes a document's text and properties into its entry. True when nothing is unsaved afterwards. */
-export function saveDocument(document: OpenedDocument, api: Pick<KnowledgeApi, 'inv'>): Promise<boolean> {
+interface Context {
+  api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
+  os: Pick<Os, 'confirm'>;
+  tr: Tr;
+}
+
+/**
+ * Writes a document's text and properties into its entry. The text of a file's entry was extracted from the file, and
+ * is left alone. True when nothing is unsaved afterwards.
+ */
+export function saveDocument(document: OpenedDocument, { api, os, tr }: Context): Promise<boolean> {
   const { kb, id } = document;
-  return document.save(async ({ title, tags: typedTags, summary, official, body: content }) => {
-    const tags = typedTags.split(/[,，]/).flatMap((tag) => tag.trim() || []);
-    const isRenamed = title.trim() !== '' && title !== document.entry.title;
-    const call = { action: 'update', target: 'entry', kb, id, content, tags, summary, official } as const;
-    const { entry } = await api.inv({ ...call, ...(isRenamed && { title }) });
-    return { ...document.entry, ...entry };
+  return document.save({
+    read: () => api.getEntry(kb, id),
+    mayOverwrite: () => os.confirm(tr('overwriteChanged', { title: document.entry.title })),
+    async write({ title, tags, summary, official, body }) {
+      const { entry: before } = document;
+      const call = { action: 'update', target: 'entry', kb, id, tags: normTags(tags), summary, official } as const;
+      const isRenamed = title.trim() !== '' && title !== before.title;
+      const isRewritten = isNativeNote(before) && body !== before.body;
+      const { entry } = await api.inv({ ...call, ...(isRenamed && { title }), ...(isRewritten && { content: body }) });
+      return { ...before, ...entry };
+    },
   });
 }
 

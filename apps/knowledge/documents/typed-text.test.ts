@@ -9,6 +9,7 @@ import { effectScope, nextTick, watch } from 'vue';
 import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import type { AppStorage } from '../../../web/services/storage.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
+import { createTr } from '../texts/dictionary.ts';
 import { createWindowState } from '../window/state.ts';
 import { followScreen, type OnScreen } from './on-screen.ts';
 import { createOpenDocuments, type OpenDocuments } from './open-documents.ts';
@@ -16,6 +17,7 @@ import { documentKey, type OpenedDocument } from './opened-document.ts';
 import { refreshDocument, saveDocument } from './saving.ts';
 import { createShow } from './show.ts';
 
+const tr = createTr({ lang: 'en' });
 const REPORT_AFTER_MS = 800;
 const BASES = ['red', 'blue'];
 const IDS = ['k_a', 'k_b'];
@@ -67,7 +69,7 @@ function openPage({ entries, stored }: Server) {
     if (call.action === 'update') {
       const { content, tags, summary, official, title } = call;
       const before = entries.get(key);
-      const text = String(content).replace(/ +$/, '');
+      const text = content === undefined ? before?.body : String(content).replace(/ +$/, '');
       const changed = { body: text, tags, summary, official, ...(title ? { title } : {}) };
       const contentHash = String(Number(before?.contentHash) + 1);
       entries.set(key, normalizeEntry({ ...before, ...changed, contentHash }));
@@ -192,7 +194,10 @@ const COMMANDS: Record<string, (run: Run, choice: number) => unknown> = {
     const { document, form } = run.page;
     if (document.value) form.title += run.words(document.value.key);
   },
-  save: ({ page: { document, api } }) => document.value && void saveDocument(document.value, api),
+  save({ page: { document, api } }, choice) {
+    const confirm = async () => choice % 2 === 0;
+    if (document.value) void saveDocument(document.value, { api, os: { confirm }, tr }).catch(() => {});
+  },
   refresh: ({ page: { documents, api } }, choice) => {
     const document = pick(documents.all(), choice);
     return document && void refreshDocument(document, api);

@@ -2,11 +2,13 @@
 // is written once. A file of cases exports one `Suite`, which gets a place in `SUITES`.
 
 import { selfTestAssembly } from './assembly.ts';
+import { selfTestEntries } from './entries.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
 import type { Suite, SuiteContext } from './suite.ts';
+import { selfTestTree } from './tree.ts';
 
 /** In the order in which they run. The first failure ends the run. */
-export const SUITES: readonly Suite[] = [selfTestKnowledgeApi, selfTestAssembly];
+export const SUITES: readonly Suite[] = [selfTestEntries, selfTestTree, selfTestKnowledgeApi, selfTestAssembly];
 
 export async function runSelfTest({ assert }: SuiteContext): Promise<void> {
   for (const suite of SUITES) await suite({ assert });

@@ -6,10 +6,11 @@
 import type { PlaceholderArguments, PlaceholderNames } from '../../../src/common/placeholders.ts';
 import { type Shell, useShell } from '../../../web/app-kit/shell.ts';
 import { browsing } from './browsing.ts';
+import { closing } from './closing.ts';
 import { documents } from './documents.ts';
 
-const en = { ...browsing.en, ...documents.en };
-const zhCN: Record<keyof typeof en, string> = { ...browsing.zhCN, ...documents.zhCN };
+const en = { ...browsing.en, ...closing.en, ...documents.en };
+const zhCN: Record<keyof typeof en, string> = { ...browsing.zhCN, ...closing.zhCN, ...documents.zhCN };
 
 export const L = { en, 'zh-CN': zhCN };
 

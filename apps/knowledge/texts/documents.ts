@@ -9,6 +9,7 @@ export const documents = languages(
     savingNow: 'Saving…',
     unsaved: 'Not saved',
     save: 'Save',
+    overwriteChanged: 'Somebody else has changed “{title}” since you began. Replace their text with yours?',
   },
   {
     pickDocument: '在左侧选择一篇文档，即可阅读或编辑。',
@@ -18,5 +19,6 @@ export const documents = languages(
     savingNow: '正在保存…',
     unsaved: '未保存',
     save: '保存',
+    overwriteChanged: '您开始编辑后，“{title}”已被他人修改。要用您的文本覆盖吗？',
   },
 );

@@ -61,11 +61,14 @@ export function createKnowledgeWindow(shell: Shell) {
   const onScreen = followScreen(state, documents);
   const show = createShow(state);
 
-  const editor = createEditorApi({ onScreen, documents, api, run, browse: forwarders(browsePort, 'refreshTree') });
+  const browsing = forwarders(browsePort, 'refreshTree');
+  const editor = createEditorApi({ os, tr, onScreen, documents, api, run, browse: browsing });
   const browse = createBrowseApi({ state, api, storage, documents, show, run });
   browsePort.bind(browse);
   provide(EDITOR, editor);
   provide(BROWSE, browse);
+
+  win.beforeClose = () => editor.settleUnsaved(documents.all());
 
   /** What the options leave out stays as it is. */
   async function openWith({ kb, id }: WindowOptions): Promise<void> {

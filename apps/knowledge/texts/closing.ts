@@ -1,0 +1,20 @@
+import { languages } from './languages.ts';
+
+export const closing = languages(
+  {
+    saveChanges: 'Save the changes to “{name}”?',
+    saveChangesMany: 'Save the changes to these documents? Changes to those that are not ticked are discarded.',
+    dontSave: 'Don’t save',
+    cancel: 'Cancel',
+    closeSaveFailed: 'Not saved: {msg}',
+    untitledDoc: 'Untitled',
+  },
+  {
+    saveChanges: '要保存对“{name}”的更改吗？',
+    saveChangesMany: '要保存对这些文档的更改吗？未勾选的文档，其更改将被丢弃。',
+    dontSave: '不保存',
+    cancel: '取消',
+    closeSaveFailed: '未能保存：{msg}',
+    untitledDoc: '未命名',
+  },
+);
