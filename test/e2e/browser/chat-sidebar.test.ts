@@ -63,6 +63,7 @@ test('scrolling loads the next page, and in a narrow window choosing a chat clos
   for (let n = 0; n < 45; n++) storedSession(home, 1);
   const chat = chatIn(await openApp('chat'));
   const rows = page.locator('.side-item');
+  await chat.button('Sidebar').click();
   await expect.poll(() => rows.count()).toBeGreaterThanOrEqual(40);
   await expect
     .poll(async () => {

@@ -30,7 +30,6 @@ export function agentMembers(win: WindowRecord) {
     /** Adds a quote or another piece of context to the window's chat pane. False when there is none to take it. */
     addToChat: (...args: Parameters<NonNullable<WindowRecord['addToChat']>>) => Boolean(win.addToChat?.(...args)),
     pickModel: (filter?: ModelFilter) => pickLlmModel(currentInvoke(win), filter, store),
-    saveToKnowledge: (piece: ChatPiece | null, anchor?: unknown) =>
-      saveToKnowledge(piece, anchor, win.appId === 'knowledge' ? (win.kbId ?? '') : ''),
+    saveToKnowledge: (piece: ChatPiece | null, anchor?: unknown) => saveToKnowledge(piece, anchor, win.kbId ?? ''),
   };
 }

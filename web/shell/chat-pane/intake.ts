@@ -1,17 +1,18 @@
 // Files and drags that arrive in the pane.
 
 import { nextTick, ref, type Ref } from 'vue';
+import { createUploads } from '../../chat/conversation/uploads.ts';
 import type { ComposerHandle } from '../../chat/composer/contract.ts';
-import { OSTREL_ENTRY_MIME } from '../../chat/entry/drag-payloads.ts';
+import { OSTREL_ENTRIES_MIME, OSTREL_ENTRY_MIME } from '../../chat/entry/drag-payloads.ts';
 import { reportUploadFailure } from '../../chat/entry/open-chat.ts';
-import { isComposeImage, makeComposeFile } from '../../chat/wire/compose-file.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { request } from '../../core/socket/client.ts';
 import { uploadFile } from '../../services/uploads/upload.ts';
 import type { PaneCompose } from './compose.ts';
-import type { PaneTabs } from './tabs.ts';
+import type { PaneTabs, Tab } from './tabs.ts';
+import { asksItself } from './window-fields.ts';
 
-const ENTRY_TYPES = [OSTREL_ENTRY_MIME, 'application/x-ostrel-entries'];
+const ENTRY_TYPES = [OSTREL_ENTRY_MIME, OSTREL_ENTRIES_MIME];
 
 export function usePaneIntake(
   win: WindowRecord,
@@ -19,9 +20,19 @@ export function usePaneIntake(
   { active, ensurePickChat }: PaneTabs,
   composer: Readonly<Ref<ComposerHandle | null>>,
 ) {
-  const uploading = ref(false);
   /** Counted, since a drag enters each child before it leaves the last. */
   const dragDepth = ref(0);
+
+  /** The tab whose message gets the files. The user may move on to another one meanwhile. */
+  let uploadTab: Tab | undefined;
+  const { uploading, uploadFiles } = createUploads({
+    upload: (file) => uploadFile(file, '', { sid: uploadTab?.session.sid }),
+    attach(file) {
+      const record = (uploadTab !== active.value && uploadTab?.compose) || live.value;
+      record.pending = [...record.pending, file];
+    },
+    failed: reportUploadFailure,
+  });
 
   async function uploadPickFiles(files: File[]): Promise<void> {
     const tab = ensurePickChat();
@@ -30,23 +41,10 @@ export function usePaneIntake(
       return;
     }
     if (uploading.value) return;
-
-    uploading.value = true;
-    try {
-      for (const file of files) {
-        const { path } = await uploadFile(file, '', { sid: tab.session.sid });
-        const isImage = isComposeImage(path, file.size, file.type.startsWith('image/'));
-        // The user may have moved on to another tab in the meantime.
-        const record = (tab !== active.value && tab.compose) || live.value;
-        record.pending = [...record.pending, makeComposeFile(path, file.name, file.size, 'upload', isImage)];
-      }
-      await nextTick();
-      composer.value?.focus();
-    } catch (error) {
-      reportUploadFailure(error);
-    } finally {
-      uploading.value = false;
-    }
+    uploadTab = tab;
+    await uploadFiles(files);
+    await nextTick();
+    composer.value?.focus();
   }
 
   /** The server has to know of a folder before the first turn reads from it, and that takes a session. */
@@ -61,8 +59,8 @@ export function usePaneIntake(
 
   function takes({ dataTransfer: transfer }: DragEvent): boolean {
     if (!transfer) return false;
-    const forKnowledge = win.appId === 'knowledge' && (holdsEntries(transfer) || transfer.types.includes('text/plain'));
-    return forKnowledge || transfer.types.includes('Files');
+    const forApp = asksItself(win) && (holdsEntries(transfer) || transfer.types.includes('text/plain'));
+    return forApp || transfer.types.includes('Files');
   }
 
   function onPickDragOver(event: DragEvent): void {

@@ -11,7 +11,7 @@ import { usePaneTabs } from './tabs.ts';
 function knowledgeWindow() {
   const core = freshCore();
   Object.assign(store, { apps: [listedApp('knowledge')], models: ['p/a', 'p/b'], defaultModel: 'p/unlisted' });
-  const win = reactive(createWindowRecord('knowledge', {}));
+  const win = reactive(Object.assign(createWindowRecord('knowledge', {}), { kbSendAsk() {} }));
   const compose = usePaneCompose(win);
   const tabs = usePaneTabs(win, compose, () => {});
   usePaneModel(win, tabs);

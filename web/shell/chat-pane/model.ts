@@ -10,10 +10,11 @@ import { store } from '../../core/store.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
 import { notify } from '../../services/notices/notify.ts';
 import type { PaneTabs, Tab } from './tabs.ts';
+import { asksItself } from './window-fields.ts';
 
 const REFRESH_IDLE_MS = 60_000;
 
-/** Gives the pane's current model. In a knowledge window the title bar's select shows and changes it. */
+/** Gives the pane's current model. Where the app asks itself, the title bar's select shows and changes it. */
 export function usePaneModel(win: WindowRecord, { active, ensurePickChat }: PaneTabs) {
   const model = computed(() => active.value?.wantedModel || active.value?.session.state.model || store.defaultModel);
 
@@ -33,7 +34,7 @@ export function usePaneModel(win: WindowRecord, { active, ensurePickChat }: Pane
     notify(t('modelSwitched', { model: state.model }), '', { type: 'success' });
   }
 
-  function syncKnowledgeModelSelect(): void {
+  function syncModelSelect(): void {
     const { value } = model;
     const options = value && !store.models.includes(value) ? [value, ...store.models] : [...store.models];
     const onChange = (id: string) => setPickModel(id).catch(notifyError);
@@ -42,7 +43,7 @@ export function usePaneModel(win: WindowRecord, { active, ensurePickChat }: Pane
     if (options.length === 0) win.subSelectOpen = false;
   }
 
-  if (win.appId === 'knowledge') watchEffect(syncKnowledgeModelSelect);
+  watchEffect(() => asksItself(win) && syncModelSelect());
   return model;
 }
 

@@ -21,6 +21,7 @@ import { usePaneIntake } from './intake.ts';
 import { usePaneModel } from './model.ts';
 import { elementsOf, hasMessage, outgoingMessage } from './outgoing.ts';
 import { usePaneTabs } from './tabs.ts';
+import { asksItself } from './window-fields.ts';
 
 export type Pane = ReturnType<typeof createPane>;
 
@@ -49,6 +50,17 @@ export function usePane(): Pane {
 function offerToChatWindow({ id, appId, options }: WindowRecord, input: ChatContextInput): boolean {
   if (!isQuote(input) || (appId !== 'chat' && appId !== 'preview')) return false;
   return deliverSelectionQuote(String(input.text ?? ''), { currentWinId: id, fromChatWinId: options.fromChatWinId }).ok;
+}
+
+/** The window stays hidden until then, so whatever waits for it delays nothing. */
+function mounted(win: WindowRecord): Promise<unknown> {
+  const { promise, resolve } = Promise.withResolvers<unknown>();
+  watch(
+    () => win.cleanup,
+    (cleanup) => cleanup && resolve(cleanup),
+    { immediate: true },
+  );
+  return promise;
 }
 
 function createPane({ win, body }: Frame) {
@@ -123,8 +135,10 @@ function createPane({ win, body }: Frame) {
     const [open, width, side] = await Promise.all([read('pickChatOpen'), read('pickChatWidth'), read('pickChatSide')]);
     geometry.wantedWidth.value = clampPickChatWidth(width, win.w);
     win.pickChatSide ??= side === 'mid' ? side : 'end';
-    // The knowledge app opens its pane itself, once its own columns have settled.
-    if (open === true && win.appId !== 'knowledge') win.pickChatOpen = true;
+    if (open !== true) return;
+    // An app that asks itself also opens the pane itself, once its own columns have settled.
+    await mounted(win);
+    if (!asksItself(win)) win.pickChatOpen = true;
   }
   void loadPreferences().finally(holdLayout(win));
 

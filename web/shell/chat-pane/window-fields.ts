@@ -7,7 +7,7 @@ import type { ComposeDocInput, MentionSearch, SubmittedMessage } from '../../cha
 import type { EntryRanking } from '../../chat/mentions/ranking.ts';
 import type { AssistantItem, ChatItem } from '../../chat/turn/items.ts';
 import type { ChatSession } from '../../chat/turn/session.ts';
-import type { ChatContextInput } from '../../core/records/window.ts';
+import type { ChatContextInput, WindowRecord } from '../../core/records/window.ts';
 
 /** Something that an app has attached to the next message. A missing kind is a quote. */
 export type ChatContextItem = Omit<ChatContextInput, 'kind'> & { kind?: ChatContextInput['kind'] | 'folder' };
@@ -34,6 +34,14 @@ interface AnswerImport {
   label?: string;
   can?(item: AssistantItem): unknown;
   run?(item: AssistantItem, context: { items: ChatItem[]; citeText(cite: Cite, items?: ChatItem[]): string }): unknown;
+}
+
+/**
+ * Whether the app composes and asks in its own way. It then also takes what is dragged into the pane, opens the pane
+ * itself, and has the pane's model in its title bar.
+ */
+export function asksItself({ kbSendAsk }: WindowRecord): boolean {
+  return !!kbSendAsk;
 }
 
 interface PaneFields {
