@@ -497,6 +497,7 @@ export class DrawingEditor {
 
   /** Does what a key means for the selected objects. True when it meant something. */
   key(event: KeyboardEvent): boolean {
+    if (this.typeInto(event)) return true;
     const used = this.chosen.size > 0 ? this.objectKey(event) : event.key === 'Tab' && this.selectNext(event.shiftKey);
     if (used) event.preventDefault();
     return used;
@@ -521,11 +522,21 @@ export class DrawingEditor {
       return true;
     }
     const [only, ...others] = this.selection;
-    const types = key.length === 1 && !command && !event.altKey;
-    if (!only || others.length > 0 || !(key === 'Enter' || key === 'F2' || types)) return false;
-    if (only.kind === 'shape' || (only.kind === 'table' && !types)) this.editText(only.id, event);
-    else if (!types) this.host.open?.(only);
-    return !types || only.kind === 'shape';
+    if (!only || others.length > 0 || !(key === 'Enter' || key === 'F2')) return false;
+    if (only.kind === 'shape' || only.kind === 'table') this.editText(only.id, event);
+    else this.host.open?.(only);
+    return true;
+  }
+
+  /** A letter begins to write into the selected shape, where it arrives by itself. */
+  private typeInto(event: KeyboardEvent): boolean {
+    const { key, ctrlKey, metaKey, altKey } = event;
+    const isLetter = (key.length === 1 && !ctrlKey && !metaKey && !altKey) || key === 'Process';
+    if (!isLetter || this.chosen.size !== 1 || this.host.readOnly?.()) return false;
+    const [only] = this.selection;
+    if (only?.kind !== 'shape' || hasEnds(only)) return false;
+    this.editText(only.id, event);
+    return true;
   }
 
   private selectNext(backwards: boolean): boolean {

@@ -7,8 +7,11 @@ export interface DrawingHost {
   readonly drawing: Drawing;
   /** As the document has them now. */
   objects: () => readonly DrawingObject[];
-  /** Takes the result of an action as one step that can be undone. `label` is a text to translate. */
-  change: (label: string, objects: readonly DrawingObject[]) => void;
+  /**
+   * Takes the result of an action as one step that can be undone. `label` is a text to translate. Steps in a row with the
+   * same `joins` are undone together.
+   */
+  change: (label: string, objects: readonly DrawingObject[], joins?: string) => void;
   /** The page's place and size in the layer, by which objects line up. */
   page: () => Rect;
   readOnly?: () => boolean;

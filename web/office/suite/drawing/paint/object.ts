@@ -88,3 +88,18 @@ export function paintObject(object: DrawingObject, around: Surroundings): HTMLEl
   element.append(...contentOf(object, around).filter((part) => part !== null && part !== undefined));
   return element;
 }
+
+/** Draws a shape anew around its text, whose elements stay: somebody is typing there. */
+export function redrawAround(element: HTMLElement, shape: Shape, around: Surroundings): void {
+  const fresh = paintObject(shape, around);
+  const parts = [
+    ['.drawn-figure', fresh.querySelector('.drawn-figure')],
+    ['.drawn-text', fresh.querySelector<HTMLElement>('.drawn-text')],
+  ] as const;
+  place(element, shape);
+  for (const [selector, part] of parts) {
+    const old = element.querySelector<HTMLElement>(`:scope > ${selector}`);
+    if (selector === '.drawn-figure' && part) old?.replaceWith(part);
+    else if (part instanceof HTMLElement && old) old.style.cssText = part.style.cssText;
+  }
+}

@@ -160,7 +160,11 @@ function runElement(run: Run, look: RunProps, props: ParagraphProps, around: Sur
   if (run.br) element.append(document.createElement('br'));
   else if (run.field === undefined) element.textContent = run.text;
   else element.textContent = around.field?.(run.field, run.text) ?? run.text;
-  if (run.field !== undefined || run.kept) element.contentEditable = 'false';
+  if (run.field !== undefined || run.kept) {
+    element.contentEditable = 'false';
+    // It may show another text than the document holds, as a slide's number.
+    element.dataset.length = String(run.text.length);
+  }
   if (run.props.link) element.classList.add('drawn-link');
   return element;
 }
