@@ -25,6 +25,8 @@ const bitsFor = (length: number) => 32 - Math.clz32(length - 1);
 const blockOf = (r: number, c: number, { rows, columns }: Pick<Level<unknown>, 'rows' | 'columns'>) =>
   keyOf(r >> rows, c >> columns);
 
+const NONE: readonly never[] = [];
+
 class SheetReaders<T> {
   readonly cells = new Map<number, T[]>();
   readonly ranges = new Map<string, WatchedRange<T>>();
@@ -33,6 +35,8 @@ class SheetReaders<T> {
 
 /** Who reads a cell: found by the cell for single references, and by blocks of many sizes for ranges. */
 export class Dependants<T> {
+  /** Grows with each reader. */
+  version = 0;
   private readonly sheets = new Map<Sheet, SheetReaders<T>>();
 
   private of(sheet: Sheet): SheetReaders<T> {
@@ -44,6 +48,7 @@ export class Dependants<T> {
   }
 
   addCell(reader: T, sheet: Sheet, r: number, c: number): void {
+    this.version++;
     const { cells } = this.of(sheet);
     const readers = cells.get(keyOf(r, c));
     if (readers) readers.push(reader);
@@ -51,6 +56,7 @@ export class Dependants<T> {
   }
 
   addRange(reader: T, area: Area): WatchedRange<T> {
+    this.version++;
     const { sheet, r1, c1, r2, c2 } = area;
     const { ranges, levels } = this.of(sheet);
     const name = `${r1},${c1},${r2},${c2}`;
@@ -76,16 +82,20 @@ export class Dependants<T> {
 
   /** The formulas that name just this cell. */
   ofCell(sheet: Sheet, r: number, c: number): readonly T[] {
-    return this.sheets.get(sheet)?.cells.get(keyOf(r, c)) ?? [];
+    return this.sheets.get(sheet)?.cells.get(keyOf(r, c)) ?? NONE;
   }
 
   /** The watched ranges that a cell lies in. */
-  *around(sheet: Sheet, r: number, c: number): Generator<WatchedRange<T>> {
-    for (const level of this.sheets.get(sheet)?.levels.values() ?? []) {
-      for (const range of level.blocks.get(blockOf(r, c, level)) ?? []) {
+  around(sheet: Sheet, r: number, c: number): readonly WatchedRange<T>[] {
+    const levels = this.sheets.get(sheet)?.levels;
+    if (!levels || levels.size === 0) return NONE;
+    const found: WatchedRange<T>[] = [];
+    for (const level of levels.values()) {
+      for (const range of level.blocks.get(blockOf(r, c, level)) ?? NONE) {
         const { r1, c1, r2, c2 } = range.area;
-        if (r >= r1 && r <= r2 && c >= c1 && c <= c2) yield range;
+        if (r >= r1 && r <= r2 && c >= c1 && c <= c2) found.push(range as WatchedRange<T>);
       }
     }
+    return found;
   }
 }

@@ -28,6 +28,8 @@ export interface Entry {
   state: State;
   /** The cell holds something else by now. */
   gone: boolean;
+  /** Who reads its cell, as it was found when the readers had this version. */
+  out: { version: number; readers: readonly Entry[]; ranges: readonly WatchedRange<Entry>[] } | null;
 }
 
 /** Thrown by a read that meets cells without their new results. */
@@ -43,12 +45,17 @@ class Missing {
 const CHANGES_WITH_TIME = /\b(?:NOW|TODAY|RAND|RANDBETWEEN|RANDARRAY)\(/i;
 
 const SLICE_MS = 30;
-const keyOf = (r: number, c: number) => r * 16_384 + c;
+const PREPARED = 1000;
+
+/** By row and column. */
+type Entries = (Entry | undefined)[][];
 
 /** Keeps the results of all formulas of a workbook, and works out again what a change has reached. */
 export class Recalculation {
   private readonly wb: Workbook;
-  private entries = new Map<Sheet, Map<number, Entry>>();
+  private entries = new Map<Sheet, Entries>();
+  /** Those of the sheet that was asked for last. */
+  private last: { sheet: Sheet | null; entries: Entries } = { sheet: null, entries: [] };
   private dependants = new Dependants<Entry>();
   private readonly volatile = new Set<Entry>();
   private indexed = false;
@@ -62,6 +69,9 @@ export class Recalculation {
   /** Counts calculations, so that notes of an earlier one don't count. */
   private run = 0;
   private timer: ReturnType<typeof setTimeout> | null = null;
+
+  /** So many formulas look for what they need before they run. Most come up in an order in which none has to. */
+  private prepared = 0;
 
   private readonly listeners = new Set<() => void>();
   private waiting: (() => void)[] = [];
@@ -139,6 +149,7 @@ export class Recalculation {
 
   private reset(): void {
     this.entries = new Map();
+    this.last = { sheet: null, entries: [] };
     this.dependants = new Dependants();
     this.volatile.clear();
     this.indexed = false;
@@ -157,11 +168,21 @@ export class Recalculation {
   }
 
   private all(): Entry[] {
-    return [...this.entries.values()].flatMap((entries) => [...entries.values()]);
+    const all: Entry[] = [];
+    for (const rows of this.entries.values()) rows.forEach((row) => row.forEach((entry) => entry && all.push(entry)));
+    return all;
   }
 
   private entryAt(sheet: Sheet, r: number, c: number): Entry | undefined {
-    return this.entries.get(sheet)?.get(keyOf(r, c));
+    return this.entriesOf(sheet)[r]?.[c];
+  }
+
+  private entriesOf(sheet: Sheet): Entries {
+    if (this.last.sheet === sheet) return this.last.entries;
+    const entries = this.entries.get(sheet) ?? [];
+    this.entries.set(sheet, entries);
+    this.last = { sheet, entries };
+    return entries;
   }
 
   /** The entry whose result a cell shows: of an array formula, that of its first cell. */
@@ -176,7 +197,7 @@ export class Recalculation {
     if (!formula || (array && (array.r1 !== r || array.c1 !== c))) return null;
     const program = programOf(formula);
     if (!program) return null;
-    const entry: Entry = { sheet, r, c, cell, formula, program, ranges: [], state: 'done', gone: false };
+    const entry: Entry = { sheet, r, c, cell, formula, program, ranges: [], state: 'done', gone: false, out: null };
     for (const corner of program.cells) {
       this.dependants.addCell(entry, sheet, rowOf(corner, r), columnOf(corner, c));
     }
@@ -187,9 +208,7 @@ export class Recalculation {
     // What somebody puts in the way of the results concerns the formula too.
     if (formula.spills && array) this.dependants.addRange(entry, { sheet, ...array });
     if (isVolatile(program, this.wb, sheet)) this.volatile.add(entry);
-    const entries = this.entries.get(sheet) ?? new Map<number, Entry>();
-    this.entries.set(sheet, entries);
-    entries.set(keyOf(r, c), entry);
+    (this.entriesOf(sheet)[r] ??= [])[c] = entry;
     return entry;
   }
 
@@ -217,7 +236,8 @@ export class Recalculation {
     entry.gone = true;
     if (entry.state !== 'done') this.open--;
     this.volatile.delete(entry);
-    this.entries.get(entry.sheet)?.delete(keyOf(entry.r, entry.c));
+    const row = this.entriesOf(entry.sheet)[entry.r];
+    if (row) row[entry.c] = undefined;
     if (entry.formula.spills) takeBackSpill(entry.sheet, entry.formula);
   }
 
@@ -240,8 +260,12 @@ export class Recalculation {
   }
 
   private reach(sheet: Sheet, r: number, c: number): void {
-    for (const reader of this.dependants.ofCell(sheet, r, c)) this.makeDue(reader);
-    for (const range of this.dependants.around(sheet, r, c)) {
+    this.reachReaders(this.dependants.ofCell(sheet, r, c), this.dependants.around(sheet, r, c));
+  }
+
+  private reachReaders(readers: readonly Entry[], ranges: readonly WatchedRange<Entry>[]): void {
+    for (const reader of readers) this.makeDue(reader);
+    for (const range of ranges) {
       if (range.wave === this.run) continue;
       range.wave = this.run;
       for (const reader of range.readers) this.makeDue(reader);
@@ -259,9 +283,16 @@ export class Recalculation {
     }
   }
 
-  private reachFrom({ sheet, r, c, formula: { array } }: Entry): void {
+  private reachFrom(entry: Entry): void {
+    const { sheet, r, c, formula } = entry;
+    const { array } = formula;
     if (!array) {
-      this.reach(sheet, r, c);
+      const { dependants } = this;
+      if (entry.out?.version !== dependants.version) {
+        const [readers, ranges] = [dependants.ofCell(sheet, r, c), dependants.around(sheet, r, c)];
+        entry.out = { version: dependants.version, readers, ranges };
+      }
+      this.reachReaders(entry.out.readers, entry.out.ranges);
       return;
     }
     for (let row = array.r1; row <= array.r2; row++) {
@@ -300,7 +331,8 @@ export class Recalculation {
       if (top) this.stack.pop();
       return;
     }
-    if (entry.state === 'due') {
+    if (entry.state === 'due' && this.prepared > 0) {
+      this.prepared--;
       entry.state = 'waiting';
       const before = this.stack.length;
       this.pushNamed(entry);
@@ -363,6 +395,12 @@ export class Recalculation {
   }
 
   private need(entry: Entry, needed: readonly Entry[]): void {
+    if (entry.state === 'due') {
+      // The order isn't as good as it was taken for. This one and others after it look first what they need.
+      this.prepared = PREPARED;
+      if (this.stack.at(-1) !== entry) this.stack.push(entry);
+      return;
+    }
     if (this.stack.at(-1) !== entry) this.stack.push(entry);
     for (const other of needed) {
       if (other.state === 'asking' || other === entry) {
