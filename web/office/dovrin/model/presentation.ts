@@ -32,6 +32,8 @@ export class Presentation {
   readonly redoable: Step[] = [];
   /** Whether there is something to save. */
   dirty = false;
+  /** Set for viewing: every edit is refused. */
+  readOnly = false;
   private state: { deck: Deck; focus: Focus };
   private readonly listeners = new Set<(before: Deck) => void>();
   private readonly focusListeners = new Set<() => void>();
@@ -79,7 +81,7 @@ export class Presentation {
 
   /** Makes an edit, which can be undone under its label. */
   change(label: string, change: (deck: Deck) => Deck, { joins, focus }: ChangeOptions = {}): void {
-    const deck = change(this.deck);
+    const deck = this.readOnly ? this.deck : change(this.deck);
     if (deck !== this.deck) {
       if (joins === undefined || this.undoable.at(-1)?.joins !== joins) this.push(label, joins);
       this.replace(deck, focus);
@@ -130,7 +132,7 @@ export class Presentation {
   }
 
   private go(from: Step[], to: Step[]): boolean {
-    const step = from.pop();
+    const step = this.readOnly ? undefined : from.pop();
     if (!step) return false;
     const { label, deck, focus } = step;
     to.push({ label, ...this.state });

@@ -1,4 +1,5 @@
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import { Drawing } from '../../suite/drawing/paint/drawing.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { isFooter, isTitle } from '../model/inheritance.ts';
 
@@ -30,9 +31,24 @@ function prompting(shape: Shape): Shape {
 export const isPrompting = (object: DrawingObject): object is Shape =>
   object.kind === 'shape' && object.placeholder !== undefined && !isFooter(object) && isEmptyText(object);
 
-/** The objects as the editor shows them. */
-export const withPrompts = (objects: readonly DrawingObject[]): readonly DrawingObject[] =>
-  objects.map((object) => (isPrompting(object) ? prompting(object) : object));
+/** A slide's objects as they are worked on: empty placeholders show their prompts, but for the one that is typed in. */
+export class PromptingDrawing extends Drawing {
+  private typedIn: string | null = null;
+  private list: readonly DrawingObject[] = [];
+
+  override show(objects: readonly DrawingObject[]): void {
+    this.list = objects;
+    const prompts = (object: DrawingObject): object is Shape => object.id !== this.typedIn && isPrompting(object);
+    super.show(objects.map((object) => (prompts(object) ? prompting(object) : object)));
+    for (const object of objects) this.elementOf(object.id)?.classList.toggle('prompting', prompts(object));
+  }
+
+  /** Shows all prompts, but for that of one object. */
+  prompt(typedIn: string | null): void {
+    this.typedIn = typedIn;
+    this.show(this.list);
+  }
+}
 
 /** What a slide is called in lists: its title, where it has one. */
 export function titleOf(objects: readonly DrawingObject[]): string {

@@ -8,32 +8,28 @@ import { surroundingsOf } from './surroundings.ts';
 /** The sheets behind a slide show by what is no placeholder: those are only models for the slide's own objects. */
 const shownBehind = ({ objects }: Sheet): DrawingObject[] => objects.filter(({ placeholder }) => !placeholder);
 
-export interface SlideViewOptions {
-  /** Replaces the slide's objects by what shows of them, as a prompt in an empty placeholder. */
-  shown?: (objects: readonly DrawingObject[]) => readonly DrawingObject[];
-  /** The slide is there to be looked at, not to be worked on. */
-  still?: boolean;
-}
-
-/** A slide on the screen, in points; whoever shows it at another size puts a transform around it. */
+/**
+ * A slide on the screen, in points; whoever shows it at another size puts a transform around it. One that is there to be
+ * worked on has another kind of drawing for its own objects.
+ */
 export class SlideView {
   readonly element = document.createElement('div');
   /** The slide's own objects; those of the layout and the master lie in a layer behind. */
   readonly drawing: Drawing;
   private readonly behind: Drawing;
-  private readonly options: SlideViewOptions;
+  private readonly still: boolean;
   /** What the surroundings were made of: while it is the same, only changed objects are drawn. */
   private ground: readonly unknown[] = [];
 
-  constructor(options: SlideViewOptions = {}) {
-    this.options = options;
-    const [back, front] = [document.createElement('div'), document.createElement('div')];
+  constructor(editable?: Drawing) {
+    this.still = editable === undefined;
+    this.drawing = editable ?? new Drawing(document.createElement('div'), {});
+    const back = document.createElement('div');
     this.element.className = 'slide';
     this.element.translate = false;
-    this.element.append(back, front);
+    this.element.append(back, this.drawing.layer);
     back.inert = true;
     this.behind = new Drawing(back, {});
-    this.drawing = new Drawing(front, {});
   }
 
   get surroundings(): Surroundings {
@@ -48,10 +44,9 @@ export class SlideView {
     const { colorMap, covers } = own;
     const number = deck.slides.indexOf(slide) + deck.firstNumber;
     const ground = [slide.key, number, near, master, colorMap, covers, fill, w, h];
-    const { shown = (objects) => objects, still = false } = this.options;
     if (ground.some((part, i) => part !== this.ground[i])) {
       this.ground = ground;
-      const around = { ...surroundingsOf(deck, slide), still };
+      const around = { ...surroundingsOf(deck, slide), still: this.still };
       const sheets = covers ? [] : near?.covers ? [near] : [master, near];
       // The old objects go first, or they would be drawn once more in the new surroundings.
       this.behind.show([]);
@@ -61,7 +56,7 @@ export class SlideView {
       this.behind.show([paper(fill, w, h), ...distinct(sheets.flatMap((sheet) => (sheet ? shownBehind(sheet) : [])))]);
       Object.assign(this.element.style, { width: `${w}pt`, height: `${h}pt` });
     }
-    this.drawing.show(shown(own.objects));
+    this.drawing.show(own.objects);
   }
 
   close(): void {

@@ -1,5 +1,7 @@
 import type { DrawingObject, Link, Paragraph, TextBody } from '../../suite/drawing/model.ts';
-import { edit } from '../model/changes.ts';
+import { edit } from '../../suite/drawing/edit/records.ts';
+import { editedFrom } from '../../suite/source/origins.ts';
+import { changeTexts } from '../model/text-places.ts';
 
 /** Links to slides that are no longer there, which no program could open. */
 
@@ -24,26 +26,12 @@ function inText(text: TextBody, isDead: IsDead): TextBody {
   return paragraphs === text.paragraphs ? text : { ...text, paragraphs: [...paragraphs] };
 }
 
-function inObject(object: DrawingObject, isDead: IsDead): DrawingObject {
-  const { link: _, ...unlinked } = object;
-  const own = isDead(object.link) ? edit(object, { ...unlinked, link: undefined } as Partial<DrawingObject>) : object;
-  if (own.kind === 'group') {
-    const items = mapped(own.items, (item) => inObject(item, isDead));
-    return items === own.items ? own : edit(own, { items: [...items] });
-  }
-  if (own.kind === 'shape' && own.text) {
-    const text = inText(own.text, isDead);
-    return text === own.text ? own : edit(own, { text });
-  }
-  if (own.kind !== 'table') return own;
-  const rows = mapped(own.table.rows, (row) => {
-    const cells = mapped(row.cells, (cell) => {
-      const text = inText(cell.text, isDead);
-      return text === cell.text ? cell : edit(cell, { text });
-    });
-    return cells === row.cells ? row : edit(row, { cells: [...cells] });
-  });
-  return rows === own.table.rows ? own : edit(own, { table: edit(own.table, { rows: [...rows] }) });
+function unlinked(object: DrawingObject, isDead: IsDead): DrawingObject {
+  const { link, ...rest } = object;
+  const own = isDead(link) ? editedFrom(rest as DrawingObject, object) : object;
+  if (own.kind !== 'group') return own;
+  const items = mapped(own.items, (item) => unlinked(item, isDead));
+  return items === own.items ? own : edit(own, { items: [...items] });
 }
 
 /** The objects without links to anything but these parts and slides. */
@@ -52,5 +40,5 @@ export function withoutDeadLinks(
   alive: ReadonlySet<string>,
 ): readonly DrawingObject[] {
   const isDead: IsDead = (link) => link?.part !== undefined && !alive.has(link.part);
-  return mapped(objects, (object) => inObject(object, isDead));
+  return mapped(objects, (object) => changeTexts(unlinked(object, isDead), (text) => inText(text, isDead)));
 }

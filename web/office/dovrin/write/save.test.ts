@@ -11,7 +11,8 @@ import { open, type SourcePackage } from '../../suite/package/source-package.ts'
 import type { PackageOutput } from '../../suite/package/writer.ts';
 import { decode } from '../../suite/package/xml-tree.ts';
 import { write } from '../../suite/package/zip.ts';
-import { changeSheet, edit } from '../model/changes.ts';
+import { edit } from '../../suite/drawing/edit/records.ts';
+import { changeSheet } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import { readDeck } from '../read/deck.ts';
 import { saveDeck } from './deck.ts';

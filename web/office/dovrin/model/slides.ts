@@ -1,0 +1,70 @@
+import { uid } from '../../suite/core/data.ts';
+import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import type { Deck, Layout, Sheet, Slide } from './deck.ts';
+import { isFooter } from './inheritance.ts';
+
+/** Slides as a whole: new ones, copies, and their order. */
+
+/** An empty object for each place that a layout has for content. Date, footer and number come by a command of their own. */
+export function placesFor(layout: Sheet): DrawingObject[] {
+  const models = layout.objects.filter(
+    (object): object is Shape => object.kind === 'shape' && object.placeholder !== undefined && !isFooter(object),
+  );
+  return models.map((model, i) => {
+    const { x, y, w, h, rot, flipH, flipV, geom, adj, path, placeholder } = model;
+    const kept = Object.fromEntries(
+      Object.entries({ rot, flipH, flipV, adj, path, placeholder }).filter(([, value]) => value !== undefined),
+    );
+    const name = model.name.replace(/ Placeholder( \d+)?$/, '');
+    return {
+      kind: 'shape',
+      id: String(i + 2),
+      name: `${name} ${i + 1}`,
+      x,
+      y,
+      w,
+      h,
+      geom,
+      ...kept,
+      placed: 'by-layout',
+      text: { paragraphs: [{ props: {}, runs: [] }] },
+    };
+  });
+}
+
+export function newSlide(layout: Layout): Slide {
+  const sheet = { objects: placesFor(layout.content()) };
+  return { key: uid('s'), layout: layout.key, content: () => sheet, notes: () => null };
+}
+
+/** A slide that shows the same and goes its own ways from here on. */
+export function copyOfSlide(slide: Slide): Slide {
+  const copy: Slide = { ...slide, key: uid('s') };
+  return slide.source ? { ...copy, isCopy: true } : copy;
+}
+
+/** Puts slides behind the first `at` ones. */
+export function insertSlides(deck: Deck, slides: readonly Slide[], at: number): Deck {
+  return slides.length > 0 ? { ...deck, slides: deck.slides.toSpliced(at, 0, ...slides) } : deck;
+}
+
+export function removeSlides(deck: Deck, keys: ReadonlySet<string>): Deck {
+  const slides = deck.slides.filter(({ key }) => !keys.has(key));
+  return slides.length === deck.slides.length ? deck : { ...deck, slides };
+}
+
+/** Moves slides together to a gap, counted in the present order. */
+export function moveSlides(deck: Deck, keys: ReadonlySet<string>, gap: number): Deck {
+  const moves = ({ key }: Slide) => keys.has(key);
+  const before = deck.slides.slice(0, Math.max(0, gap)).filter((slide) => !moves(slide));
+  const after = deck.slides.slice(Math.max(0, gap)).filter((slide) => !moves(slide));
+  const slides = [...before, ...deck.slides.filter(moves), ...after];
+  return slides.every((slide, i) => slide === deck.slides[i]) ? deck : { ...deck, slides };
+}
+
+/** Which slide shows when some have been deleted: the one after them, or else the last. */
+export function neighbourOf(deck: Deck, keys: ReadonlySet<string>): string {
+  const first = deck.slides.findIndex(({ key }) => keys.has(key));
+  const isLeft = ({ key }: Slide) => !keys.has(key);
+  return (deck.slides.slice(first).find(isLeft) ?? deck.slides.filter(isLeft).at(-1))?.key ?? '';
+}

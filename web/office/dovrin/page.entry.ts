@@ -1,0 +1,112 @@
+import type { DovrinPage } from '../suite/contract.ts';
+import { bus } from '../suite/core/bus.ts';
+import { $ } from '../suite/core/dom.ts';
+import { attach } from '../suite/page/attach.ts';
+import { type AppMembers, startOfficePage } from '../suite/page/office-page.ts';
+import { changed } from '../suite/page/recent/autosave.ts';
+import { refresh } from '../suite/ui/commands.ts';
+import { hooks } from '../suite/ui/hooks.ts';
+import { menuBar } from '../suite/ui/menu-bar.ts';
+import { TaskPanes } from '../suite/ui/task-panes.ts';
+import { addToolbars, menusFor, ribbonSpec } from './commands/bars.ts';
+import { addClipboardCommands } from './commands/clipboard-commands.ts';
+import { addHistoryCommands } from './commands/edit-commands.ts';
+import { addFileCommands } from './commands/file-commands.ts';
+import { addFindCommands } from './commands/find-commands.ts';
+import { addFormatCommands } from './commands/format-commands.ts';
+import { startKeys } from './commands/keys.ts';
+import { addSlideCommands } from './commands/slide-commands.ts';
+import { addViewCommands } from './commands/view-commands.ts';
+import { type DocumentMembers, documentMembers } from './members.ts';
+import { Presentation } from './model/presentation.ts';
+import { OpenFile } from './open-file.ts';
+import { readDeck } from './read/deck.ts';
+import { SlideApp } from './slide-app.ts';
+import { ObjectClipboard } from './slide/clipboard.ts';
+import { Finder } from './slide/finder.ts';
+import { LeftPane } from './slide/left-pane.ts';
+import { NotesPane } from './slide/notes-pane.ts';
+import { SlideEditor } from './slide/slide-editor.ts';
+import { statusBar } from './slide/status-bar.ts';
+import { TextFormat } from './slide/text-format.ts';
+import { Thumbnails } from './slide/thumbnails.ts';
+import { newDeckPackage } from './write/new-deck.ts';
+
+function element(id: string): HTMLElement {
+  const found = $(`#${id}`);
+  if (!found) throw new Error(`The page has no ${id}`);
+  return found;
+}
+
+const pkg = newDeckPackage();
+const blank = readDeck(pkg);
+const presentation = new Presentation(blank);
+const file = new OpenFile(presentation, pkg, blank);
+const task = new TaskPanes(element('taskpane'));
+
+const editor = new SlideEditor(element('editorwrap'), presentation, {
+  status: (text) => app.status(text),
+  insertPictures: (files) => void clipboard.insertPictures(files),
+});
+const format = new TextFormat(editor);
+const clipboard = new ObjectClipboard(presentation, editor);
+const app = new SlideApp(file, presentation, format, task);
+const thumbnails = new Thumbnails(() => presentation.deck);
+const left = new LeftPane(element('leftpane'), presentation, thumbnails, () => app.setView('normal'));
+const finder = new Finder(presentation, editor, () => app.setView('normal'));
+new NotesPane(element('notes'), presentation);
+
+addFileCommands(app);
+addHistoryCommands(presentation);
+addSlideCommands(presentation, left.slides);
+addClipboardCommands(clipboard, editor, left.slides);
+addFormatCommands(app, format);
+addFindCommands(finder, editor);
+addViewCommands(app, editor, element('leftpane'));
+
+startKeys(menuBar(element('menurow'), menusFor(presentation)));
+addToolbars(element('toolbars'), app, format);
+statusBar(element('statusbar'), presentation, editor);
+hooks.refocus = () => editor.focus();
+hooks.ownsText = (text) => editor.scroller.contains(text);
+
+presentation.onChange(() => {
+  if (presentation.dirty) changed(file);
+  refresh();
+});
+presentation.onFocus(refresh);
+bus.on('slides-changed', () => {
+  editor.render();
+  left.slides.render();
+});
+
+const members: Omit<AppMembers<DovrinPage>, 'show' | keyof DocumentMembers> = {
+  app,
+  editor,
+  ed: editor,
+  dlg: {
+    prepareFind: (options) => finder.prepareFind(options),
+    findNext: (search) => finder.findNext(search),
+    findReplaceOne: (search) => finder.findReplaceOne(search),
+    findReplaceAll: (search) => finder.findReplaceAll(search),
+  },
+  panes: { task },
+  ribbonSpec,
+};
+// Those of the document are getters, which a spread would read once and for all.
+Object.defineProperties(members, Object.getOwnPropertyDescriptors(documentMembers(presentation, editor, format)));
+startOfficePage<DovrinPage>(members as AppMembers<DovrinPage>);
+
+void attach('dovrin', {
+  open: (opened) => app.openFile(opened),
+  close: () => app.mayLeave(),
+  snapshot: () => file.blob(),
+  thumb: async () => (file.isLocked || !presentation.slide ? null : thumbnails.draw(presentation.slide)),
+  docInfo: () => ({ name: `${file.name}.${file.type}`, lossState: file.lossState }),
+  isDirty: () => presentation.dirty,
+  current: () => file,
+  pristine: () => file.isPristine,
+});
+window.addEventListener('beforeunload', (event) => {
+  if (presentation.dirty) event.preventDefault();
+});

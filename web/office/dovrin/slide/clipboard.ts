@@ -1,0 +1,132 @@
+import { uid } from '../../suite/core/data.ts';
+import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
+import { copiesFor, edit, highestId } from '../../suite/drawing/edit/records.ts';
+import type { Presentation } from '../model/presentation.ts';
+import { plainText, textsOf } from '../model/text-places.ts';
+import { isPrompting } from './prompts.ts';
+import { pictureFrom } from './pictures.ts';
+import type { SlideEditor } from './slide-editor.ts';
+
+/** Only pages of this origin see it, and it tells whose objects the system's clipboard stands for. */
+const OWN_TYPE = 'application/x-mellori-objects';
+/** Each further copy lies a little beside the one before. */
+const STEP = 12;
+
+interface Copied {
+  token: string;
+  objects: readonly DrawingObject[];
+  slide: string;
+  text: string;
+  pasted: number;
+}
+
+/** Copies objects within the window as they are, and takes texts and pictures from elsewhere. */
+export class ObjectClipboard {
+  private copied: Copied | null = null;
+  private readonly presentation: Presentation;
+  private readonly editor: SlideEditor;
+
+  constructor(presentation: Presentation, editor: SlideEditor) {
+    this.presentation = presentation;
+    this.editor = editor;
+  }
+
+  get isEmpty(): boolean {
+    return this.copied === null;
+  }
+
+  /** Gives the selected objects to the clipboard event. False when there are none. */
+  copy(data: DataTransfer): boolean {
+    const objects = this.editor.objects.selection;
+    if (objects.length === 0) return false;
+    const words = Array.from(textsOf(objects), ({ text }) => plainText(text)).join('\n');
+    const text = words || objects.map(({ alt, name }) => alt ?? name).join('\n');
+    this.copied = { token: uid('c'), objects, slide: this.presentation.focus.slide, text, pasted: 0 };
+    data.setData(OWN_TYPE, this.copied.token);
+    data.setData('text/plain', text);
+    return true;
+  }
+
+  cut(data: DataTransfer): boolean {
+    if (this.presentation.readOnly || !this.copy(data)) return false;
+    const ids = new Set(this.copied?.objects.map(({ id }) => id));
+    this.editor.change('Cut', deleteObjects(this.editor.list, ids));
+    return true;
+  }
+
+  async paste(data: DataTransfer): Promise<void> {
+    const files = [...data.files].filter(({ type }) => type.startsWith('image/'));
+    if (this.copied && data.getData(OWN_TYPE) === this.copied.token) this.pasteOwn();
+    else if (files.length > 0) await this.insertPictures(files);
+    else this.insertText(data.getData('text/plain'));
+  }
+
+  /** For the menu's command. What was copied elsewhere since goes first, where the browser lets it be read. */
+  async pasteFromSystem(): Promise<void> {
+    const [item] = await navigator.clipboard.read().catch((): ClipboardItem[] => []);
+    const type = item?.types.find((name) => name.startsWith('image/')) ?? 'text/plain';
+    const blob = item?.types.includes(type) ? await item.getType(type) : null;
+    if (blob?.type.startsWith('image/')) {
+      await this.insertPictures([new File([blob], '', { type })]);
+      return;
+    }
+    const text = blob ? (await blob.text()).replaceAll('\r\n', '\n') : '';
+    if (this.copied && (!text || text === this.copied.text)) this.pasteOwn();
+    else this.insertText(text);
+  }
+
+  private pasteOwn(): void {
+    const { copied } = this;
+    if (!copied) return;
+    if (copied.slide !== this.presentation.focus.slide)
+      Object.assign(copied, { slide: this.presentation.focus.slide, pasted: -1 });
+    const by = ++copied.pasted * STEP;
+    const copies = copiesFor(this.editor.list, copied.objects);
+    this.editor.add(
+      'Paste',
+      copies.map((object) => (by ? edit(object, { x: object.x + by, y: object.y + by, placed: undefined }) : object)),
+    );
+  }
+
+  /** Puts pictures on the slide: the first into an empty place for one. */
+  async insertPictures(files: readonly File[]): Promise<void> {
+    const { w, h } = this.presentation.deck.size;
+    const room = { x: w * 0.1, y: h * 0.1, w: w * 0.8, h: h * 0.8 };
+    const objects = this.editor.list;
+    const empty = objects.find(
+      (object) => isPrompting(object) && ['pic', 'obj'].includes(object.placeholder?.type ?? ''),
+    );
+    const first = highestId(objects) + 1;
+    const pictures = [];
+    for (const [i, file] of files.entries()) {
+      const picture = await pictureFrom(file, String(first + i), i === 0 && empty ? empty : room);
+      pictures.push({ ...picture, x: picture.x + i * STEP, y: picture.y + i * STEP });
+    }
+    this.editor.add('Insert Picture', pictures, empty && new Set([empty.id]));
+  }
+
+  insertText(text: string): void {
+    if (!text) return;
+    const { w, h } = this.presentation.deck.size;
+    const id = String(highestId(this.editor.list) + 1);
+    const paragraphs = text
+      .split(/\r\n?|\n/)
+      .map((line) => ({ props: {}, runs: line ? [{ text: line, props: {} }] : [] }));
+    const height = Math.min(h * 0.8, paragraphs.length * 22 + 8);
+    const box: Shape = {
+      kind: 'shape',
+      id,
+      name: `Text Box ${id}`,
+      x: w * 0.2,
+      y: (h - height) / 2,
+      w: w * 0.6,
+      h: height,
+      geom: 'rect',
+      fill: { t: 'none' },
+      textBox: true,
+      text: { wrap: true, fit: { t: 'shape' }, paragraphs },
+    };
+    this.editor.add('Paste', [box]);
+  }
+}

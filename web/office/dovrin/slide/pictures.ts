@@ -1,0 +1,56 @@
+import { media } from '../../suite/files/media.ts';
+import { imageSize } from '../../suite/files/image-size.ts';
+import { loadImage } from '../../suite/files/read.ts';
+import type { Picture } from '../../suite/drawing/model.ts';
+import type { Rect } from '../../suite/core/geometry.ts';
+
+/** What every program that reads presentations can show. Other pictures are stored as PNG. */
+const COMMON = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/bmp']);
+const SCREEN_DPI = 96;
+/** Vector pictures are drawn this much larger than they show. */
+const SHARP = 2;
+
+interface Loaded {
+  blob: Blob;
+  /** Points. */
+  w: number;
+  h: number;
+}
+
+async function load(file: Blob): Promise<Loaded> {
+  const url = URL.createObjectURL(file);
+  try {
+    const image = await loadImage(url);
+    const { naturalWidth: width, naturalHeight: height } = image;
+    const size = imageSize(new Uint8Array(await file.arrayBuffer()));
+    const [w, h] = [(width * 72) / (size?.dpiX ?? SCREEN_DPI), (height * 72) / (size?.dpiY ?? SCREEN_DPI)];
+    if (COMMON.has(file.type)) return { blob: file, w, h };
+    const canvas = new OffscreenCanvas(Math.max(1, width * SHARP), Math.max(1, height * SHARP));
+    canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+    return { blob: await canvas.convertToBlob({ type: 'image/png' }), w, h };
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+}
+
+/** The largest place in a frame for something of that size, which is never made larger than it is. */
+function within(frame: Rect, { w, h }: Loaded): Rect {
+  const scale = Math.min(1, frame.w / w, frame.h / h);
+  const [width, height] = [w * scale, h * scale];
+  return { x: frame.x + (frame.w - width) / 2, y: frame.y + (frame.h - height) / 2, w: width, h: height };
+}
+
+/** A picture of the file, in the middle of a frame. */
+export async function pictureFrom(file: File, id: string, frame: Rect): Promise<Picture> {
+  const loaded = await load(file);
+  const name = file.name.replace(/\.[^.]*$/, '');
+  return {
+    kind: 'picture',
+    id,
+    name: `Picture ${id}`,
+    ...(name && { alt: name }),
+    ...within(frame, loaded),
+    media: media.add(loaded.blob, file.name),
+    geom: 'rect',
+  };
+}

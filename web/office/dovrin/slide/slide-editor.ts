@@ -1,0 +1,248 @@
+import { bus } from '../../suite/core/bus.ts';
+import type { DrawingObject } from '../../suite/drawing/model.ts';
+import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
+import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
+import { redrawAround } from '../../suite/drawing/paint/object.ts';
+import { findObject } from '../../suite/drawing/placement.ts';
+import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
+import { N } from '../../suite/page/i18n.ts';
+import { brushOn } from '../../suite/ui/brush.ts';
+import { refresh } from '../../suite/ui/commands.ts';
+import type { Presentation } from '../model/presentation.ts';
+import { PromptingDrawing } from './prompts.ts';
+import { SlideView } from './slide-view.ts';
+import { Stage } from './stage.ts';
+
+const CLICK_REACH = 4;
+
+export interface SlideEditorHost extends Pick<TextHost, 'insertPictures'> {
+  /** Tells the user what to do next. */
+  status: (text: string) => void;
+}
+
+/** The slide that shows, as it is worked on: its objects, and the text in one of them. */
+export class SlideEditor {
+  readonly view: SlideView;
+  readonly stage: Stage;
+  readonly objects: DrawingEditor;
+  readonly text: TextEditor;
+  private readonly presentation: Presentation;
+  private readonly drawing: PromptingDrawing;
+  private shown = '';
+  /** Set while a change comes from the editors themselves, which show it already. */
+  private isOwnChange = false;
+  private readonly status: SlideEditorHost['status'];
+
+  constructor(container: HTMLElement, presentation: Presentation, host: SlideEditorHost) {
+    this.presentation = presentation;
+    this.status = host.status;
+    const layer = document.createElement('div');
+    this.drawing = new PromptingDrawing(layer, {});
+    this.view = new SlideView(this.drawing);
+    this.stage = new Stage(container, this.view);
+    const editing: TextHost = {
+      ...host,
+      drawing: this.drawing,
+      objects: () => this.list,
+      change: (label, objects, joins) => this.change(label, objects, joins),
+      page: () => ({ x: 0, y: 0, ...presentation.deck.size }),
+      readOnly: () => presentation.readOnly,
+      selected: () => presentation.select({ objects: [...this.objects.ids] }),
+      editText: (object, at) => this.editText(object.id, at),
+      endText: () => this.endText(),
+      ended: () => this.drawing.prompt(null),
+      // Typing is undone word by word.
+      wordEnded: () => presentation.pause(),
+    };
+    this.objects = new DrawingEditor(editing);
+    this.text = new TextEditor(editing);
+    presentation.onChange(() => this.onChange());
+    presentation.onFocus(() => this.onFocus());
+    this.listen(layer);
+    this.render();
+  }
+
+  get zoom(): 'fit' | number {
+    return this.stage.zoom;
+  }
+
+  setZoom(zoom: 'fit' | number): void {
+    this.stage.setZoom(zoom);
+    this.objects.refresh();
+  }
+
+  zoomPct(): number {
+    return Math.round(this.stage.ratio * 100);
+  }
+
+  get idx(): number {
+    return this.presentation.index;
+  }
+
+  goto(i: number): void {
+    const slide = this.presentation.deck.slides[i];
+    if (slide) this.presentation.select({ slide: slide.key, objects: [] });
+  }
+
+  get scroller(): HTMLElement {
+    return this.stage.scroller;
+  }
+
+  /** Gives the keyboard back to the slide, or to the text that is being edited. */
+  focus(): void {
+    const { root } = this.text.state;
+    (root ?? this.scroller).focus({ preventScroll: true });
+  }
+
+  render(): void {
+    const { deck, slide } = this.presentation;
+    this.stage.resize(deck.size);
+    this.view.element.hidden = !slide;
+    if (!slide) return;
+    this.view.show(deck, slide);
+    this.objects.refresh();
+  }
+
+  /** The objects of the slide that shows. */
+  get list(): readonly DrawingObject[] {
+    return this.presentation.slide?.content().objects ?? [];
+  }
+
+  /** Adds objects and selects them, in place of others if need be. */
+  add(label: string, objects: readonly DrawingObject[], instead: ReadonlySet<string> = new Set()): void {
+    const kept = this.list.filter(({ id }) => !instead.has(id));
+    const focus = { objects: objects.map(({ id }) => id) };
+    this.presentation.changeSlide(label, (sheet) => ({ ...sheet, objects: [...kept, ...objects] }), { focus });
+  }
+
+  /** Puts other objects on the slide, as one step. */
+  change(label: string, objects: readonly DrawingObject[], joins?: string): void {
+    this.isOwnChange = true;
+    try {
+      this.presentation.changeSlide(
+        label,
+        (sheet) => (objects === sheet.objects ? sheet : { ...sheet, objects }),
+        joins === undefined ? {} : { joins },
+      );
+    } finally {
+      this.isOwnChange = false;
+    }
+    this.showTool();
+  }
+
+  get tool(): DrawingTool | null {
+    return this.objects.tool;
+  }
+
+  /** Chooses what the next press on the slide draws. */
+  setTool(tool: DrawingTool | null): void {
+    this.endInteraction();
+    if (this.editing()) this.endText();
+    if (tool) brushOn()?.stop();
+    this.objects.setTool(tool);
+    this.showTool();
+    refresh();
+    if (!tool) return;
+    const isClicked = tool.kind === 'freeform' || tool.kind === 'curve';
+    this.status(
+      isClicked ? N('Click to add points; double-click to finish') : N('Drag to draw; hold Shift to constrain'),
+    );
+  }
+
+  endInteraction(): void {
+    this.objects.endInteraction();
+  }
+
+  editing(): boolean {
+    return this.text.active();
+  }
+
+  /** Lets the user type into an object, whose prompt makes way for its real text. */
+  editText(id: string, at: MouseEvent | KeyboardEvent | null, options: Parameters<TextEditor['begin']>[1] = {}): void {
+    if (this.presentation.readOnly) return;
+    this.endText();
+    this.objects.select([id]);
+    this.drawing.prompt(id);
+    this.text.begin(id, { ...options, at: at instanceof MouseEvent ? at : null });
+    refresh();
+  }
+
+  endText(): void {
+    this.text.end();
+    this.presentation.pause();
+  }
+
+  private showTool(): void {
+    this.scroller.classList.toggle('drawing', this.objects.tool !== null);
+  }
+
+  private onChange(): void {
+    if (!this.isOwnChange) this.keepText();
+    this.render();
+  }
+
+  /** After an undo, a text that is being edited goes on in the same elements. */
+  private keepText(): void {
+    const target = this.text.target();
+    const element = target && this.drawing.elementOf(target.object.id);
+    if (!target || !element) {
+      this.text.update();
+      return;
+    }
+    if (target.object.kind === 'shape') redrawAround(element, target.object, this.view.surroundings);
+    const { id } = target.object;
+    const top = this.list.find((object) => findObject([object], id));
+    if (top) this.drawing.adopt(top);
+    this.text.update();
+  }
+
+  private onFocus(): void {
+    const { slide, objects } = this.presentation.focus;
+    if (this.shown !== slide) {
+      this.endText();
+      this.shown = slide;
+      this.render();
+    }
+    this.objects.select(objects);
+    this.showTool();
+    bus.emit('selection');
+  }
+
+  private listen(layer: HTMLElement): void {
+    let pressed: PointerEvent | null = null;
+    this.scroller.addEventListener('pointerdown', (event) => {
+      pressed = event;
+      if (event.target === this.scroller) {
+        this.endText();
+        this.objects.select([]);
+      }
+      if (!this.editing()) this.focus();
+    });
+    // A click on a text begins to edit it at once, as the prompts promise.
+    layer.addEventListener('click', (event) => {
+      const isClick =
+        pressed && Math.hypot(event.clientX - pressed.clientX, event.clientY - pressed.clientY) < CLICK_REACH;
+      const [only, ...others] = this.objects.selection;
+      const words = event.target instanceof Element ? event.target.closest('.drawn-words,.prompting') : null;
+      const adds = event.shiftKey || event.ctrlKey || event.metaKey;
+      if (isClick && words && !adds && !this.editing() && only && others.length === 0) this.editText(only.id, event);
+    });
+    this.scroller.addEventListener('keydown', (event) => this.onKey(event));
+    document.addEventListener('selectionchange', () => {
+      if (!this.editing()) return;
+      bus.emit('selection');
+      refresh();
+    });
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (!this.editing()) {
+      this.objects.key(event);
+      return;
+    }
+    if (event.key !== 'Escape' || event.isComposing) return;
+    this.endText();
+    this.focus();
+    event.preventDefault();
+  }
+}
