@@ -5,6 +5,8 @@ import type { WindowRecord } from '../core/records/window.ts';
 
 const DRAFTS_KEY = 'ostrel.composer.drafts';
 const MAX = 200_000;
+const QUOTES_KEY = 'ostrel.composer.quotes';
+const QUOTES_MAX = 20;
 const OF_SESSION = 'chat:';
 
 type DraftStorage = Pick<Storage, 'getItem' | 'setItem'> & Partial<Pick<Storage, 'removeItem'>>;
@@ -61,6 +63,21 @@ function readDrafts(storage: DraftStorage | null | undefined): Map<string, strin
   } catch {
     // A storage that is switched off holds no drafts.
     return new Map();
+  }
+}
+
+/** The full texts of the latest quotes, by their ids. The markers in a draft hold no more than their labels. */
+export function readQuotes(storage: DraftStorage): Record<string, string> {
+  const stored = Object.entries(asRecord(parseJson(storage.getItem(QUOTES_KEY) ?? '{}')));
+  return Object.fromEntries(stored.map(([id, text]) => [id, asText(text)]));
+}
+
+export function keepQuote(storage: DraftStorage, id: string, text: string): void {
+  const latest = Object.entries({ ...readQuotes(storage), [id]: text }).slice(-QUOTES_MAX);
+  try {
+    storage.setItem(QUOTES_KEY, JSON.stringify(Object.fromEntries(latest)));
+  } catch {
+    // The storage is full; the text is still in the open page.
   }
 }
 

@@ -1,6 +1,7 @@
 import { onScopeDispose, ref } from 'vue';
 import { clip } from '../../../src/common/shorten.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import { keepQuote, readQuotes } from '../../../web/chat/drafts.ts';
 import { addPick } from '../../../web/chat/picks.ts';
 import type { ElementPick, Quote } from '../../../web/core/records/window.ts';
 import type { ChatWindowState } from '../window/session.ts';
@@ -11,7 +12,7 @@ const QUOTE_LABEL_MAX = 42;
 /** What comes from other windows: selected text as a quote, and elements that the user points at. */
 export function createPicks({ os, win }: Shell, state: ChatWindowState, { content, focusInputEnd }: ComposerFields) {
   /** The full text of every quote by its id; a chip holds only the label. */
-  const quoteText: Record<string, string> = {};
+  const quoteText = readQuotes(localStorage);
   const pickInspecting = ref(false);
   let inspection: { stop(): void } | undefined;
 
@@ -22,6 +23,7 @@ export function createPicks({ os, win }: Shell, state: ChatWindowState, { conten
     const id = `q_${Date.now()}_${Math.random().toString(36).slice(2, 8)}`;
     const label = given.label?.trim() || clip(text, QUOTE_LABEL_MAX);
     quoteText[id] = text;
+    keepQuote(localStorage, id, text);
     content.pendingPicks = [...content.pendingPicks, { kind: 'quote', id, label, text, path: '' }];
     focusInputEnd();
     return true;

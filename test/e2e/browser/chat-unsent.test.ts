@@ -38,6 +38,24 @@ test('what was typed in new chats is there again after a reload, and goes with i
   expect(await chatIn(await open('chat', { forceNew: true })).input.innerText()).toBe('Two');
 });
 
+test('an attached file and a quote are still part of the draft after a reload', async () => {
+  const { page, openApp: open, model } = await openShell({ steps: ['Noted.'] });
+  const before = chatIn(await open('chat'));
+  await before.sid();
+  const file = { name: 'data.csv', mimeType: 'text/csv', buffer: Buffer.from('a,b') };
+  await before.window.locator('.chat-dock input[type=file]').first().setInputFiles(file);
+  await before.input.getByText('data.csv').waitFor();
+  await page.evaluate(() => shell.store.windows[0]?.acceptSelectionQuote?.({ text: 'All of it', label: 'A quote' }));
+  await before.input.getByText('A quote').waitFor();
+
+  await loadShell(page);
+  const chat = chatIn(page.locator('.window'));
+  await chat.input.getByText('A quote').waitFor();
+  await chat.input.press('Enter');
+  await chat.answered('Noted.');
+  expect(asked(model.requests)).toEqual([expect.stringMatching(/All of it[^]*data\.csv/)]);
+});
+
 test('queued messages survive the window and the page, and go although the user looks at other chats', async () => {
   const [first, second] = [heldAnswer('One.'), heldAnswer('Two.')];
   const { page, openApp: open, model } = await openShell({ steps: [first.step, second.step] });

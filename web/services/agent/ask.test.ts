@@ -69,6 +69,15 @@ test.each([
   expect(await outcome).toMatchObject({ text: 'done', files });
 });
 
+test('a question that went down with its connection is sent again, and known to the server by its id', async () => {
+  await ask();
+  const question = core.sent.at(-1);
+  bus.emit('ws:open');
+  await core.replyToLast('session', { sid });
+  expect(core.sent.at(-1)).toEqual(question);
+  expect(question).toMatchObject({ op: 'chat', messageId: expect.stringMatching(/^msg_/) });
+});
+
 test('after a reconnection every end of a turn is checked, even once the next turn has begun', async () => {
   const { outcome, reqId } = await ask();
   bus.emit('ws:open');

@@ -1,4 +1,5 @@
-import type { EventFrame } from '../../../src/common/protocol/frames.ts';
+import { genId } from '../../../src/common/ids.ts';
+import type { EventFrame, OpFrame } from '../../../src/common/protocol/frames.ts';
 import { TURN_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import type { TurnEndPayload } from '../../../src/common/protocol/payloads/turn.ts';
@@ -43,11 +44,7 @@ export interface AskResult {
   knowledgeBound?: boolean;
 }
 
-interface Chat {
-  sid: string;
-  reqId: string;
-  content: string;
-}
+type Chat = OpFrame<'chat'> & { reqId: string };
 
 /** Runs one whole turn of the agent and collects what it produced. */
 export async function askAgent(prompt: string, options: AskOptions = {}): Promise<AskResult> {
@@ -56,10 +53,16 @@ export async function askAgent(prompt: string, options: AskOptions = {}): Promis
   const { sid } = session;
   const knowledgeBound = knowledge && (await bindKnowledge(session, knowledge));
   const content = typeof echo === 'string' && echo.trim() ? echo : prompt;
-  const chat = { sid, reqId: nextRequestId('c'), content };
-
-  const sent = wsSend({ op: WS_OPS.chat, ...chat, ...(content !== prompt && { prompt }), ...(app?.id && { app }) });
-  if (!sent) throw new DisconnectedError('not connected');
+  const chat: Chat = {
+    op: WS_OPS.chat,
+    sid,
+    reqId: nextRequestId('c'),
+    messageId: genId('msg'),
+    content,
+    ...(content !== prompt && { prompt }),
+    ...(app?.id && { app }),
+  };
+  if (!wsSend(chat)) throw new DisconnectedError('not connected');
 
   const { end, turn } = await followChat(chat, options);
   const text = end.text || turn.text;
@@ -160,8 +163,11 @@ function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent, app }: AskOp
   async function recover(turn: TurnYield): Promise<void> {
     // When this fails, the next reconnection or the next turn's end asks again.
     const session = await request('session_open', { sid, pendingChatReqId: reqId }).catch(() => null);
-    if (session?.lastChatDone?.reqId === reqId) complete(session.lastChatDone, turn);
-    else if (session?.pendingChatReqId === reqId && turn === current && !isOursSoFar(turn)) current = emptyYield();
+    if (!session) return;
+    if (session.lastChatDone?.reqId === reqId) complete(session.lastChatDone, turn);
+    // The dead connection may have swallowed the question. The server takes each one once.
+    else if (session.pendingChatReqId !== reqId) wsSend(chat);
+    else if (turn === current && !isOursSoFar(turn)) current = emptyYield();
   }
 }
 
