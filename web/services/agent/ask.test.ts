@@ -70,12 +70,14 @@ test.each([
 });
 
 test('a question that went down with its connection is sent again, and known to the server by its id', async () => {
-  await ask();
+  const { outcome, reqId } = await ask();
   const question = core.sent.at(-1);
   bus.emit('ws:open');
   await core.replyToLast('session', { sid });
   expect(core.sent.at(-1)).toEqual(question);
   expect(question).toMatchObject({ op: 'chat', messageId: expect.stringMatching(/^msg_/) });
+  await core.receive('chat_done', { reqId, ...ending('Heard') });
+  expect(await outcome).toMatchObject({ text: 'Heard' });
 });
 
 test('after a reconnection every end of a turn is checked, even once the next turn has begun', async () => {
