@@ -56,6 +56,7 @@ export async function buildLibs(): Promise<void> {
     cpSync(join(PACKAGES, source), join(LIB_OUT, file), { recursive: true, filter });
   }
   buildSheets(join(ROOT, 'web/office/styles'), join(LIB_OUT, 'ostrel-office/styles'));
+  cpSync(join(ROOT, 'web/office/styles/editor-frame.html'), join(LIB_OUT, 'ostrel-office/styles/editor-frame.html'));
   buildSheets(join(ROOT, 'web/office/skins'), join(LIB_OUT, 'ostrel-office/markdown/dist/css/content-theme'));
   await Promise.all(Object.entries(BUNDLES).map(([file, { entry, global }]) => bundle(file, entry, global)));
 }

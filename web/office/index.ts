@@ -18,6 +18,7 @@ export function createOfficeComponents({ base = 'lib/ostrel-office/', host }: Of
   configureOffice({ ...host, base });
   return {
     lib: officeLib,
+    markdownEditor: defineAsyncComponent(() => import('./markdown/editor/MarkdownEditor.vue')),
     markdownPreview: defineAsyncComponent(() => import('./markdown/MarkdownPreview.vue')),
     docToolbar: defineAsyncComponent(() => import('./hosting/toolbar/DocToolbar.vue')),
     toolbarMode: defineAsyncComponent(() => import('./hosting/toolbar/ToolbarMode.vue')),

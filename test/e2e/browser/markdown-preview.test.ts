@@ -57,7 +57,9 @@ test('a document shows all that Markdown can hold, and leaves the chat its own l
   for (const contentTheme of ['note', 'journal', 'official', 'halvorn']) {
     await show(page, { value: `${value}${contentTheme}`, contentTheme, page: 'a4', outline: true });
     for (const language of Object.keys(DIAGRAMS)) {
-      expect.soft(await preview.locator(`.language-${language}.omd-diagram svg`).count(), language).toBeGreaterThan(0);
+      expect
+        .soft(await preview.locator(`.language-${language}[data-processed] svg`).count(), language)
+        .toBeGreaterThan(0);
     }
     expect(await preview.locator('.callout, table, .footnotes-defs-div, code.hljs .hljs-keyword').count()).toBe(4);
     expect(await preview.locator('.katex').count()).toBeGreaterThan(2);

@@ -66,25 +66,23 @@ let waves = 0;
 export const DIAGRAM_LANGUAGES: readonly string[] = Object.keys(DRAWERS);
 
 /**
- * Draws a diagram in place of `block`, an element that shows its source. Tells whether it could; if not, the source
- * stays on show. The picture keeps the class with the language, by which exports find it.
+ * Draws a diagram into `box`, an element on the page that shows its source, which stays when that can't be done. A drawn
+ * box has `data-processed`; exports find the diagram by the class that the box has for its language.
  */
-export async function drawDiagram(block: HTMLElement, language: string, source: string, dark: boolean) {
+export async function drawDiagram(box: HTMLElement, language: string, source: string, dark: boolean): Promise<boolean> {
   const draw = DRAWERS[language];
   if (!draw || !source.trim()) return false;
-  const box = block.ownerDocument.createElement('div');
-  box.className = `language-${language} omd-diagram`;
-  box.dataset.processed = 'true';
+  const shown = [...box.childNodes];
   try {
     const put = await draw(source.trim(), dark);
-    if (!block.isConnected) return false;
-    block.before(box);
+    if (!box.isConnected) return false;
+    box.replaceChildren();
     put(box);
-    block.remove();
+    box.dataset.processed = 'true';
     return true;
   } catch {
     // A diagram is often half written, and its source says more than the library's complaint.
-    box.remove();
+    box.replaceChildren(...shown);
     return false;
   }
 }
@@ -131,7 +129,6 @@ function putDrawing(draw: (page: HTMLElement) => void): Put {
 async function putChart(options: object, dark: boolean): Promise<Put> {
   const echarts = (await officeLib('echarts')) as typeof ECharts;
   return (box) => {
-    box.classList.add('omd-chart');
     const chart = echarts.init(box, dark ? 'dark' : undefined, { renderer: 'svg' });
     chart.setOption({ backgroundColor: 'transparent', ...options });
     const resized = new ResizeObserver(() => {

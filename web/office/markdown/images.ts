@@ -44,6 +44,11 @@ export function workspacePath(src: string, base?: string): string {
   return url?.pathname.endsWith('/api/files') ? (url.searchParams.get('path') ?? '') : '';
 }
 
+/** The address under which a document names a workspace file. */
+export function filesAddress(path: string): string {
+  return `/api/files?path=${encodeURIComponent(path)}`;
+}
+
 /** The address at which the page can fetch the picture now; undefined when its own address will do. */
 export function fetchableSrc(src: string): string | undefined {
   const path = workspacePath(src);

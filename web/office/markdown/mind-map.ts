@@ -28,7 +28,6 @@ export async function drawMindMap(source: string): Promise<(box: HTMLElement) =>
   cleanTopics(root);
   return (box) => {
     const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
-    box.classList.add('omd-mind-map');
     box.append(svg);
     Markmap.create(svg, { duration: 0, ...deriveOptions(frontmatter?.markmap), autoFit: true, zoom: false }, root);
   };

@@ -9,36 +9,35 @@ import { inLanguage } from './texts.ts';
 
 const LANGUAGE = /^language-(\S+)$/;
 
-function languageOf(element: Element): string {
+export function languageOf(element: Element): string {
   const name = [...element.classList].find((className) => LANGUAGE.test(className));
   return LANGUAGE.exec(name ?? '')?.[1] ?? '';
 }
 
-/**
- * Shows every diagram's source as a block of code, which is what stays when it can't be drawn. The library leaves some of
- * them as plain text, and keeps a mind map's tree beside its text.
- */
+/** Gives each diagram a box of its own, which shows the source as code until it is drawn. */
 export function prepareDiagrams(root: ParentNode): void {
-  for (const element of root.querySelectorAll<HTMLElement>('div[class^="language-"]')) {
+  for (const element of root.querySelectorAll<HTMLElement>('div[class^="language-"], pre > code[class*="language-"]')) {
     const language = languageOf(element);
     if (!DIAGRAM_LANGUAGES.includes(language)) continue;
-    const code = Object.assign(document.createElement('code'), { className: `language-${language}` });
-    code.textContent = element.textContent;
-    if (element.dataset.code) code.dataset.code = element.dataset.code;
+    const box = Object.assign(document.createElement('div'), { className: `language-${language}` });
+    const code = Object.assign(document.createElement('code'), { textContent: element.textContent });
     const block = document.createElement('pre');
     block.append(code);
-    element.replaceWith(block);
+    box.append(block);
+    // Beside a mind map's text the library has put its tree.
+    if (element.dataset.code) box.dataset.code = element.dataset.code;
+    (element.localName === 'code' ? element.parentElement : element)?.replaceWith(box);
   }
 }
 
 /** Draws all diagrams below `root`, which must be on the page. */
 export async function drawDiagrams(root: ParentNode, dark: boolean): Promise<void> {
-  const drawings = [...root.querySelectorAll<HTMLElement>('pre > code[class*="language-"]')].map((code) => {
-    const language = languageOf(code);
-    const source = code.dataset.code ? decodeURIComponent(code.dataset.code) : code.textContent;
-    return drawDiagram(code.parentElement ?? code, language, source, dark);
-  });
-  await Promise.all(drawings);
+  const boxes = root.querySelectorAll<HTMLElement>('div[class^="language-"]:not([data-processed], .language-math)');
+  await Promise.all([...boxes].map((box) => drawDiagram(box, languageOf(box), diagramSource(box), dark)));
+}
+
+export function diagramSource({ dataset, textContent }: HTMLElement): string {
+  return dataset.code ? decodeURIComponent(dataset.code) : textContent;
 }
 
 export async function typesetFormulas(root: ParentNode): Promise<void> {
@@ -57,18 +56,18 @@ export async function typesetFormulas(root: ParentNode): Promise<void> {
 }
 
 export async function highlightCode(root: ParentNode): Promise<void> {
-  const blocks = [...root.querySelectorAll('pre > code')].filter((code) => {
-    return !DIAGRAM_LANGUAGES.includes(languageOf(code));
-  });
+  const blocks = root.querySelectorAll('pre > code');
   if (blocks.length === 0) return;
   const hljs = (await officeLib('hljs')) as HLJSApi;
-  for (const code of blocks) {
-    const language = languageOf(code);
-    if (hljs.getLanguage(language)) {
-      code.innerHTML = hljs.highlight(code.textContent, { language, ignoreIllegals: true }).value;
-    }
-    code.classList.add('hljs');
+  for (const code of blocks) highlightBlock(code, hljs);
+}
+
+export function highlightBlock(code: Element, hljs: HLJSApi): void {
+  const language = languageOf(code);
+  if (hljs.getLanguage(language)) {
+    code.innerHTML = hljs.highlight(code.textContent, { language, ignoreIllegals: true }).value;
   }
+  code.classList.add('hljs');
 }
 
 /** Exports leave out what has the class of the library's own copy button. */

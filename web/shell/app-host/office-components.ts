@@ -3,6 +3,7 @@ import { getOfficePack, type OfficePack } from '../../services/libs/office-pack.
 
 /** The office pack's components, by the names that templates use. */
 const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {
+  OstrelMarkdownEditor: (pack) => pack.markdownEditor,
   OstrelMarkdownPreview: (pack) => pack.markdownPreview,
   OstrelDocToolbar: (pack) => pack.docToolbar,
   OstrelToolbarMode: (pack) => pack.toolbarMode,

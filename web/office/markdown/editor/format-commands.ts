@@ -1,0 +1,80 @@
+import { FORMAT_POPOVER_ACTIONS } from './format-actions.ts';
+import { applyInlineFace, INLINE_FACES } from './faces.ts';
+import { selectionInHeading } from './heading-selection.ts';
+import { toggleInlineCode } from './inline-code.ts';
+import { CURRENT, DISABLED, toolbarButton } from './library.ts';
+import { mountOutlineSide } from './library-outline.ts';
+import { toggleQuote } from './quote.ts';
+import { toggleUnderline } from './underline.ts';
+
+const LIBRARY_COMMANDS: Readonly<Record<string, string>> = {
+  ...Object.fromEntries(FORMAT_POPOVER_ACTIONS.flatMap(({ name, command }) => (command ? [[name, command]] : []))),
+  'fmt-undo': 'undo',
+  undo: 'undo',
+  'fmt-redo': 'redo',
+  redo: 'redo',
+  'fmt-upload': 'upload',
+  'fmt-code-block': 'code',
+  'fmt-line': 'line',
+  'fmt-ordered': 'ordered-list',
+  'fmt-check': 'check',
+  'fmt-outline': 'outline',
+  'fmt-fullscreen': 'fullscreen',
+};
+
+const OWN_COMMANDS: Readonly<Record<string, (doc: Document) => boolean>> = {
+  'fmt-underline': toggleUnderline,
+  'fmt-quote': toggleQuote,
+  'fmt-code': toggleInlineCode,
+  // Only the size is asked for; the component inserts the table.
+  'fmt-table': () => true,
+  'fmt-body': (doc) => {
+    const headings = toolbarButton(doc, 'headings');
+    return headings?.classList.contains(CURRENT) ? press(headings) : headings !== null;
+  },
+};
+
+/** Carries out a formatting command; true when there was such a command and it was handled. */
+export function clickFormatCommand(doc: Document, name: string): boolean {
+  if (Object.hasOwn(OWN_COMMANDS, name)) return OWN_COMMANDS[name]?.(doc) ?? false;
+  const face = INLINE_FACES.find((known) => name === `fmt-face:${known}`);
+  if (face) return applyInlineFace(doc, face);
+  const level = /^fmt-h([1-4])$/.exec(name)?.[1];
+  if (level) return press(doc.querySelector<HTMLElement>(`[data-tag="h${level}"]`));
+  const command = Object.hasOwn(LIBRARY_COMMANDS, name) ? LIBRARY_COMMANDS[name] : undefined;
+  if (!command) return false;
+  // A heading is bold as it is.
+  if (command === 'bold' && selectionInHeading(doc)) return true;
+  const isPressed = press(toolbarButton(doc, command));
+  if (isPressed && command === 'outline') mountOutlineSide(doc);
+  return isPressed;
+}
+
+/** Presses one of the library's buttons, also one that it has greyed out. On iPhones they only hear touches. */
+export function press(button: HTMLElement | null): boolean {
+  const view = button?.ownerDocument.defaultView as (Window & typeof globalThis) | null | undefined;
+  if (!button || !view) return false;
+  button.classList.remove(DISABLED);
+  button.firstElementChild?.classList.remove(DISABLED);
+  const name = view.navigator.userAgent.includes('iPhone') ? 'touchstart' : 'click';
+  button.dispatchEvent(new view.Event(name, { bubbles: true, cancelable: true }));
+  return true;
+}
+
+export type MarkdownSurface = 'wysiwyg' | 'split' | 'preview';
+
+const isCurrent = (element: Element | null) => element?.classList.contains(CURRENT) ?? false;
+
+export function markdownSurface(doc?: Document | null): MarkdownSurface {
+  if (!doc) return 'wysiwyg';
+  if (isCurrent(toolbarButton(doc, 'preview'))) return 'preview';
+  return isCurrent(doc.querySelector('[data-mode="sv"]')) ? 'split' : 'wysiwyg';
+}
+
+export function setMarkdownSurface(doc: Document, id: string): boolean {
+  const preview = toolbarButton(doc, 'preview');
+  if (id === 'preview') return isCurrent(preview) || press(preview);
+  if (isCurrent(preview)) press(preview);
+  const mode = doc.querySelector<HTMLElement>(`[data-mode="${id === 'split' ? 'sv' : 'wysiwyg'}"]`);
+  return isCurrent(mode) || press(mode);
+}
