@@ -1,5 +1,6 @@
 import { Cell, type RichText } from './cell.ts';
 import { changeColumns } from './columns.ts';
+import { writtenLike } from './delimited.ts';
 import { type SheetRange, wholeColumns, wholeRows } from './ranges.ts';
 import { changedStyle, type Style, type StyleChange } from './style.ts';
 import type { Sheet } from './workbook.ts';
@@ -24,7 +25,8 @@ export function restyle(
     const cell = sheet.get(r, c);
     const s = changed(sheet.styleNumber(r, c, cell));
     const text = cell?.rich && rich ? rich(cell.rich) : (cell?.rich ?? null);
-    if (cell?.s !== s || text !== cell.rich) sheet.put(r, c, new Cell(cell?.v ?? null, s, cell?.f ?? null, text));
+    if (cell?.s !== s || text !== cell.rich)
+      sheet.put(r, c, writtenLike(new Cell(cell?.v ?? null, s, cell?.f ?? null, text), cell));
   };
   for (const { r1, c1, r2, c2 } of ranges) {
     if (wholeColumns({ r1, c1, r2, c2 })) {

@@ -32,6 +32,8 @@ export class History<Place> {
   private undone: Step<Place>[] = [];
   private open: Step<Place> | null = null;
   private forgotten = 0;
+  /** Another number after every step, undoing and redoing. */
+  version = 0;
   private readonly listeners = new Set<(changes: Changes<Place>, event: HistoryEvent) => void>();
 
   /** Hears of every step, and of its being undone or redone. Listeners are called in their order. */
@@ -115,6 +117,7 @@ export class History<Place> {
   }
 
   private tell({ cells, structure }: Step<Place>, event: HistoryEvent): void {
+    this.version++;
     for (const listener of this.listeners) listener({ cells, structure }, event);
   }
 }

@@ -2,6 +2,7 @@ import type * as contract from '../../suite/contract.ts';
 import type { Theme } from '../../suite/drawing/model.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
 import { type Cell, type CellValue, type Formula, Row, type SharedText } from './cell.ts';
+import type { Delimited } from './delimited.ts';
 import type { AnchoredObject } from './drawings.ts';
 import { type Changes, History } from './history.ts';
 import { PAGE_SETUP, type PageSetup } from './page-setup.ts';
@@ -152,7 +153,7 @@ export class Sheet implements contract.Sheet {
   /** Rows that are not stored don't show. */
   readonly hiddenRows: boolean = false;
   /** Characters. */
-  readonly columnWidth: number = 8.43;
+  readonly columnWidth: number = 64 / 7;
   readonly merges: readonly SheetRange[] = [];
   readonly conditional: readonly ConditionalFormat[] = [];
   readonly validations: readonly Validation[] = [];
@@ -273,6 +274,8 @@ export class Workbook implements contract.Workbook {
   readonly palette: readonly string[] = [];
   /** Days are counted from 1904. */
   readonly date1904: boolean = false;
+  /** How the text file was written that it was read from. */
+  delimited: Delimited | null = null;
   /** Set once the workbook is read. */
   calculator: Calculator | null = null;
   /** The file as it was opened. What nobody changed is written from it. */

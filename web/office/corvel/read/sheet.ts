@@ -49,7 +49,9 @@ export function readSheet(target: Sheet, { strings, overlays }: SheetContext): v
   sheet.outline = { below: flagOf(outline, 'summaryBelow', true), right: flagOf(outline, 'summaryRight', true) };
   sheet.rowHeight = numberOf(format, 'defaultRowHeight') ?? sheet.rowHeight;
   const characters = numberOf(format, 'baseColWidth');
-  sheet.columnWidth = numberOf(format, 'defaultColWidth') ?? (characters ? characters + 0.43 : sheet.columnWidth);
+  // Without a width of its own a column has room for so many digits, rounded up to eight pixels.
+  const usual = characters ? (Math.ceil((characters * 7 + 5) / 8) * 8) / 7 : sheet.columnWidth;
+  sheet.columnWidth = numberOf(format, 'defaultColWidth') ?? usual;
   sheet.hiddenRows = flagOf(format, 'zeroHeight');
   sheet.columns = childrenOf(childOf(root, 'cols'), 'col').map(columnOf);
   sheet.merges = readMerges(root);

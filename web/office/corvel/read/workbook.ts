@@ -19,13 +19,11 @@ export interface ReadOptions {
   type?: string;
   /** Of the page, which decides what some numbered formats mean. */
   language?: string;
-  /** Called between sheets, so that a page can stay live. */
-  pause?: () => Promise<unknown>;
 }
 
 /** A workbook from its package. */
-export async function readWorkbook(pkg: SourcePackage, options: ReadOptions = {}): Promise<Workbook> {
-  const { name = 'Book1.xlsx', type = 'xlsx', language = 'en', pause } = options;
+export function readWorkbook(pkg: SourcePackage, options: ReadOptions = {}): Workbook {
+  const { name = 'Book1.xlsx', type = 'xlsx', language = 'en' } = options;
   const main = pkg.main ?? '';
   const root = pkg.xml(main);
   if (root?.localName !== 'workbook') throw new Error('This file does not contain a spreadsheet.');
@@ -54,7 +52,6 @@ export async function readWorkbook(pkg: SourcePackage, options: ReadOptions = {}
     (sheet as Mutable<Sheet>).state = (entry.getAttribute('state') ?? 'visible') as Sheet['state'];
     readFrom(sheet, entry);
     wb.sheets.push(sheet);
-    await pause?.();
     readSheet(sheet, { strings, overlays });
   }
   if (wb.sheets.length === 0) throw new Error('This file does not contain a spreadsheet.');

@@ -205,7 +205,7 @@ print(json.dumps([
 });
 
 test('a workbook made from nothing is a sound file', async () => {
-  const wb = await readWorkbook(newPackage());
+  const wb = readWorkbook(newPackage());
   const [sheet] = wb.sheets;
   wb.tx('Type', () => sheet?.put(2, 1, new Cell('first')));
   const file = join(tempDir(), 'new.xlsx');

@@ -1,0 +1,225 @@
+import { withDecimals } from '../../suite/numbers/format-kind.ts';
+import { cmd } from '../../suite/ui/commands.ts';
+import { colorMenu } from '../../suite/ui/color-menu.ts';
+import { below } from '../../suite/ui/toolbar.ts';
+import type { Grid } from '../grid/grid.ts';
+import { fitColumns, fitRows } from '../grid/fitting.ts';
+import type { GridPointer } from '../grid/pointer.ts';
+import { hexOf } from '../model/colors.ts';
+import { restyle } from '../model/format-cells.ts';
+import { intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
+import type { Alignment, Border, Edge, Font, StyleChange } from '../model/style.ts';
+import { Cell } from '../model/cell.ts';
+import type { SheetApp } from '../sheet-app.ts';
+import type { Workspace } from '../workspace.ts';
+
+const LINE: Edge = { style: 'thin', color: { auto: true } };
+
+export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Grid, pointer: GridPointer): void {
+  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const styleHere = () => workspace.sheet.styleOf(workspace.selection.r, workspace.selection.c);
+  const format = (change: StyleChange, label: string) => app.format(change, label);
+
+  const toggle = (id: string, label: string, key: string | undefined, field: 'b' | 'i' | 'strike') =>
+    cmd(id, {
+      label,
+      icon: id,
+      ...(key && { key }),
+      enabled: mayEdit,
+      checked: () => styleHere().font[field],
+      run: () =>
+        format(
+          { font: { [field]: !styleHere().font[field] || undefined } satisfies Partial<Record<keyof Font, unknown>> },
+          label,
+        ),
+    });
+  toggle('bold', '&Bold', 'Ctrl+B', 'b');
+  toggle('italic', '&Italic', 'Ctrl+I', 'i');
+  toggle('strike', 'Stri&kethrough', 'Ctrl+5', 'strike');
+  cmd('underline', {
+    label: '&Underline',
+    icon: 'underline',
+    key: 'Ctrl+U',
+    enabled: mayEdit,
+    checked: () => styleHere().font.u,
+    run: () => format({ font: { u: styleHere().font.u ? undefined : 'single' } }, 'Underline'),
+  });
+
+  const align = (id: string, label: string, icon: string, h: NonNullable<Alignment['h']>) =>
+    cmd(id, {
+      label,
+      icon,
+      enabled: mayEdit,
+      checked: () => styleHere().align.h === h,
+      run: () => format({ align: { h: styleHere().align.h === h ? undefined : h } }, label),
+    });
+  align('alignLeft', 'Align &Left', 'alignL', 'left');
+  align('alignCenter', '&Center', 'alignC', 'center');
+  align('alignRight', 'Align &Right', 'alignR', 'right');
+
+  const stand = (id: string, label: string, icon: string, v: Alignment['v']) =>
+    cmd(id, {
+      label,
+      icon,
+      enabled: mayEdit,
+      checked: () => (styleHere().align.v ?? 'bottom') === (v ?? 'bottom'),
+      run: () => format({ align: { v } }, label),
+    });
+  stand('alignTop', 'Align &Top', 'alignT', 'top');
+  stand('alignMiddle', 'Align &Middle', 'alignM', 'center');
+  stand('alignBottom', 'Align &Bottom', 'alignB', undefined);
+  cmd('wrapText', {
+    label: '&Wrap Text',
+    icon: 'wrapText',
+    enabled: mayEdit,
+    checked: () => styleHere().align.wrap,
+    run: () => format({ align: { wrap: !styleHere().align.wrap || undefined } }, 'Wrap Text'),
+  });
+
+  const code = (id: string, label: string, value: string, key?: string) =>
+    cmd(id, { label, icon: id, ...(key && { key }), enabled: mayEdit, run: () => format({ code: value }, label) });
+  code('formatGeneral', '&General', 'General', 'Ctrl+Shift+`');
+  code('formatNumber', '&Number', '#,##0.00', 'Ctrl+Shift+1');
+  code('formatCurrency', '&Currency', '"$"#,##0.00_);[Red]\\("$"#,##0.00\\)', 'Ctrl+Shift+4');
+  code('formatPercent', '&Percent', '0%', 'Ctrl+Shift+5');
+  code('formatDate', '&Date', 'm/d/yyyy', 'Ctrl+Shift+3');
+  code('formatText', '&Text', '@');
+  const decimals = (id: string, label: string, by: number) =>
+    cmd(id, {
+      label,
+      icon: id,
+      enabled: mayEdit,
+      run: () => {
+        const { sheet, selection } = workspace;
+        format({ code: withDecimals(styleHere().code, by, sheet.get(selection.r, selection.c)?.v ?? null) }, label);
+      },
+    });
+  decimals('incDecimal', '&Increase Decimal', 1);
+  decimals('decDecimal', '&Decrease Decimal', -1);
+
+  const pickColor = (
+    id: string,
+    label: string,
+    mode: 'font' | 'fill',
+    apply: (color: string) => void,
+    now: () => string | undefined,
+  ) =>
+    cmd(id, {
+      label,
+      icon: id,
+      enabled: mayEdit,
+      swatch: now,
+      run: (_arg, context) => {
+        const button = (context as Event | undefined)?.currentTarget;
+        const anchor = button instanceof HTMLElement ? below(button) : { left: 40, bottom: 80 };
+        colorMenu(anchor as { left: number; bottom: number }, { mode, automatic: mode === 'font' }, (pick) =>
+          apply(typeof pick === 'string' ? pick : ''),
+        );
+      },
+    });
+  pickColor(
+    'fontColor',
+    'Font C&olor',
+    'font',
+    (color) => app.applyFontColor(color),
+    () => hexOf(workspace.wb, styleHere().font.color),
+  );
+  pickColor(
+    'fillColor',
+    '&Fill Color',
+    'fill',
+    (color) => app.applyFill(color),
+    () => {
+      const { fill } = styleHere();
+      return 'pattern' in fill ? hexOf(workspace.wb, fill.fg) : undefined;
+    },
+  );
+
+  for (const [id, kind, label] of BORDERS) {
+    const run = () => {
+      if (workspace.isForbidden('formatCells')) return;
+      workspace.edit('Borders', () => {
+        for (const range of workspace.selection.ranges) setBorders(workspace, range, kind);
+      });
+    };
+    cmd(id, { label, icon: id, enabled: mayEdit, run });
+  }
+
+  cmd('mergeCells', {
+    label: '&Merge Cells',
+    icon: 'mergeCells',
+    enabled: () => mayEdit() && workspace.selection.ranges.some((range) => !isOneCell(range)),
+    checked: () => workspace.selection.ranges.every((range) => isMerged(workspace, range)),
+    run: () => toggleMerge(workspace),
+  });
+
+  cmd('autoFitColumns', {
+    label: 'AutoFit Column &Width',
+    enabled: mayEdit,
+    run: () => {
+      for (const { c1, c2 } of workspace.selection.ranges) fitColumns(workspace, grid, c1, c2);
+    },
+  });
+  cmd('autoFitRows', {
+    label: 'AutoFit Row &Height',
+    enabled: mayEdit,
+    run: () => {
+      for (const { r1, r2 } of workspace.selection.ranges) fitRows(workspace, r1, r2);
+    },
+  });
+  pointer.fitColumns = (c1, c2) => fitColumns(workspace, grid, c1, c2);
+  pointer.fitRows = (r1, r2) => fitRows(workspace, r1, r2);
+}
+
+const BORDERS = [
+  ['bordersAll', 'all', 'A&ll Borders'],
+  ['bordersOut', 'outside', '&Outside Borders'],
+  ['bordersBottom', 'bottom', '&Bottom Border'],
+  ['bordersTop', 'top', 'To&p Border'],
+  ['bordersNone', 'none', '&No Border'],
+] as const;
+
+function setBorders({ sheet }: Workspace, range: SheetRange, kind: (typeof BORDERS)[number][1]): void {
+  const used = sheet.used() ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
+  const { r1, c1, r2, c2 } =
+    range.r2 - range.r1 > 10_000 || range.c2 - range.c1 > 1000 ? (intersection(range, used) ?? range) : range;
+  const edges = (r: number, c: number): { readonly [K in keyof Border]?: Border[K] | undefined } => {
+    const isAll = kind === 'all';
+    if (kind === 'none') return { left: undefined, right: undefined, top: undefined, bottom: undefined };
+    const isOut = isAll || kind === 'outside';
+    return {
+      ...((isAll || (isOut && c === c1)) && { left: LINE }),
+      ...((isAll || (isOut && c === c2)) && { right: LINE }),
+      ...((isAll || ((isOut || kind === 'top') && r === r1)) && { top: LINE }),
+      ...((isAll || ((isOut || kind === 'bottom') && r === r2)) && { bottom: LINE }),
+    };
+  };
+  for (let r = r1; r <= r2; r++) {
+    for (let c = c1; c <= c2; c++) {
+      const change = edges(r, c);
+      if (Object.keys(change).length === 0) continue;
+      restyle(sheet, [{ r1: r, c1: c, r2: r, c2: c }], (number) => sheet.wb.styles.changed(number, { border: change }));
+    }
+  }
+}
+
+const isMerged = ({ sheet }: Workspace, range: SheetRange): boolean =>
+  sheet.merges.some(({ r1, c1, r2, c2 }) => r1 === range.r1 && c1 === range.c1 && r2 === range.r2 && c2 === range.c2);
+
+/** Merges each selected range, or parts those that are merged. The first cell's contents stay. */
+function toggleMerge(workspace: Workspace): void {
+  const { sheet, selection } = workspace;
+  if (workspace.isForbidden('formatCells') || !workspace.mayChange()) return;
+  const { ranges } = selection;
+  const parts = ranges.every((range) => isMerged(workspace, range));
+  workspace.edit(parts ? 'Unmerge Cells' : 'Merge Cells', () => {
+    const others = sheet.merges.filter((merge) => !ranges.some((range) => intersection(merge, range)));
+    const added = parts ? [] : ranges.filter((range) => !isOneCell(range));
+    for (const { r1, c1, r2, c2 } of added) {
+      sheet.each(r1, c1, r2, c2, (cell, r, c) => {
+        if ((r !== r1 || c !== c1) && cell.v !== null) sheet.put(r, c, new Cell(null, cell.s));
+      });
+    }
+    sheet.wb.history.set(sheet, 'merges', [...others, ...added]);
+  });
+}

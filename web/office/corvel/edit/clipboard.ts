@@ -1,0 +1,317 @@
+import { msg } from '../../suite/ui/message.ts';
+import type { Grid } from '../grid/grid.ts';
+import { storedText } from '../formula/stored-text.ts';
+import { Cell, type Formula } from '../model/cell.ts';
+import { formatCells } from '../model/format-cells.ts';
+import { contains, intersection, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
+import { shownText } from '../model/shown-text.ts';
+import type { Selection, Sheet } from '../model/workbook.ts';
+import type { Workspace } from '../workspace.ts';
+import { entryOf } from './entry.ts';
+import { cellsOf, htmlOf } from './table-html.ts';
+
+export interface PasteOptions {
+  what?: 'all' | 'values' | 'formulas' | 'formats';
+  transpose?: boolean;
+  skipBlanks?: boolean;
+}
+
+interface Copied {
+  sheet: Sheet;
+  range: SheetRange;
+  cut: boolean;
+  /** By which the system's clipboard shows that it still holds this copy. */
+  text: string;
+  cells: (Cell | undefined)[][];
+  merges: SheetRange[];
+}
+
+/** A copied drawing object, which the drawing layer keeps and pastes. */
+export interface ObjectClipboard {
+  readonly clipboard: unknown;
+  pasteObject: () => void;
+}
+
+const PASTE_HINT = 'Use Ctrl+V to paste from other programs.';
+
+/** Copying cells inside the app, with all that they are, and from and to other programs. */
+export class CellClipboard {
+  private readonly workspace: Workspace;
+  private readonly grid: Grid;
+  private copied: Copied | null = null;
+  objects: ObjectClipboard | null = null;
+  /** Lets references follow cells that were moved. */
+  moved: (from: Sheet, range: SheetRange, to: Sheet, r: number, c: number) => void = () => {};
+
+  constructor(workspace: Workspace, grid: Grid) {
+    this.workspace = workspace;
+    this.grid = grid;
+    workspace.on((event) => {
+      if (event === 'book') this.forget();
+    });
+  }
+
+  forget(): void {
+    this.copied = null;
+    this.grid.marks.delete('copied');
+    this.grid.paint();
+  }
+
+  /** Takes the selection, and gives what other programs get of it. Null when it can't be copied as one. */
+  take(cut = false): { text: string; html: string } | null {
+    const { sheet, selection } = this.workspace;
+    const [range] = selection.ranges;
+    if (!range || selection.ranges.length > 1) {
+      void msg('That command cannot be used on multiple selections.', { icon: 'warn' });
+      return null;
+    }
+    if (cut && !this.workspace.mayChange([range])) return null;
+    const used = sheet.used() ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
+    const full = intersection(range, used) ?? { ...range, r2: range.r1, c2: range.c1 };
+    // Empty cells at the end are copied too, but not a million of them.
+    const bounded = {
+      ...range,
+      r2: wholeColumns(range) ? full.r2 : range.r2,
+      c2: wholeRows(range) ? full.c2 : range.c2,
+    };
+    const cells = rowsOf(sheet, bounded);
+    const text = plainText(sheet, bounded);
+    const merges = sheet.merges.filter(
+      (merge) => contains(bounded, merge.r1, merge.c1) && contains(bounded, merge.r2, merge.c2),
+    );
+    this.copied = { sheet, range: bounded, cut, text, cells, merges };
+    this.grid.marks.set('copied', [{ sheet, range, color: '#2F6FB0', dashed: true }]);
+    this.grid.paint();
+    return { text, html: htmlOf(sheet, bounded) };
+  }
+
+  /** From the menu, where a page may not be allowed to read the clipboard. */
+  async paste(options: PasteOptions = {}): Promise<void> {
+    const system = await navigator.clipboard?.readText().catch(() => null);
+    const isNews = Boolean(system) && normalized(system ?? '') !== normalized(this.copied?.text ?? '');
+    // What was copied elsewhere since is what the user means.
+    if (system && isNews && (this.copied || !this.objects?.clipboard)) this.pasteText(system);
+    else if (this.objects?.clipboard) this.objects.pasteObject();
+    else if (this.copied) this.pasteCells(options);
+    else if (system) this.pasteText(system);
+    else await msg(PASTE_HINT, { icon: 'info' });
+  }
+
+  /** From a paste by key, which brings the clipboard along. */
+  pasteData(data: DataTransfer): void {
+    const text = data.getData('text/plain');
+    if (this.copied && normalized(text) === normalized(this.copied.text)) {
+      this.pasteCells();
+      return;
+    }
+    if (!text && this.objects?.clipboard) {
+      this.objects.pasteObject();
+      return;
+    }
+    const html = data.getData('text/html');
+    const cells = html ? cellsOf(html) : null;
+    if (cells) this.pasteTable(cells);
+    else if (text) this.pasteText(text);
+  }
+
+  /** The ranges that a paste of that size covers: a selection that is a multiple of it is filled. */
+  private targets(rows: number, columns: number): { r: number; c: number }[] {
+    const { ranges }: Selection = this.workspace.selection;
+    return ranges.flatMap(({ r1, c1, r2, c2 }) => {
+      const [height, width] = [r2 - r1 + 1, c2 - c1 + 1];
+      const isMultiple = height % rows === 0 && width % columns === 0 && height < 1_000_000;
+      const [down, across] = isMultiple ? [height / rows, width / columns] : [1, 1];
+      return Array.from({ length: down * across }, (_, i) => ({
+        r: r1 + Math.floor(i / across) * rows,
+        c: c1 + (i % across) * columns,
+      }));
+    });
+  }
+
+  private apply(label: string, rows: number, columns: number, put: (sheet: Sheet, r: number, c: number) => void): void {
+    const { workspace } = this;
+    const { sheet } = workspace;
+    const places = this.targets(rows, columns);
+    const covered = places.map(({ r, c }) => ({ r1: r, c1: c, r2: r + rows - 1, c2: c + columns - 1 }));
+    if (places.length === 0 || !workspace.mayChange(covered)) return;
+    const cutsMerge = sheet.merges.some((merge) =>
+      covered.some(
+        (range) =>
+          intersection(merge, range) && !(contains(range, merge.r1, merge.c1) && contains(range, merge.r2, merge.c2)),
+      ),
+    );
+    if (cutsMerge) {
+      void msg('We cannot do that to a merged cell.', { icon: 'warn' });
+      return;
+    }
+    const done = workspace.edit(label, () => {
+      for (const { r, c } of places) put(sheet, r, c);
+    });
+    if (!done) return;
+    const [first, last] = [covered[0], covered.at(-1)];
+    if (first && last) workspace.select([{ ...first, r2: last.r2, c2: last.c2 }], { r: first.r1, c: first.c1 });
+  }
+
+  private pasteCells(options: PasteOptions = {}): void {
+    const { copied } = this;
+    if (!copied) return;
+    const { range, cut, cells, merges } = copied;
+    const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1];
+    const { transpose = false, what = 'all', skipBlanks = false } = options;
+    const [rows, columns] = transpose ? [width, height] : [height, width];
+    if (cut) {
+      const { r, c } = this.workspace.selection;
+      this.move(copied.sheet, range, this.workspace.sheet, { r, c });
+      this.forget();
+      return;
+    }
+    this.apply('Paste', rows, columns, (sheet, r, c) => {
+      for (const [i, line] of cells.entries()) {
+        for (let j = 0; j < width; j++) {
+          const cell = line[j];
+          if (skipBlanks && (!cell || (cell.v === null && !cell.f))) continue;
+          const place = transpose ? { r: r + j, c: c + i } : { r: r + i, c: c + j };
+          sheet.put(place.r, place.c, pastedCell(sheet, place, cell, what));
+        }
+      }
+      if (what !== 'all' || merges.length === 0 || transpose) return;
+      const shifted = merges.map((merge) => moved(merge, r - range.r1, c - range.c1));
+      const covered = { r1: r, c1: c, r2: r + rows - 1, c2: c + columns - 1 };
+      const others = sheet.merges.filter((merge) => !intersection(merge, covered));
+      sheet.wb.history.set(sheet, 'merges', [...others, ...shifted]);
+    });
+  }
+
+  /** Moves cells with their formats. */
+  move(sheet: Sheet, range: SheetRange, target: Sheet, to: { r: number; c: number }): void {
+    const { workspace } = this;
+    const [down, across] = [to.r - range.r1, to.c - range.c1];
+    const destination = moved(range, down, across);
+    if (!workspace.mayChange([destination])) return;
+    const cells = rowsOf(sheet, range);
+    workspace.edit('Move', () => {
+      const { history } = sheet.wb;
+      for (let { r1: r } = range; r <= range.r2; r++) {
+        for (let { c1: c } = range; c <= range.c2; c++) if (sheet.get(r, c)) sheet.put(r, c, undefined);
+      }
+      for (const [i, line] of cells.entries()) {
+        for (let j = 0; j <= range.c2 - range.c1; j++) {
+          const [r, c] = [range.r1 + i, range.c1 + j];
+          const cell = line[j];
+          // A moved formula goes on to mean the cells that it did.
+          const formula =
+            cell?.f && !cell.f.array ? { text: storedText(cell.f, r, c), r: r + down, c: c + across } : null;
+          target.put(r + down, c + across, cell && new Cell(cell.v, cell.s, formula, cell.rich));
+        }
+      }
+      const [taken, left] = [
+        sheet.merges.filter((merge) => contains(range, merge.r1, merge.c1)),
+        sheet.merges.filter((merge) => !contains(range, merge.r1, merge.c1)),
+      ];
+      if (taken.length > 0) {
+        history.set(sheet, 'merges', left);
+        history.set(target, 'merges', [...target.merges, ...taken.map((merge) => moved(merge, down, across))]);
+      }
+      this.moved(sheet, range, target, to.r, to.c);
+    });
+    workspace.select([destination]);
+  }
+
+  private pasteText(text: string): void {
+    const lines = linesOf(text);
+    const columns = Math.max(...lines.map((line) => line.length));
+    this.apply('Paste', lines.length, columns, (sheet, r, c) => {
+      for (const [i, line] of lines.entries()) {
+        for (const [j, value] of line.entries()) {
+          const entry = entryOf(value, { sheet, r: r + i, c: c + j });
+          sheet.put(r + i, c + j, 'fault' in entry ? new Cell(value, sheet.styleNumber(r + i, c + j)) : entry.cell);
+        }
+      }
+    });
+  }
+
+  private pasteTable(cells: ReturnType<typeof cellsOf> & object): void {
+    const columns = Math.max(1, ...cells.map((line) => line.length));
+    this.apply('Paste', cells.length, columns, (sheet, r, c) => {
+      const merges: SheetRange[] = [];
+      for (const [i, line] of cells.entries()) {
+        for (const [j, cell] of line.entries()) {
+          if (!cell) continue;
+          const place = { r1: r + i, c1: c + j, r2: r + i, c2: c + j };
+          const entry = entryOf(cell.text, { sheet, r: place.r1, c: place.c1 });
+          // A formula from elsewhere would mean other cells than it did there.
+          const isForeign = 'fault' in entry || entry.cell.f !== null;
+          sheet.put(
+            place.r1,
+            place.c1,
+            isForeign ? new Cell(cell.text, sheet.styleNumber(place.r1, place.c1)) : entry.cell,
+          );
+          formatCells(sheet, [place], cell.format);
+          if (cell.rows > 1 || cell.columns > 1)
+            merges.push({ ...place, r2: place.r1 + cell.rows - 1, c2: place.c1 + cell.columns - 1 });
+        }
+      }
+      if (merges.length > 0) sheet.wb.history.set(sheet, 'merges', [...sheet.merges, ...merges]);
+    });
+  }
+}
+
+const moved = ({ r1, c1, r2, c2 }: SheetRange, down: number, across: number): SheetRange => ({
+  r1: r1 + down,
+  c1: c1 + across,
+  r2: r2 + down,
+  c2: c2 + across,
+});
+
+const rowsOf = (sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): (Cell | undefined)[][] =>
+  Array.from({ length: r2 - r1 + 1 }, (_, i) => sheet.rows[r1 + i]?.cells.slice(c1, c2 + 1) ?? []);
+
+/** Systems change the ends of lines on the way. */
+const normalized = (text: string): string => text.replaceAll('\r\n', '\n').trimEnd();
+
+function plainText(sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): string {
+  const lines: string[] = [];
+  for (let r = r1; r <= r2; r++) {
+    if (sheet.rows[r]?.hidden || sheet.rows[r]?.filtered) continue;
+    const line = Array.from({ length: c2 - c1 + 1 }, (_, i) => shownText(sheet, r, c1 + i));
+    lines.push(line.map((text) => (/[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t'));
+  }
+  return lines.join('\n');
+}
+
+/** Text with tabs between cells. A cell in quotes may have further lines. */
+function linesOf(text: string): string[][] {
+  const lines: string[][] = [[]];
+  const source = text.replaceAll('\r\n', '\n').replace(/\n$/, '');
+  const pattern = /(?:"((?:[^"]|"")*)"(?=\t|\n|$)|([^\t\n]*))(\t|\n|$)/g;
+  for (const match of source.matchAll(pattern)) {
+    const [, quoted, plain = '', end] = match;
+    if (match.index === source.length && source !== '' && !/[\t\n]$/.test(source)) break;
+    lines.at(-1)?.push(quoted === undefined ? plain : quoted.replaceAll('""', '"'));
+    if (end === '\n') lines.push([]);
+    if (end === '') break;
+  }
+  return lines;
+}
+
+function pastedCell(
+  sheet: Sheet,
+  { r, c }: { r: number; c: number },
+  cell: Cell | undefined,
+  what: NonNullable<PasteOptions['what']>,
+): Cell | undefined {
+  const here = sheet.get(r, c);
+  const own = sheet.styleNumber(r, c);
+  // An array belongs to the cells that it was entered for.
+  const formula: Formula | null = cell?.f?.array ? null : (cell?.f ?? null);
+  switch (what) {
+    case 'values':
+      return new Cell(cell?.v ?? null, own);
+    case 'formulas':
+      return new Cell(cell?.v ?? null, own, formula);
+    case 'formats':
+      return new Cell(here?.v ?? null, cell?.s ?? 0, here?.f ?? null, here?.rich ?? null);
+    case 'all':
+      return cell && new Cell(cell.v, cell.s, formula, cell.rich);
+  }
+}

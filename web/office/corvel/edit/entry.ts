@@ -1,0 +1,76 @@
+import { parseInput } from '../../suite/numbers/typed-input.ts';
+import { isDate, isPercent } from '../../suite/numbers/format-kind.ts';
+import { general } from '../../suite/numbers/general.ts';
+import { format } from '../../suite/numbers/format-value.ts';
+import { Cell, type CellValue, type Formula } from '../model/cell.ts';
+import { contains } from '../model/ranges.ts';
+import type { CellPlace } from '../model/workbook.ts';
+
+export type Entry = { cell: Cell } | { fault: string; at: number };
+
+/** What begins a formula besides "=". */
+const FORMULA = /^(?:=|[+-](?=[^\d.\s]))/;
+
+/** What a cell becomes when somebody types a text into it. The cell keeps its format, but for one that says nothing. */
+export function entryOf(text: string, place: CellPlace): Entry {
+  const { sheet, r, c } = place;
+  const { wb } = sheet;
+  const number = sheet.styleNumber(r, c);
+  const style = wb.styles.get(number);
+  const plain = style.quoted ? wb.styles.changed(number, { quoted: false }) : number;
+  if (text === '') return { cell: new Cell(null, plain) };
+  if (style.code === '@') return { cell: new Cell(text, number) };
+  if (text.startsWith("'")) return { cell: new Cell(text.slice(1), wb.styles.changed(number, { quoted: true })) };
+  if (FORMULA.test(text) && text.length > 1) {
+    const typed = text.startsWith('=') ? text.slice(1) : text;
+    const formula = wb.calculator?.read(typed, place) ?? { text: typed, r, c };
+    return 'fault' in formula ? formula : { cell: new Cell(null, plain, formula) };
+  }
+  const { v, fmt } = parseInput(text, { date1904: wb.date1904 });
+  // Into a cell that shows percents, one types percents.
+  const value = typeof v === 'number' && isPercent(style.code) && !text.includes('%') ? v / 100 : v;
+  const changes = fmt && style.code === 'General' ? { code: fmt } : {};
+  const wraps = typeof v === 'string' && v.includes('\n') ? { align: { wrap: true } } : {};
+  return { cell: new Cell(value, wb.styles.changed(plain, { ...changes, ...wraps })) };
+}
+
+const DAY_TIME = 'm/d/yyyy h:mm:ss';
+
+function valueText(value: CellValue, code: string, date1904: boolean): string {
+  if (value === null) return '';
+  if (typeof value === 'object') return value.e;
+  if (typeof value === 'boolean') return value ? 'TRUE' : 'FALSE';
+  if (typeof value === 'string') return value;
+  if (isDate(code) && value >= 0) {
+    const shown = value < 1 ? 'h:mm:ss' : Number.isInteger(value) ? 'm/d/yyyy' : DAY_TIME;
+    return format(shown, value, { date1904 }).text;
+  }
+  if (isPercent(code)) return `${general(value * 100, 17, true)}%`;
+  return general(value, 17, true);
+}
+
+/** The text by which a cell is edited, from which `entryOf` makes the same cell again. */
+export function editText({ sheet, r, c }: CellPlace): string {
+  const cell = sheet.get(r, c);
+  if (!cell) return '';
+  const style = sheet.styleOf(r, c, cell);
+  if (cell.f) return `=${formulaText(cell.f, { sheet, r, c })}`;
+  const text = valueText(cell.v, style.code, sheet.wb.date1904);
+  if (typeof cell.v !== 'string' || style.code === '@') return text;
+  return style.quoted || isMisread(text, sheet.wb.date1904) ? `'${text}` : text;
+}
+
+/** A text that would become something else when it is typed again. */
+const isMisread = (text: string, date1904: boolean): boolean =>
+  FORMULA.test(text) || text.startsWith("'") || typeof parseInput(text, { date1904 }).v !== 'string';
+
+const formulaText = (formula: Formula, place: CellPlace): string =>
+  place.sheet.wb.calculator?.shown(formula, place) ?? formula.text;
+
+/** An array is only changed as a whole. */
+export function isPartOfArray({ sheet, r, c }: CellPlace): boolean {
+  const formula = sheet.get(r, c)?.f;
+  if (!formula?.array || formula.spills) return false;
+  const { r1, c1, r2, c2 } = formula.array;
+  return (r1 !== r2 || c1 !== c2) && contains(formula.array, r, c);
+}

@@ -1,0 +1,173 @@
+import { isComposing } from '../../../widgets/composing.ts';
+import { commandFor } from '../../suite/ui/shortcuts.ts';
+import { dialogKey } from '../../suite/ui/dialog.ts';
+import { menuKey } from '../../suite/ui/menu-bar.ts';
+import { bars } from '../../suite/ui/menu-bar.ts';
+import { exec } from '../../suite/ui/commands.ts';
+import type { CellEditor } from '../edit/cell-editor.ts';
+import { LAST_COLUMN, LAST_ROW } from '../model/ranges.ts';
+import type { Workspace } from '../workspace.ts';
+import { type Grid, WHOLE_SHEET } from './grid.ts';
+import { dataEdge, movingCorner, neighbour, nextInSelection, type Place, rangeBetween, regionAround } from './moves.ts';
+
+const ARROWS: Readonly<Record<string, readonly [rows: number, columns: number]>> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+};
+
+/** What keys do while no cell is being edited: they move the selection, or run commands. */
+export class GridKeyboard {
+  private readonly workspace: Workspace;
+  private readonly grid: Grid;
+  private readonly editor: CellEditor;
+
+  constructor(workspace: Workspace, grid: Grid, editor: CellEditor) {
+    this.workspace = workspace;
+    this.grid = grid;
+    this.editor = editor;
+    editor.step = (rows, columns) => this.step(rows, columns);
+    document.addEventListener('keydown', (event) => this.onKey(event));
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    if (event.defaultPrevented || dialogKey(event) || menuKey(event)) return;
+    if (isComposing(event)) return;
+    const target = event.target as HTMLElement;
+    const isOurs = target === this.editor.field || target === document.body || this.grid.element.contains(target);
+    const command = commandFor(event);
+    if (command && (isOurs || event.ctrlKey || event.metaKey || event.altKey)) {
+      event.preventDefault();
+      exec(command);
+    } else if (isOurs && !this.editor.active && this.move(event)) {
+      event.preventDefault();
+    } else if (event.altKey && /^[a-z]$/i.test(event.key) && bars.menus.length > 0) {
+      const bar = document.querySelector('.menubar') as (Element & { openByKey?: (key: string) => boolean }) | null;
+      if (bar?.openByKey?.(event.key)) event.preventDefault();
+    }
+  }
+
+  /** After an entry: the next cell, within the selection while that has several. */
+  step(rows: number, columns: number): void {
+    const { selection, sheet } = this.workspace;
+    const [only] = selection.ranges;
+    const isOne = selection.ranges.length === 1 && only && only.r1 === only.r2 && only.c1 === only.c2;
+    const isMerge = sheet.merges.some(
+      (merge) => only && merge.r1 === only.r1 && merge.c1 === only.c1 && merge.r2 === only.r2 && merge.c2 === only.c2,
+    );
+    if (isOne || isMerge) {
+      const { r, c } = neighbour(sheet, this.grid.viewport.metrics, selection, rows, columns);
+      this.grid.select(r, c);
+      return;
+    }
+    const next = nextInSelection(selection, rows + columns > 0, columns !== 0);
+    // The ranges keep their order but for the one that has the active cell, which is the last.
+    const ranges = [...selection.ranges.slice(next.range + 1), ...selection.ranges.slice(0, next.range + 1)];
+    this.workspace.select(ranges, next);
+    this.grid.scrollTo(next.r, next.c);
+  }
+
+  private go(place: Place, extend: boolean): void {
+    const { selection } = this.workspace;
+    if (extend) {
+      this.workspace.select([...selection.ranges.slice(0, -1), rangeBetween(selection, place)], selection);
+      this.grid.scrollTo(place.r, place.c);
+    } else {
+      this.grid.select(place.r, place.c);
+    }
+  }
+
+  private move(event: KeyboardEvent): boolean {
+    const { key, shiftKey, altKey } = event;
+    const { sheet, selection } = this.workspace;
+    const isCommand = event.ctrlKey || event.metaKey;
+    const { viewport } = this.grid;
+    const from = shiftKey ? movingCorner(selection) : selection;
+    const arrow = ARROWS[key];
+    if (arrow && !altKey) {
+      const [rows, columns] = arrow;
+      this.go(
+        isCommand ? dataEdge(sheet, from, rows, columns) : neighbour(sheet, viewport.metrics, from, rows, columns),
+        shiftKey,
+      );
+      return true;
+    }
+    const { page } = viewport;
+    switch (key) {
+      case 'PageDown':
+      case 'PageUp': {
+        if (isCommand) return this.nextSheet(key === 'PageDown' ? 1 : -1);
+        const way = key === 'PageDown' ? 1 : -1;
+        const r = altKey ? from.r : Math.min(LAST_ROW, Math.max(0, from.r + way * page.rows));
+        const c = altKey ? Math.min(LAST_COLUMN, Math.max(0, from.c + way * page.columns)) : from.c;
+        this.go({ r, c }, shiftKey);
+        return true;
+      }
+      case 'Home': {
+        const { frozen, top } = sheet.view;
+        const first = { r: frozen.rows ? top.r + frozen.rows : 0, c: frozen.columns ? top.c + frozen.columns : 0 };
+        this.go(isCommand ? first : { r: from.r, c: first.c }, shiftKey);
+        return true;
+      }
+      case 'End': {
+        const used = sheet.used();
+        if (isCommand) this.go({ r: used?.r2 ?? 0, c: used?.c2 ?? 0 }, shiftKey);
+        return isCommand;
+      }
+      case 'Enter':
+      case 'Tab':
+        this.step(key === 'Enter' ? (shiftKey ? -1 : 1) : 0, key === 'Tab' ? (shiftKey ? -1 : 1) : 0);
+        return true;
+      case ' ':
+        return this.selectWhole(isCommand, shiftKey);
+      case 'a':
+      case 'A':
+        if (!isCommand) return false;
+        this.selectAll();
+        return true;
+      case 'Backspace':
+        if (isCommand) this.grid.scrollTo(selection.r, selection.c);
+        else this.editor.start({ text: '' });
+        return true;
+      case 'Escape':
+        this.grid.marks.delete('copied');
+        this.grid.paint();
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  private nextSheet(way: number): boolean {
+    const { wb } = this.workspace;
+    for (let i = wb.active + way; i >= 0 && i < wb.sheets.length; i += way) {
+      if (wb.sheets[i]?.state !== 'visible') continue;
+      this.workspace.activate(i);
+      break;
+    }
+    return true;
+  }
+
+  private selectWhole(columns: boolean, rows: boolean): boolean {
+    if (!columns && !rows) return false;
+    const { selection } = this.workspace;
+    const ranges = selection.ranges.map((range) => ({
+      ...range,
+      ...(columns && { r1: 0, r2: LAST_ROW }),
+      ...(rows && { c1: 0, c2: LAST_COLUMN }),
+    }));
+    this.workspace.select(ranges, selection);
+    return true;
+  }
+
+  /** First the block around the active cell, then everything. */
+  selectAll(): void {
+    const { sheet, selection } = this.workspace;
+    const region = regionAround(sheet, selection);
+    const [only] = selection.ranges;
+    const isRegion =
+      only && only.r1 === region.r1 && only.c1 === region.c1 && only.r2 === region.r2 && only.c2 === region.c2;
+    this.workspace.select([isRegion ? WHOLE_SHEET : region], selection);
+  }
+}

@@ -1,0 +1,24 @@
+import type { Cell } from '../model/cell.ts';
+import type { Sheet } from '../model/workbook.ts';
+import { ConditionalResults } from './conditional.ts';
+import type { CellExtras } from './extras.ts';
+import { tableOverlays } from './table-styles.ts';
+
+/** What tables and rules add to the cells of one state of a sheet. */
+export class SheetExtras {
+  private readonly sheet: Sheet;
+  private readonly rules: ConditionalResults;
+
+  constructor(sheet: Sheet) {
+    this.sheet = sheet;
+    this.rules = new ConditionalResults(sheet);
+  }
+
+  at(r: number, c: number, cell: Cell | undefined): CellExtras | null {
+    const { sheet } = this;
+    const byRules = sheet.conditional.length > 0 ? this.rules.at(r, c, cell) : null;
+    if (sheet.tables.length === 0) return byRules;
+    const overlays = tableOverlays(sheet, r, c);
+    return overlays.length > 0 ? { ...byRules, overlays: [...overlays, ...(byRules?.overlays ?? [])] } : byRules;
+  }
+}

@@ -1,0 +1,268 @@
+import type { CorvelPage, SheetFont } from '../suite/contract.ts';
+import { $ } from '../suite/core/dom.ts';
+import { attach } from '../suite/page/attach.ts';
+import { startOfficePage } from '../suite/page/office-page.ts';
+import { hooks } from '../suite/ui/hooks.ts';
+import { menuBar } from '../suite/ui/menu-bar.ts';
+import { contextMenu } from '../suite/ui/menus.ts';
+import { TaskPanes } from '../suite/ui/task-panes.ts';
+import { tbButton, toolbar } from '../suite/ui/toolbar.ts';
+import { addEditCommands, goTo } from './commands/edit-commands.ts';
+import { addFileCommands } from './commands/file-commands.ts';
+import { addFormatCommands } from './commands/format-commands.ts';
+import { addViewCommands } from './commands/view-commands.ts';
+import { CellEditor } from './edit/cell-editor.ts';
+import { CellClipboard } from './edit/clipboard.ts';
+import { fillRange } from './edit/fill.ts';
+import { findAll, replaceIn } from './edit/find.ts';
+import { fitRow } from './grid/fitting.ts';
+import { fontFamily } from './grid/fonts.ts';
+import { Grid } from './grid/grid.ts';
+import { GridKeyboard } from './grid/keyboard.ts';
+import { GridPointer } from './grid/pointer.ts';
+import { SheetDrawing } from './grid/sheet-drawing.ts';
+import { formatCells } from './model/format-cells.ts';
+import { cellName } from './model/ranges.ts';
+import { type Sheet, Workbook } from './model/workbook.ts';
+import { blankWorkbook, lossesOf, openFile, workbookBlob } from './open-file.ts';
+import { SheetPrinter } from './print/sheet-printer.ts';
+import { SheetApp } from './sheet-app.ts';
+import { SheetTabs } from './sheet-tabs.ts';
+import { showStatus } from './status-line.ts';
+import { Workspace } from './workspace.ts';
+
+function element<E extends HTMLElement = HTMLElement>(id: string): E {
+  const found = $<E>(`#${id}`);
+  if (!found) throw new Error(`The page has no ${id}`);
+  return found;
+}
+
+const workspace = new Workspace(blankWorkbook());
+const grid = new Grid(element('gridwrap'), workspace);
+new SheetDrawing(grid);
+const editor = new CellEditor(workspace, grid, element<HTMLTextAreaElement>('fbinput'));
+const clipboard = new CellClipboard(workspace, grid);
+const keyboard = new GridKeyboard(workspace, grid, editor);
+const pointer = new GridPointer(workspace, grid, editor);
+const panes = new TaskPanes(element('taskpane'));
+const app = new SheetApp(workspace, grid);
+const printer = new SheetPrinter(workspace);
+new SheetTabs(element('tabs'), workspace);
+const dialogs = { saveAs: () => app.saveDialog() };
+
+addFileCommands(app, printer, () => page.dlg.saveAs().done);
+addEditCommands(workspace, { grid, editor, keyboard, clipboard });
+addFormatCommands(workspace, app, grid, pointer);
+addViewCommands(workspace, app, grid);
+
+pointer.fill = (from, to, copies) => {
+  if (!workspace.mayChange([to])) return;
+  workspace.edit('Fill', () => fillRange(workspace.sheet, from, to, copies));
+  workspace.select([to], workspace.selection);
+};
+pointer.moveTo = (from, to, copies) => {
+  if (!copies) {
+    clipboard.move(workspace.sheet, from, workspace.sheet, to);
+    return;
+  }
+  clipboard.take();
+  workspace.selectCell(to.r, to.c);
+  void clipboard.paste();
+};
+const CELL_MENU = ['cut', 'copy', 'paste', 'pasteValues', '-', 'clearContents', '-', 'mergeCells', 'wrapText'];
+pointer.menu = (event, on) => {
+  const fit = { column: ['-', 'autoFitColumns'], row: ['-', 'autoFitRows'], cell: [] };
+  contextMenu(event, [...CELL_MENU, ...fit[on]]);
+};
+
+for (const kind of ['copy', 'cut'] as const) {
+  editor.field.addEventListener(kind, (event) => {
+    if (editor.active) return;
+    event.preventDefault();
+    const copied = clipboard.take(kind === 'cut');
+    event.clipboardData?.setData('text/plain', copied?.text ?? '');
+    event.clipboardData?.setData('text/html', copied?.html ?? '');
+  });
+}
+editor.field.addEventListener('paste', (event) => {
+  if (editor.active || !event.clipboardData) return;
+  event.preventDefault();
+  if (!workspace.readOnly) clipboard.pasteData(event.clipboardData);
+});
+
+const nameBox = element<HTMLInputElement>('namebox');
+workspace.on(() => {
+  const { r, c } = workspace.selection;
+  nameBox.value = cellName(r, c);
+});
+nameBox.addEventListener('focus', () => nameBox.select());
+nameBox.addEventListener('keydown', (event) => {
+  event.stopPropagation();
+  if (event.key !== 'Enter' && event.key !== 'Escape') return;
+  event.preventDefault();
+  if (event.key === 'Enter') goTo(workspace, grid, nameBox.value);
+  editor.focus();
+});
+
+menuBar(element('menurow'), [
+  { label: '&File', items: ['newFile', 'open', '-', 'save', 'saveAs', 'exportPDF', '-', 'print'] },
+  {
+    label: '&Edit',
+    items: [
+      'undo',
+      'redo',
+      '-',
+      'cut',
+      'copy',
+      'paste',
+      'pasteValues',
+      'pasteFormats',
+      'pasteTransposed',
+      '-',
+      'fillDown',
+      'fillRight',
+      'clearContents',
+      '-',
+      'find',
+      'replace',
+      'goTo',
+    ],
+  },
+  {
+    label: '&View',
+    items: [
+      'freezePanes',
+      'freezeTopRow',
+      'freezeFirstCol',
+      '-',
+      'viewGridlines',
+      'viewHeadings',
+      'viewFormulas',
+      'viewZeros',
+      '-',
+      'zoomIn',
+      'zoomOut',
+      'zoom100',
+      'zoomToSelection',
+    ],
+  },
+  {
+    label: 'F&ormat',
+    items: [
+      'bold',
+      'italic',
+      'underline',
+      'strike',
+      '-',
+      'alignLeft',
+      'alignCenter',
+      'alignRight',
+      'alignTop',
+      'alignMiddle',
+      'alignBottom',
+      'wrapText',
+      'mergeCells',
+      '-',
+      'formatGeneral',
+      'formatNumber',
+      'formatCurrency',
+      'formatPercent',
+      'formatDate',
+      'formatText',
+      '-',
+      'bordersAll',
+      'bordersOut',
+      'bordersTop',
+      'bordersBottom',
+      'bordersNone',
+      '-',
+      'autoFitColumns',
+      'autoFitRows',
+    ],
+  },
+]);
+element('toolbars').append(
+  toolbar('standard', 'Standard', [
+    'save',
+    'print',
+    '|',
+    'undo',
+    'redo',
+    '|',
+    'cut',
+    'copy',
+    'paste',
+    '|',
+    'bold',
+    'italic',
+    'underline',
+    '|',
+    'fontColor',
+    'fillColor',
+    'bordersAll',
+    '|',
+    'alignLeft',
+    'alignCenter',
+    'alignRight',
+    'wrapText',
+    'mergeCells',
+    '|',
+    tbButton('formatPercent', { label: '%' }),
+    'incDecimal',
+    'decDecimal',
+    '|',
+    'freezePanes',
+  ]),
+);
+showStatus(element('statusbar'), workspace);
+
+hooks.refocus = () => editor.focus();
+hooks.commitEdit = () => void editor.commit();
+hooks.beforeExec = () => void editor.commit();
+hooks.ownsText = (target) => target === editor.field || target === editor.bar;
+
+const own = (sheet: { name: string }): Sheet => sheet as Sheet;
+
+const page = startOfficePage<CorvelPage>({
+  app,
+  editor,
+  grid,
+  ops: {
+    tx: (_wb, label, change) => void workspace.edit(label, change),
+    format: (sheet, ranges, props, label) =>
+      void workspace.edit(label, () =>
+        formatCells(own(sheet), ranges, props as { font?: SheetFont & { scheme?: 'minor' } }),
+      ),
+    autoRow: (sheet, r) => fitRow(own(sheet), r),
+    findAll: (wb, query) => findAll(wb as Workbook, query),
+    replaceAll: (_wb, query, hits) => {
+      let count = 0;
+      workspace.edit('Replace All', () => {
+        count = replaceIn(hits, query);
+      });
+      return count;
+    },
+  },
+  layout: {
+    styleOf: (sheet, r, c) => own(sheet).styleOf(r, c),
+    fontName: (wb, font) => fontFamily(wb as Workbook, font as SheetFont & { scheme?: 'minor' }),
+  },
+  print: { exportPDF: () => printer.exportPDF() },
+  dlg: dialogs,
+  model: { Workbook },
+  panes: { task: panes },
+  ribbonSpec: () => ({ tabs: [], contextual: [], qat: [], file: () => [], icons: {} }),
+});
+
+workspace.show(page.app.blankWorkbook() as Workbook);
+editor.focus();
+
+void attach('corvel', {
+  open: (file, info) => openFile(workspace, file, info.lossState),
+  snapshot: (wb: object) => workbookBlob(wb as Workbook),
+  docInfo: (wb: object) => ({ name: (wb as Workbook).name, lossState: lossesOf(wb as Workbook) }),
+  isDirty: (wb: object) => (wb as Workbook).dirty,
+  current: () => workspace.wb,
+  pristine: () => workspace.wb.untitled && workspace.wb.history.untouched,
+  close: () => app.mayLeave(),
+});

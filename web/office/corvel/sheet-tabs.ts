@@ -1,0 +1,70 @@
+import { h } from '../suite/core/dom.ts';
+import { cmds, exec } from '../suite/ui/commands.ts';
+import { contextMenu } from '../suite/ui/menus.ts';
+import type { MenuEntry } from '../suite/contract.ts';
+import { hexOf } from './model/colors.ts';
+import type { Workspace } from './workspace.ts';
+
+/** The row of sheets under the grid. */
+export class SheetTabs {
+  private readonly workspace: Workspace;
+  private readonly list = h('div', { class: 'sheet-tabs', role: 'tablist', 'aria-label': 'Sheets' });
+  /** What a right click on a sheet offers. */
+  menu: () => MenuEntry[] = () => [];
+
+  constructor(element: HTMLElement, workspace: Workspace) {
+    this.workspace = workspace;
+    const add = h('button', {
+      type: 'button',
+      class: 'sheet-add',
+      'aria-label': 'New sheet',
+      'data-tip': 'New sheet',
+      text: '+',
+      onclick: () => exec('insertSheet'),
+    });
+    element.append(this.list, add);
+    workspace.on((event) => {
+      if (event !== 'selection') this.render();
+      add.hidden = workspace.readOnly || !cmds.insertSheet;
+    });
+    this.list.addEventListener('keydown', (event) => {
+      const by = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+      if (by === undefined) return;
+      event.preventDefault();
+      const tabs = [...this.list.querySelectorAll<HTMLElement>('.sheet-tab')];
+      const next = tabs[tabs.indexOf(document.activeElement as HTMLElement) + by];
+      next?.click();
+      this.list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+    });
+  }
+
+  render(): void {
+    const { wb } = this.workspace;
+    const hadFocus = this.list.contains(document.activeElement);
+    const tabs = wb.sheets.flatMap((sheet, i) => {
+      if (sheet.state !== 'visible') return [];
+      const isActive = sheet === wb.activeSheet;
+      const color = hexOf(wb, sheet.tab);
+      return h('button', {
+        type: 'button',
+        class: 'sheet-tab',
+        role: 'tab',
+        translate: 'no',
+        text: sheet.name,
+        tabindex: isActive ? 0 : -1,
+        'aria-selected': String(isActive),
+        style: color ? { boxShadow: `inset 0 -3px ${color}` } : {},
+        onclick: () => this.workspace.activate(i),
+        ondblclick: () => exec('renameSheet'),
+        oncontextmenu: (event: MouseEvent) => {
+          this.workspace.activate(i);
+          contextMenu(event, this.menu);
+        },
+      });
+    });
+    this.list.replaceChildren(...tabs);
+    const active = this.list.querySelector<HTMLElement>('[aria-selected="true"]');
+    active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (hadFocus) active?.focus();
+  }
+}

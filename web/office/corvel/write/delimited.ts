@@ -1,0 +1,48 @@
+import { general } from '../../suite/numbers/general.ts';
+import type { Cell } from '../model/cell.ts';
+import { CSV, type Delimited, textInFile } from '../model/delimited.ts';
+import { shownText } from '../model/shown-text.ts';
+import type { Sheet } from '../model/workbook.ts';
+import { encodeText } from './encode-text.ts';
+
+/** A number that is written as we would write it, so that nothing is lost by taking it for one. */
+export function plainNumber(text: string): number | null {
+  if (!/^-?(?:0|[1-9]\d*)(?:\.\d+)?$/.test(text) || text.replaceAll(/\D/g, '').length > 15) return null;
+  return Number(text);
+}
+
+const quoted = (text: string, separator: string): string =>
+  text.includes(separator) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+
+/** A cell's own value, without a format. */
+export function fieldText({ v }: Cell, separator: string): string {
+  if (v === null) return '';
+  if (typeof v === 'number') return general(v, 17, true);
+  if (typeof v === 'boolean') return v ? 'TRUE' : 'FALSE';
+  return quoted(typeof v === 'object' ? v.e : v, separator);
+}
+
+/** A sheet's values as text, in the manner of the file that it came from. */
+export function delimitedText(sheet: Sheet, { separator, lineEnd, closed }: Delimited): string {
+  const last = sheet.used();
+  const lines: string[] = [];
+  for (let r = 0; r <= (last?.r2 ?? -1); r++) {
+    const cells = sheet.rows[r]?.cells ?? [];
+    const length = cells.findLastIndex((cell) => cell && cell.v !== null) + 1;
+    const fields = Array.from({ length }, (_, c) => {
+      const cell = cells[c];
+      if (!cell) return '';
+      const kept = textInFile(cell);
+      if (kept !== undefined) return kept;
+      const isPlain = sheet.styleOf(r, c, cell).code === 'General';
+      return isPlain ? fieldText(cell, separator) : quoted(shownText(sheet, r, c, cell), separator);
+    });
+    lines.push(fields.join(separator));
+  }
+  return lines.join(lineEnd) + (closed && lines.length > 0 ? lineEnd : '');
+}
+
+export function writeDelimited(sheet: Sheet, manner: Delimited = CSV): Blob {
+  const bytes = encodeText(delimitedText(sheet, manner), manner.encoding, manner.marked);
+  return new Blob([bytes], { type: manner.separator === '\t' ? 'text/tab-separated-values' : 'text/csv' });
+}
