@@ -1,5 +1,7 @@
 import { hexToRgb } from '../core/color.ts';
 import { uid } from '../core/data.ts';
+import { metafile } from '../metafile/metafile.ts';
+import { tiff } from '../picture/tiff.ts';
 import { loadImage } from './read.ts';
 
 /** A picture, sound or film of the open document. */
@@ -17,6 +19,14 @@ export interface MediaEntry {
 
 const entries = new Map<string, MediaEntry>();
 const transparent = new Map<string, Promise<string | null>>();
+const views = new Map<string, Promise<string>>();
+
+/** Kinds of pictures that documents hold and browsers can't draw. */
+const CONVERTERS: Record<string, (data: ArrayBuffer) => Promise<Blob | null>> = {
+  emf: (data) => metafile.toPNG(data, 'emf'),
+  wmf: (data) => metafile.toPNG(data, 'wmf'),
+  tif: (data) => tiff.toPNG(data),
+};
 
 /** The media of this page by id, each with an address for the page. */
 export const media = {
@@ -32,9 +42,34 @@ export const media = {
   has: (id: string): boolean => entries.has(id),
   all: (): ReadonlyMap<string, MediaEntry> => entries,
 
+  /** Null for a picture that shows as it is. For others, the address of a converted one, made when somebody first asks. */
+  converted(id: string): Promise<string> | null {
+    const entry = entries.get(id);
+    const convert = entry && entry.view === entry.blob ? CONVERTERS[/emf|wmf|tif/.exec(entry.type)?.[0] ?? ''] : undefined;
+    const known = views.get(id);
+    if (known || !entry || !convert) return known ?? null;
+    const making = entry.blob.arrayBuffer().then(async (data) => {
+      const view = await convert(data);
+      if (view) {
+        entry.view = view;
+        URL.revokeObjectURL(entry.url);
+        entry.url = URL.createObjectURL(view);
+      }
+      return entry.url;
+    });
+    views.set(id, making);
+    return making;
+  },
+
+  /** Once all pictures that were asked for can be drawn. */
+  async settled(): Promise<void> {
+    await Promise.allSettled(views.values());
+  },
+
   clear(): void {
     for (const { url } of entries.values()) URL.revokeObjectURL(url);
     entries.clear();
+    views.clear();
     transparent.clear();
   },
 

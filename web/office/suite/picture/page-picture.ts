@@ -1,4 +1,5 @@
 import { svgNS } from '../core/dom.ts';
+import { media } from '../files/media.ts';
 import { loadImage } from '../files/read.ts';
 import { dataUrl, inlineUrls } from './data-urls.ts';
 import { pageStyles } from './page-styles.ts';
@@ -21,6 +22,7 @@ const NOT_PRINTED = '.no-print,.caret,.selection,.crop,script,style,template';
  */
 export async function pagePicture(page: HTMLElement, options: PictureOptions): Promise<HTMLCanvasElement> {
   const { width, height, scale = 2, background = '#fff' } = options;
+  await media.settled();
   const [styles, content] = await Promise.all([pageStyles(page), inlinedCopy(page)]);
   const image = await loadImage(svgOf(page, content, styles, { width, height }));
   const canvas = page.ownerDocument.createElement('canvas');

@@ -33,6 +33,7 @@ function image(picture: Picture): SVGImageElement {
     preserveAspectRatio: 'none',
     opacity: picture.a,
   });
+  void media.converted(picture.media)?.then((url) => element.setAttribute('href', url));
   if (effect?.clear) {
     void media
       .withTransparent(picture.media, effect.clear)
