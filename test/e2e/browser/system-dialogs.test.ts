@@ -126,3 +126,20 @@ test('a title that is longer than its column is shown whole', async () => {
     },
   );
 });
+
+test('a dialog that opens under a very quick click gets the keyboard', async () => {
+  const code = `export default { mount({ el, os }) {
+    el.innerHTML = '<button>Ask</button>';
+    el.querySelector('button').onclick = () => os.prompt('Your name?');
+  } }`;
+  const { page, openApp } = await openShell({ apps: { quick: code } });
+  await withOs(await openApp('quick'), (_os, el) => {
+    const button = el.querySelector('button');
+    button?.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
+    button?.click();
+  });
+  await page.getByRole('dialog').waitFor();
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  await page.keyboard.type('Ann');
+  expect(await page.getByRole('dialog').getByRole('textbox').inputValue()).toBe('Ann');
+});

@@ -41,9 +41,9 @@ function isSeen(sid: string): boolean {
 
 const unseen = computed(() => [...waiting.keys()].filter((sid) => !isSeen(sid)));
 
-/** Whether the dock's item leads to a chat that waits unseen: its window, or else the chat app. */
-export function isCalling({ win, key }: { win: WindowRecord | null; key: string }): boolean {
-  return unseen.value.some((sid) => (hasChatWindow(sid) ? win?.options.sid === sid : key === 'chat'));
+/** The chat that waits unseen behind an item of the dock: in its window or, if none has it, in the chat app. */
+export function waitingBehind({ win, key }: { win: WindowRecord | null; key: string }): string | undefined {
+  return unseen.value.find((sid) => (hasChatWindow(sid) ? win?.options.sid === sid : key === 'chat'));
 }
 
 function note(sid: string, kind: Awaiting, title: string): void {
