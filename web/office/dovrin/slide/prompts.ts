@@ -36,10 +36,13 @@ export class PromptingDrawing extends Drawing {
   private typedIn: string | null = null;
   private list: readonly DrawingObject[] = [];
 
-  override show(objects: readonly DrawingObject[]): void {
+  override show(objects: readonly DrawingObject[], quick = false): void {
     this.list = objects;
     const prompts = (object: DrawingObject): object is Shape => object.id !== this.typedIn && isPrompting(object);
-    super.show(objects.map((object) => (prompts(object) ? prompting(object) : object)));
+    super.show(
+      objects.map((object) => (prompts(object) ? prompting(object) : object)),
+      quick,
+    );
     for (const object of objects) this.elementOf(object.id)?.classList.toggle('prompting', prompts(object));
   }
 

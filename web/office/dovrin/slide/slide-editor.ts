@@ -8,6 +8,8 @@ import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
 import { N } from '../../suite/page/i18n.ts';
 import { brushOn } from '../../suite/ui/brush.ts';
 import { refresh } from '../../suite/ui/commands.ts';
+import { changeSheet } from '../model/changes.ts';
+import { slideAt, type SlideSheet } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { PromptingDrawing } from './prompts.ts';
 import { SlideView } from './slide-view.ts';
@@ -28,7 +30,8 @@ export class SlideEditor {
   readonly text: TextEditor;
   private readonly presentation: Presentation;
   private readonly drawing: PromptingDrawing;
-  private shown = '';
+  /** The slide that the editors are at, which they finish before another one shows. */
+  private shown: string;
   /** Set while a change comes from the editors themselves, which show it already. */
   private isOwnChange = false;
   private readonly status: SlideEditorHost['status'];
@@ -36,6 +39,7 @@ export class SlideEditor {
   constructor(container: HTMLElement, presentation: Presentation, host: SlideEditorHost) {
     this.presentation = presentation;
     this.status = host.status;
+    this.shown = presentation.focus.slide;
     const layer = document.createElement('div');
     this.drawing = new PromptingDrawing(layer, {});
     this.view = new SlideView(this.drawing);
@@ -95,7 +99,8 @@ export class SlideEditor {
   }
 
   render(): void {
-    const { deck, slide } = this.presentation;
+    const { deck } = this.presentation;
+    const slide = slideAt(deck, this.shown);
     this.stage.resize(deck.size);
     this.view.element.hidden = !slide;
     if (!slide) return;
@@ -105,7 +110,7 @@ export class SlideEditor {
 
   /** The objects of the slide that shows. */
   get list(): readonly DrawingObject[] {
-    return this.presentation.slide?.content().objects ?? [];
+    return slideAt(this.presentation.deck, this.shown)?.content().objects ?? [];
   }
 
   /** Adds objects and selects them, in place of others if need be. */
@@ -117,13 +122,11 @@ export class SlideEditor {
 
   /** Puts other objects on the slide, as one step. */
   change(label: string, objects: readonly DrawingObject[], joins?: string): void {
+    const put = (sheet: SlideSheet) => (objects === sheet.objects ? sheet : { ...sheet, objects });
     this.isOwnChange = true;
     try {
-      this.presentation.changeSlide(
-        label,
-        (sheet) => (objects === sheet.objects ? sheet : { ...sheet, objects }),
-        joins === undefined ? {} : { joins },
-      );
+      const options = joins === undefined ? {} : { joins };
+      this.presentation.change(label, (deck) => changeSheet(deck, this.shown, put), options);
     } finally {
       this.isOwnChange = false;
     }
@@ -177,6 +180,8 @@ export class SlideEditor {
   }
 
   private onChange(): void {
+    // Another slide is about to show, which draws all anew.
+    if (this.presentation.focus.slide !== this.shown) return;
     if (!this.isOwnChange) this.keepText();
     this.render();
   }
@@ -228,6 +233,13 @@ export class SlideEditor {
       if (isClick && words && !adds && !this.editing() && only && others.length === 0) this.editText(only.id, event);
     });
     this.scroller.addEventListener('keydown', (event) => this.onKey(event));
+    // An embedding page rewrites selected text in the elements themselves, and lets go of the selection.
+    new MutationObserver(() => {
+      if (!this.editing() || document.getSelection()?.rangeCount) return;
+      this.presentation.pause();
+      this.text.sync();
+      this.presentation.pause();
+    }).observe(layer, { childList: true, characterData: true, subtree: true });
     document.addEventListener('selectionchange', () => {
       if (!this.editing()) return;
       bus.emit('selection');
