@@ -105,6 +105,22 @@ export function* onPage(
   }
 }
 
+/** Some objects with their placements on the page, without a look into groups that hold none of them. */
+export function chosenOnPage(
+  objects: readonly DrawingObject[],
+  ids: ReadonlySet<string>,
+): { object: DrawingObject; placement: Placement }[] {
+  const found: { object: DrawingObject; placement: Placement }[] = [];
+  for (const object of objects) {
+    if (ids.has(object.id)) found.push({ object, placement: placementOf(object) });
+    if (object.kind !== 'group') continue;
+    for (const inner of chosenOnPage(object.items, ids)) {
+      found.push({ object: inner.object, placement: memberOnPage(object, inner.placement) });
+    }
+  }
+  return found;
+}
+
 export function findObject(objects: readonly DrawingObject[], id: string): DrawingObject | undefined {
   for (const object of objects) {
     if (object.id === id) return object;

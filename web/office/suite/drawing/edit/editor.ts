@@ -4,7 +4,7 @@ import { N } from '../../page/i18n.ts';
 import { drag, dragCancel } from '../../ui/drag.ts';
 import { adj, handles } from '../geometry/geometry.ts';
 import type { Connector, DrawingObject, Picture, Placement, Shape, Sides } from '../model.ts';
-import { boundsOf, findObject, onPage } from '../placement.ts';
+import { boundsOf, chosenOnPage, findObject, onPage } from '../placement.ts';
 import { deleteObjects, turnObjects } from './arrange.ts';
 import { connected, type End, endsOf, followTies, type Site, sitesOf } from './connectors.ts';
 import { Handles, hasEnds, type Hold, inShape } from './handles.ts';
@@ -89,7 +89,7 @@ export class DrawingEditor {
 
   /** The selected objects, from the back to the front. */
   get selection(): DrawingObject[] {
-    return Array.from(onPage(this.host.objects()), ({ object }) => object).filter(({ id }) => this.chosen.has(id));
+    return chosenOnPage(this.host.objects(), this.chosen).map(({ object }) => object);
   }
 
   select(ids: Iterable<string>): void {
@@ -111,11 +111,12 @@ export class DrawingEditor {
   }
 
   refresh(): void {
+    this.handles.measure();
     this.showHandles(this.host.objects(), this.chosen);
   }
 
   private showHandles(objects: readonly DrawingObject[], ids: ReadonlySet<string>): void {
-    const chosen = ids.size > 0 ? Array.from(onPage(objects)).filter(({ object }) => ids.has(object.id)) : [];
+    const chosen = ids.size > 0 ? chosenOnPage(objects, ids) : [];
     const picture = chosen[0]?.object;
     if (this.cut && picture?.kind === 'picture') {
       const place = chosen[0]?.placement ?? picture;
@@ -244,7 +245,7 @@ export class DrawingEditor {
       capture: drawing.layer,
       move: (event, { dx, dy }) => {
         last = step(dx / scale, dy / scale, event);
-        drawing.show(last.objects);
+        drawing.show(last.objects, true);
         this.showHandles(last.objects, last.ids ?? this.chosen);
       },
       up: (_, { moved }) => {
@@ -614,7 +615,7 @@ function wholeOf({ w, h }: Placement, { l, t, r, b }: Sides = UNCUT): Rect {
 }
 
 function cropOf({ w, h }: Placement, whole: Rect): Sides {
-  const share = (value: number) => Math.round(value * 100_000) / 100_000;
+  const share = (value: number) => Math.round(value * 100_000) / 100_000 + 0;
   return {
     l: share(-whole.x / whole.w),
     t: share(-whole.y / whole.h),

@@ -65,8 +65,12 @@ export class Handles {
   }
 
   /** Screen pixels for each point of the page. */
-  get scale(): number {
-    return this.probe.getBoundingClientRect().width / PROBE || 1;
+  scale = 1;
+
+  /** Looks how large the page shows now. */
+  measure(): void {
+    this.scale = this.probe.getBoundingClientRect().width / PROBE || 1;
+    this.element.style.setProperty('--scale', String(this.scale * 0.75));
   }
 
   /** Where a pointer is on the page. */
@@ -108,7 +112,6 @@ export class Handles {
 
   /** Shows what can be done with the chosen objects. */
   show(chosen: readonly { object: DrawingObject; placement: Placement }[], whole: Placement | null): void {
-    this.element.style.setProperty('--scale', String(this.scale * 0.75));
     const marks: HTMLElement[] = [];
     const [only, ...others] = chosen;
     for (const { placement } of others.length > 0 ? chosen : []) marks.push(this.frame(placement));

@@ -1,6 +1,6 @@
 import { editedFrom } from '../../source/origins.ts';
 import type { DrawingObject, Group, Placement } from '../model.ts';
-import { boundsOf, into, intoGroup, memberOnPage, onPage, placedAt } from '../placement.ts';
+import { boundsOf, chosenOnPage, into, intoGroup, memberOnPage, onPage, placedAt } from '../placement.ts';
 
 /** Steps from one list of objects to the next. Lists and records stay the same where nothing changed. */
 
@@ -28,18 +28,25 @@ export function changeObjects(
   groups: readonly Group[] = [],
 ): readonly DrawingObject[] {
   if (ids.size === 0) return objects;
-  const changed = objects.flatMap((object): DrawingObject[] => {
-    if (ids.has(object.id)) {
-      const next = change(object, groups);
-      return next ? [next] : [];
-    }
-    if (object.kind !== 'group') return [object];
-    const items = changeObjects(object.items, ids, change, [...groups, object]);
-    if (items === object.items) return [object];
-    return items.length > 0 ? [fitted(edit(object, { items: [...items] }))] : [];
-  });
+  const changed: DrawingObject[] = [];
+  for (const object of objects) {
+    const next = ids.has(object.id) ? change(object, groups) : changeMembers(object, ids, change, groups);
+    if (next) changed.push(next);
+  }
   const isSame = changed.length === objects.length && changed.every((object, i) => object === objects[i]);
   return isSame ? objects : changed;
+}
+
+function changeMembers(
+  object: DrawingObject,
+  ids: Ids,
+  change: (object: DrawingObject, groups: readonly Group[]) => DrawingObject | null,
+  groups: readonly Group[],
+): DrawingObject | null {
+  if (object.kind !== 'group') return object;
+  const items = changeObjects(object.items, ids, change, [...groups, object]);
+  if (items === object.items) return object;
+  return items.length > 0 ? fitted(edit(object, { items: [...items] })) : null;
 }
 
 /** The object in another place on the page, whatever groups it is in. A placeholder leaves its layout's place. */
@@ -61,9 +68,7 @@ export function replaceObjects(
 
 /** Where the chosen objects lie on the page. */
 export function placesOf(objects: readonly DrawingObject[], ids: Ids): Map<string, Placement> {
-  const places = new Map<string, Placement>();
-  for (const { object, placement } of onPage(objects)) if (ids.has(object.id)) places.set(object.id, placement);
-  return places;
+  return new Map(chosenOnPage(objects, ids).map(({ object, placement }) => [object.id, placement]));
 }
 
 /** The ids with those of all that is in groups among them. */

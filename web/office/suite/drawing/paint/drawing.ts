@@ -6,6 +6,8 @@ import type { Surroundings } from './surroundings.ts';
 interface Shown {
   object: DrawingObject;
   element: HTMLElement;
+  /** Pushed to its place without a new layout of the page, as long as it is dragged. */
+  pushed?: true;
 }
 
 const PLACE = new Set(['x', 'y', 'rot']);
@@ -48,8 +50,31 @@ export class Drawing {
     this.show(this.objects);
   }
 
-  show(objects: readonly DrawingObject[]): void {
+  /** Draws what has changed since the last list. While objects are dragged, `quick` leaves the page's layout alone. */
+  show(objects: readonly DrawingObject[], quick = false): void {
+    const before = this.objects;
     this.objects = objects;
+    const isSameOrder = before.length === objects.length && objects.every(({ id }, i) => id === before[i]?.id);
+    if (isSameOrder && this.shown.size === objects.length) {
+      for (const [i, object] of objects.entries()) if (object !== before[i] || !quick) this.update(object, quick);
+    } else this.arrange(objects);
+  }
+
+  /** Brings one object's element up to date where it stands. */
+  private update(object: DrawingObject, quick: boolean): void {
+    const known = this.shown.get(object.id);
+    if (!known || (known.object === object && !known.pushed)) return;
+    const isPushed = quick && isMoved(known.object, object) && known.object.rot === object.rot;
+    const element = isPushed ? known.element : this.elementFor(object, known);
+    if (isPushed) {
+      const { left, top } = known.element.style;
+      known.element.style.translate = `${object.x - Number.parseFloat(left)}pt ${object.y - Number.parseFloat(top)}pt`;
+    } else if (element !== known.element) known.element.replaceWith(element);
+    this.shown.set(object.id, { object, element, ...(isPushed && { pushed: true }) });
+  }
+
+  /** Puts the elements into the order of their objects. */
+  private arrange(objects: readonly DrawingObject[]): void {
     const next = new Map<string, Shown>();
     let after: Element | null = this.layer.firstElementChild;
     for (const object of objects) {
@@ -91,7 +116,7 @@ export class Drawing {
 
   private elementFor(object: DrawingObject, known: Shown | undefined): HTMLElement {
     if (!known) return paintObject(object, this.around);
-    if (known.object === object) return known.element;
+    if (known.object === object && !known.pushed) return known.element;
     if (!isMoved(known.object, object)) return paintObject(object, this.around);
     place(known.element, object);
     return known.element;

@@ -32,15 +32,12 @@ const DASHES: Record<string, readonly number[]> = {
   sysDashDotDot: [3, 1, 1, 1, 1, 1],
 };
 
-/** Where a compound line is empty, as shares of its width. */
-const GAPS: Record<string, readonly [from: number, to: number][]> = {
-  dbl: [[1 / 3, 2 / 3]],
-  thickThin: [[3 / 5, 4 / 5]],
-  thinThick: [[1 / 5, 2 / 5]],
-  tri: [
-    [1 / 6, 2 / 6],
-    [4 / 6, 5 / 6],
-  ],
+/** How much of its width a compound line leaves empty: from a stroke that wide, with another left in its middle. */
+const GAPS: Record<string, { empty: number; middle?: number }> = {
+  dbl: { empty: 1 / 3 },
+  thickThin: { empty: 1 / 5 },
+  thinThick: { empty: 1 / 5 },
+  tri: { empty: 2 / 3, middle: 1 / 3 },
 };
 
 const CAPS: Record<string, string> = { rnd: 'round', sq: 'square' };
@@ -59,7 +56,8 @@ export const isDrawn = (line: Line | undefined): line is DrawnLine => line !== u
 
 export const lineColor = (line: DrawnLine, around: Surroundings): string => rgba(shownColor(line, around), line.a);
 
-function strokeOf(line: DrawnLine, around: Surroundings): Record<string, string | number | undefined> {
+/** The attributes that draw a line as it is described. */
+export function strokeOf(line: DrawnLine, around: Surroundings): Record<string, string | number | undefined> {
   const width = Math.max(line.w, HAIRLINE);
   const pattern = line.dashes ?? DASHES[line.dash];
   const round = line.cap === 'rnd';
@@ -77,25 +75,18 @@ function strokeOf(line: DrawnLine, around: Surroundings): Record<string, string 
 
 /** A mask that leaves out the gaps of a compound line. */
 function gapsMask(d: string, line: DrawnLine): { mask?: string; defs: SVGElement[] } {
-  const gaps = GAPS[line.cmpd ?? ''];
-  if (!gaps || line.w < 1.5) return { defs: [] };
+  const gap = GAPS[line.cmpd ?? ''];
+  if (!gap || line.w < 1.5) return { defs: [] };
   const id = uid('f');
-  const strokes = gaps
-    .flatMap(([from, to]) => {
-      // Seen from the middle, where a stroke of that width has its edges.
-      const [a, b] = [Math.abs(from - 0.5) * 2, Math.abs(to - 0.5) * 2];
-      const across = (from - 0.5) * (to - 0.5) < 0;
-      return across
-        ? [[Math.max(a, b), 'black'] as const]
-        : [[Math.max(a, b), 'black'] as const, [Math.min(a, b), 'white'] as const];
-    })
-    .toSorted(([a], [b]) => b - a)
-    .map(([share, stroke]) => s('path', { d, fill: 'none', stroke, 'stroke-width': share * line.w }));
+  const stroke = (color: string, share = 0) =>
+    share > 0 && s('path', { d, fill: 'none', stroke: color, 'stroke-width': share * line.w });
+  const everywhere = { x: -1e4, y: -1e4, width: 2e4, height: 2e4 };
   const mask = s(
     'mask',
-    { id, maskUnits: 'userSpaceOnUse', x: -1e4, y: -1e4, width: 2e4, height: 2e4 },
-    s('rect', { x: -1e4, y: -1e4, width: 2e4, height: 2e4, fill: 'white' }),
-    ...strokes,
+    { id, maskUnits: 'userSpaceOnUse', ...everywhere },
+    s('rect', { ...everywhere, fill: 'white' }),
+    stroke('black', gap.empty),
+    stroke('white', gap.middle),
   );
   return { mask: `url(#${id})`, defs: [mask] };
 }

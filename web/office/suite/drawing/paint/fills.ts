@@ -46,61 +46,20 @@ function radial(focus: Sides, { w, h }: Size) {
 function rectangular(stops: readonly GradientStop[], focus: Sides, { w, h }: Size, around: Surroundings): Paint {
   const id = uid('f');
   const [left, top, right, bottom] = [w * focus.l, h * focus.t, w * (1 - focus.r), h * (1 - focus.b)];
+  // What lies above and below goes on under the sides, so that no seam shows between them.
   const edges = [
-    {
-      points: [
-        [0, 0],
-        [w, 0],
-        [right, top],
-        [left, top],
-      ],
-      from: [0, top],
-      to: [0, 0],
-    },
-    {
-      points: [
-        [w, 0],
-        [w, h],
-        [right, bottom],
-        [right, top],
-      ],
-      from: [right, 0],
-      to: [w, 0],
-    },
-    {
-      points: [
-        [w, h],
-        [0, h],
-        [left, bottom],
-        [right, bottom],
-      ],
-      from: [0, bottom],
-      to: [0, h],
-    },
-    {
-      points: [
-        [0, h],
-        [0, 0],
-        [left, top],
-        [left, bottom],
-      ],
-      from: [left, 0],
-      to: [0, 0],
-    },
+    { points: `0,0 ${w},0 ${w},${top} 0,${top}`, from: [0, top], to: [0, 0] },
+    { points: `0,${bottom} ${w},${bottom} ${w},${h} 0,${h}`, from: [0, bottom], to: [0, h] },
+    { points: `${w},0 ${w},${h} ${right},${bottom} ${right},${top}`, from: [right, 0], to: [w, 0] },
+    { points: `0,${h} 0,0 ${left},${top} ${left},${bottom}`, from: [left, 0], to: [0, 0] },
   ];
-  const gradients = edges.map(({ from: [x1, y1], to: [x2, y2] }, i) =>
-    s(
-      'linearGradient',
-      { id: `${id}${i}`, gradientUnits: 'userSpaceOnUse', x1, y1, x2, y2 },
-      gradientStops(stops, around),
-    ),
-  );
-  const sides = edges.map(({ points }, i) =>
-    // The stroke closes the seams between neighbours.
-    s('polygon', { points: points.join(' '), fill: `url(#${id}${i})`, stroke: `url(#${id}${i})`, 'stroke-width': 0.3 }),
-  );
+  const gradients = edges.map(({ from: [x1, y1], to: [x2, y2] }, i) => {
+    const line = { id: `${id}${i}`, gradientUnits: 'userSpaceOnUse', x1, y1, x2, y2 };
+    return s('linearGradient', line, gradientStops(stops, around));
+  });
+  const sides = edges.map(({ points }, i) => s('polygon', { points, fill: `url(#${id}${i})` }));
   const inner = s('rect', { x: left, y: top, width: Math.max(0, right - left), height: Math.max(0, bottom - top) });
-  const first = stops.reduce((a, b) => (b.p < a.p ? b : a));
+  const first = stops.reduce((before, stop) => (stop.p < before.p ? stop : before));
   inner.setAttribute('fill', rgba(shownColor(first, around), first.a));
   const pattern = s('pattern', { id, patternUnits: 'userSpaceOnUse', width: w, height: h }, ...sides, inner);
   return { value: `url(#${id})`, defs: [...gradients, pattern] };

@@ -19,6 +19,7 @@ export function place(element: HTMLElement, { x, y, w, h, rot = 0 }: Placement):
     width: `${w}pt`,
     height: `${h}pt`,
     transform: rot ? `rotate(${rot}deg)` : '',
+    translate: '',
   });
 }
 

@@ -265,7 +265,12 @@ export function textBox({ rect: [left, top, right, bottom], body }: TextBox, ali
   if (!wrap) words.classList.add('drawn-unwrapped');
   if (!wrap || center) words.style.alignSelf = center ? 'center' : ALIGN_SELF[align ?? 'l'];
   if (columns && columns > 1)
-    Object.assign(words.style, { columnCount: columns, columnGap: `${columnGap ?? 0}pt`, height: '100%' });
+    Object.assign(words.style, {
+      columnCount: columns,
+      columnGap: `${columnGap ?? 0}pt`,
+      columnFill: 'auto',
+      height: '100%',
+    });
   if (fit?.t === 'text') setFit(words, fit);
   box.append(words);
   return { box, words };

@@ -20,7 +20,8 @@ export function parse(text: string, onDocument?: (document: XmlElement) => void)
   const root = parseLeniently(source);
   const document = root.parentNode ?? root;
   onDocument?.(document);
-  resolveAC(document, source);
+  // Going through all elements takes longer than parsing them.
+  if (source.includes('AlternateContent')) resolveAC(document, source);
   return document.firstElementChild ?? root;
 }
 

@@ -1,0 +1,48 @@
+import type { DrawingApp } from '../../test/support/browser/fixtures/drawing/app.ts';
+import { openDrawing } from '../../test/support/browser/office-page.ts';
+import type { DrawingObject } from '../../web/office/suite/drawing/model.ts';
+import { report, size } from '../measure.ts';
+
+declare const L: { app: DrawingApp };
+
+const MOVES = size(100, 2);
+const page = await openDrawing();
+
+/** The microseconds from the pointer's move to a laid-out page, while one of so many objects is dragged. */
+async function drag(count: number): Promise<number> {
+  const objects = Array.from({ length: count }, (_, i): DrawingObject => ({
+    kind: 'shape',
+    id: String(i + 2),
+    name: '',
+    x: (i * 37) % 680,
+    y: (i * 53) % 500,
+    w: 30,
+    h: 20,
+    geom: 'roundRect',
+    fill: { t: 'solid', c: '#4F81BD', a: 1 },
+    text: { paragraphs: [{ props: {}, runs: [{ text: String(i), props: { sz: 8 } }] }] },
+  }));
+  return page.evaluate(
+    ({ loaded, moves }) => {
+      L.app.load(loaded);
+      const last = document.querySelector(`[data-id="${loaded.at(-1)?.id}"] path`);
+      const event = (type: string, x: number) =>
+        new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 1, buttons: 1, clientX: x, clientY: 300 });
+      last?.dispatchEvent(event('pointerdown', 300));
+      const times: number[] = [];
+      for (let i = 0; i < moves; i++) {
+        const start = performance.now();
+        window.dispatchEvent(event('pointermove', 310 + i));
+        void document.body.offsetHeight;
+        times.push((performance.now() - start) * 1000);
+      }
+      window.dispatchEvent(event('pointerup', 400));
+      return times.sort((a, b) => a - b)[times.length >> 1] ?? 0;
+    },
+    { loaded: objects, moves: MOVES },
+  );
+}
+
+await drag(20);
+const reference = await drag(20);
+report('Moving one of 2,000 objects', { ours: await drag(size(2000, 20)), reference, target: 2, unit: 'µs' });
