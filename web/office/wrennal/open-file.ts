@@ -97,7 +97,8 @@ export class OpenFile implements WordDocument, LossDocument {
       delete this.acknowledgedLosses;
       if (losses) recoverLosses(this, losses as LossState);
       this.load(doc);
-      await opened(file, this);
+      // The list of files used lately is no reason to wait.
+      void opened(file, this);
       return true;
     } finally {
       busy(false);

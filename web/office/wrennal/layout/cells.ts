@@ -82,9 +82,15 @@ export class TableLooks {
     this.tblPr = { ...styled, ...table.tblPr, borders, margins: { ...styled.margins, ...table.tblPr.margins } };
   }
 
-  margins({ margins }: CellProps): Required<Sides> {
+  /** The room around a cell's text. A line above the cell takes room of its own. */
+  margins({ margins, borders }: CellProps): Required<Sides> {
     const side = (name: keyof Sides, dflt: number) => px(margins?.[name] ?? this.tblPr.margins?.[name] ?? dflt);
-    return { top: side('top', 0), left: side('left', 5.4), bottom: side('bottom', 0), right: side('right', 5.4) };
+    return {
+      top: side('top', 0) + px(borders?.top?.width ?? 0),
+      left: side('left', 5.4),
+      bottom: side('bottom', 0),
+      right: side('right', 5.4),
+    };
   }
 
   cell(cell: Cell, row: number, column: number): CellLook {

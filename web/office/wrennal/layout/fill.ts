@@ -40,8 +40,8 @@ function breaksIn(p: Paragraph): readonly BreakAt[] {
 /** What browsers leave around a paragraph. */
 const AUTO = px(14);
 const WITHIN = 0.5;
-/** As many paragraphs are measured together as a column may hold. */
-const BATCH = 40;
+/** How many paragraphs are measured together: few at first, so that a page shows soon. */
+const batchAt = (i: number): number => Math.min(60, Math.max(10, i));
 
 interface Before {
   props: ParaProps;
@@ -89,7 +89,8 @@ class Column {
     let cursor: Cursor | null = start;
     while (cursor && cursor.i < end) {
       const block: Block | undefined = this.blocks[cursor.i];
-      if (block?.t === 'p') {
+      if (block?.t === 'p' && this.onlyEndsSection(block)) cursor = { i: cursor.i + 1, from: 0 };
+      else if (block?.t === 'p') {
         const props = this.room.context.cascade.paragraph(block, this.room.cell);
         if (props.pageBreakBefore && cursor.from === 0 && this.parts.length > 0) return this.done(cursor, 'page');
         const placed: Cursor | Filled = this.paragraph(block, props, cursor);
@@ -102,6 +103,11 @@ class Column {
       } else cursor = { i: cursor.i + 1, from: 0 };
     }
     return this.done(null);
+  }
+
+  /** An empty paragraph that was made for a section's end shows nothing, unless the section has no other. */
+  private onlyEndsSection(p: Paragraph): boolean {
+    return p.pPr.section !== undefined && p.runs.length === 0 && this.parts.length > 0;
   }
 
   private done(next: Cursor | null, broke?: Filled['broke']): Filled {
@@ -127,7 +133,7 @@ class Column {
   /** Measures a column's worth of paragraphs at once, when the next one is unknown. */
   private measureAhead(i: number): void {
     const ahead: PieceRequest[] = [];
-    const end = Math.min(i + BATCH, this.room.end ?? Infinity);
+    const end = Math.min(i + batchAt(i), this.room.end ?? Infinity);
     for (const block of this.blocks.slice(i, end)) if (block.t === 'p') ahead.push(this.request(block, 0));
     this.filler.measurer.prepare(ahead);
   }

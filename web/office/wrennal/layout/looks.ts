@@ -1,5 +1,5 @@
 import { luma } from '../../suite/core/color.ts';
-import { fontStack } from '../../suite/core/fonts.ts';
+import { fontInstalled, fontStack } from '../../suite/core/fonts.ts';
 import { lineMetrics } from '../../suite/drawing/paint/line-height.ts';
 import type { ParaProps, RunProps, Section } from '../model/props.ts';
 import { px } from './units.ts';
@@ -75,10 +75,19 @@ export function familyOf({ font = 'Times New Roman', fontEA, fontCS }: RunProps,
   return script === 'cs' ? fontStack(fontCS ?? font) : fontStack(font, fontEA);
 }
 
+/** Chinese and Japanese documents count on lines of this height; the fonts that stand in for theirs are higher. */
+const EA_LINE = 1.3;
+
+function naturalLine(props: RunProps, script: Script): number {
+  const { line } = lineMetrics(familyOf(props, script));
+  const { font, fontEA = font } = props;
+  return script === 'ea' && line > EA_LINE && !(fontEA && fontInstalled(fontEA)) ? EA_LINE : line;
+}
+
 /** The height of a line that holds such text. */
 export function lineHeight(props: RunProps, script: Script, { line, rule, pitch }: LineRule): number {
   if (rule === 'exact') return line;
-  const own = lineMetrics(familyOf(props, script)).line * sizeOf(props, script);
+  const own = naturalLine(props, script) * sizeOf(props, script);
   const natural = pitch > 0 && props.grid !== false ? Math.ceil(own / pitch - 0.01) * pitch : own;
   return rule === 'auto' ? natural * line : Math.max(natural, line);
 }
@@ -140,7 +149,11 @@ export interface Look {
   line: number;
 }
 
+let made = 0;
+
 export class Looks {
+  /** Sets its classes apart from those of a sheet before it, which elements may still have. */
+  private readonly prefix = `t${(made++).toString(36)}-`;
   private readonly element = document.createElement('style');
   private readonly known = new WeakMap<RunProps, Map<string, Look>>();
   private readonly byText = new Map<string, Look>();
@@ -169,7 +182,7 @@ export class Looks {
     const known = this.byText.get(text);
     if (known) return known;
     const isSmall = props.va === 'super' || props.va === 'sub';
-    const look = { name: `t${this.byText.size}`, line: isSmall ? 0 : lineHeight(props, script, rule) };
+    const look = { name: this.prefix + this.byText.size, line: isSmall ? 0 : lineHeight(props, script, rule) };
     this.element.sheet?.insertRule(`.${look.name}{${text}}`, this.byText.size);
     this.byText.set(text, look);
     return look;

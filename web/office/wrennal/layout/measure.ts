@@ -58,7 +58,7 @@ export function obstacleElements(around: readonly Obstacle[] = []): HTMLElement[
 
 /** A piece as it is laid out and painted: with its tabs placed, once it is in the page. */
 export function pieceElement(request: PieceRequest, pageFields?: PageFields): HTMLElement {
-  const element = paintPiece(request, request.context, pageFields);
+  const element = paintPiece(request, request.width, request.context, pageFields);
   element.prepend(...obstacleElements(request.around));
   return element;
 }

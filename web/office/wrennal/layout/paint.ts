@@ -21,6 +21,9 @@ import { px } from './units.ts';
 interface Shown {
   part: Placed;
   key: string;
+  /** What the styles said when it was drawn. */
+  cascade: unknown;
+  looks: unknown;
   element: HTMLElement;
 }
 
@@ -105,15 +108,24 @@ export class PagePainter {
       const old = known.get(part.t === 'p' ? part.p : part.table);
       const isSame =
         old?.key === key &&
-        old.part.t === part.t &&
         (part.t === 'tbl' ||
-          (old.part.t === 'p' && old.part.cell === part.cell && old.part.context.looks === part.context.looks));
+          (old.part.t === 'p' &&
+            old.part.cell === part.cell &&
+            old.looks === part.context.looks &&
+            old.cascade === part.context.cascade));
       if (part.t === 'tbl')
-        return { part, key, element: this.table(part, isSame ? old.element : undefined, fields, added) };
+        return {
+          part,
+          key,
+          cascade: null,
+          looks: null,
+          element: this.table(part, isSame ? old.element : undefined, fields, added),
+        };
       const element = isSame ? old.element : pieceElement(part, fields);
       if (!isSame) added.push({ element, request: part });
       place(element, { x: part.x, y: part.y, ...(part.x !== 0 && { width: part.width }) });
-      return { part, key, element };
+      const { cascade, looks } = part.context;
+      return { part, key, cascade, looks, element };
     });
     const kept = new Set(now.map(({ element }) => element));
     for (const { element } of before) if (!kept.has(element)) element.remove();
@@ -151,6 +163,7 @@ export class PagePainter {
     const { shade } = tcPr;
     holder.style.backgroundColor = shade && shade !== 'auto' ? `#${shade}` : '';
     holder.style.setProperty('--auto', isDark(shade) ? '#fff' : '');
+    holder.style.color = isDark(shade) ? '#fff' : '';
     const [inner, edge] = [holder.children[0], holder.children[1]] as [HTMLElement, HTMLElement];
     place(inner, {
       x: margins.left,

@@ -100,7 +100,14 @@ export function indentsOf({ ind = {} }: ParaProps, { sz = 10 }: RunProps): Parag
 
 const ALIGNS = { left: 'start', right: 'end', center: 'center', justify: 'justify', distribute: 'justify' };
 
-function paragraphStyle(props: ParaProps, mark: RunProps, { p, from, to }: Piece): string {
+/** Text may go beyond the column to a stop that lies there, as headers do on narrow pages. */
+const beyond = ({ tabs = [] }: ParaProps, { p }: Piece, width: number): number =>
+  p.runs.some(({ t }) => t === 'tab')
+    ? Math.max(0, ...tabs.map(({ at, type }) => (type === 'clear' ? 0 : px(at) - width)))
+    : 0;
+
+function paragraphStyle(props: ParaProps, mark: RunProps, piece: Piece, width: number): string {
+  const { p, from, to } = piece;
   const { align = 'left', rtl, borders = {}, shade, breakWords } = props;
   const { left, right, first } = indentsOf(props, mark);
   const [isStart, isEnd] = [from === 0, to === plen(p)];
@@ -110,11 +117,12 @@ function paragraphStyle(props: ParaProps, mark: RunProps, { p, from, to }: Piece
     'text-align': ALIGNS[align],
     'text-align-last': isStretched ? 'justify' : undefined,
     direction: rtl ? 'rtl' : undefined,
-    'margin-inline': `${left - space(borders.left)}px ${right - space(borders.right)}px`,
+    'margin-inline': `${left - space(borders.left)}px ${right - space(borders.right) - beyond(props, piece, width)}px`,
     'text-indent': isStart && first ? `${first}px` : undefined,
     'word-break': breakWords ? 'break-all' : undefined,
     'background-color': shade && shade !== 'auto' ? `#${shade}` : undefined,
     '--auto': isDark(shade) ? '#fff' : undefined,
+    color: isDark(shade) ? '#fff' : undefined,
     'border-top': isStart ? cssBorder(borders.top) : undefined,
     'border-bottom': isEnd ? cssBorder(borders.bottom) : undefined,
     'border-left': cssBorder(borders.left),
@@ -158,7 +166,7 @@ class Painting {
   private readonly fields: OpenField[] = [];
   private readonly commented = new Set<string>();
 
-  constructor(piece: Piece, context: TextContext, pageFields?: PageFields) {
+  constructor(piece: Piece, width: number, context: TextContext, pageFields?: PageFields) {
     this.piece = piece;
     this.context = context;
     this.pageFields = pageFields;
@@ -168,7 +176,7 @@ class Painting {
     this.rule = lineRule(props, context.section);
     this.element.className = 'wp';
     this.element.dataset.key = String(p.key);
-    this.element.setAttribute('style', paragraphStyle(props, mark, piece));
+    this.element.setAttribute('style', paragraphStyle(props, mark, piece, width));
     const label = from === 0 ? context.labels.get(p.key) : undefined;
     if (label) this.addLabel(label, props, mark);
     this.addItems();
@@ -196,11 +204,8 @@ class Painting {
       inner.append(Object.assign(document.createElement('img'), { src: media.url(level.picture), alt: '' }));
     else inner.textContent = mapSymbolChar(text, look.font ?? '');
     const isSymbol = inner.textContent !== text;
-    this.look(
-      label,
-      isSymbol ? { ...look, font: mark.font, fontEA: mark.fontEA } : look,
-      EA.test(text) ? 'ea' : 'latin',
-    );
+    // Signs are drawn with a font that has them in the size that lists are used to.
+    this.look(label, isSymbol ? { ...look, font: 'Arial', fontEA: mark.fontEA } : look, EA.test(text) ? 'ea' : 'latin');
     label.append(inner);
     if (level.align === 'right') inner.style.cssText = 'display:inline-block;transform:translateX(-100%)';
     if (level.align === 'center') inner.style.cssText = 'display:inline-block;transform:translateX(-50%)';
@@ -213,6 +218,7 @@ class Painting {
     }
     const tab = document.createElement('span');
     tab.className = 'tb lb';
+    tab.textContent = '\t';
     this.look(tab, mark, 'latin');
     this.element.append(tab);
   }
@@ -238,11 +244,11 @@ class Painting {
   }
 
   private addItem(item: Item, at: number): void {
-    if (this.followField(item)) return;
+    if (this.followField(item, at)) return;
     const field = this.fields.findLast(({ replaced }) => replaced);
     const isHidden = this.fields.some(({ shows }) => !shows);
     if (isHidden) return;
-    const props = this.context.cascade.run(this.piece.p, item, this.piece.cell);
+    const props = this.propsOf(item);
     if (props.hidden) return;
     if (field) {
       if (field.text !== undefined) this.addText(field.text, item, props, at, ilen(item));
@@ -315,13 +321,20 @@ class Painting {
     }
   }
 
+  private propsOf(item: Item): RunProps {
+    return this.context.cascade.run(this.piece.p, item, this.piece.cell);
+  }
+
   /** True for what belongs to a field's own marks. */
-  private followField(item: Item): boolean {
+  private followField(item: Item, at?: number): boolean {
     const open = this.fields.at(-1);
     if (item.t === 'fb') this.fields.push({ code: '', shows: false, replaced: false });
     else if (item.t === 'instr' && open) open.code += item.text;
-    else if (item.t === 'fe') this.fields.pop();
-    else if (item.t === 'fs' && open) {
+    else if (item.t === 'fe') {
+      const text = this.fields.pop()?.text;
+      // Some files store no result at all.
+      if (text !== undefined && at !== undefined) this.addText(text, item, this.propsOf(item), at, 0);
+    } else if (item.t === 'fs' && open) {
       const code = open.code.trim();
       const name = /^\S+/.exec(code)?.[0].toUpperCase() ?? '';
       const text = this.pageFields?.(name, code);
@@ -382,7 +395,7 @@ function markRevision(element: HTMLElement, name: string, { author, date, moved 
   element.dataset.tip = [author, date && new Date(date).toLocaleString()].filter(Boolean).join(', ');
 }
 
-/** The piece as an element, in which every child stands for some of its characters. */
-export function paintPiece(piece: Piece, context: TextContext, pageFields?: PageFields): HTMLElement {
-  return new Painting(piece, context, pageFields).element;
+/** The piece as an element for a column of that width, in which every child stands for some of its characters. */
+export function paintPiece(piece: Piece, width: number, context: TextContext, pageFields?: PageFields): HTMLElement {
+  return new Painting(piece, width, context, pageFields).element;
 }

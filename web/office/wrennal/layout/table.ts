@@ -99,11 +99,12 @@ export class TableFiller {
     return { part: this.part(table, layout, rows) };
   }
 
-  private part(table: Table, { x, columns, looks }: TableLayout, rows: readonly PlacedRow[]): PlacedTable {
+  private part(table: Table, layout: TableLayout, rows: readonly PlacedRow[]): PlacedTable {
+    const { x, columns, looks } = layout;
     const width = columns.reduce((sum, column) => sum + column, 0);
     const last = rows.at(-1);
     const height = last ? last.y + last.height : 0;
-    return { t: 'tbl', table, tblPr: looks.tblPr, x, y: 0, width, height, rows };
+    return { t: 'tbl', table, tblPr: looks.tblPr, x, y: 0, width, height, rows: withMerged(rows, layout.rows, height) };
   }
 
   /* ------------------------------------------------------------ whole tables */
@@ -306,4 +307,28 @@ function spanned(
 function headings(rows: readonly PlacedRow[]): readonly PlacedRow[] {
   const end = rows.findIndex(({ row }) => !row.trPr.header);
   return end < 0 ? [] : rows.slice(0, end);
+}
+
+/**
+ * Cells that are merged over several rows end with the page's part of the table, and go on, without their text, in the
+ * next one.
+ */
+function withMerged(rows: readonly PlacedRow[], all: readonly PlacedRow[], height: number): PlacedRow[] {
+  const first = rows.find(({ repeated }) => !repeated);
+  const cut = rows.map((row) => ({
+    ...row,
+    cells: row.cells.map((cell) => ({ ...cell, height: Math.min(cell.height, height - row.y) })),
+  }));
+  const at = all.findIndex(({ row }) => row === first?.row);
+  const start = all[at];
+  if (!first || !start || at === 0) return cut;
+  const rests = all.slice(0, at).flatMap(({ y, cells }) =>
+    cells.flatMap((cell) => {
+      const rest = y + cell.height - start.y;
+      return cell.tcPr.merge === 'start' && rest > 1
+        ? [{ ...cell, height: Math.min(rest, height - first.y), used: 0, parts: [] }]
+        : [];
+    }),
+  );
+  return cut.map((row) => (row.row === first.row && !row.repeated ? { ...row, cells: [...row.cells, ...rests] } : row));
 }

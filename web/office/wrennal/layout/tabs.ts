@@ -16,6 +16,9 @@ export interface TabbedParagraph {
 }
 
 const LEAST = 1;
+const [NEAR, NEAREST, FAR] = [5, 1, 10_000];
+/** Text that ends just at the column's edge is not to be pushed into the next line. */
+const ROUNDING = 0.1;
 
 function stopAfter(x: number, { props, mark, width, every }: TabbedParagraph): TabStop {
   const { left, first } = indentsOf(props, mark);
@@ -30,8 +33,8 @@ function stopAfter(x: number, { props, mark, width, every }: TabbedParagraph): T
   return { at: Math.min((Math.floor((x + LEAST) / every) + 1) * every, Math.max(width, x + every)), type: 'left' };
 }
 
-/** Where the text after a tab ends that has to fit before or around the stop. */
-function textAfter(tab: HTMLElement, type: string): { width: number } {
+/** The width of the text after a tab that has to fit before or around its stop. */
+function widthAfter(tab: HTMLElement, type: string): number {
   const range = document.createRange();
   range.setStartAfter(tab);
   const next =
@@ -47,8 +50,10 @@ function textAfter(tab: HTMLElement, type: string): { width: number } {
     if (point >= 0) endAt(range, point);
   }
   const top = tab.getBoundingClientRect().top;
-  const rects = Array.from(range.getClientRects()).filter((rect) => Math.abs(rect.top - top) < rect.height * 2);
-  return { width: rects.reduce((sum, rect) => sum + rect.width, 0) };
+  const rects = Array.from(range.getClientRects()).filter((rect) => Math.abs(rect.top - top) < rect.height);
+  // Elements and the texts in them are both listed, so widths do not add up.
+  const [left, right] = [Math.min(...rects.map((rect) => rect.left)), Math.max(...rects.map((rect) => rect.right))];
+  return rects.length > 0 ? right - left : 0;
 }
 
 const follows = (a: Node, b: Node): boolean => (a.compareDocumentPosition(b) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
@@ -69,31 +74,33 @@ function endAt(range: Range, offset: number): void {
 
 interface Placed {
   tab: HTMLElement;
-  width: number;
+  /** Where it leads to, from where the paragraph's lines begin. */
+  stop: number;
   leader?: string;
 }
 
 function place(tab: HTMLElement, paragraph: TabbedParagraph): Placed {
   const { element, props, width: column, scale } = paragraph;
   const box = element.getBoundingClientRect();
-  const margin = Number.parseFloat(element.style.marginInlineStart) || 0;
+  const indent = Number.parseFloat(element.style.marginInlineStart) || 0;
   const rect = tab.getBoundingClientRect();
-  const start = props.rtl ? (box.right - rect.right) / scale : (rect.left - box.left) / scale;
-  const x = start + margin;
+  const x = (props.rtl ? box.right - rect.right : rect.left - box.left) / scale;
   const to = tab.dataset.to;
   const stop = to
     ? { at: to === 'left' ? 0 : to === 'center' ? column / 2 : column, type: to }
-    : stopAfter(x, paragraph);
-  const room = stop.at - x;
-  if (stop.type === 'left' || stop.type === 'num') return { tab, width: room, leader: stop.leader };
-  const { width } = textAfter(tab, stop.type);
-  const share = stop.type === 'center' ? 0.5 : 1;
-  return { tab, width: room - (width / scale) * share, leader: stop.leader };
+    : stopAfter(x + indent, paragraph);
+  const at = stop.at - indent;
+  if (stop.type === 'left' || stop.type === 'num') return { tab, stop: narrow(x, at), leader: stop.leader };
+  const width = (widthAfter(tab, stop.type) / scale) * (stop.type === 'center' ? 0.5 : 1);
+  return { tab, stop: narrow(x, at - width - ROUNDING), leader: stop.leader };
 }
 
+/** Browsers pass over a stop that is very near, and would go on to twice its distance. */
+const narrow = (x: number, stop: number): number => (stop - x < NEAR ? NEAREST : stop);
+
 /**
- * Gives every tab its width. The first tabs of all paragraphs are measured together, then the second ones, as a change
- * after each would cost a layout each.
+ * Leads every tab to its stop. The first tabs of all paragraphs are measured together, then the second ones, as a change
+ * after each would cost a layout each. What hangs out on the left has its stop where the other lines begin.
  */
 export function placeTabs(paragraphs: readonly TabbedParagraph[]): void {
   const waiting = paragraphs.map((paragraph) => ({
@@ -101,11 +108,11 @@ export function placeTabs(paragraphs: readonly TabbedParagraph[]): void {
     tabs: Array.from(paragraph.element.querySelectorAll<HTMLElement>(':scope > .tb')),
   }));
   const most = Math.max(0, ...waiting.map(({ tabs }) => tabs.length));
-  for (const { tabs } of waiting) for (const tab of tabs) tab.style.width = '0';
+  for (const { tabs } of waiting) for (const tab of tabs) tab.style.tabSize = `${NEAREST}px`;
   for (let i = 0; i < most; i++) {
     const placed = waiting.flatMap(({ paragraph, tabs }) => tabs.slice(i, i + 1).map((tab) => place(tab, paragraph)));
-    for (const { tab, width, leader } of placed) {
-      tab.style.width = `${Math.max(LEAST, width)}px`;
+    for (const { tab, stop, leader } of placed) {
+      tab.style.tabSize = `${stop > 0 ? stop : FAR}px`;
       if (leader && leader !== 'none') tab.dataset.leader = leader;
     }
   }

@@ -1,5 +1,4 @@
 import { bus } from '../../suite/core/bus.ts';
-import { fontStack } from '../../suite/core/fonts.ts';
 import { forgetLines } from '../../suite/drawing/paint/line-height.ts';
 import { t } from '../../suite/page/i18n.ts';
 import type { PaperPage } from '../../suite/picture/page-jpegs.ts';
@@ -50,6 +49,7 @@ export class PageView {
   partial = false;
   readonly opts = { textBoundaries: false };
 
+  private readonly fonts = loadFonts();
   private doc: Doc | null = null;
   private opening: Doc | null = null;
   private looks = new Looks();
@@ -132,9 +132,12 @@ export class PageView {
         get theme() {
           return docNow().theme;
         },
-        content: (content) => painter.textBox(content as TextBox, context),
+        content: (content) => painter.textBox(content as TextBox, inBox(content as TextBox)),
       },
     };
+    /** Lists in a text box count for themselves. */
+    const inBox = (box: TextBox): TextContext =>
+      Object.create(context, { labels: { get: () => labelsOf(docNow(), box.blocks) } }) as TextContext;
     return context;
   }
 
@@ -166,7 +169,7 @@ export class PageView {
 
   private async show(doc: Doc): Promise<void> {
     this.opening = doc;
-    await loadFonts(doc);
+    await this.fonts;
     // Another document may have been opened meanwhile.
     if (this.opening !== doc) return;
     this.stop();
@@ -202,7 +205,8 @@ export class PageView {
     const started = performance.now();
     while (this.next) {
       const last = this.pages.at(-1);
-      const isEnough = last !== undefined && last.top > upTo && performance.now() - started > (upTo > 0 ? 0 : SLICE_MS);
+      const isFull = last !== undefined && last.top + last.page.height > upTo;
+      const isEnough = isFull && performance.now() - started > (upTo > 0 ? 0 : SLICE_MS);
       if (isEnough) break;
       this.addPage();
     }
@@ -426,11 +430,16 @@ export class PageView {
   /** All pages with their content, one at a time, for paper. */
   *paper(): Generator<PaperPage> {
     this.finish();
-    for (const shown of this.pages) {
-      this.paint(shown);
-      yield { el: shown.el, pw: pt(shown.page.width), ph: pt(shown.page.height) };
+    this.root.classList.add('paper');
+    try {
+      for (const shown of this.pages) {
+        this.paint(shown);
+        yield { el: shown.el, pw: pt(shown.page.width), ph: pt(shown.page.height) };
+      }
+    } finally {
+      this.root.classList.remove('paper');
+      this.paintVisible();
     }
-    this.paintVisible();
   }
 
   async firstPagePicture(): Promise<HTMLCanvasElement | null> {
@@ -569,11 +578,10 @@ function moved(start: PageStart, blocks: number, numbered: number): PageStart {
   return { ...start, number: start.number + numbered, cursor: { ...start.cursor, i: start.cursor.i + blocks } };
 }
 
-/** Typefaces that the pages bring along load before the first line is measured. */
-async function loadFonts({ source }: Doc): Promise<void> {
-  const looks = source.fonts.flatMap((name) => {
-    const stack = fontStack(name);
-    return ['', 'bold ', 'italic ', 'italic bold '].map((style) => `${style}16px ${stack}`);
-  });
-  await Promise.all(looks.map((font) => document.fonts.load(font)));
+/** The page's own typefaces, of which documents use some. They come while a file is being read. */
+async function loadFonts(): Promise<void> {
+  const faces = Array.from(document.fonts, ({ family, style }) => `${style} 16px ${family}`);
+  const fonts = Array.from(new Set(faces)).flatMap((font) => [font, `bold ${font}`]);
+  // A face that can't be had is stood in for, as on any page.
+  await Promise.allSettled(fonts.map((font) => document.fonts.load(font)));
 }

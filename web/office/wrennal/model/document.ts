@@ -22,8 +22,6 @@ export interface Doc {
 export interface Source {
   pkg: SourcePackage | null;
   /** Names of the parts that the app reads; a part that is missing is made when it is needed. */
-  /** The fonts that its texts name. */
-  fonts: readonly string[];
   parts: Partial<Record<'main' | 'styles' | 'numbering' | 'settings' | 'footnotes' | 'endnotes' | 'comments', string>>;
 }
 

@@ -65,13 +65,13 @@ class Counter {
 
 const known = new WeakMap<readonly Block[], { doc: Doc; labels: ReadonlyMap<number, Label> }>();
 
-/** The labels of a story's list items, by the paragraph's key. */
+/** The labels of the list items in a story or a text box, by the paragraph's key. */
 export function labelsOf(doc: Doc, blocks: readonly Block[]): ReadonlyMap<number, Label> {
   const last = known.get(blocks);
   if (last && last.doc.styles === doc.styles && last.doc.lists === doc.lists) return last.labels;
   const counter = new Counter(doc);
   const labels = new Map<number, Label>();
-  for (const p of paragraphsIn(blocks, { boxes: true })) {
+  for (const p of paragraphsIn(blocks)) {
     const label = counter.next(p);
     if (label) labels.set(p.key, label);
   }

@@ -108,11 +108,25 @@ export class BodyReader {
 
   /* ------------------------------------------------------------- paragraphs */
 
+  /** Its text is read when somebody asks: the first page of a long document is not to wait for the others. */
   private paragraph(element: XmlElement): Paragraph {
-    const runs: Item[] = [];
-    this.inline(element, {}, runs);
     const pPr = this.paragraphProps(kid(element, 'pPr'));
-    return readFrom({ t: 'p', key: newKey(), pPr, runs }, element, this.context.from);
+    const read = () => {
+      const items: Item[] = [];
+      this.inline(element, {}, items);
+      return items;
+    };
+    let runs: readonly Item[] | undefined;
+    const record: Paragraph = {
+      t: 'p',
+      key: newKey(),
+      pPr,
+      get runs() {
+        runs ??= read();
+        return runs;
+      },
+    };
+    return readFrom(record, element, this.context.from);
   }
 
   private paragraphProps(element: XmlElement | null): ParaProps {

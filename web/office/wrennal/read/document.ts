@@ -99,10 +99,9 @@ export function readDocument(pkg: SourcePackage): Doc {
   const language = at(kid(settingsRoot, 'themeFontLang'), 'eastAsia') ?? '';
   const themePart = leadsTo('theme');
   const theme = themePart ? themeOf(rootOf(themePart), language) : undefined;
-  const fonts = new Set<string>();
   const readerOf = (part: string) => {
     const from = { pkg, part };
-    const reader = new PropertyReader(theme, from, fonts);
+    const reader = new PropertyReader(theme, from);
     return { reader, from, drawings: partContext(pkg, part, theme) };
   };
 
@@ -148,7 +147,7 @@ export function readDocument(pkg: SourcePackage): Doc {
     settings: settings(settingsRoot),
     comments: comments(rootOf(parts.comments)),
     ...(theme && { theme }),
-    source: { pkg, parts, fonts: Array.from(fonts) },
+    source: { pkg, parts },
   };
 }
 

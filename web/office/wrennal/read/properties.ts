@@ -49,10 +49,10 @@ const SCRIPTS = { superscript: 'super', subscript: 'sub', baseline: 'base' } as 
 
 const RUN: Readers<RunProps> = {
   rStyle: value('style'),
-  rFonts: (element, { font }) => ({
-    font: font(element, 'ascii') ?? font(element, 'hAnsi'),
-    fontEA: font(element, 'eastAsia'),
-    fontCS: font(element, 'cs'),
+  rFonts: (element, reader) => ({
+    font: reader.font(element, 'ascii') ?? reader.font(element, 'hAnsi'),
+    fontEA: reader.font(element, 'eastAsia'),
+    fontCS: reader.font(element, 'cs'),
     hint: (at(element, 'hint') as RunProps['hint']) ?? undefined,
   }),
   b: on('b'),
@@ -291,13 +291,10 @@ export class PropertyReader {
   readonly theme: Theme | undefined;
   private readonly from: PartPlace | undefined;
   private readonly known = new Map<string, object>();
-  /** Every font that the texts name. */
-  readonly fonts: Set<string>;
 
-  constructor(theme?: Theme, from?: PartPlace, fonts = new Set<string>()) {
+  constructor(theme?: Theme, from?: PartPlace) {
     this.theme = theme;
     this.from = from;
-    this.fonts = fonts;
   }
 
   run = (element: Maybe): RunProps => this.read(element, RUN);
@@ -307,13 +304,7 @@ export class PropertyReader {
   cell = (element: Maybe): CellProps => this.read(element, CELL);
 
   /** A font by its name, or by its part in the theme, as "minorEastAsia". */
-  readonly font = (element: XmlElement, script: string): string | undefined => {
-    const name = this.fontName(element, script);
-    if (name) this.fonts.add(name);
-    return name;
-  };
-
-  private fontName(element: XmlElement, script: string): string | undefined {
+  font(element: XmlElement, script: string): string | undefined {
     const themed = at(element, script === 'cs' ? 'cstheme' : `${script}Theme`);
     const { fonts } = this.theme ?? {};
     if (!themed || !fonts) return at(element, script) ?? undefined;

@@ -1,6 +1,7 @@
 import { at, kid, kids, present } from '../../suite/drawing/read/elements.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { readFrom } from '../../suite/source/origins.ts';
+import { readWhenAsked } from './lazy.ts';
 import type { Style, Styles, StyleType, TableStyle } from '../model/document.ts';
 import { flag, valueOf, whole } from './measures.ts';
 import type { PropertyReader } from './properties.ts';
@@ -40,9 +41,9 @@ function style(element: XmlElement, reader: PropertyReader): Style {
       hidden: flag(element, 'semiHidden') || flag(element, 'hidden') || undefined,
       quick: flag(element, 'qFormat'),
       priority: whole(kid(element, 'uiPriority'), 'val'),
-      table: type === 'table' ? tableStyle(element, reader) : undefined,
     }),
   };
+  if (type === 'table') readWhenAsked(record, 'table', () => tableStyle(element, reader));
   return readFrom(record, element);
 }
 
