@@ -9,6 +9,7 @@ import { vueGlobal } from './vue-global.ts';
 const PACKAGES = join(ROOT, 'node_modules');
 const LIB_OUT = join(WEB_OUT, 'lib');
 const SHARED = 'ostrel-office/shared';
+const PDF = 'ostrel-office/pdf';
 const OFFICE_PACK = 'ostrel-office/index.js';
 
 /** Files that their packages ship ready for a page: the path below lib/, and the source. */
@@ -28,11 +29,24 @@ const COPIES: Record<string, string> = {
   [`${SHARED}/fonts`]: 'katex/dist/fonts',
   [`${SHARED}/mermaid.min.js`]: 'mermaid/dist/mermaid.min.js',
   'ostrel-office/markdown/dist': 'vditor/dist',
+  [`${PDF}/build/pdf.worker.min.mjs`]: 'pdfjs-dist/build/pdf.worker.min.mjs',
+  [`${PDF}/cmaps`]: 'pdfjs-dist/cmaps',
+  [`${PDF}/iccs`]: 'pdfjs-dist/iccs',
+  [`${PDF}/standard_fonts`]: 'pdfjs-dist/standard_fonts',
+  [`${PDF}/wasm`]: 'pdfjs-dist/wasm',
+  [`${PDF}/web/images`]: 'pdfjs-dist/web/images',
+  [`${PDF}/web/pdf_viewer.css`]: 'pdfjs-dist/web/pdf_viewer.css',
 };
 
-/** Type declarations, unminified twins, older font formats, and what the editor library has but we do ourselves. */
+/** The page around the PDF viewer. */
+const PDF_PAGE = join(ROOT, 'web/office/hosting/pdf/page');
+
+/**
+ * Type declarations, unminified twins, older font formats, what the editor library has but we do ourselves, and the
+ * engine for scripts in PDFs, which never run.
+ */
 const NOT_SERVED =
-  /\.d\.ts$|^vditor.dist.(ts|types|index\.js|method.*|js.(mathjax|mermaid|echarts|plantuml))$|^katex.*\.(ttf|woff)$/;
+  /\.d\.ts$|^pdfjs-dist.wasm.(quickjs|LICENSE_(PDFJS_)?QUICKJS)|^vditor.dist.(ts|types|index\.js|method.*|js.(mathjax|mermaid|echarts|plantuml))$|^katex.*\.(ttf|woff)$/;
 
 /** Files that we bundle. One with a `global` is a classic script, any other a module. */
 const BUNDLES: Record<string, { entry: string; global?: string }> = {
@@ -46,6 +60,7 @@ const BUNDLES: Record<string, { entry: string; global?: string }> = {
   [`${SHARED}/mermaid-elk.bundle.min.js`]: {
     entry: 'node_modules/@mermaid-js/layout-elk/dist/mermaid-layout-elk.esm.min.mjs',
   },
+  [`${PDF}/web/viewer.js`]: { entry: 'web/office/hosting/pdf/page/viewer.entry.ts' },
   [OFFICE_PACK]: { entry: 'web/office/index.ts' },
 };
 
@@ -58,6 +73,8 @@ export async function buildLibs(): Promise<void> {
   buildSheets(join(ROOT, 'web/office/styles'), join(LIB_OUT, 'ostrel-office/styles'));
   cpSync(join(ROOT, 'web/office/styles/editor-frame.html'), join(LIB_OUT, 'ostrel-office/styles/editor-frame.html'));
   buildSheets(join(ROOT, 'web/office/skins'), join(LIB_OUT, 'ostrel-office/markdown/dist/css/content-theme'));
+  buildSheets(PDF_PAGE, join(LIB_OUT, PDF, 'web'));
+  cpSync(join(PDF_PAGE, 'viewer.html'), join(LIB_OUT, PDF, 'web/viewer.html'));
   await Promise.all(Object.entries(BUNDLES).map(([file, { entry, global }]) => bundle(file, entry, global)));
 }
 

@@ -21,6 +21,7 @@ export function createOfficeComponents({ base = 'lib/ostrel-office/', host }: Of
     markdownEditor: defineAsyncComponent(() => import('./markdown/editor/MarkdownEditor.vue')),
     markdownPreview: defineAsyncComponent(() => import('./markdown/MarkdownPreview.vue')),
     docToolbar: defineAsyncComponent(() => import('./hosting/toolbar/DocToolbar.vue')),
+    pdfViewer: defineAsyncComponent(() => import('./hosting/pdf/PdfViewer.vue')),
     toolbarMode: defineAsyncComponent(() => import('./hosting/toolbar/ToolbarMode.vue')),
   };
 }

@@ -6,6 +6,7 @@ const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {
   OstrelMarkdownEditor: (pack) => pack.markdownEditor,
   OstrelMarkdownPreview: (pack) => pack.markdownPreview,
   OstrelDocToolbar: (pack) => pack.docToolbar,
+  OstrelPdfViewer: (pack) => pack.pdfViewer,
   OstrelToolbarMode: (pack) => pack.toolbarMode,
 };
 

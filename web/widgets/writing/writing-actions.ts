@@ -92,6 +92,14 @@ const WRITING_ACTIONS = {
       'Translate the text accurately and idiomatically, into Simplified Chinese if it is English and into English otherwise, leaving formatting, numbers, code and links as they are',
     ],
   },
+  // For documents that are only read, so it stays out of the menu of rewriting.
+  explain: {
+    zh: ['解释', '用简体中文解释原文：先说清意思，再解释其中的术语和必要的背景；简明扼要，原文没有把握的地方直说'],
+    en: [
+      'Explain',
+      'Explain the text in English: first what it says, then its terms and whatever background it takes; be brief, and say so where the text leaves something open',
+    ],
+  },
 } satisfies Record<string, Record<WritingLanguage, [label: string, task: string]>>;
 
 type ActionName = keyof typeof WRITING_ACTIONS;

@@ -43,6 +43,7 @@ const WORDING = {
   zh: {
     instruct: (policy: string, task: string) =>
       `你是写作助手。${policy}。${task}。只返回处理后的正文，不要解释，不要加代码围栏。`,
+    explain: (task: string) => `你是阅读助手。${task}。只返回解释，不要重复原文，不要加代码围栏。`,
     context: '补充上下文：',
     source: '原文：',
     emptyAnswer: 'AI 没有返回可用内容',
@@ -50,6 +51,8 @@ const WORDING = {
   en: {
     instruct: (policy: string, task: string) =>
       `You are a writing assistant. ${policy}. ${task}. Return only the revised text, without explanation or code fences.`,
+    explain: (task: string) =>
+      `You help with reading. ${task}. Return only the explanation, without repeating the text and without code fences.`,
     context: 'Context:',
     source: 'Source:',
     emptyAnswer: 'AI returned no usable content',
@@ -72,7 +75,9 @@ export function buildWritingPrompt(input: WritingInput, lang?: string): string {
   if (input.buildPrompt) return input.buildPrompt({ action, text, policy, context, lang: language }) ?? '';
 
   const wording = WORDING[language];
-  return [wording.instruct(policy, task), context && `${wording.context}\n${context}`, `${wording.source}\n${text}`]
+  // The words for rewriting forbid to explain anything.
+  const instruction = action === 'explain' ? wording.explain(task) : wording.instruct(policy, task);
+  return [instruction, context && `${wording.context}\n${context}`, `${wording.source}\n${text}`]
     .filter(Boolean)
     .join('\n\n');
 }

@@ -1,0 +1,21 @@
+// What every frame with a document needs from the page around it.
+
+/** The documents whose presses are passed on already. */
+const forwarded = new WeakSet<Document>();
+
+/** Lets the page around a frame know of presses in it, so that menus close and the window comes to the front. */
+export function forwardPresses(frame: HTMLIFrameElement): void {
+  const page = frame.contentDocument;
+  if (!page || forwarded.has(page)) return;
+  forwarded.add(page);
+  const forward = () => frame.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
+  page.addEventListener('pointerdown', forward, true);
+}
+
+/** Gives a frame's page the shell's design tokens as they are at `from`, each under its name after `--v-`. */
+export function pushTokens(page: Document, from: Element, tokens: readonly string[]): void {
+  const values = getComputedStyle(from);
+  const root = page.documentElement;
+  for (const token of tokens) root.style.setProperty(`--v-${token}`, values.getPropertyValue(`--${token}`).trim());
+  root.style.colorScheme = document.documentElement.dataset.theme === 'light' ? 'light' : 'dark';
+}
