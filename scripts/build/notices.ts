@@ -9,6 +9,16 @@ const SOURCES = ['{src,web,apps}/**/*.{ts,vue,css}', 'scripts/build/{libs,office
 /** Drawings from these are kept in our own sources, so no import tells of them. */
 const ARTWORK = ['lucide-static', 'simple-icons', '@lobehub/icons-static-svg'];
 
+/** Data of others that our scripts have turned into tables of our own. */
+const DATA: readonly Library[] = [
+  {
+    title: 'presetShapeDefinitions.xml, the preset shapes of ECMA-376, from Apache POI',
+    licence: 'Apache-2.0',
+    homepage: 'https://poi.apache.org/',
+    text: '',
+  },
+];
+
 const LICENCE_FILE = /^(?:licen[cs]e|copying|notice)(?:[.-].*)?$/i;
 
 interface Library {
@@ -25,7 +35,7 @@ export function buildNotices(): void {
 }
 
 export function noticesText(): string {
-  return render(librariesOf(shippedPackages()));
+  return render([...librariesOf(shippedPackages()), ...DATA]);
 }
 
 /** Most libraries are bundled, and so stand among the development dependencies beside the tools, which don't ship. */
