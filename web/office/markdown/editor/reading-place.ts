@@ -24,9 +24,13 @@ interface ZoomAnchor extends ScrollTarget {
 
 const scrollRange = (el: Element) => Math.max(0, el.scrollHeight - el.clientHeight);
 
-function scrollRatio(el: Element): number {
-  const range = scrollRange(el);
-  return range > 0 ? Math.min(1, Math.max(0, el.scrollTop / range)) : 0;
+export function scrollRatio(el: Element | null): number {
+  const range = el ? scrollRange(el) : 0;
+  return el && range > 0 ? Math.min(1, Math.max(0, el.scrollTop / range)) : 0;
+}
+
+export function scrollToRatio(el: Element | null, ratio: number): void {
+  if (el) el.scrollTop = Math.round(ratio * scrollRange(el));
 }
 
 /** The surface on show, as far as it scrolls by itself. */
@@ -103,7 +107,7 @@ export function bindPreviewScrollBack(root: HTMLElement): () => void {
       if (!pane || !surface) return;
       const ratio = scrollRatio(pane);
       // The library shows the text while it handles the click.
-      setTimeout(() => (surface.scrollTop = Math.round(ratio * scrollRange(surface))));
+      setTimeout(() => scrollToRatio(surface, ratio));
     },
     options,
   );

@@ -6,7 +6,7 @@ import { boxOf, movedBox, selectedText } from './block-actions.ts';
 import type { MarkdownEditorProps, OutlineItem } from './contract.ts';
 import { selectedRange } from './dom.ts';
 import type { OpenedEditor } from './frame-editor.ts';
-import { WRITING_SURFACE } from './library.ts';
+import { PREVIEW_PANE, WRITING_SURFACE } from './library.ts';
 import { captureZoomAnchor, restoreZoomAnchor, shownSurface } from './reading-place.ts';
 import type { createReveal } from './reveal.ts';
 import type { Emit } from './use-document.ts';
@@ -42,6 +42,13 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, value, 
 
   const headingElements = () => [...(opened.value?.content.querySelectorAll(HEADING_TAGS) ?? [])];
 
+  /** The headings as they are on show, in the text or in the preview beside its source. */
+  function shownHeadings(): Element[] {
+    const own = headingElements();
+    if (own[0]?.getClientRects().length) return own;
+    return [...(opened.value?.doc.querySelectorAll(`${PREVIEW_PANE} :is(${HEADING_TAGS})`) ?? [])];
+  }
+
   function refresh(): void {
     const items = headingElements().map((heading, index) => {
       return { id: index, index, level: Number(heading.localName[1]), text: headingLabel(heading) };
@@ -58,7 +65,7 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, value, 
   function markHeading(): void {
     if (!props.outline) return;
     const edge = props.autoHeight ? reveal.scrollCover() - (iframe.value?.getBoundingClientRect().top ?? 0) : 40;
-    const passed = headingElements().findLastIndex((heading) => heading.getBoundingClientRect().top <= edge);
+    const passed = shownHeadings().findLastIndex((heading) => heading.getBoundingClientRect().top <= edge);
     currentHeading.value = Math.max(0, passed);
   }
 
@@ -138,6 +145,7 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, value, 
   return {
     headings,
     currentHeading,
+    page,
     zoom: computed(() => zoom.value),
     refresh,
     onSelection,
@@ -148,7 +156,10 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, value, 
     zoomTo,
     fitMarkdown,
     centerPage,
-    showHeading: ({ index }: OutlineItem) => void reveal.reveal(headingElements()[index] ?? null, 'start'),
+    showHeading({ index, text }: OutlineItem): void {
+      if (opened.value?.instance.vditor.currentMode === 'sv') reveal.scrollToText(text);
+      else reveal.reveal(shownHeadings()[index] ?? null, 'start');
+    },
   };
 }
 
