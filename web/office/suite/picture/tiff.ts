@@ -1,4 +1,4 @@
-import { decode as readPages, decodeImage, toRGBA8 } from 'utif2';
+import utif from 'utif2';
 import { newCanvas, toBlob } from '../metafile/canvas.ts';
 
 export interface DecodedImage {
@@ -21,14 +21,14 @@ function tag(page: Record<string, unknown>, number: number): number | undefined 
 function decode(data?: Uint8Array | ArrayBuffer | readonly number[]): DecodedImage | null {
   const bytes = new Uint8Array(data ?? []);
   try {
-    const [page] = readPages(bytes.buffer);
+    const [page] = utif.decode(bytes.buffer);
     if (!page) return null;
     const own = page as unknown as Record<string, unknown>;
     const [w, h] = [tag(own, 256) ?? 0, tag(own, 257) ?? 0];
     // Separate planes come out with wrong colours.
     if (w <= 0 || h <= 0 || w * h > MAX_PIXELS || (tag(own, 284) ?? 1) > 1) return null;
-    decodeImage(bytes.buffer, page);
-    const pixels = toRGBA8(page);
+    utif.decodeImage(bytes.buffer, page);
+    const pixels = utif.toRGBA8(page);
     return pixels.length === w * h * 4 ? { w, h, rgba: new Uint8ClampedArray(pixels) } : null;
   } catch {
     return null;
