@@ -37,6 +37,17 @@ export function createBaseTree(kb: string, api: Pick<KnowledgeApi, 'inv'>) {
       await Promise.all(['', ...unfolded].map(load));
     },
 
+    /** Shows a change of an entry before the tree is read again. False when it isn't loaded. */
+    patch(id: string, change: { title?: string; path?: string }): boolean {
+      for (const [parent, level] of levels) {
+        if (!level.children.some((node) => node.id === id)) continue;
+        const children = level.children.map((node) => (node.id === id ? { ...node, ...change } : node));
+        levels.set(parent, { ...level, children });
+        return true;
+      }
+      return false;
+    },
+
     async toggle(id: string): Promise<void> {
       if (unfolded.delete(id)) return;
       await load(id);

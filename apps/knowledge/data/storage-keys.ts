@@ -13,6 +13,7 @@ export const BASE_KEYS = {
   canvas: 'id of the last open board',
   view: "with a board's id: its camera on this machine",
   draft: "with a document's id: its unsaved work",
+  draftTail: "with a document's id: what was typed after its draft, when the page went away",
   draftIds: 'ids of the documents that have a draft',
 } as const;
 

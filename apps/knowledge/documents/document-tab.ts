@@ -1,5 +1,4 @@
 import type { SearchFilter } from '../../../src/common/knowledge/search.ts';
-import type { HeldDraft } from '../drafts/held-draft.ts';
 import type { PinView } from '../window/views.ts';
 
 /** The list that a list tab shows: the entries below a folder, or those that meet a filter. */
@@ -25,7 +24,6 @@ export interface DocumentTab {
   blank?: boolean;
   /** On a blank board, false means that it is known to be clean. */
   unsaved?: boolean;
-  md?: HeldDraft | null;
   folderId?: string;
   filter?: ListFilter;
 }

@@ -8,6 +8,7 @@ import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { OnScreen } from './on-screen.ts';
 import type { OpenDocuments } from './open-documents.ts';
 import type { OpenedDocument } from './opened-document.ts';
+import { createRenaming } from './renaming.ts';
 import { saveDocument } from './saving.ts';
 
 export type EditorApi = ReturnType<typeof createEditorApi>;
@@ -19,7 +20,7 @@ interface Context {
   onScreen: OnScreen;
   documents: OpenDocuments;
   api: KnowledgeApi;
-  browse: Pick<BrowsePort, 'refreshTree'>;
+  browse: Pick<BrowsePort, 'refreshTree' | 'patchTreeEntry'>;
   run: Running['run'];
 }
 
@@ -37,6 +38,8 @@ export function createEditorApi({ os, tr, onScreen, documents, api, browse, run 
 
   const save = async (document: OpenedDocument): Promise<boolean> => (await run(() => store(document))) ?? false;
 
+  const renaming = createRenaming({ api, documents, browse });
+
   const closableOf = (document: OpenedDocument): Closable => ({
     key: document.key,
     title: document.form.title || document.entry.title,
@@ -50,6 +53,7 @@ export function createEditorApi({ os, tr, onScreen, documents, api, browse, run 
 
   return {
     ...onScreen,
+    ...renaming,
     report: documents.report,
     save,
     /** Saves the document on screen. True as well when there is nothing to save. */

@@ -1,9 +1,10 @@
 import { type EffectScope, effectScope, shallowReactive } from 'vue';
 import type { Entry } from '../../../src/common/knowledge/entry.ts';
-import type { AppStorage } from '../../../web/services/storage.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { type DraftKeeper, keepDraft } from '../drafts/draft-keeper.ts';
-import { readDraft } from '../drafts/draft-store.ts';
+import type { DraftRecord, NoteDraft } from '../drafts/draft-record.ts';
+import type { DraftStore } from '../drafts/draft-store.ts';
+import { canEditEntry } from '../entries/kinds.ts';
 import { createOpenedDocument, documentKey, type OpenedDocument } from './opened-document.ts';
 
 export type OpenDocuments = ReturnType<typeof createOpenDocuments>;
@@ -22,14 +23,22 @@ interface Kept {
   scope: EffectScope;
 }
 
+interface Context {
+  api: Pick<KnowledgeApi, 'getEntry'>;
+  drafts: DraftStore;
+  /** Which of a stored draft and the entry that was changed since the user wants; null to decide later. */
+  chooseText(entry: Entry): Promise<'draft' | 'entry' | null>;
+  onDraftFailure(error: unknown): void;
+}
+
 /** The documents that a window has open. There is one object for each, from the first look at it until its tab closes. */
-export function createOpenDocuments({ api, storage }: { api: Pick<KnowledgeApi, 'getEntry'>; storage: AppStorage }) {
+export function createOpenDocuments({ api, drafts, chooseText, onDraftFailure }: Context) {
   const kept = shallowReactive(new Map<string, Kept>());
   const closing = new Map<string, Kept & { done: Promise<void> }>();
 
   function keep(document: OpenedDocument): OpenedDocument {
     const scope = effectScope(true);
-    const keeper = scope.run(() => keepDraft(document, storage));
+    const keeper = scope.run(() => keepDraft(document, { drafts, onFailure: onDraftFailure }));
     if (keeper) kept.set(document.key, { document, keeper, scope });
     return document;
   }
@@ -44,6 +53,15 @@ export function createOpenDocuments({ api, storage }: { api: Pick<KnowledgeApi, 
     if (!document) return keep(createOpenedDocument(kb, entry));
     if (document.entry !== entry) document.take(entry);
     return document;
+  }
+
+  /** The note's unsaved work, unless the user wants the entry as it is now. */
+  async function draftFor(kb: string, entry: Entry, draft: DraftRecord | null): Promise<NoteDraft | null> {
+    if (draft?.type !== 'note' || draft.state !== 'edit' || !canEditEntry(entry)) return null;
+    const isCurrent = !draft.baseHash || draft.baseHash === entry.contentHash || draft.body === entry.body;
+    const choice = isCurrent ? 'draft' : await chooseText(entry);
+    if (choice === 'entry') await drafts.remove(kb, draft);
+    return choice === 'draft' ? draft : null;
   }
 
   return {
@@ -61,10 +79,10 @@ export function createOpenDocuments({ api, storage }: { api: Pick<KnowledgeApi, 
       await closing.get(key)?.done;
       const opened = kept.get(key)?.document;
       if (opened) return () => kept.get(key)?.document ?? keep(opened);
-      const [entry, draft] = await Promise.all([api.getEntry(kb, id, track), readDraft(storage, kb, id)]);
+      const [entry, stored] = await Promise.all([api.getEntry(kb, id, track), drafts.read(kb, id)]);
       if (!entry) return null;
-      return () =>
-        kept.get(key)?.document ?? keep(createOpenedDocument(kb, entry, draft?.type === 'note' ? draft : null));
+      const draft = await draftFor(kb, entry, stored);
+      return () => kept.get(key)?.document ?? keep(createOpenedDocument(kb, entry, draft));
     },
 
     report({ document: key, body, title }: EditorReport): void {

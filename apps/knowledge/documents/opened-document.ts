@@ -14,6 +14,7 @@ import {
 } from '../../../src/common/knowledge/official-doc.ts';
 import { createQueue } from '../data/queue.ts';
 import type { DraftRecord, NoteDraft } from '../drafts/draft-record.ts';
+import { draftTitleWins } from '../drafts/draft-title.ts';
 import { normTags } from '../entries/tags.ts';
 
 /** The properties as they are typed. */
@@ -55,6 +56,8 @@ export interface OpenedDocument {
   /** Set by the editor while it shows the document: reports at once what it still holds. */
   reportTyping: (() => void) | null;
   ownEditor: OwnEditor | null;
+  /** The title that was sent last, while it isn't known to have arrived. */
+  sentTitle: string | null;
   /** The unsaved work that is stored for the document, as far as this window knows. */
   draft: DraftRecord | null;
   /** Text or properties are unsaved. `ownEditor` has its own say. */
@@ -105,7 +108,7 @@ const sameTags = (a: string, b: string) => a === b || normTags(a).join('\0') ===
 
 function sameTyped(a: Typed, b: Typed): boolean {
   return (
-    a.title === b.title &&
+    a.title.trim() === b.title.trim() &&
     a.summary === b.summary &&
     sameTags(a.tags, b.tags) &&
     sameBody(a.body, b.body) &&
@@ -142,6 +145,7 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
     typing: false,
     reportTyping: null,
     ownEditor: null,
+    sentTitle: null,
     draft,
     get entry() {
       return state.entry;
@@ -161,7 +165,15 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
     exchange,
 
     take(entry) {
-      follow(entry, typedOf(state.entry));
+      const before = typedOf(state.entry);
+      if (entry.title === document.sentTitle) {
+        before.title = entry.title;
+        document.sentTitle = null;
+      } else if (entry.title !== before.title) {
+        // Renamed elsewhere, which is newer than a title typed here.
+        document.form.title = before.title;
+      }
+      follow(entry, before);
       if (!document.typing && document.body === entry.body) state.baseHash = entry.contentHash;
     },
 
@@ -187,8 +199,10 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
           if (isOverwriting && !(await mayOverwrite())) return false;
           const sent = document.typed();
           state.saving = sent;
+          document.sentTitle = sent.title;
           const entry = await write(sent);
           follow(entry, sent);
+          document.sentTitle = null;
           state.baseHash = entry.contentHash;
           return !document.dirty;
         } finally {
@@ -200,13 +214,13 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
   if (draft) restore(draft);
   return document;
 
-  function restore({ title, baseTitle, sentTitle, tags, summary, official, body, baseHash }: NoteDraft): void {
+  function restore(stored: NoteDraft): void {
     const { form } = document;
-    // A title that was changed elsewhere since wins.
-    if (first.title === baseTitle || first.title === sentTitle) form.title = title;
+    const { title, tags = form.tags, summary = form.summary, official, body: text, baseHash } = stored;
+    if (draftTitleWins(stored, first)) form.title = title;
     Object.assign(form, { tags, summary });
     Object.assign(form.official, official);
-    document.body = body;
-    state.baseHash = baseHash;
+    document.body = text;
+    state.baseHash = baseHash || first.contentHash;
   }
 }

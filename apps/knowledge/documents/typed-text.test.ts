@@ -9,11 +9,13 @@ import { effectScope, nextTick, watch } from 'vue';
 import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import type { AppStorage } from '../../../web/services/storage.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
+import { createDraftStore } from '../drafts/draft-store.ts';
 import { createTr } from '../texts/dictionary.ts';
 import { createWindowState } from '../window/state.ts';
 import { followScreen, type OnScreen } from './on-screen.ts';
 import { createOpenDocuments, type OpenDocuments } from './open-documents.ts';
 import { documentKey, type OpenedDocument } from './opened-document.ts';
+import { createRenaming } from './renaming.ts';
 import { refreshDocument, saveDocument } from './saving.ts';
 import { createShow } from './show.ts';
 
@@ -91,7 +93,10 @@ function openPage({ entries, stored }: Server) {
 
   const api = createKbApi({ invoke: invoke as never });
   const state = createWindowState();
-  const documents = createOpenDocuments({ api, storage });
+  const drafts = createDraftStore({ storage, fileUrl: (path) => path });
+  // Only what nobody wants back may be lost.
+  const chooseText = async () => 'draft' as const;
+  const documents = createOpenDocuments({ api, drafts, chooseText, onDraftFailure: () => {} });
   const scope = effectScope(true);
   const show = createShow(state);
   const onScreen = scope.run(() => {
@@ -194,9 +199,25 @@ const COMMANDS: Record<string, (run: Run, choice: number) => unknown> = {
     const { document, form } = run.page;
     if (document.value) form.title += run.words(document.value.key);
   },
-  save({ page: { document, api } }, choice) {
-    const confirm = async () => choice % 2 === 0;
+  save({ page: { document, api } }) {
+    // Replacing what others have written is the user's own choice, so here it never comes to that.
+    const confirm = async () => false;
     if (document.value) void saveDocument(document.value, { api, os: { confirm }, tr }).catch(() => {});
+  },
+  writeElsewhere(run, choice) {
+    const { entries } = run.server;
+    const key = pick(KEYS, choice);
+    // A save reads the entry and then writes it. What comes in that moment is beyond a window's reach.
+    if (run.page.documents.at(key)?.saving) return;
+    const entry = entries.get(key);
+    const written = { body: `${entry?.body}${run.words(key)}`, contentHash: String(Number(entry?.contentHash) + 1) };
+    entries.set(key, normalizeEntry({ ...entry, ...written }));
+  },
+  rename(run, choice) {
+    const { api, documents } = run.page;
+    const renaming = createRenaming({ api, documents, browse: { patchTreeEntry: () => false } });
+    const document = pick(documents.all(), choice);
+    if (document) void renaming.commitTitle(document);
   },
   refresh: ({ page: { documents, api } }, choice) => {
     const document = pick(documents.all(), choice);

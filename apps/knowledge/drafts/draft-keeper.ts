@@ -1,28 +1,32 @@
 import { watch } from 'vue';
-import type { AppStorage } from '../../../web/services/storage.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { createQueue } from '../data/queue.ts';
 import type { OpenedDocument } from '../documents/opened-document.ts';
+import { isNativeNote } from '../entries/kinds.ts';
 import type { NoteDraft } from './draft-record.ts';
-import { removeDraft, writeDraft } from './draft-store.ts';
+import type { DraftStore } from './draft-store.ts';
 
 const AFTER_LAST_KEY_MS = 1000;
 
 export type DraftKeeper = ReturnType<typeof keepDraft>;
 
-/** Keeps a document's unsaved work in the storage, and removes it from there once it is saved. Ends with its scope. */
-export function keepDraft(document: OpenedDocument, storage: AppStorage) {
+interface Context {
+  drafts: DraftStore;
+  /** A draft can't be stored. */
+  onFailure(error: unknown): void;
+}
+
+/** Keeps a note's unsaved work in the storage, and removes it from there once it is saved. Ends with its scope. */
+export function keepDraft(document: OpenedDocument, { drafts, onFailure }: Context) {
   const enqueue = createQueue();
   const timer = createTimer(AFTER_LAST_KEY_MS);
 
   async function write(options?: { keepalive?: boolean }): Promise<void> {
-    const { kb, id } = document;
-    if (document.dirty) {
-      const draft = draftOf(document);
-      await writeDraft(storage, kb, draft, options);
-      document.draft = draft;
-    } else if (document.draft) {
-      await removeDraft(storage, kb, id, options);
+    const { kb, entry, draft } = document;
+    if (document.dirty && isNativeNote(entry)) {
+      document.draft = await drafts.write(kb, draftOf(document), draft, options);
+    } else if (draft && !document.dirty) {
+      await drafts.remove(kb, draft, options);
       document.draft = null;
     }
   }
@@ -35,21 +39,21 @@ export function keepDraft(document: OpenedDocument, storage: AppStorage) {
   }
 
   // What cannot be stored now is tried again at the next key.
-  const storeQuietly = () => void store().catch(() => {});
+  const storeQuietly = () => void store().catch(onFailure);
   watch(
     () => [document.body, ...Object.values(document.form), ...Object.values(document.form.official)],
     () => timer.restart(storeQuietly),
   );
   watch(
     () => document.dirty,
-    (dirty) => {
-      if (!dirty) storeQuietly();
-    },
+    // The first key as well: what is typed until the page goes away is then small enough to be sent.
+    storeQuietly,
   );
+  if (document.draft && !document.dirty) storeQuietly();
   return { store };
 }
 
-function draftOf({ id, baseHash, entry, saving, typed }: OpenedDocument): NoteDraft {
+function draftOf({ id, baseHash, entry, sentTitle, typed }: OpenedDocument): NoteDraft {
   const now = Date.now();
   const text = typed();
   return {
@@ -59,7 +63,7 @@ function draftOf({ id, baseHash, entry, saving, typed }: OpenedDocument): NoteDr
     state: 'edit',
     baseHash,
     baseTitle: entry.title,
-    ...(saving && { sentTitle: saving.title }),
+    ...(sentTitle !== null && { sentTitle }),
     titleUpdatedAt: text.title === entry.title ? null : now,
     updatedAt: now,
   };

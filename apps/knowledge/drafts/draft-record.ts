@@ -1,3 +1,4 @@
+import { asNumber, asRecord, isOneOf, isRecord } from '../../../src/common/json.ts';
 import type { OfficialDoc } from '../../../src/common/knowledge/official-doc.ts';
 
 interface Draft {
@@ -9,6 +10,8 @@ interface Draft {
   baseHash: string;
   title: string;
   updatedAt: number;
+  /** Path of the file that holds the unsaved document, or a body that is too long for a record. */
+  file?: string;
   /** Copies that earlier versions kept for each window. They are carried along. */
   others?: Record<string, unknown>;
 }
@@ -20,10 +23,10 @@ export interface NoteDraft extends Draft {
   sentTitle?: string;
   titleUpdatedAt?: number | null;
   body: string;
-  /** As typed, separated by commas. */
-  tags: string;
-  summary: string;
-  official: OfficialDoc;
+  /** As typed, separated by commas. Older drafts lack this and what follows. */
+  tags?: string;
+  summary?: string;
+  official?: OfficialDoc;
 }
 
 export interface BoardDraft extends Draft {
@@ -35,10 +38,33 @@ export interface BoardDraft extends Draft {
 
 export interface OfficeDraft extends Draft {
   type: 'office';
-  /** Path of the file that holds the unsaved document. */
   file: string;
   name: string;
 }
 
 /** Unsaved work, as it is stored for one document. */
 export type DraftRecord = NoteDraft | BoardDraft | OfficeDraft;
+
+const TYPES = ['note', 'canvas', 'office'] as const;
+const STATES = ['new', 'edit'] as const;
+
+/** A stored record, with what earlier versions called otherwise. Null when it is none. */
+export function readRecord(stored: unknown): DraftRecord | null {
+  if (!isRecord(stored)) return null;
+  const { windowId: _windowId, kind, ...fields } = stored;
+  const type = [fields.type, kind].find((name) => isOneOf(TYPES, name)) ?? 'note';
+  const state = isOneOf(STATES, fields.state) ? fields.state : kind === 'edit' || fields.baseHash ? 'edit' : 'new';
+  if (type !== 'office' && typeof fields.body !== 'string') return null;
+  // The app alone writes these records.
+  return withNewestCopy({ ...fields, type, state } as DraftRecord);
+}
+
+function withNewestCopy(draft: DraftRecord): DraftRecord {
+  const { id, type, state, others } = draft;
+  let newest: Record<string, unknown> = { updatedAt: draft.updatedAt };
+  for (const copy of Object.values(others ?? {}).map(asRecord)) {
+    if (asNumber(copy.updatedAt) > asNumber(newest.updatedAt)) newest = copy;
+  }
+  const { windowId: _windowId, ...fields } = newest;
+  return { ...draft, ...fields, id, type, state, ...(others && { others }) } as DraftRecord;
+}

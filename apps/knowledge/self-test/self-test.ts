@@ -2,13 +2,20 @@
 // is written once. A file of cases exports one `Suite`, which gets a place in `SUITES`.
 
 import { selfTestAssembly } from './assembly.ts';
+import { selfTestDrafts } from './drafts.ts';
 import { selfTestEntries } from './entries.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
 import type { Suite, SuiteContext } from './suite.ts';
 import { selfTestTree } from './tree.ts';
 
 /** In the order in which they run. The first failure ends the run. */
-export const SUITES: readonly Suite[] = [selfTestEntries, selfTestTree, selfTestKnowledgeApi, selfTestAssembly];
+export const SUITES: readonly Suite[] = [
+  selfTestEntries,
+  selfTestTree,
+  selfTestDrafts,
+  selfTestKnowledgeApi,
+  selfTestAssembly,
+];
 
 export async function runSelfTest({ assert }: SuiteContext): Promise<void> {
   for (const suite of SUITES) await suite({ assert });

@@ -8,9 +8,10 @@ import { type Shell, useShell } from '../../../web/app-kit/shell.ts';
 import { browsing } from './browsing.ts';
 import { closing } from './closing.ts';
 import { documents } from './documents.ts';
+import { drafts } from './drafts.ts';
 
-const en = { ...browsing.en, ...closing.en, ...documents.en };
-const zhCN: Record<keyof typeof en, string> = { ...browsing.zhCN, ...closing.zhCN, ...documents.zhCN };
+const en = { ...browsing.en, ...closing.en, ...documents.en, ...drafts.en };
+const zhCN: Record<keyof typeof en, string> = { ...browsing.zhCN, ...closing.zhCN, ...documents.zhCN, ...drafts.zhCN };
 
 export const L = { en, 'zh-CN': zhCN };
 

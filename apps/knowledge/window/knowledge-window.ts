@@ -16,6 +16,8 @@ import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
 import { createEditorApi, EDITOR } from '../documents/editor-api.ts';
+import { createDraftQuestions } from '../drafts/questions.ts';
+import { createDraftStore } from '../drafts/draft-store.ts';
 import { followScreen } from '../documents/on-screen.ts';
 import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
@@ -56,12 +58,13 @@ export function createKnowledgeWindow(shell: Shell) {
   const api = createKbApi(os);
   const { run } = createRunning(shell, state.busy);
   const browsePort = deferredPort<Partial<BrowsePort>>('browse');
-  const documents = createOpenDocuments({ api, storage });
+  const drafts = createDraftStore(os);
+  const documents = createOpenDocuments({ api, drafts, ...createDraftQuestions(shell, tr) });
   dispose.add(documents.dispose);
   const onScreen = followScreen(state, documents);
   const show = createShow(state);
 
-  const browsing = forwarders(browsePort, 'refreshTree');
+  const browsing = forwarders(browsePort, 'refreshTree', 'patchTreeEntry');
   const editor = createEditorApi({ os, tr, onScreen, documents, api, run, browse: browsing });
   const browse = createBrowseApi({ state, api, storage, documents, show, run });
   browsePort.bind(browse);

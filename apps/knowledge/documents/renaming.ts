@@ -1,0 +1,49 @@
+import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import type { BrowsePort, EntryTitle } from '../window/browse-port.ts';
+import type { OpenDocuments } from './open-documents.ts';
+import { documentKey, type OpenedDocument } from './opened-document.ts';
+
+interface Context {
+  api: Pick<KnowledgeApi, 'inv'>;
+  documents: Pick<OpenDocuments, 'at'>;
+  browse: Pick<BrowsePort, 'patchTreeEntry'>;
+}
+
+/** Gives entries new titles, from wherever the user does it. Every place in the window shows them at once. */
+export function createRenaming({ api, documents, browse }: Context) {
+  /** Shows a title that an entry has got. */
+  function syncTitle(kb: string, { id, title, path, entry }: EntryTitle): void {
+    const shown = title.trim();
+    if (!id || !shown) return;
+    const patch = { title: shown, ...(path && { path }) };
+    browse.patchTreeEntry(id, patch);
+    const document = documents.at(documentKey(kb, id));
+    document?.take({ ...document.entry, ...entry, ...patch });
+  }
+
+  async function send(kb: string, id: string, title: string): Promise<void> {
+    const { entry } = await api.inv({ action: 'update', target: 'entry', kb, id, title });
+    syncTitle(kb, { id, title: entry.title || title, path: entry.path, entry });
+  }
+
+  async function renameEntry(kb: string, id: string, title: string): Promise<void> {
+    const wanted = title.trim();
+    if (!id || !wanted) return;
+    const document = documents.at(documentKey(kb, id));
+    if (!document) return send(kb, id, wanted);
+    await document.exchange(() => {
+      document.sentTitle = wanted;
+      return send(kb, id, wanted);
+    });
+  }
+
+  return {
+    syncTitle,
+    renameEntry,
+    /** Stores the title that stands in a document's form. */
+    async commitTitle({ kb, id, form, entry }: OpenedDocument): Promise<void> {
+      if (!form.title.trim()) form.title = entry.title;
+      else if (form.title.trim() !== entry.title) await renameEntry(kb, id, form.title);
+    },
+  };
+}
