@@ -1,3 +1,4 @@
+import { OFFICE_SAVE_TYPES } from '../save-types.ts';
 import type { WordApp as AppMembers, WordOptions, WordPoint } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
@@ -8,7 +9,7 @@ import { pageJpegs } from '../suite/picture/page-jpegs.ts';
 import { printPages } from '../suite/picture/print.ts';
 import { busy } from '../suite/ui/busy.ts';
 import { refresh } from '../suite/ui/commands.ts';
-import { askToSave, askWhereToSave, type SaveTypeChoice } from '../suite/ui/save-questions.ts';
+import { askToSave, askWhereToSave } from '../suite/ui/save-questions.ts';
 import type { TaskPanes } from '../suite/ui/task-panes.ts';
 import { changedProps } from './edit/text-changes.ts';
 import type { Editor } from './edit/editor.ts';
@@ -18,13 +19,6 @@ import { changeParagraph, type Point } from './model/places.ts';
 import { paragraphsBetween } from './model/text.ts';
 import type { Paragraph } from './model/blocks.ts';
 import type { OpenFile } from './open-file.ts';
-
-const SAVE_TYPES: readonly SaveTypeChoice[] = [
-  ['docx', 'Document (*.docx)'],
-  ['docm', 'Document with macros (*.docm)'],
-  ['dotx', 'Template (*.dotx)'],
-  ['pdf', 'PDF (*.pdf)'],
-];
 
 const VIEWS = new Set(['print', 'web', 'reading']);
 const FITS: Record<string, Fit> = { 'page width': 'pageWidth', 'whole page': 'wholePage', 'two pages': 'twoPages' };
@@ -115,7 +109,7 @@ export class WordApp implements AppMembers {
 
   async saveAs(): Promise<unknown> {
     const { file } = this.parts;
-    const chosen = await askWhereToSave(SAVE_TYPES, file);
+    const chosen = await askWhereToSave(OFFICE_SAVE_TYPES.word, file);
     if (!chosen) return 'cancelled';
     const { type, name } = chosen;
     const result = type === 'pdf' ? await this.exportAs(type, name) : await file.saveAs(type, name);

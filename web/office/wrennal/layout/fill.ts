@@ -1,3 +1,4 @@
+import { equal } from '../../suite/core/data.ts';
 import type { Block, Paragraph } from '../model/blocks.ts';
 import type { ParaProps } from '../model/props.ts';
 import { ilen, plen } from '../model/text.ts';
@@ -40,6 +41,8 @@ function breaksIn(p: Paragraph): readonly BreakAt[] {
 /** What browsers leave around a paragraph. */
 const AUTO = px(14);
 const WITHIN = 0.5;
+/** A frame that reaches this far into a line leaves it alone. */
+const WITHIN_LINE = 4;
 /** How many paragraphs are measured together: few at first, so that a page shows soon. */
 const batchAt = (i: number): number => Math.min(60, Math.max(10, i));
 
@@ -160,9 +163,11 @@ class Column {
   private paragraph(p: Paragraph, props: ParaProps, cursor: Cursor): Cursor | Filled {
     if (props.frame) return this.frame(p, props, cursor);
     const style = p.pPr.style;
-    const y = this.y + (cursor.from === 0 ? this.spaceBefore(props, style) : 0);
+    const gap = cursor.from === 0 ? this.spaceBefore(props, style) : 0;
     if (cursor.from === 0) this.measureAhead(cursor.i);
     const request = this.request(p, cursor.from);
+    if (props.borders) request.framed = this.framed(props, gap, cursor.i);
+    const y = this.y + (request.framed?.above === undefined ? gap : 0);
     const plain = this.filler.measurer.height(request);
     const around = this.obstacles(y, plain);
     if (around.length > 0) request.around = around;
@@ -176,6 +181,15 @@ class Column {
     this.before = isLast ? { props, style, after: this.spaceAfter(props) } : null;
     const next = isLast ? { i: cursor.i + 1, from: 0 } : { i: cursor.i, from: request.to };
     return broke ? this.done(next, broke.type) : next;
+  }
+
+  /** Paragraphs that follow each other with the same lines around them stand in one frame. */
+  private framed(props: ParaProps, gap: number, i: number): PieceRequest['framed'] {
+    const isSame = (other: ParaProps | undefined) =>
+      equal([other?.borders, other?.ind], [props.borders, props.ind]) && props.borders?.between === undefined;
+    const next = this.blocks[i + 1];
+    const below = next?.t === 'p' && isSame(this.room.context.cascade.paragraph(next, this.room.cell));
+    return { ...(isSame(this.before?.props) && { above: gap }), ...(below && { below }) };
   }
 
   private place(part: Placed, cursor: Cursor, notes: readonly string[]): void {
@@ -267,7 +281,7 @@ class Column {
     this.parts.push({ t: 'p', ...request, x, y, height });
     this.cursors.push(cursor);
     const gap = px(frame.gapX ?? 0);
-    this.frames.push({ left: x - gap, right: x + width + gap, top: y, bottom: y + height, side: 'both' });
+    this.frames.push({ left: x - gap, right: x + width + gap, top: y, bottom: y + height - WITHIN_LINE, side: 'both' });
     return { i: cursor.i + 1, from: 0 };
   }
 

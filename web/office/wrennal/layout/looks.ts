@@ -115,6 +115,8 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
   const lines = [u && u !== 'none' ? 'underline' : '', strike || dstrike ? 'line-through' : ''].filter(Boolean);
   const style = dstrike ? 'double' : UNDERLINES.find(([pattern]) => pattern.test(u ?? ''))?.[1];
   const back = hl && hl !== 'none' ? HIGHLIGHTS[hl] : shade && shade !== 'auto' ? `#${shade}` : undefined;
+  const isSpaced = rule.rule === 'auto' && rule.pitch === 0 && !isSmall;
+  const below = isSpaced ? lineHeight(props, script, rule) - naturalLine(props, script) * size : 0;
   // Letters are not stretched, but take the room that stretched ones would.
   const gap = px(spacing) + (scale - 1) * size * (script === 'ea' ? 1 : 0.5);
   return {
@@ -138,6 +140,9 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
     'vertical-align': isSmall ? (va === 'super' ? '0.5em' : '-0.2em') : raise ? `${px(raise)}px` : undefined,
     // Raised letters find room in the line that they stand in.
     'line-height': isSmall ? '0' : `${lineHeight(props, script, rule)}px`,
+    // Room between lines lies below the letters, of which browsers put half above.
+    position: below > 0 ? 'relative' : undefined,
+    top: below > 0 ? `${-below / 2}px` : undefined,
     direction: script === 'cs' ? 'rtl' : undefined,
     'unicode-bidi': script === 'cs' ? 'embed' : undefined,
   };

@@ -33,10 +33,19 @@ interface Known {
   lines?: Line[];
 }
 
-const keyOf = ({ p, from, to, width, context, around }: PieceRequest): string => {
+const keyOf = ({ p, from, to, width, context, around, framed }: PieceRequest): string => {
   const label = from === 0 ? context.labels.get(p.key)?.text : '';
   const { grid } = context.section;
-  return [from, to, width, label, grid?.type, grid?.pitch, around ? JSON.stringify(around) : ''].join('|');
+  return [
+    from,
+    to,
+    width,
+    label,
+    grid?.type,
+    grid?.pitch,
+    around ? JSON.stringify(around) : '',
+    framed ? JSON.stringify(framed) : '',
+  ].join('|');
 };
 
 /** Elements that keep text away from what it runs around. */

@@ -85,7 +85,7 @@ export class PagePainter {
 
   private keyOf(part: Placed, fields: PageFields): string {
     if (part.t === 'tbl') return 'table';
-    const { p, from, to, width, context, around } = part;
+    const { p, from, to, width, context, around, framed } = part;
     const isPaged = p.runs.some((item) => item.t === 'instr' && PAGED.test(item.text));
     const notes = p.runs.flatMap((item) => (item.t === 'note' ? [context.notes.get(item.story)] : []));
     return [
@@ -96,7 +96,7 @@ export class PagePainter {
       context.ownNumber,
       notes.join(),
       isPaged ? `${fields('PAGE', '')}/${fields('NUMPAGES', '')}` : '',
-      around ? JSON.stringify(around) : '',
+      around || framed ? JSON.stringify([around, framed]) : '',
     ].join('|');
   }
 

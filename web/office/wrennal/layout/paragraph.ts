@@ -35,6 +35,8 @@ export interface Piece {
   to: number;
   /** What the style of the table around it adds. */
   cell?: CellText;
+  /** Its lines around are shared with the paragraph above, at this distance, or with the one below. */
+  framed?: { above?: number; below?: boolean };
 }
 
 export const wholePiece = (p: Paragraph): Piece => ({ p, from: 0, to: plen(p) });
@@ -107,10 +109,11 @@ const beyond = ({ tabs = [] }: ParaProps, { p }: Piece, width: number): number =
     : 0;
 
 function paragraphStyle(props: ParaProps, mark: RunProps, piece: Piece, width: number): string {
-  const { p, from, to } = piece;
+  const { p, from, to, framed = {} } = piece;
   const { align = 'left', rtl, borders = {}, shade, breakWords } = props;
   const { left, right, first } = indentsOf(props, mark);
   const [isStart, isEnd] = [from === 0, to === plen(p)];
+  const [hasTop, hasBottom] = [isStart && framed.above === undefined, isEnd && !framed.below];
   const isStretched = align === 'distribute' || (align === 'justify' && !isEnd);
   const space = (border: Border | undefined) => (border && border.type !== 'none' ? px(border.space ?? 0) : 0);
   const style: Record<string, string | undefined> = {
@@ -123,13 +126,18 @@ function paragraphStyle(props: ParaProps, mark: RunProps, piece: Piece, width: n
     'background-color': shade && shade !== 'auto' ? `#${shade}` : undefined,
     '--auto': isDark(shade) ? '#fff' : undefined,
     color: isDark(shade) ? '#fff' : undefined,
-    'border-top': isStart ? cssBorder(borders.top) : undefined,
-    'border-bottom': isEnd ? cssBorder(borders.bottom) : undefined,
+    'border-top': hasTop ? cssBorder(borders.top) : undefined,
+    'border-bottom': hasBottom ? cssBorder(borders.bottom) : undefined,
     'border-left': cssBorder(borders.left),
     'border-right': cssBorder(borders.right),
     padding: props.borders
-      ? [isStart && borders.top, borders.right, isEnd && borders.bottom, borders.left]
-          .map((border) => `${border ? space(border) : 0}px`)
+      ? [
+          hasTop ? space(borders.top) : isStart ? (framed.above ?? 0) : 0,
+          space(borders.right),
+          hasBottom ? space(borders.bottom) : 0,
+          space(borders.left),
+        ]
+          .map((width) => `${width}px`)
           .join(' ')
       : undefined,
   };
@@ -358,7 +366,9 @@ class Painting {
   private span({ link, ins, del }: Item, props: RunProps, script: Script): HTMLElement {
     const span = document.createElement('span');
     this.look(span, props, script);
-    if (props.lang && script === 'latin') span.lang = props.lang;
+    // Chinese, Japanese and Korean share letters that each writes in its own way.
+    const language = script === 'ea' ? props.langEA : props.lang;
+    if (language) span.lang = language;
     if (link) {
       span.classList.add('lk');
       span.dataset.tip = link.tip ?? link.url ?? link.anchor ?? '';
