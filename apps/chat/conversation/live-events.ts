@@ -78,11 +78,12 @@ export function createLiveEvents(session: Session, parts: Parts) {
       applyEvent(event);
     },
     user(event) {
-      const { id } = event.message;
+      const { id, source } = event.message;
       const { value } = line().phase;
       // Only the question that this window has just sent is on the screen already.
       reducer.localEcho = value.at === 'sent' && value.id === id;
       line().stored(id);
+      state.busy ||= !source;
       applyEvent(event);
     },
     assistant(event) {

@@ -1,6 +1,7 @@
 // Coming back to a chat, and being called back to one.
 
 import { expect, test } from 'vitest';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { chatIn, heldAnswer } from '../../support/browser/chat-app.ts';
 import { breakableLine } from '../../support/browser/dead-line.ts';
 import { openPage } from '../../support/browser/page.ts';
@@ -71,6 +72,7 @@ test('the desktop calls the user to a chat that waits unseen, and stops once it 
   await notice.waitFor();
   expect(await page.title()).toBe('(1) VovazoRE');
   await page.locator('.dock-call').waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
   await notice.getByRole('button', { name: 'Open the chat' }).click();
   await notice.waitFor({ state: 'detached' });
   await chat.button('Allow').click();
@@ -96,6 +98,7 @@ test('an answer that was cut off says so and goes on, code can be copied, and a 
   await chat.log.locator('.code-copy').click();
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('const a = 1;\n');
 
+  expect(await accessibilityFaults(page)).toEqual([]);
   await chat.button('Go on').click();
   await chat.answered('ere it is.');
   expect(JSON.stringify(model.requests[1]?.messages.at(-1))).toContain('go on from where you stopped');
