@@ -1,3 +1,4 @@
+import { OFFICE_SAVE_TYPES } from '../save-types.ts';
 import type { SlideApp as AppMembers } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
 import { fontIsEA } from '../suite/core/fonts.ts';
@@ -6,19 +7,11 @@ import { t } from '../suite/page/i18n.ts';
 import { printPages } from '../suite/picture/print.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import type { TaskPanes } from '../suite/ui/task-panes.ts';
-import { askToSave, askWhereToSave, type SaveTypeChoice } from '../suite/ui/save-questions.ts';
+import { askToSave, askWhereToSave } from '../suite/ui/save-questions.ts';
 import type { Presentation } from './model/presentation.ts';
 import type { OpenFile } from './open-file.ts';
 import type { TextFormat } from './slide/text-format.ts';
 import { paperPages } from './slide/paper.ts';
-
-const SAVE_TYPES: readonly SaveTypeChoice[] = [
-  ['pptx', 'Presentation (*.pptx)'],
-  ['pptm', 'Presentation with macros (*.pptm)'],
-  ['ppsx', 'Slide show (*.ppsx)'],
-  ['potx', 'Template (*.potx)'],
-  ['pdf', 'PDF (*.pdf)'],
-];
 
 /** `app` of `L`: the window as the embedding page and the commands act on it. */
 export class SlideApp implements AppMembers {
@@ -107,7 +100,7 @@ export class SlideApp implements AppMembers {
 
   /** Asks for a name and a type. */
   async saveAs(): Promise<unknown> {
-    const chosen = await askWhereToSave(SAVE_TYPES, this.file);
+    const chosen = await askWhereToSave(OFFICE_SAVE_TYPES.pptx, this.file);
     if (!chosen) return 'cancelled';
     if (chosen.type === 'pdf') return this.file.exportAs('pdf', chosen.name);
     const result = await this.file.saveAs(chosen.type, chosen.name);

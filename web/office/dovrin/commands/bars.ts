@@ -6,6 +6,7 @@ import { exec } from '../../suite/ui/commands.ts';
 import { tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import type { Presentation } from '../model/presentation.ts';
 import type { SlideApp } from '../slide-app.ts';
+import type { SlideEditor } from '../slide/slide-editor.ts';
 import type { TextFormat } from '../slide/text-format.ts';
 import { layoutItems } from './slide-commands.ts';
 
@@ -17,7 +18,7 @@ const FILE_MENU = ids('newFile open - save saveAs exportPDF - print');
 
 const LINE_SPACING: MenuEntry = {
   label: 'Line &Spacing',
-  sub: ['lineSpacing9', 'lineSpacing10', 'lineSpacing15', 'lineSpacing20'],
+  sub: ['lineSpacing9', 'lineSpacing10', 'lineSpacing15', 'lineSpacing20', '-', 'lineSpacing'],
 };
 
 export function menusFor(presentation: Presentation): BarMenu[] {
@@ -32,7 +33,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
       items: ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'delete', 'selectAll', '-', 'find', 'replace', 'goTo'],
     },
     { label: '&View', items: ['viewNormal', 'viewSorter', '-', 'slidesPane', '-', 'zoomFit', 'zoomIn', 'zoomOut'] },
-    { label: '&Insert', items: ['newSlide', fromLayout, '-', 'insertPicture', 'insertTextBox'] },
+    { label: '&Insert', items: ['newSlide', fromLayout, '-', 'insertPicture', 'insertTextBox', '-', 'headerFooter'] },
     {
       label: 'F&ormat',
       items: [
@@ -45,6 +46,25 @@ export function menusFor(presentation: Presentation): BarMenu[] {
     },
     { label: '&Slide', items: ['newSlide', 'duplicateSlide', 'deleteSlide', 'hideSlide'] },
   ];
+}
+
+/** What a right click offers: first what the text or the objects under it can do. */
+export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEntry[] {
+  const clipboard = ids('cut copy paste');
+  const text: MenuEntry[] = [
+    {
+      label: '&Font',
+      sub: ids('bold italic underline strike superscript subscript - growFont shrinkFont - clearFormat'),
+    },
+    {
+      label: 'Pa&ragraph',
+      sub: ids('alignLeft alignCenter alignRight justify - bullets numbering - decIndent incIndent'),
+    },
+    LINE_SPACING,
+  ];
+  if (editor.editing()) return [...clipboard, '-', ...text];
+  if (editor.objects.ids.size > 0) return [...clipboard, 'delete', ...(format.isUsable ? ['-', ...text] : [])];
+  return ['paste', 'selectAll', '-', 'newSlide', 'duplicateSlide', 'deleteSlide', 'hideSlide', '-', 'headerFooter'];
 }
 
 /** Font, size and colour, which are more than buttons. */

@@ -4,6 +4,7 @@ import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import { redrawAround } from '../../suite/drawing/paint/object.ts';
 import { findObject } from '../../suite/drawing/placement.ts';
+import type { TextSelection } from '../../suite/drawing/text/changes.ts';
 import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
 import { N } from '../../suite/page/i18n.ts';
 import { brushOn } from '../../suite/ui/brush.ts';
@@ -32,6 +33,8 @@ export class SlideEditor {
   private readonly drawing: PromptingDrawing;
   /** The slide that the editors are at, which they finish before another one shows. */
   private shown: string;
+  /** In the text that is being edited, also while something else has the keyboard. */
+  private selected: TextSelection | null = null;
   /** Set while a change comes from the editors themselves, which show it already. */
   private isOwnChange = false;
   private readonly status: SlideEditorHost['status'];
@@ -60,6 +63,7 @@ export class SlideEditor {
     };
     this.objects = new DrawingEditor(editing);
     this.text = new TextEditor(editing);
+    bus.on('zoom', () => this.objects.refresh());
     presentation.onChange(() => this.onChange());
     presentation.onFocus(() => this.onFocus());
     this.listen(layer);
@@ -72,7 +76,6 @@ export class SlideEditor {
 
   setZoom(zoom: 'fit' | number): void {
     this.stage.setZoom(zoom);
-    this.objects.refresh();
   }
 
   zoomPct(): number {
@@ -94,8 +97,16 @@ export class SlideEditor {
 
   /** Gives the keyboard back to the slide, or to the text that is being edited. */
   focus(): void {
+    if (this.editing()) this.returnToText();
+    else this.scroller.focus({ preventScroll: true });
+  }
+
+  /** Selects again in the text what was selected before a field or a dialog took the keyboard. */
+  returnToText(): void {
     const { root } = this.text.state;
-    (root ?? this.scroller).focus({ preventScroll: true });
+    if (!root || this.text.getSel()) return;
+    root.focus({ preventScroll: true });
+    this.text.rerender(this.selected);
   }
 
   render(): void {
@@ -188,17 +199,16 @@ export class SlideEditor {
 
   /** After an undo, a text that is being edited goes on in the same elements. */
   private keepText(): void {
-    const target = this.text.target();
-    const element = target && this.drawing.elementOf(target.object.id);
-    if (!target || !element) {
+    const { object } = this.text.target() ?? {};
+    const element = object && this.drawing.elementOf(object.id);
+    if (!object || !element) {
       this.text.update();
       return;
     }
-    if (target.object.kind === 'shape') redrawAround(element, target.object, this.view.surroundings);
-    const { id } = target.object;
-    const top = this.list.find((object) => findObject([object], id));
+    if (object.kind === 'shape') redrawAround(element, object, this.view.surroundings);
+    const top = this.list.find((other) => findObject([other], object.id));
     if (top) this.drawing.adopt(top);
-    this.text.update();
+    this.text.rerender(this.text.getSel() ?? this.selected);
   }
 
   private onFocus(): void {
@@ -241,7 +251,9 @@ export class SlideEditor {
       this.presentation.pause();
     }).observe(layer, { childList: true, characterData: true, subtree: true });
     document.addEventListener('selectionchange', () => {
-      if (!this.editing()) return;
+      const selected = this.editing() ? this.text.getSel() : null;
+      if (!selected) return;
+      this.selected = selected;
       bus.emit('selection');
       refresh();
     });

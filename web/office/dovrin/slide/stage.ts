@@ -15,6 +15,7 @@ export class Stage {
   readonly frame = h('div', { class: 'slide-frame' });
   private wanted: 'fit' | number = 'fit';
   private fitting = 1;
+  private shown = 0;
   private size: Size = { w: 960, h: 540 };
   private readonly view: SlideView;
 
@@ -50,7 +51,6 @@ export class Stage {
   setZoom(zoom: 'fit' | number): void {
     this.wanted = zoom === 'fit' ? zoom : clamp(zoom, SMALLEST, LARGEST);
     this.layOut();
-    bus.emit('zoom');
   }
 
   resize(size: Size): void {
@@ -66,11 +66,15 @@ export class Stage {
   }
 
   layOut(): void {
-    const { ratio, scale, size } = this;
+    const { ratio, size } = this;
+    const scale = ratio * PX_PER_PT;
     this.scroller.classList.toggle('fit', this.wanted === 'fit');
     Object.assign(this.frame.style, { width: `${size.w * scale}px`, height: `${size.h * scale}px` });
     this.frame.style.setProperty('--zoom', String(ratio));
     this.view.element.style.transform = `scale(${ratio})`;
+    if (ratio === this.shown) return;
+    this.shown = ratio;
+    bus.emit('zoom');
   }
 
   private onWheel(event: WheelEvent): void {

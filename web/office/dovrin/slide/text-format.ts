@@ -64,11 +64,13 @@ export class TextFormat {
   }
 
   format(label: string, change: Partial<RunProps>): void {
+    this.editor.returnToText();
     if (this.editor.text.active()) this.editor.text.format(change, label);
     else this.changeAll(label, (paragraphs) => formatText(paragraphs, wholeText(paragraphs), change));
   }
 
   formatParagraphs(label: string, change: (props: ParagraphProps) => Partial<ParagraphProps>): void {
+    this.editor.returnToText();
     if (this.editor.text.active()) this.editor.text.formatParagraphs(change, label);
     else this.changeAll(label, (paragraphs) => formatParagraphs(paragraphs, wholeText(paragraphs), change));
   }

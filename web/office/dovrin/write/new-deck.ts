@@ -122,6 +122,8 @@ const part = (name: string, attributes: string, ...content: string[]) =>
 const solid = (color: string) => tag('a:solidFill', {}, tag('a:schemeClr', { val: color }));
 const levels = (each: (level: number) => string) => Array.from({ length: 9 }, (_, level) => each(level)).join('');
 
+const FACES = '<a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/><a:cs typeface="+mn-cs"/>';
+
 /** How the placeholder differs from the master's text, level by level. */
 function ownStyle({ type, align, sz, bold, plain }: Place): string {
   const isFooter = FOOTERS.some((footer) => footer.type === type);
@@ -185,7 +187,6 @@ const tree = (places: readonly Place[]) =>
 
 const MASTER_MAPPING = '<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>';
 
-const FACES = '<a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/><a:cs typeface="+mn-cs"/>';
 const BODY_SIZES = [2800, 2400, 2000, 1800];
 
 function textStyles(): string {
