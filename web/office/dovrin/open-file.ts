@@ -1,4 +1,4 @@
-import { type SaveResult } from '../suite/contract.ts';
+import type { OpenInfo, SaveResult } from '../suite/contract.ts';
 import { buildPDF } from '../suite/core/pdf.ts';
 import { openPackage } from '../suite/document/open-package.ts';
 import { packageBlob } from '../suite/document/write-package.ts';
@@ -48,7 +48,7 @@ export class OpenFile implements LossDocument {
   }
 
   /** Opens a file in place of the present one. False when the user gave up, or was told why it can't be. */
-  async open(file: File, { lossState: losses }: { lossState?: unknown } = {}): Promise<boolean> {
+  async open(file: File, { lossState: losses, draft, saved: wasSaved = true }: OpenInfo = {}): Promise<boolean> {
     busy(true, t('Opening {0}...', file.name));
     try {
       const found = await openPackage(file);
@@ -59,12 +59,15 @@ export class OpenFile implements LossDocument {
       this.password = found.password;
       this.name = file.name.replace(EXTENSION, '');
       this.type = type;
-      this.isPlaced = true;
+      this.isPlaced = wasSaved;
       delete this.losses;
       delete this.acknowledgedLosses;
       if (losses) recoverLosses(this, losses as LossState);
       this.presentation.load(this.source.deck);
-      await opened(file, this);
+      // An unsaved version is there to be saved.
+      if (draft) this.presentation.dirty = true;
+      // The list of files used lately is no reason to wait.
+      void opened(file, this);
       return true;
     } finally {
       busy(false);
@@ -97,7 +100,7 @@ export class OpenFile implements LossDocument {
     if (result !== 'saved') return result;
     Object.assign(this, { name, type, isPlaced: true });
     // What was typed while the file was written is not in it.
-    if (this.presentation.deck === deck) this.presentation.dirty = false;
+    this.presentation.markSaved(deck);
     await saved(fileName, blob, this);
     return result;
   }

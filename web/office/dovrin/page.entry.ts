@@ -4,6 +4,7 @@ import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';
 import { type AppMembers, startOfficePage } from '../suite/page/office-page.ts';
 import { changed } from '../suite/page/recent/autosave.ts';
+import { recoveryPane } from '../suite/page/recent/recovery.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { hooks } from '../suite/ui/hooks.ts';
 import { contextMenu } from '../suite/ui/menus.ts';
@@ -47,6 +48,7 @@ const presentation = new Presentation(blank);
 const file = new OpenFile(presentation, pkg, blank);
 const task = new TaskPanes(element('taskpane'));
 
+task.register({ id: 'recovery', title: 'Unsaved Versions', render: recoveryPane });
 const editor = new SlideEditor(element('editorwrap'), presentation, {
   status: (text) => app.status(text),
   insertPictures: (files) => void clipboard.insertPictures(files),
@@ -104,8 +106,9 @@ Object.defineProperties(members, Object.getOwnPropertyDescriptors(documentMember
 startOfficePage<DovrinPage>(members as AppMembers<DovrinPage>);
 
 void attach('dovrin', {
-  open: (opened) => app.openFile(opened),
+  open: (opened, info) => app.openFile(opened, info),
   close: () => app.mayLeave(),
+  showRecovery: () => task.show('recovery'),
   snapshot: () => file.blob(),
   thumb: async () => (file.isLocked || !presentation.slide ? null : thumbnails.draw(presentation.slide)),
   docInfo: () => ({ name: `${file.name}.${file.type}`, lossState: file.lossState }),

@@ -1,5 +1,5 @@
 import { OFFICE_SAVE_TYPES } from '../save-types.ts';
-import type { SlideApp as AppMembers } from '../suite/contract.ts';
+import type { OpenInfo, SlideApp as AppMembers } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
 import { fontIsEA } from '../suite/core/fonts.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
@@ -75,8 +75,8 @@ export class SlideApp implements AppMembers {
     document.title = `${mark}${name}${isPlaced ? `.${type}` : ''} - ${APP_NAME}`;
   }
 
-  async openFile(file: File): Promise<void> {
-    await this.file.open(file);
+  async openFile(file: File, info?: OpenInfo): Promise<void> {
+    await this.file.open(file, info);
     this.updateTitle();
   }
 

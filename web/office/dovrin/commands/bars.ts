@@ -1,5 +1,6 @@
 import type { BarMenu, MenuEntry, RibbonSpec } from '../../suite/contract.ts';
 import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
+import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { exec } from '../../suite/ui/commands.ts';
@@ -14,7 +15,7 @@ import { layoutItems } from './slide-commands.ts';
 
 const ids = (names: string): string[] => names.split(' ');
 
-const FILE_MENU = ids('newFile open - save saveAs exportPDF - print');
+const fileMenu = (): MenuEntry[] => [...ids('newFile open - save saveAs exportPDF - print -'), ...recentMenuItems()];
 
 const LINE_SPACING: MenuEntry = {
   label: 'Line &Spacing',
@@ -27,7 +28,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
     sub: () => layoutItems(presentation.deck, (layout) => exec('newSlideFrom', layout)),
   };
   return [
-    { label: '&File', items: FILE_MENU },
+    { label: '&File', items: fileMenu },
     {
       label: '&Edit',
       items: ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'delete', 'selectAll', '-', 'find', 'replace', 'goTo'],
@@ -163,6 +164,6 @@ export const ribbonSpec = (): RibbonSpec => ({
   ],
   contextual: [],
   qat: ['save', 'undo', 'redo'],
-  file: () => [...FILE_MENU],
+  file: fileMenu,
   icons: {},
 });

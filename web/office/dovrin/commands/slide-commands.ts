@@ -5,11 +5,11 @@ import { changeSheet } from '../model/changes.ts';
 import type { Deck, Layout, Slide } from '../model/deck.ts';
 import { layoutOf, masterOf } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
-import { copyOfSlide, insertSlides, neighbourOf, newSlide, removeSlides } from '../model/slides.ts';
+import { adopted, copyOfSlide, insertSlides, neighbourOf, newSlide, removeSlides } from '../model/slides.ts';
 import type { SlidesPane } from '../slide/slides-pane.ts';
 
 /** Slides that were cut or copied, in this window. */
-let clipboard: readonly Slide[] = [];
+let clipboard: { slides: readonly Slide[]; deck: Deck } | null = null;
 
 /** What follows a slide: after a title slide comes content, and otherwise more of the same. */
 function nextLayout(deck: Deck, slide: Slide | undefined): Layout | undefined {
@@ -76,7 +76,7 @@ export function addSlideCommands(presentation: Presentation, pane: SlidesPane): 
     icon: 'cut',
     enabled: hasSlides,
     run: () => {
-      clipboard = pane.selected;
+      clipboard = { slides: pane.selected, deck: presentation.deck };
       remove('Cut');
     },
   });
@@ -85,14 +85,20 @@ export function addSlideCommands(presentation: Presentation, pane: SlidesPane): 
     icon: 'copy',
     enabled: hasSlides,
     run: () => {
-      clipboard = pane.selected;
+      clipboard = { slides: pane.selected, deck: presentation.deck };
     },
   });
   cmd('pasteSlide', {
     label: '&Paste',
     icon: 'paste',
-    enabled: () => clipboard.length > 0,
-    run: () => insert('Paste', clipboard.map(copyOfSlide)),
+    enabled: () => clipboard !== null,
+    run: () => {
+      const { slides = [], deck = presentation.deck } = clipboard ?? {};
+      insert(
+        'Paste',
+        slides.map((slide) => adopted(presentation.deck, slide, deck)),
+      );
+    },
   });
   cmd('hideSlide', {
     label: '&Hide Slide',

@@ -30,16 +30,31 @@ export class Presentation {
   /** Steps back, each with the state before it. */
   readonly undoable: Step[] = [];
   readonly redoable: Step[] = [];
-  /** Whether there is something to save. */
-  dirty = false;
   /** Set for viewing: every edit is refused. */
   readOnly = false;
   private state: { deck: Deck; focus: Focus };
+  /** The state that is saved, if any is. */
+  private saved: Deck | null;
   private readonly listeners = new Set<(before: Deck) => void>();
   private readonly focusListeners = new Set<() => void>();
 
   constructor(deck: Deck) {
     this.state = { deck, focus: firstFocus(deck) };
+    this.saved = deck;
+  }
+
+  /** Whether there is something to save. What was undone needs no saving. */
+  get dirty(): boolean {
+    return this.deck !== this.saved;
+  }
+
+  set dirty(isDirty: boolean) {
+    this.saved = isDirty ? null : this.deck;
+  }
+
+  /** A state has been saved, which need no longer be the present one. */
+  markSaved(deck: Deck): void {
+    this.saved = deck;
   }
 
   get deck(): Deck {
@@ -75,7 +90,7 @@ export class Presentation {
   load(deck: Deck): void {
     this.undoable.length = 0;
     this.redoable.length = 0;
-    this.dirty = false;
+    this.saved = deck;
     this.show({ deck, focus: firstFocus(deck) });
   }
 
@@ -102,7 +117,6 @@ export class Presentation {
 
   /** A new state within the step that is open. */
   replace(deck: Deck, focus: Partial<Focus> = {}): void {
-    this.dirty = true;
     this.show({ deck, focus: { ...this.focus, ...focus } });
   }
 
@@ -136,7 +150,6 @@ export class Presentation {
     if (!step) return false;
     const { label, deck, focus } = step;
     to.push({ label, ...this.state });
-    this.dirty = true;
     this.show({ deck, focus });
     return true;
   }

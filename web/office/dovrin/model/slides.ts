@@ -43,6 +43,18 @@ export function copyOfSlide(slide: Slide): Slide {
   return slide.source ? { ...copy, isCopy: true } : copy;
 }
 
+/** A copied slide as one of this presentation, whose layouts may be others. */
+export function adopted(deck: Deck, slide: Slide, from: Deck): Slide {
+  const copy = copyOfSlide(slide);
+  if (deck.layouts.some(({ key }) => key === slide.layout) && from.masters === deck.masters) return copy;
+  const wanted = from.layouts.find(({ key }) => key === slide.layout);
+  const alike =
+    deck.layouts.find(({ name }) => name === wanted?.name) ??
+    deck.layouts.find(({ type }) => type !== undefined && type === wanted?.type) ??
+    deck.layouts[0];
+  return { ...copy, layout: alike?.key ?? '' };
+}
+
 /** Puts slides behind the first `at` ones. */
 export function insertSlides(deck: Deck, slides: readonly Slide[], at: number): Deck {
   return slides.length > 0 ? { ...deck, slides: deck.slides.toSpliced(at, 0, ...slides) } : deck;

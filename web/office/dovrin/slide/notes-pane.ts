@@ -16,15 +16,12 @@ export class NotesPane {
   constructor(element: HTMLElement, presentation: Presentation) {
     this.presentation = presentation;
     element.append(this.field);
+    this.field.addEventListener('beforeinput', (event) => presentation.readOnly && event.preventDefault());
     this.field.addEventListener('input', () => this.keep());
     this.field.addEventListener('blur', () => presentation.pause());
     presentation.onChange(() => this.show());
     presentation.onFocus(() => this.show());
     this.show();
-  }
-
-  set readOnly(on: boolean) {
-    this.field.readOnly = on;
   }
 
   private show(): void {

@@ -108,7 +108,7 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
       relates: layout ? ['slideLayout'] : [],
       write: (rels, session) => {
         const from = slide.source;
-        const lost = from && slide.isCopy ? copyRelationships(from, rels, session) : new Set<string>();
+        const lost = from && source === undefined ? copyRelationships(from, rels, session) : new Set<string>();
         if (layout) linkTo(layout, 'slideLayout', rels, session);
         if (notes) rels.add(`${NS.rel}/notesSlide`, `/${notes}`);
         const text = from?.pkg.text(from.part) ?? emptySheet('sld');
@@ -211,6 +211,11 @@ function copyRelationships(
     const { id, target, external, part: to, fragment = '' } = relationship;
     const type = relationshipType(relationship.type) ?? '';
     if (/\/(?:slideLayout|notesSlide|comments|tags)$/.test(type)) continue;
+    if (pkg !== writer.pkg && type.endsWith('/slide')) {
+      // A link to another slide of the presentation that this one was copied from.
+      if (id !== null) lost.add(id);
+      continue;
+    }
     if (external || to === undefined || !pkg.has(to)) {
       rels.list.add(type, external ? target : writer.keepDangling(rels.owner, target), external, id);
       continue;
