@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import type { DovrinPage, OfficeWindow } from '../../../web/office/suite/contract.ts';
 import { officeCrypto } from '../../../web/office/suite/crypto/office-crypto.ts';
 import { open } from '../../../web/office/suite/package/source-package.ts';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { openOfficePage } from '../../support/browser/office-page.ts';
 import { tempDir } from '../../support/home.ts';
 import { convertOffice } from '../../support/libreoffice.ts';
@@ -61,8 +62,8 @@ test('a deck is written from nothing by keyboard, opens elsewhere, and all of it
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  await page.locator('.stage').focus();
-  await press('Tab', 'Enter');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('F6', 'F6', 'Tab', 'Enter');
   await page.keyboard.type('Plans');
   await compose(page, 'nihao', '你好');
   await compose(page, 'nihao', '你好');

@@ -57,9 +57,12 @@ const format = new TextFormat(editor);
 const clipboard = new ObjectClipboard(presentation, editor);
 const app = new SlideApp(file, presentation, format, task);
 const thumbnails = new Thumbnails(() => presentation.deck);
-const left = new LeftPane(element('leftpane'), presentation, thumbnails, () => app.setView('normal'));
+const left = new LeftPane(element('leftpane'), presentation, thumbnails, () => {
+  app.setView('normal');
+  editor.focus();
+});
 const finder = new Finder(presentation, editor, () => app.setView('normal'));
-new NotesPane(element('notes'), presentation);
+const notes = new NotesPane(element('notes'), presentation);
 
 addFileCommands(app);
 addHistoryCommands(presentation);
@@ -71,7 +74,7 @@ addFooterCommand(presentation);
 addFindCommands(finder, editor);
 addViewCommands(app, editor, element('leftpane'));
 
-startKeys(menuBar(element('menurow'), menusFor(presentation)));
+startKeys(menuBar(element('menurow'), menusFor(presentation)), [left.slides.list, editor.scroller, notes.field]);
 addToolbars(element('toolbars'), app, format);
 statusBar(element('statusbar'), presentation, editor);
 editor.scroller.addEventListener('contextmenu', (event) => contextMenu(event, contextEntries(editor, format)));

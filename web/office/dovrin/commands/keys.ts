@@ -9,8 +9,15 @@ const OF_CLIPBOARD = new Set(['cut', 'copy', 'paste']);
 /** What text fields do by themselves. */
 const OF_FIELDS = new Set(['selectAll', 'undo', 'redo', 'delete', 'bold', 'italic', 'underline']);
 
-/** Runs commands by their keys, after dialogs and menus have had theirs. */
-export function startKeys(bar: MenuBar): void {
+/** Goes round the parts of the window that take the keyboard. */
+function nextArea(areas: readonly HTMLElement[], backwards: boolean): void {
+  const shown = areas.filter((area) => area.getClientRects().length > 0);
+  const at = shown.findIndex((area) => area.contains(document.activeElement));
+  shown.at((at + (backwards ? -1 : 1)) % shown.length)?.focus();
+}
+
+/** Runs commands by their keys, after dialogs and menus have had theirs. F6 goes from one area to the next. */
+export function startKeys(bar: MenuBar, areas: readonly HTMLElement[]): void {
   document.addEventListener('keydown', (event) => {
     if (event.defaultPrevented || isComposing(event) || dialogKey(event) || menuKey(event)) return;
     const opensMenu = event.altKey && !event.ctrlKey && !event.shiftKey && event.key.length === 1;
@@ -20,6 +27,11 @@ export function startKeys(bar: MenuBar): void {
     }
     if (event.key === 'F10' && !event.shiftKey) {
       bar.openIndex(0);
+      event.preventDefault();
+      return;
+    }
+    if (event.key === 'F6') {
+      nextArea(areas, event.shiftKey);
       event.preventDefault();
       return;
     }

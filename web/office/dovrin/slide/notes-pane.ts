@@ -5,7 +5,7 @@ import type { Presentation } from '../model/presentation.ts';
 
 /** What the speaker wants to say, below the slide. */
 export class NotesPane {
-  private readonly field = h('textarea', {
+  readonly field = h('textarea', {
     class: 'notes-text',
     placeholder: 'Click to add notes',
     'aria-label': 'Notes',

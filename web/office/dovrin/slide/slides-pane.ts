@@ -32,7 +32,7 @@ export class SlidesPane {
   /** The keys of the chosen slides, which commands for slides act on. */
   private chosen = new Set<string>();
   private rows = new Map<string, Row>();
-  private readonly list = h('div', { class: 'slide-list', role: 'listbox', tabindex: 0, 'aria-label': 'Slides' });
+  readonly list = h('div', { class: 'slide-list', role: 'listbox', tabindex: 0, 'aria-label': 'Slides' });
   private readonly presentation: Presentation;
   private readonly thumbnails: Thumbnails;
   private readonly onOpen: () => void;
@@ -62,10 +62,6 @@ export class SlidesPane {
 
   get hasFocus(): boolean {
     return this.list.contains(document.activeElement);
-  }
-
-  focus(): void {
-    this.list.focus({ preventScroll: true });
   }
 
   choose(keys: readonly string[]): void {
@@ -168,7 +164,7 @@ export class SlidesPane {
   }
 
   private onPress(event: PointerEvent, key: string): void {
-    this.focus();
+    this.list.focus({ preventScroll: true });
     event.preventDefault();
     const [extend, add] = [event.shiftKey, event.ctrlKey || event.metaKey];
     const wasChosen = this.chosen.has(key) && !extend && !add;

@@ -10,7 +10,7 @@ const MARGIN = 24;
 
 /** The place where a slide lies to be worked on: it scrolls, and shows the slide at any size. */
 export class Stage {
-  readonly scroller = h('div', { class: 'scroller stage', tabindex: -1 });
+  readonly scroller = h('div', { class: 'scroller stage', tabindex: 0, role: 'group', 'aria-label': 'Slide' });
   /** Takes the room of the slide on the screen. Whatever lies over the slide goes in here, in CSS pixels. */
   readonly frame = h('div', { class: 'slide-frame' });
   private wanted: 'fit' | number = 'fit';
