@@ -33,7 +33,7 @@ async function drag(count: number): Promise<number> {
       for (let i = 0; i < moves; i++) {
         const start = performance.now();
         window.dispatchEvent(event('pointermove', 310 + i));
-        void document.body.offsetHeight;
+        document.body.getBoundingClientRect();
         times.push((performance.now() - start) * 1000);
       }
       window.dispatchEvent(event('pointerup', 400));

@@ -209,8 +209,10 @@ export interface Group extends ObjectBase {
 
 export interface ChartObject extends ObjectBase {
   kind: 'chart';
-  /** The part that holds it. */
+  /** The part that holds it; empty for a new one. */
   part: string;
+  /** The chart itself once it has been edited, as `charts/` has it. */
+  chart?: unknown;
 }
 
 export interface TableObject extends ObjectBase {
@@ -356,8 +358,8 @@ export interface TableCell {
   /** How many columns and rows it takes. */
   cols?: number;
   rows?: number;
-  /** Hidden under a cell that takes its place. */
-  merged?: 'h' | 'v';
+  /** Hidden under a cell beside it, above it, or both. */
+  merged?: 'h' | 'v' | 'both';
 }
 
 /** What a table's style says of one of its parts. */

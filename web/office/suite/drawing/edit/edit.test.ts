@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Connector, DrawingObject, Group, Placement, Shape } from '../model.ts';
+import type { Connector, DrawingObject, Group, Placement, Shape, Table } from '../model.ts';
 import { onPage, placementOf } from '../placement.ts';
 import {
   alignObjects,
@@ -15,6 +15,16 @@ import { connected, endsOf, followTies } from './connectors.ts';
 import { copiesFor, replaceObjects } from './records.ts';
 import { type Grip, resized } from './resize.ts';
 import { snapping } from './snap.ts';
+import {
+  deleteColumns,
+  deleteRows,
+  insertColumn,
+  insertRow,
+  mergeCells,
+  newTable,
+  ownerOf,
+  splitCell,
+} from './tables.ts';
 
 const box = (id: number, x: number, y: number, more: Partial<Shape> = {}): Shape => ({
   kind: 'shape',
@@ -136,4 +146,21 @@ test('a dragged box is pulled to edges and middles that are near', () => {
   const snap = snapping([{ x: 0, y: 0, w: 100, h: 50 }]);
   expect(snap({ x: 98, y: 200, w: 10, h: 10 }, 4)).toEqual({ dx: 2, dy: 0, guides: [{ way: 'down', at: 100 }] });
   expect(snap({ x: 46, y: 21, w: 10, h: 10 }, 4)).toMatchObject({ dx: -1, dy: -1 });
+});
+
+const cells = (table: Table) =>
+  table.rows.map((row) =>
+    row.cells.map((cell) => cell.merged?.slice(0, 1) ?? `${cell.rows ?? 1}${cell.cols ?? 1}`).join(' '),
+  );
+
+test('a table keeps its merged cells whole when rows and columns come and go', () => {
+  const merged = mergeCells(newTable(3, 3, { w: 90, h: 60 }), { r1: 0, c1: 0, r2: 1, c2: 1 });
+  expect(cells(merged)).toEqual(['22 h 11', 'v b 11', '11 11 11']);
+  expect(ownerOf(merged, 1, 1)).toEqual([0, 0]);
+  expect(cells(insertRow(merged, 1))).toEqual(['32 h 11', 'v b 11', 'v b 11', '11 11 11']);
+  expect(cells(insertColumn(merged, 1))).toEqual(['23 h h 11', 'v b b 11', '11 11 11 11']);
+  expect(cells(insertColumn(merged, 2))).toEqual(['22 h 11 11', 'v b 11 11', '11 11 11 11']);
+  expect(cells(deleteRows(merged, 1, 1)!)).toEqual(['11 11 11', '11 11 11']);
+  expect(deleteColumns(merged, 0, 2)).toBeNull();
+  expect(cells(splitCell(merged, 0, 0))).toEqual(['11 11 11', '11 11 11', '11 11 11']);
 });

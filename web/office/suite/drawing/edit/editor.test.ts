@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DrawingApp } from '../../../../../test/support/browser/fixtures/drawing/app.ts';
 import { openDrawing } from '../../../../../test/support/browser/office-page.ts';
-import type { DrawingObject } from '../model.ts';
+import type { DrawingObject, TableObject } from '../model.ts';
 
 declare const L: { app: DrawingApp };
 
@@ -135,4 +135,34 @@ test('by keyboard: choose, move, size, turn, write and delete', async () => {
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Delete');
   expect((await objects(page)).map(({ id }) => id)).toEqual(['3']);
+});
+
+test('in a table: choose cells, drag a line, and type until a row grows', async () => {
+  const page = await openDrawing();
+  const cell = { text: { paragraphs: [{ props: {}, runs: [] }] } };
+  const rows = [0, 1, 2].map(() => ({ h: 30, cells: [cell, cell, cell] }));
+  const table: DrawingObject = {
+    kind: 'table',
+    id: '2',
+    name: '',
+    x: 60,
+    y: 60,
+    w: 300,
+    h: 90,
+    table: { columns: [100, 100, 100], rows, bands: {} },
+  };
+  await page.evaluate((object) => L.app.load([object]), table);
+  await drag(page, [90, 75], [290, 105]);
+  expect(await page.evaluate(() => L.app.editor.cells)).toEqual({ r1: 0, c1: 0, r2: 1, c2: 2 });
+  await drag(page, [160, 75], [200, 75]);
+  expect((await objects(page))[0]).toMatchObject({ x: 60, w: 340, table: { columns: [140, 100, 100] } });
+  await click(page, [90, 75]);
+  await page.keyboard.type('one');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('two');
+  const [grown] = await objects(page);
+  expect(grown?.h).toBeGreaterThan(100);
+  const [row] = (grown as unknown as TableObject).table.rows;
+  expect(row?.cells.map(({ text }) => text.paragraphs[0]?.runs[0]?.text)).toEqual(['one', 'two', undefined]);
 });

@@ -1,26 +1,34 @@
-import { type Rect, rotBounds, rotPt } from '../../core/geometry.ts';
+import { type Rect, rotBounds } from '../../core/geometry.ts';
 import { media } from '../../files/media.ts';
 import { N } from '../../page/i18n.ts';
 import { drag, dragCancel } from '../../ui/drag.ts';
-import { adj, handles } from '../geometry/geometry.ts';
-import type { Connector, DrawingObject, Picture, Placement, Shape, Sides } from '../model.ts';
-import { boundsOf, chosenOnPage, findObject, onPage } from '../placement.ts';
+import type { DrawingObject } from '../model.ts';
+import { chosenOnPage, findObject, onPage } from '../placement.ts';
 import { deleteObjects, turnObjects } from './arrange.ts';
-import { connected, type End, endsOf, followTies, type Site, sitesOf } from './connectors.ts';
-import { Handles, hasEnds, type Hold, inShape } from './handles.ts';
+import { followTies } from './connectors.ts';
+import { moveCut, shiftCut, wholeOf } from './cutting.ts';
+import {
+  adjustShape,
+  dragEnd,
+  type Dragging,
+  dragObjects,
+  type DragStep,
+  frameOf,
+  resizeObjects,
+  shiftedBy,
+  TURN_STEP,
+  turnByPointer,
+} from './drags.ts';
+import { Handles, hasEnds, type Hold } from './handles.ts';
 import type { DrawingHost } from './host.ts';
-import { rectBetween, constrained } from './points.ts';
-import { changeObjects, copiesFor, edit, movedTo, placesOf, replaceObjects } from './records.ts';
-import { type Grip, resized, stretched } from './resize.ts';
-import { snapping } from './snap.ts';
+import { rectBetween } from './points.ts';
+import { placesOf, replaceObjects } from './records.ts';
+import { dragLine, isInCells, markCells, pickCells, tableLines } from './table-drags.ts';
+import type { CellRange } from './tables.ts';
 import { draw, type DrawingSession, type DrawingTool } from './tools.ts';
 
-/** How near, in screen pixels, something pulls. */
-const REACH = 6;
-const TIE_REACH = 14;
 const STEP = 6;
 const FINE_STEP = 1;
-const TURN_STEP = 15;
 
 const ARROWS: Record<string, readonly [dx: number, dy: number]> = {
   ArrowLeft: [-1, 0],
@@ -29,22 +37,15 @@ const ARROWS: Record<string, readonly [dx: number, dy: number]> = {
   ArrowDown: [0, 1],
 };
 
-const UNCUT: Sides = { l: 0, t: 0, r: 0, b: 0 };
-
-interface DragStep {
-  objects: readonly DrawingObject[];
-  /** What is selected while these are shown, when that differs. */
-  ids?: ReadonlySet<string>;
-}
-
 /** Selects, moves and reshapes the objects of a drawing, by pointer and by keyboard. */
-export class DrawingEditor {
-  private readonly host: DrawingHost;
-  private readonly handles: Handles;
+export class DrawingEditor implements Dragging {
+  readonly host: DrawingHost;
+  readonly handles: Handles;
   private readonly listening = new AbortController();
   private chosen: ReadonlySet<string> = new Set();
   /** The picture that is being cut. */
   private cut: string | null = null;
+  private picked: CellRange | null = null;
   private toolInHand: DrawingTool | null = null;
   private drawing: DrawingSession | null = null;
 
@@ -92,13 +93,27 @@ export class DrawingEditor {
     return chosenOnPage(this.host.objects(), this.chosen).map(({ object }) => object);
   }
 
+  /** The chosen cells of the selected table. */
+  get cells(): CellRange | null {
+    return this.picked;
+  }
+
   select(ids: Iterable<string>): void {
     const next = new Set(ids);
     this.cut = null;
+    this.pick(null);
     const isSame = next.size === this.chosen.size && next.isSubsetOf(this.chosen);
     this.chosen = next;
     this.refresh();
     if (!isSame) this.host.selected?.();
+  }
+
+  private pick(range: CellRange | null): void {
+    if (!range && !this.picked) return;
+    this.picked = range;
+    const [table] = this.selection;
+    if (table?.kind === 'table') markCells(this.host.drawing.elementOf(table.id), table, range);
+    this.host.selected?.();
   }
 
   /** Shows the document as it is now, after an edit or another zoom. */
@@ -123,7 +138,12 @@ export class DrawingEditor {
       this.handles.showCut(place, media.url(picture.media), wholeOf(place, picture.crop));
       return;
     }
-    this.handles.show(chosen, frameOf(chosen.map(({ placement }) => placement)));
+    const [only, ...others] = chosen;
+    const table = others.length === 0 && only?.object.kind === 'table' ? only.object : null;
+    const element = table && this.host.drawing.elementOf(table.id);
+    if (table) markCells(element, table, this.picked);
+    const lines = table ? tableLines(table, element) : [];
+    this.handles.show(chosen, frameOf(chosen.map(({ placement }) => placement)), lines);
   }
 
   /** The selectable object under an event: a whole group, but a member of one in which something is selected. */
@@ -167,10 +187,20 @@ export class DrawingEditor {
     if (!wasChosen) this.select(adds ? [...this.chosen, id] : [id]);
     if (event.button !== 0 || this.host.readOnly?.()) return;
     if (this.cut) {
-      this.shiftCut(event);
+      shiftCut(this, event);
       return;
     }
-    this.move(event, () => {
+    if (!adds && this.chosen.size === 1 && isInCells(this, event, id)) {
+      this.pick(null);
+      pickCells(
+        this,
+        event,
+        (range) => this.pick(range),
+        () => this.editText(id, event),
+      );
+      return;
+    }
+    dragObjects(this, event, () => {
       if (adds && wasChosen) this.select(Array.from(this.chosen).filter((other) => other !== id));
       else if (!adds && wasChosen) this.pressedAgain(event, id);
     });
@@ -228,7 +258,7 @@ export class DrawingEditor {
   }
 
   /** Follows a drag, showing each state that `step` makes of the present one, and keeps the last. */
-  private follow(
+  follow(
     press: PointerEvent,
     label: string,
     step: (dx: number, dy: number, event: PointerEvent) => DragStep,
@@ -263,39 +293,6 @@ export class DrawingEditor {
     press.preventDefault();
   }
 
-  private move(press: PointerEvent, click: () => void): void {
-    const start = this.host.objects();
-    const places = placesOf(start, this.chosen);
-    const box = boundsOf([...places.values()]);
-    let snap: ReturnType<typeof snapping> | undefined;
-    this.follow(
-      press,
-      N('Move'),
-      (dx, dy, event) => {
-        snap ??= snapping([this.host.page(), ...start.filter(({ id }) => !this.chosen.has(id)).map(rotBounds)]);
-        if (event.shiftKey) [dx, dy] = Math.abs(dx) > Math.abs(dy) ? [dx, 0] : [0, dy];
-        const pulled = event.altKey
-          ? { dx: 0, dy: 0, guides: [] }
-          : snap({ ...box, x: box.x + dx, y: box.y + dy }, REACH / this.handles.scale);
-        this.handles.showGuides(pulled.guides);
-        const shift = { x: dx + pulled.dx, y: dy + pulled.dy };
-        if (event.ctrlKey || event.metaKey) return this.copied(start, shift);
-        return { objects: followTies(shiftedBy(start, places, shift), this.chosen) };
-      },
-      click,
-    );
-  }
-
-  private copied(objects: readonly DrawingObject[], shift: End): DragStep {
-    const copies = copiesFor(
-      objects,
-      objects.filter(({ id }) => this.chosen.has(id)),
-    );
-    const ids = new Set(copies.map(({ id }) => id));
-    const all = [...objects, ...copies];
-    return { objects: shiftedBy(all, placesOf(all, ids), shift), ids };
-  }
-
   private band(press: PointerEvent, before: ReadonlySet<string>): void {
     const from = this.handles.pointAt(press);
     drag(press, {
@@ -325,114 +322,24 @@ export class DrawingEditor {
   private take(press: PointerEvent, hold: Hold): void {
     switch (hold.t) {
       case 'grip':
-        this.resize(press, hold.grip);
+        resizeObjects(this, press, hold.grip);
         break;
       case 'turn':
-        this.turn(press);
+        turnByPointer(this, press);
         break;
       case 'adjust':
-        this.adjust(press, hold.index);
+        adjustShape(this, press, hold.index);
         break;
       case 'end':
-        this.moveEnd(press, hold.end);
+        dragEnd(this, press, hold.end);
         break;
       case 'cut':
-        this.moveCut(press, hold.grip);
+        moveCut(this, press, hold.grip);
+        break;
+      case 'line':
+        dragLine(this, press, hold.line);
         break;
     }
-  }
-
-  private resize(press: PointerEvent, grip: Grip): void {
-    const start = this.host.objects();
-    const places = placesOf(start, this.chosen);
-    const frame = frameOf([...places.values()]);
-    if (!frame) return;
-    const [only, ...others] = this.selection;
-    const keeps = others.length === 0 && (only?.kind === 'picture' || only?.kind === 'kept');
-    this.follow(press, N('Resize'), (dx, dy, { shiftKey, ctrlKey, metaKey }) => {
-      const options = { proportional: keeps !== shiftKey, centred: ctrlKey || metaKey };
-      const next = resized(frame, grip, dx, dy, options);
-      const isAlone = places.size === 1;
-      const moved = Array.from(places, ([id, place]) => [id, isAlone ? next : stretched(place, frame, next)] as const);
-      const objects = replaceObjects(start, new Map(moved));
-      return {
-        objects: followTies(
-          objects.map((object) => (this.chosen.has(object.id) ? fittedTable(object) : object)),
-          this.chosen,
-        ),
-      };
-    });
-  }
-
-  private turn(press: PointerEvent): void {
-    const start = this.host.objects();
-    const places = placesOf(start, this.chosen);
-    const frame = frameOf([...places.values()]);
-    if (!frame) return;
-    const [cx, cy] = [frame.x + frame.w / 2, frame.y + frame.h / 2];
-    const angleOf = ({ x, y }: End) => (Math.atan2(y - cy, x - cx) * 180) / Math.PI;
-    const from = angleOf(this.handles.pointAt(press));
-    this.follow(press, N('Rotate'), (_, __, event) => {
-      const old = places.size === 1 ? (frame.rot ?? 0) : 0;
-      const wanted = old + angleOf(this.handles.pointAt(event)) - from;
-      const by = (event.shiftKey ? Math.round(wanted / TURN_STEP) * TURN_STEP : Math.round(wanted)) - old;
-      const turned = Array.from(places, ([id, place]) => {
-        const centre = rotPt(place.x + place.w / 2, place.y + place.h / 2, cx, cy, by);
-        const rot = ((place.rot ?? 0) + by + 720) % 360;
-        return [id, { ...place, x: centre.x - place.w / 2, y: centre.y - place.h / 2, rot }] as const;
-      });
-      return { objects: followTies(replaceObjects(start, new Map(turned)), this.chosen) };
-    });
-  }
-
-  private adjust(press: PointerEvent, index: number): void {
-    const start = this.host.objects();
-    this.follow(press, N('Adjust Shape'), (_, __, event) => {
-      const places = placesOf(start, this.chosen);
-      const objects = changeObjects(start, this.chosen, (object) => {
-        const place = places.get(object.id);
-        if (!place || !(object.kind === 'shape' || object.kind === 'connector')) return object;
-        const [x, y] = inShape(place, this.handles.pointAt(event));
-        const changed = handles(object)[index]?.set(x, y, place.w, place.h, adj(object));
-        return edit<Shape | Connector>(object, { adj: { ...object.adj, ...changed } });
-      });
-      return { objects };
-    });
-  }
-
-  /** Drags one end of a line, which can be tied to whatever it comes near to. */
-  private moveEnd(press: PointerEvent, which: 0 | 1): void {
-    const start = this.host.objects();
-    const [line] = this.selection;
-    const place = line && placesOf(start, this.chosen).get(line.id);
-    if (!place || !(line.kind === 'connector' || line.kind === 'shape')) return;
-    const ends = endsOf(place);
-    const other = line.kind === 'connector' ? line[which === 0 ? 'to' : 'from'] : undefined;
-    const sites = Array.from(onPage(start))
-      .filter(({ object }) => object.id !== line.id && object.kind !== 'group' && !hasEnds(object))
-      .map(({ object, placement }) => ({ box: rotBounds(placement), sites: sitesOf(object, placement) }));
-    const otherEnd = sites
-      .flatMap((near) => near.sites)
-      .find(({ id, site }) => id === other?.id && site === other.site);
-
-    this.follow(press, N('Move'), (_, __, event) => {
-      const pointer = this.handles.pointAt(event);
-      const reach = TIE_REACH / this.handles.scale;
-      const near =
-        line.kind === 'connector' && !event.altKey ? sites.filter(({ box }) => isNear(box, pointer, reach)) : [];
-      const offered = near.flatMap((object) => object.sites);
-      const tied = nearestSite(offered, pointer, reach);
-      this.handles.showSites(offered, tied);
-      const loose = event.shiftKey ? constrained(ends[which === 0 ? 1 : 0], pointer) : pointer;
-      const [from, to] = which === 0 ? [tied ?? loose, otherEnd ?? ends[1]] : [otherEnd ?? ends[0], tied ?? loose];
-      const objects = changeObjects(start, this.chosen, (object) => {
-        if (object.kind === 'shape') return connected(object, from, to);
-        if (object.kind !== 'connector') return object;
-        const tie = tied && { id: tied.id, site: tied.site };
-        return connected(edit(object, which === 0 ? { from: tie } : { to: tie }), from, to);
-      });
-      return { objects };
-    });
   }
 
   /* --------------------------------------------------------------- cutting */
@@ -447,51 +354,6 @@ export class DrawingEditor {
     if (picture?.kind !== 'picture') return;
     this.cut = picture.id;
     this.refresh();
-  }
-
-  private changeCut(
-    press: PointerEvent,
-    step: (place: Placement, whole: Rect, dx: number, dy: number) => Placement & { whole: Rect },
-  ): void {
-    const start = this.host.objects();
-    const [picture] = this.selection;
-    const place = picture && placesOf(start, this.chosen).get(picture.id);
-    if (picture?.kind !== 'picture' || !place) return;
-    const whole = wholeOf(place, picture.crop);
-    this.follow(press, N('Crop'), (dx, dy) => {
-      const drag_ = rotPt(dx, dy, 0, 0, -(place.rot ?? 0));
-      const next = step(place, whole, drag_.x, drag_.y);
-      const objects = changeObjects(start, this.chosen, (object, groups) => {
-        const cropped = edit<Picture>(object as Picture, { crop: cropOf(next, next.whole) });
-        return movedTo(cropped, next, groups);
-      });
-      return { objects };
-    });
-  }
-
-  private moveCut(press: PointerEvent, grip: Grip): void {
-    this.changeCut(press, (place, whole, dx, dy) => {
-      const [left, top] = [grip.across < 0 ? dx : 0, grip.down < 0 ? dy : 0];
-      const [right, bottom] = [grip.across > 0 ? dx : 0, grip.down > 0 ? dy : 0];
-      // No side leaves the picture, nor passes the one opposite.
-      const l = Math.min(Math.max(left, whole.x), place.w - 1);
-      const t = Math.min(Math.max(top, whole.y), place.h - 1);
-      const w = Math.max(1, Math.min(place.w + right, whole.x + whole.w) - l);
-      const h = Math.max(1, Math.min(place.h + bottom, whole.y + whole.h) - t);
-      const { rot = 0 } = place;
-      const centre = rotPt(place.x + l + w / 2, place.y + t + h / 2, place.x + place.w / 2, place.y + place.h / 2, rot);
-      const rest = { ...whole, x: whole.x - l, y: whole.y - t };
-      return { ...place, x: centre.x - w / 2, y: centre.y - h / 2, w, h, whole: rest };
-    });
-  }
-
-  /** Moves the picture behind its frame. */
-  private shiftCut(press: PointerEvent): void {
-    this.changeCut(press, (place, whole, dx, dy) => {
-      const x = Math.min(0, Math.max(place.w - whole.w, whole.x + dx));
-      const y = Math.min(0, Math.max(place.h - whole.h, whole.y + dy));
-      return { ...place, whole: { ...whole, x, y } };
-    });
   }
 
   /* -------------------------------------------------------------- keyboard */
@@ -580,60 +442,8 @@ export class DrawingEditor {
   }
 }
 
-/* ------------------------------------------------------------------ geometry */
-
-function frameOf(places: readonly Placement[]): Placement | null {
-  const [only, ...others] = places;
-  if (!only) return null;
-  return others.length === 0 ? only : { ...boundsOf(places) };
-}
-
-function shiftedBy(objects: readonly DrawingObject[], places: ReadonlyMap<string, Placement>, { x, y }: End) {
-  const moved = Array.from(places, ([id, place]) => [id, { ...place, x: place.x + x, y: place.y + y }] as const);
-  return replaceObjects(objects, new Map(moved));
-}
-
 const isWithin = (inner: Rect, outer: Rect): boolean =>
   inner.x >= outer.x &&
   inner.y >= outer.y &&
   inner.x + inner.w <= outer.x + outer.w &&
   inner.y + inner.h <= outer.y + outer.h;
-
-const isNear = ({ x, y, w, h }: Rect, point: End, reach: number): boolean =>
-  point.x > x - reach && point.y > y - reach && point.x < x + w + reach && point.y < y + h + reach;
-
-function nearestSite(sites: readonly Site[], point: End, reach: number): Site | undefined {
-  const distance = (site: Site) => Math.hypot(site.x - point.x, site.y - point.y);
-  const best = sites.toSorted((a, b) => distance(a) - distance(b))[0];
-  return best && distance(best) < reach ? best : undefined;
-}
-
-/** Where the whole of a cut picture would lie, seen from its frame. */
-function wholeOf({ w, h }: Placement, { l, t, r, b }: Sides = UNCUT): Rect {
-  const [width, height] = [w / Math.max(0.001, 1 - l - r), h / Math.max(0.001, 1 - t - b)];
-  return { x: -l * width, y: -t * height, w: width, h: height };
-}
-
-function cropOf({ w, h }: Placement, whole: Rect): Sides {
-  const share = (value: number) => Math.round(value * 100_000) / 100_000 + 0;
-  return {
-    l: share(-whole.x / whole.w),
-    t: share(-whole.y / whole.h),
-    r: share((whole.x + whole.w - w) / whole.w),
-    b: share((whole.y + whole.h - h) / whole.h),
-  };
-}
-
-/** A table's columns and rows share the room that its frame has. */
-function fittedTable(object: DrawingObject): DrawingObject {
-  if (object.kind !== 'table') return object;
-  const { columns, rows } = object.table;
-  const sum = (list: readonly number[]) => list.reduce((total, size) => total + size, 0) || 1;
-  const [sx, sy] = [object.w / sum(columns), object.h / sum(rows.map(({ h }) => h))];
-  if (Math.abs(sx - 1) < 1e-6 && Math.abs(sy - 1) < 1e-6) return object;
-  const table = edit(object.table, {
-    columns: columns.map((width) => width * sx),
-    rows: rows.map((row) => edit(row, { h: row.h * sy })),
-  });
-  return edit(object, { table });
-}

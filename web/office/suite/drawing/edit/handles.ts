@@ -5,6 +5,7 @@ import { canTurn } from './arrange.ts';
 import { type End, endsOf, type Site } from './connectors.ts';
 import type { Grip } from './resize.ts';
 import type { Guide } from './snap.ts';
+import type { TableLine } from './tables.ts';
 
 /** What a press on the overlay takes hold of. */
 export type Hold =
@@ -12,7 +13,8 @@ export type Hold =
   | { t: 'turn' }
   | { t: 'adjust'; index: number }
   | { t: 'end'; end: 0 | 1 }
-  | { t: 'cut'; grip: Grip };
+  | { t: 'cut'; grip: Grip }
+  | { t: 'line'; line: TableLine };
 
 /** The width, in points, of an element that measures the page: whole pixels, which browsers don't round. */
 const PROBE = 225;
@@ -110,8 +112,12 @@ export class Handles {
     });
   }
 
-  /** Shows what can be done with the chosen objects. */
-  show(chosen: readonly { object: DrawingObject; placement: Placement }[], whole: Placement | null): void {
+  /** Shows what can be done with the chosen objects. `lines` are those of a table. */
+  show(
+    chosen: readonly { object: DrawingObject; placement: Placement }[],
+    whole: Placement | null,
+    lines: readonly TableLine[] = [],
+  ): void {
     const marks: HTMLElement[] = [];
     const [only, ...others] = chosen;
     for (const { placement } of others.length > 0 ? chosen : []) marks.push(this.frame(placement));
@@ -121,6 +127,11 @@ export class Handles {
       }
     } else if (whole) {
       const frame = this.frame(whole);
+      for (const line of lines) {
+        const mark = this.mark(`drawn-line ${line.way}`, { t: 'line', line });
+        mark.style[line.way === 'column' ? 'left' : 'top'] = `${line.at}pt`;
+        frame.append(mark);
+      }
       frame.append(...this.grips(whole, 'grip'));
       if (chosen.every(({ object }) => canTurn(object))) frame.append(this.mark('drawn-turn', { t: 'turn' }));
       marks.push(frame);

@@ -44,7 +44,8 @@ function cell(element: XmlElement, context?: DrawingContext): TableCell {
   const borders = present(
     Object.fromEntries(Object.entries(BORDERS).map(([side, name]) => [side, line(kid(props, name), context)])),
   );
-  const merged = flag(element, 'hMerge') ? 'h' : flag(element, 'vMerge') ? 'v' : undefined;
+  const [beside, below] = [flag(element, 'hMerge'), flag(element, 'vMerge')];
+  const merged = beside && below ? 'both' : beside ? 'h' : below ? 'v' : undefined;
   const record: TableCell = {
     text: cellText(element, props, context),
     ...present({

@@ -1,6 +1,7 @@
 import { N } from '../../page/i18n.ts';
 import type { DrawingHost } from '../edit/host.ts';
 import { changeObjects, edit, movedTo } from '../edit/records.ts';
+import { withShownRows } from '../edit/table-drags.ts';
 import { followTies } from '../edit/connectors.ts';
 import type { DrawingObject, Paragraph, ParagraphProps, RunProps, Shape, TextBody } from '../model.ts';
 import { redrawAround } from '../paint/object.ts';
@@ -246,6 +247,9 @@ export class TextEditor {
           this.store(object, null, edit(text, { fit: now }), N('Typing'), `typing ${object.id}`);
         }
       } else if (fit?.t === 'shape') this.grow(object, root);
+    } else if (object.kind === 'table') {
+      const grown = withShownRows(object, this.host.drawing.elementOf(object.id));
+      if (grown !== object) this.replace(grown);
     }
     const latest = this.target();
     if (latest) this.host.typed?.(latest);
@@ -261,9 +265,15 @@ export class TextEditor {
     const { drawing } = this.host;
     const element = drawing.elementOf(shape.id);
     if (element) redrawAround(element, grown, drawing.surroundings);
-    drawing.adopt(grown);
-    const objects = this.host.objects().map((object) => (object.id === shape.id ? grown : object));
-    this.host.change(N('Typing'), followTies(objects, new Set([shape.id])), `typing ${shape.id}`);
+    this.replace(grown);
+  }
+
+  /** Stores what has grown with its text, and shows so already. */
+  private replace(grown: DrawingObject): void {
+    const ids = new Set([grown.id]);
+    const objects = changeObjects(this.host.objects(), ids, () => grown);
+    if (objects.includes(grown)) this.host.drawing.adopt(grown);
+    this.host.change(N('Typing'), followTies(objects, ids), `typing ${grown.id}`);
   }
 
   /* ------------------------------------------------------------------------ input */

@@ -42,8 +42,8 @@ function cellXml(cell: TableCell, old: Old<TableCell> | undefined, context: Writ
   const spans = {
     gridSpan: cell.cols && cell.cols > 1 ? cell.cols : undefined,
     rowSpan: cell.rows && cell.rows > 1 ? cell.rows : undefined,
-    hMerge: cell.merged === 'h' ? 1 : undefined,
-    vMerge: cell.merged === 'v' ? 1 : undefined,
+    hMerge: cell.merged && cell.merged !== 'v' ? 1 : undefined,
+    vMerge: cell.merged && cell.merged !== 'h' ? 1 : undefined,
   };
   const isSame = before && before.cols === cell.cols && before.rows === cell.rows && before.merged === cell.merged;
   const start = old ? raw(old.element) : declared(NEW_CELL);
