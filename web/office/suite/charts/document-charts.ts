@@ -1,0 +1,33 @@
+import type { ChartObject, Theme } from '../drawing/model.ts';
+import { partContext } from '../drawing/read/context.ts';
+import type { SourcePackage } from '../package/source-package.ts';
+import type { ChartRecord } from './model.ts';
+import { render } from './paint/chart.ts';
+import { readChart } from './read.ts';
+
+const read = new WeakMap<SourcePackage, Map<string, { chart: ChartRecord | null; theme: Theme | undefined }>>();
+
+/** A chart as its file has it, read when first asked for. Null for one that can't be read. */
+export function chartIn(pkg: SourcePackage, part: string, theme?: Theme): ChartRecord | null {
+  const parts = read.get(pkg) ?? new Map<string, { chart: ChartRecord | null; theme: Theme | undefined }>();
+  read.set(pkg, parts);
+  const known = parts.get(part);
+  if (known && known.theme === theme) return known.chart;
+  let chart: ChartRecord | null = null;
+  try {
+    chart = readChart(pkg.text(part) ?? '', partContext(pkg, part, theme));
+  } catch {
+    // Its place stays empty; the part itself is kept as it is.
+  }
+  parts.set(part, { chart, theme });
+  return chart;
+}
+
+/** What draws the charts of a document among its other objects. */
+export const chartPainter =
+  (pkg: SourcePackage | null, theme?: Theme) =>
+  (object: ChartObject): Element | null => {
+    const chart =
+      (object.chart as ChartRecord | undefined) ?? (pkg && object.part ? chartIn(pkg, object.part, theme) : null);
+    return chart && render(chart, object.w, object.h, theme);
+  };

@@ -1,0 +1,199 @@
+import type { Fill, Line, RunProps, TextBody } from '../drawing/model.ts';
+
+/** A chart as plain data: what it shows, and how, as far as the painter and the dialog know it. */
+
+export type GroupType = 'bar' | 'line' | 'area' | 'pie' | 'doughnut' | 'radar' | 'bubble' | 'scatter';
+export type Grouping = 'standard' | 'clustered' | 'stacked' | 'percentStacked';
+
+/** Series that are drawn in one way. */
+export interface ChartGroup {
+  /** Their places in the chart's list. */
+  si: number[];
+  type: GroupType;
+  dir?: 'col' | 'bar';
+  grouping?: Grouping;
+  /** Percent of a bar's width. */
+  gap?: number;
+  overlap?: number;
+  marker?: boolean;
+  vary?: boolean;
+  /** Where the first slice begins, in degrees from the top. */
+  firstAng?: number;
+  /** Percent. */
+  hole?: number;
+  radarStyle?: string;
+  bubbleScale?: number;
+  scatterStyle?: string;
+  /** Its values count on the axes at the other side. */
+  second?: boolean;
+  /** Of prices: a line from the lowest to the highest, and bars from the first to the last series. */
+  hiLow?: boolean;
+  upDown?: { up?: Fill; down?: Fill; gap?: number };
+}
+
+export interface DataLabels {
+  showVal?: boolean;
+  showPercent?: boolean;
+  showCat?: boolean;
+  showSer?: boolean;
+  /** As files name it: "ctr", "inEnd", "outEnd", "t", "r" and so on. */
+  pos?: string;
+  format?: string;
+  separator?: string;
+  font?: RunProps;
+}
+
+export interface Marker {
+  sym?: string;
+  /** Points. */
+  size?: number;
+  fill?: Fill;
+  line?: Line;
+}
+
+export interface ChartSeries {
+  name: string;
+  /** Null where there is no value. */
+  vals: (number | null)[];
+  color?: string;
+  /** Its group's place in the list. */
+  g?: number;
+  idx?: number;
+  overlay?: string;
+  marker?: Marker;
+  xs?: (number | null)[];
+  sizes?: (number | null)[];
+  lbl?: DataLabels;
+  fill?: Fill;
+  line?: Line;
+  smooth?: boolean;
+  /** How single points differ, by their places. */
+  points?: Record<number, { fill?: Fill; line?: Line; out?: number }>;
+  /** Places without a label of their own. */
+  unlabelled?: number[];
+  format?: string;
+  /** Its place among the series of the file. */
+  was?: number;
+  /** Where the workbook behind the chart has its name, values and categories. */
+  refs?: { name?: string; vals?: string; cats?: string; sizes?: string };
+}
+
+export interface ChartAxis {
+  /** Major gridlines; none when absent. */
+  grid?: { line?: Line };
+  minorGrid?: { line?: Line };
+  title?: string;
+  titleFont?: RunProps;
+  /** The title lies along the text rather than the axis. */
+  titleHoriz?: boolean;
+  hidden?: boolean;
+  min?: number;
+  max?: number;
+  major?: number;
+  log?: number;
+  reverse?: boolean;
+  /** Where it lies on the other axis: at this value of that, or at one of its ends. */
+  crosses?: number | 'min' | 'max';
+  /** Bars stand between the marks of their axis, lines may begin on the first. */
+  between?: boolean;
+  format?: string;
+  labels?: 'nextTo' | 'low' | 'high' | 'none';
+  tick?: string;
+  line?: Line;
+  font?: RunProps;
+  /** Degrees. */
+  turned?: number;
+  /** Categories are days. */
+  date?: boolean;
+}
+
+export interface ChartAxes {
+  /** Categories, or the x values of points. */
+  c?: ChartAxis;
+  v?: ChartAxis;
+  c2?: ChartAxis;
+  v2?: ChartAxis;
+}
+
+/** A place as shares of the chart's width and height. */
+export interface Layout {
+  x?: number;
+  y?: number;
+  w?: number;
+  h?: number;
+  /** The axes' labels lie around it rather than in it. */
+  inner?: boolean;
+}
+
+export interface ChartRecord {
+  v?: 2;
+  kind: string;
+  title?: string;
+  titleTx?: TextBody;
+  titleFont?: RunProps;
+  titleLayout?: Layout;
+  /** The title lies over the plot. */
+  titleOver?: boolean;
+  legend?: 'r' | 'b' | 't' | 'l' | 'tr' | 'none';
+  legendFont?: RunProps;
+  legendLayout?: Layout;
+  gridY?: boolean;
+  labels?: boolean;
+  cats: string[];
+  /** The number format of categories that are numbers. */
+  catFormat?: string;
+  series: ChartSeries[];
+  pieColors?: string[];
+  edited?: boolean;
+  /** Points. */
+  fsz?: number;
+  font?: RunProps;
+  groups?: ChartGroup[];
+  ax?: ChartAxes;
+  style?: number;
+  fill?: Fill;
+  line?: Line;
+  plotFill?: Fill;
+  plotLine?: Line;
+  plotLayout?: Layout;
+  /** What stands for values that are missing. */
+  blanks?: 'gap' | 'zero' | 'span';
+  date1904?: boolean;
+}
+
+/** The colours of series where neither the file nor a theme says one. */
+export const PALETTE: readonly string[] = [
+  '#4472C4',
+  '#ED7D31',
+  '#A5A5A5',
+  '#FFC000',
+  '#5B9BD5',
+  '#70AD47',
+  '#264478',
+  '#9E480E',
+  '#636363',
+  '#997300',
+  '#255E91',
+  '#43682B',
+];
+
+/** The kinds that the dialog offers. */
+export const KINDS: readonly (readonly [id: string, label: string])[] = [
+  ['col', 'Column'],
+  ['colStacked', 'Stacked column'],
+  ['colPct', '100% stacked column'],
+  ['bar', 'Bar'],
+  ['barStacked', 'Stacked bar'],
+  ['barPct', '100% stacked bar'],
+  ['line', 'Line'],
+  ['lineMarkers', 'Line with markers'],
+  ['area', 'Area'],
+  ['areaStacked', 'Stacked area'],
+  ['areaPct', '100% stacked area'],
+  ['pie', 'Pie'],
+  ['doughnut', 'Doughnut'],
+  ['scatter', 'Scatter'],
+  ['bubble', 'Bubble'],
+  ['radar', 'Radar'],
+  ['radarFilled', 'Filled radar'],
+];

@@ -1,0 +1,519 @@
+import { s } from '../../core/dom.ts';
+import type { Line } from '../../drawing/model.ts';
+import type { ChartAxis, ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
+import { categoryScale, type Scale, scaleFor } from '../scale.ts';
+import { type Brush, FAINT, type Rect, solid, stroke } from './frame.ts';
+import { categoryText, labelText, shownNumber } from './labels.ts';
+import { fillAt, lineOf, markerAt, markerOf } from './series-look.ts';
+import { lines, shortened, type Words, widthOf, wordsFor, write } from './words.ts';
+
+/** One pair of axes with what is drawn on it. */
+interface Side {
+  groups: ChartGroup[];
+  value: ChartAxis;
+  category: ChartAxis;
+  scale: Scale;
+  second: boolean;
+}
+
+interface Categories {
+  /** The middle of a category, as a share of its axis. */
+  at: (i: number) => number;
+  /** The share that each one takes. */
+  part: number;
+  /** Of points with x values. */
+  scale?: Scale;
+}
+
+type Point = readonly [x: number, y: number];
+
+const AXIS_LINE = stroke('#8C8C8C');
+const isXy = ({ type }: ChartGroup) => type === 'scatter' || type === 'bubble';
+const seriesIn = (chart: ChartRecord, { si }: ChartGroup) => si.flatMap((i) => chart.series[i] ?? []);
+const isStacked = ({ grouping }: ChartGroup) => grouping === 'stacked' || grouping === 'percentStacked';
+
+/* ------------------------------------------------------------------- stacking */
+
+/** From where to where each value of a series reaches, on top of those before it. */
+function reaches(chart: ChartRecord, group: ChartGroup): Map<ChartSeries, ([from: number, to: number] | null)[]> {
+  const all = seriesIn(chart, group);
+  const stacked = isStacked(group);
+  const length = Math.max(0, ...all.map(({ vals }) => vals.length));
+  const [above, below] = [new Array<number>(length).fill(0), new Array<number>(length).fill(0)];
+  const totals = Array.from({ length }, (_, i) => all.reduce((sum, { vals }) => sum + Math.abs(vals[i] ?? 0), 0));
+  const missing = chart.blanks === 'zero' || group.type === 'area' ? 0 : null;
+  return new Map(
+    all.map((series) => [
+      series,
+      Array.from({ length }, (_, i) => {
+        const given = series.vals[i] ?? missing;
+        if (given === null) return null;
+        if (!stacked) return [0, given];
+        const value = group.grouping === 'percentStacked' ? given / (totals[i] || 1) : given;
+        // Lines and areas add up whatever their signs; bars grow from zero to both sides.
+        const sums = value < 0 && group.type === 'bar' ? below : above;
+        const from = sums[i] ?? 0;
+        sums[i] = from + value;
+        return [from, from + value];
+      }),
+    ]),
+  );
+}
+
+/* ---------------------------------------------------------------------- dates */
+
+const DAY = 864e5;
+
+/** Days, months or years since the first, whichever keeps the dates apart. */
+function dateSteps(cats: readonly string[]): number[] | null {
+  const days = cats.map(Number);
+  if (days.length < 2 || days.some((day) => !Number.isFinite(day))) return null;
+  const sorted = [...new Set(days)].sort((a, b) => a - b);
+  const closest = sorted.slice(1).reduce((least, day, i) => Math.min(least, day - (sorted[i] ?? 0)), Infinity);
+  if (closest < 28) return days.map((day) => Math.floor(day - (sorted[0] ?? 0)));
+  const months = days.map((day) => {
+    const date = new Date(Math.round((day - 25_569) * DAY));
+    return date.getUTCFullYear() * 12 + date.getUTCMonth();
+  });
+  const first = Math.min(...months);
+  return closest < 365
+    ? months.map((month) => month - first)
+    : months.map((month) => Math.floor(month / 12) - Math.floor(first / 12));
+}
+
+function categoriesOf(chart: ChartRecord, side: Omit<Side, 'scale'>, room: number): Categories {
+  const { groups, category, value } = side;
+  if (groups.some(isXy)) {
+    const xs = groups
+      .flatMap((group) => seriesIn(chart, group))
+      .flatMap(({ xs: own, vals }) => own ?? vals.map((_, i) => i + 1));
+    const scale = scaleFor(
+      xs.flatMap((x) => x ?? []),
+      category,
+      room,
+    );
+    return { at: scale.at, part: 0, scale };
+  }
+  const between = groups.some(({ type }) => type === 'bar') || value.between !== false;
+  const steps = category.date ? dateSteps(chart.cats) : null;
+  if (!steps) return categoryScale(chart.cats.length, category, between);
+  const scale = categoryScale(Math.max(...steps) + 1, category, between);
+  return { part: scale.part, at: (i) => scale.at(steps[i] ?? i) };
+}
+
+/* ----------------------------------------------------------------------- plot */
+
+/** Charts with a category axis and a value axis, or two of each. */
+export function paintCartesian(
+  brush: Brush,
+  chart: ChartRecord,
+  room: Rect,
+  inner: boolean,
+  size: number,
+): SVGElement[] {
+  const { ax = {}, groups = [] } = chart;
+  const across = groups.some(({ type, dir }) => type === 'bar' && dir === 'bar');
+  const length = across ? room.w : room.h;
+
+  const sideOf = (second: boolean): Side | null => {
+    const own = groups.filter((group) => Boolean(group.second) === second && group.si.length > 0);
+    if (own.length === 0) return null;
+    const value = (second ? ax.v2 : ax.v) ?? {};
+    const category = (second ? ax.c2 : ax.c) ?? {};
+    const ends = own.flatMap((group) =>
+      [...reaches(chart, group).values()].flatMap((list) => list.flatMap((reach) => reach ?? [])),
+    );
+    const values = own.some(({ type }) => type === 'bar' || type === 'area')
+      ? ends
+      : ends.filter((end, i) => i % 2 === 1 || end !== 0);
+    const percent = own.every(({ grouping }) => grouping === 'percentStacked');
+    return {
+      groups: own,
+      value,
+      category,
+      second,
+      scale: scaleFor(values, value, length / (size * (across ? 4.5 : 2)), percent),
+    };
+  };
+  const [first, second] = [sideOf(false), sideOf(true)];
+  const main = first ?? second;
+  if (!main) return [];
+
+  const fontOf = (axis: ChartAxis) => wordsFor(brush.theme, size, chart.font, axis.font);
+  const percent = (side: Side) => side.groups.every(({ grouping }) => grouping === 'percentStacked');
+  const format = (side: Side) => side.value.format ?? (percent(side) ? '0%' : formatOf(chart, side));
+  const valueTexts = (side: Side) => side.scale.ticks.map((tick) => shownNumber(tick, format(side), chart.date1904));
+  const isShown = (axis: ChartAxis) => !axis.hidden && axis.labels !== 'none';
+  const cats = categoriesOf(chart, main, (across ? room.h : room.w) / 40);
+  const catTexts = cats.scale
+    ? cats.scale.ticks.map((tick) => shownNumber(tick, main.category.format ?? chart.catFormat))
+    : chart.cats.map((_, i) => categoryText(chart, i, main.category.format ?? chart.catFormat));
+
+  /* ----- how much the labels take */
+  const widest = (texts: readonly string[], words: Words) => Math.max(0, ...texts.map((text) => widthOf(text, words)));
+  const valueRoom = (side: Side | null) => {
+    if (!side || !isShown(side.value)) return 0;
+    const words = fontOf(side.value);
+    return across ? words.size * 1.7 : widest(valueTexts(side), words) + 7;
+  };
+  const catWords = fontOf(main.category);
+  const perCat = ((across ? room.h : room.w * 0.9) / Math.max(1, catTexts.length)) * (cats.scale ? 0.9 : 1);
+  const catWidth = widest(catTexts, catWords);
+  const wrapped = across ? [] : catTexts.map((text) => lines(text, catWords, perCat - 4));
+  const breaks = catTexts.every((text) => text.split(/\s+/).every((word) => widthOf(word, catWords) <= perCat - 4));
+  const turn = across ? 0 : (main.category.turned ?? (breaks ? 0 : perCat > catWords.size * 1.6 ? -45 : -90));
+  const catRoom = !isShown(main.category)
+    ? 0
+    : across
+      ? Math.min(catWidth, room.w * 0.4) + 7
+      : turn === 0
+        ? Math.max(1, ...wrapped.map(({ length: count }) => count)) * catWords.size * 1.25 + 5
+        : Math.min(room.h * 0.35, Math.abs(Math.sin((turn * Math.PI) / 180)) * catWidth + catWords.size) + 5;
+
+  const titles = titleRoom(ax, (axis) => wordsFor(brush.theme, size, chart.font, axis.titleFont), across);
+  const [valueFirst, valueSecond] = [valueRoom(first), valueRoom(second)];
+  // A value axis lies where the categories begin, unless they run backwards or it says so itself.
+  const isFar = (side: Side) =>
+    [side.second, side.value.crosses === 'max', main.category.reverse === true].filter(Boolean).length % 2 === 1;
+  const edges = { near: 0, far: 0 };
+  if (first) edges[isFar(first) ? 'far' : 'near'] += valueFirst;
+  if (second) edges[isFar(second) ? 'far' : 'near'] += valueSecond;
+  const left = titles.left + (across ? catRoom : edges.near);
+  const bottom = titles.bottom + (across ? edges.near : catRoom);
+  const right = titles.right + (across ? 4 : edges.far || 8);
+  const top = titles.top + (across ? edges.far || 4 : size * 0.6);
+  const plot = inner
+    ? room
+    : {
+        x: room.x + left,
+        y: room.y + top,
+        w: Math.max(10, room.w - left - right),
+        h: Math.max(10, room.h - top - bottom),
+      };
+
+  /** From shares of the category axis and of the value axis to the page. */
+  const place = (c: number, v: number): Point =>
+    across ? [plot.x + plot.w * v, plot.y + plot.h * (1 - c)] : [plot.x + plot.w * c, plot.y + plot.h * (1 - v)];
+  const cross = (axis: ChartAxis, scale: Scale): number => {
+    if (axis.crosses === 'max') return scale.at(scale.max);
+    if (axis.crosses === 'min') return scale.at(scale.min);
+    return scale.at(Math.min(scale.max, Math.max(scale.min, axis.crosses ?? 0)));
+  };
+
+  const out: SVGElement[] = [...brush.rect(plot, chart.plotFill, chart.plotLine)];
+  const along = (a: Point, b: Point, line: Line | undefined) => out.push(...brush.line(a[0], a[1], b[0], b[1], line));
+
+  /* ----- gridlines */
+  for (const side of [first, second]) {
+    if (!side?.value.grid) continue;
+    for (const tick of side.scale.ticks)
+      along(place(0, side.scale.at(tick)), place(1, side.scale.at(tick)), side.value.grid.line ?? FAINT);
+  }
+  if (main.category.grid) {
+    const marks = cats.scale
+      ? cats.scale.ticks.map(cats.at)
+      : Array.from({ length: chart.cats.length + 1 }, (_, i) => i * cats.part);
+    for (const mark of marks)
+      if (mark <= 1 + 1e-9) along(place(mark, 0), place(mark, 1), main.category.grid.line ?? FAINT);
+  }
+
+  /* ----- what it is all about */
+  const labels: SVGElement[] = [];
+  const order = { area: 0, bar: 1, line: 2, scatter: 3, bubble: 3 } as Record<string, number>;
+  const painted = [first, second].flatMap((side) => (side ? side.groups.map((group) => ({ side, group })) : []));
+  painted.sort((a, b) => (order[a.group.type] ?? 4) - (order[b.group.type] ?? 4));
+  for (const { side, group } of painted) {
+    const base = cross(side.category, side.scale);
+    const painter = { brush, chart, group, scale: side.scale, cats, place, base, across, plot, size, labels };
+    if (group.type === 'bar') out.push(...bars(painter));
+    else if (group.type === 'area') out.push(...areas(painter));
+    else if (group.type === 'bubble') out.push(...bubbles(painter));
+    else out.push(...graphs(painter));
+  }
+
+  /* ----- axes */
+  const catBase = cross(main.category, main.scale);
+  if (!main.category.hidden) along(place(0, catBase), place(1, catBase), main.category.line ?? AXIS_LINE);
+  for (const side of [first, second]) {
+    if (!side || side.value.hidden) continue;
+    const at = cats.scale && !side.second ? cross(side.value, cats.scale) : isFar(side) ? 1 : 0;
+    along(place(at, 0), place(at, 1), side.value.line ?? (side.value.grid ? undefined : AXIS_LINE));
+    if (!isShown(side.value)) continue;
+    const words = fontOf(side.value);
+    const edge = side.value.labels === 'low' ? 0 : side.value.labels === 'high' ? 1 : at;
+    const texts = valueTexts(side);
+    const beyond = edge > 0.5;
+    side.scale.ticks.forEach((tick, i) => {
+      const [x, y] = place(edge, side.scale.at(tick));
+      const where = across
+        ? { x, y: y + (beyond ? -1 : 1) * words.size }
+        : { x: x + (beyond ? 5 : -5), y, anchor: beyond ? ('start' as const) : ('end' as const) };
+      out.push(write(texts[i] ?? '', words, where));
+    });
+  }
+  if (isShown(main.category)) {
+    const edge = main.category.labels === 'low' ? 0 : main.category.labels === 'high' ? 1 : catBase;
+    const every = Math.max(
+      1,
+      Math.ceil((catWords.size * 1.15) / Math.max(0.1, across ? perCat : turn === 0 ? Infinity : perCat)),
+    );
+    catTexts.forEach((text, i) => {
+      if (i % every !== 0) return;
+      const share = cats.scale ? cats.at(cats.scale.ticks[i] ?? 0) : cats.at(i);
+      const [x, y] = place(share, edge);
+      if (across) out.push(write(shortened(text, catWords, room.w * 0.4), catWords, { x: x - 5, y, anchor: 'end' }));
+      else if (turn !== 0)
+        out.push(
+          write(shortened(text, catWords, catRoom * 1.4), catWords, {
+            x: x + 2,
+            y: y + 5 + catWords.size / 2,
+            anchor: turn < 0 ? 'end' : 'start',
+            turn,
+          }),
+        );
+      else
+        (wrapped[i] ?? [text]).forEach((line, n) =>
+          out.push(write(line, catWords, { x, y: y + 4 + catWords.size * (0.6 + 1.2 * n) })),
+        );
+    });
+  }
+  out.push(
+    ...axisTitles(ax, room, plot, across, (axis) =>
+      wordsFor(brush.theme, size, chart.font, { b: true }, axis.titleFont),
+    ),
+    ...labels,
+  );
+  return out;
+}
+
+/** The format of the first series that has one. */
+const formatOf = (chart: ChartRecord, side: Side) =>
+  side.groups.flatMap((group) => seriesIn(chart, group)).find(({ format }) => format)?.format;
+
+/* --------------------------------------------------------------------- series */
+
+interface Painter {
+  brush: Brush;
+  chart: ChartRecord;
+  group: ChartGroup;
+  scale: Scale;
+  cats: Categories;
+  place: (c: number, v: number) => Point;
+  /** Where the category axis lies. */
+  base: number;
+  across: boolean;
+  plot: Rect;
+  size: number;
+  labels: SVGElement[];
+}
+
+const clamp = (share: number) => Math.min(1, Math.max(0, share));
+
+function label(
+  { brush, chart, size, labels }: Painter,
+  series: ChartSeries,
+  i: number,
+  x: number,
+  y: number,
+  anchor: 'start' | 'middle' | 'end' = 'middle',
+) {
+  const text = labelText(chart, series, i);
+  if (text) labels.push(write(text, wordsFor(brush.theme, size, chart.font, series.lbl?.font), { x, y, anchor }));
+}
+
+function bars(painter: Painter): SVGElement[] {
+  const { brush, chart, group, scale, cats, place, base, across, size } = painter;
+  const all = seriesIn(chart, group);
+  const stacked = isStacked(group);
+  const count = stacked ? 1 : all.length;
+  const [gap, overlap] = [(group.gap ?? 150) / 100, stacked ? 1 : (group.overlap ?? 0) / 100];
+  const width = cats.part / (count - (count - 1) * overlap + gap);
+  const out: SVGElement[] = [];
+  const backwards = cats.at(1) < cats.at(0);
+  let at = 0;
+  for (const [series, list] of reaches(chart, group)) {
+    const nth = stacked ? 0 : backwards ? all.length - 1 - at++ : at++;
+    list.forEach((reach, i) => {
+      if (!reach || series.vals[i] === null) return;
+      const start = cats.at(i) - cats.part / 2 + (gap * width) / 2 + nth * width * (1 - overlap);
+      const from = stacked && reach[0] !== 0 ? clamp(scale.at(reach[0])) : base;
+      const to = clamp(scale.at(reach[1]));
+      const [a, b] = [place(start, from), place(start + width, to)];
+      const rect = {
+        x: Math.min(a[0], b[0]),
+        y: Math.min(a[1], b[1]),
+        w: Math.abs(b[0] - a[0]),
+        h: Math.abs(b[1] - a[1]),
+      };
+      out.push(...brush.rect(rect, fillAt(chart, group, series, i), series.points?.[i]?.line ?? series.line));
+      const pos = series.lbl?.pos ?? (stacked ? 'ctr' : 'outEnd');
+      const middle = place(start + width / 2, (from + to) / 2);
+      const end = place(start + width / 2, to);
+      const away = (to < from ? -1 : 1) * (pos === 'inEnd' ? -1 : 1);
+      const text = labelText(chart, series, i);
+      const half = across
+        ? widthOf(text, wordsFor(brush.theme, size, chart.font, series.lbl?.font)) / 2 + 4
+        : size * 0.8;
+      const foot = place(start + width / 2, from);
+      if (pos === 'ctr') label(painter, series, i, middle[0], middle[1]);
+      else if (pos === 'inBase')
+        label(painter, series, i, foot[0] + (across ? half : 0), foot[1] - (across ? 0 : half));
+      else label(painter, series, i, end[0] + (across ? away * half : 0), end[1] - (across ? 0 : away * half));
+    });
+  }
+  return out;
+}
+
+/** A line through points: straight, or bent so that it runs on smoothly. */
+function pathThrough(points: readonly Point[], smooth = false): string {
+  const [first] = points;
+  if (!first) return '';
+  let d = `M${first[0]} ${first[1]}`;
+  for (let i = 1; i < points.length; i++) {
+    const [before, from, to, after] = [
+      points[i - 2] ?? points[i - 1],
+      points[i - 1],
+      points[i],
+      points[i + 1] ?? points[i],
+    ];
+    if (!from || !to) continue;
+    if (!smooth || !before || !after) d += `L${to[0]} ${to[1]}`;
+    else {
+      const [ax, ay] = [from[0] + (to[0] - before[0]) / 6, from[1] + (to[1] - before[1]) / 6];
+      const [bx, by] = [to[0] - (after[0] - from[0]) / 6, to[1] - (after[1] - from[1]) / 6];
+      d += `C${ax} ${ay} ${bx} ${by} ${to[0]} ${to[1]}`;
+    }
+  }
+  return d;
+}
+
+function areas({ brush, chart, group, scale, cats, place, base, plot }: Painter): SVGElement[] {
+  const out: SVGElement[] = [];
+  for (const [series, list] of reaches(chart, group)) {
+    const points = list.flatMap((reach, i) => (reach ? [{ c: cats.at(i), reach }] : []));
+    const upper = points.map(({ c, reach }) => place(c, clamp(scale.at(reach[1]))));
+    const lower = points.map(({ c, reach }) => place(c, isStacked(group) ? clamp(scale.at(reach[0])) : base)).reverse();
+    const d = `${pathThrough(upper)}L${lower.map((point) => point.join(' ')).join('L')}z`;
+    if (points.length > 0) out.push(...brush.path(d, fillAt(chart, group, series, -1), series.line, plot));
+  }
+  return out;
+}
+
+/** Lines and points, with categories or x values. */
+function graphs(painter: Painter): SVGElement[] {
+  const { brush, chart, group, scale, cats, place, plot, size } = painter;
+  const out: SVGElement[] = [];
+  const tops: { low: number; high: number }[] = [];
+  for (const [series, list] of reaches(chart, group)) {
+    const marker = markerOf(chart, group, series);
+    const line = lineOf(chart, group, series);
+    const points = list.map((reach, i): Point | null => {
+      const x = cats.scale ? (series.xs ? series.xs[i] : i + 1) : i;
+      if (!reach || x === null || x === undefined) return null;
+      const known = (tops[i] ??= { low: Infinity, high: -Infinity });
+      Object.assign(known, { low: Math.min(known.low, reach[1]), high: Math.max(known.high, reach[1]) });
+      return place(cats.at(x), scale.at(reach[1]));
+    });
+    const runs: Point[][] = [[]];
+    for (const point of points) {
+      if (point) runs.at(-1)?.push(point);
+      else if (chart.blanks !== 'span') runs.push([]);
+    }
+    for (const run of runs)
+      if (run.length > 1) out.push(...brush.path(pathThrough(run, series.smooth), undefined, line, plot));
+    points.forEach((point, i) => {
+      if (!point) return;
+      const [x, y] = point;
+      if (marker) out.push(...markerAt(brush, x, y, marker));
+      const pos = series.lbl?.pos ?? 'r';
+      const sideways = pos === 'r' ? 6 : pos === 'l' ? -6 : 0;
+      const anchor = pos === 'r' ? 'start' : pos === 'l' ? 'end' : 'middle';
+      label(painter, series, i, x + sideways, y + (pos === 't' ? -size : pos === 'b' ? size : 0), anchor);
+    });
+  }
+  if (group.upDown) out.unshift(...upDownBars(painter, group.upDown));
+  if (group.hiLow) {
+    const lines = tops.flatMap(({ low, high }, i) => {
+      const [a, b] = [place(cats.at(i), scale.at(low)), place(cats.at(i), scale.at(high))];
+      return brush.line(a[0], a[1], b[0], b[1], AXIS_LINE);
+    });
+    out.unshift(...lines);
+  }
+  return out;
+}
+
+/** Boxes from the first series to the last, as prices open and close. */
+function upDownBars(
+  { brush, chart, group, scale, cats, place }: Painter,
+  bars_: NonNullable<ChartGroup['upDown']>,
+): SVGElement[] {
+  const all = seriesIn(chart, group);
+  const [open, close] = [all[0], all.at(-1)];
+  const width = cats.part / (1 + (bars_.gap ?? 150) / 100);
+  return (open?.vals ?? []).flatMap((from, i) => {
+    const to = close?.vals[i];
+    if (from === null || to === null || to === undefined) return [];
+    const [a, b] = [place(cats.at(i) - width / 2, scale.at(from)), place(cats.at(i) + width / 2, scale.at(to))];
+    const rect = { x: a[0], y: Math.min(a[1], b[1]), w: b[0] - a[0], h: Math.abs(b[1] - a[1]) };
+    return brush.rect(rect, to >= from ? (bars_.up ?? solid('#FFFFFF')) : (bars_.down ?? solid('#404040')), AXIS_LINE);
+  });
+}
+
+function bubbles(painter: Painter): SVGElement[] {
+  const { brush, chart, group, scale, cats, place, plot } = painter;
+  const all = seriesIn(chart, group);
+  const largest = Math.max(...all.flatMap(({ sizes = [] }) => sizes.map((one) => Math.abs(one ?? 0))), 0) || 1;
+  const most = (Math.min(plot.w, plot.h) / 8) * ((group.bubbleScale ?? 100) / 100);
+  return all.flatMap((series) =>
+    series.vals.flatMap((value, i) => {
+      const x = series.xs ? series.xs[i] : i + 1;
+      if (value === null || x === null || x === undefined) return [];
+      const [cx, cy] = place(cats.at(x), scale.at(value));
+      const r = most * Math.sqrt(Math.abs(series.sizes?.[i] ?? 1) / largest);
+      const { attributes, defs } = brush.look(fillAt(chart, group, series, i), series.line, { w: 2 * r, h: 2 * r });
+      label(
+        painter,
+        series,
+        i,
+        cx + (series.lbl?.pos === 'ctr' ? 0 : r + 4),
+        cy,
+        series.lbl?.pos === 'ctr' ? 'middle' : 'start',
+      );
+      return [...defs, s('circle', { cx, cy, r, 'fill-opacity': 0.75, ...attributes })];
+    }),
+  );
+}
+
+/* --------------------------------------------------------------- axes' titles */
+
+type Ax = NonNullable<ChartRecord['ax']>;
+
+/** Which side of the plot an axis' title stands at. */
+const titleSides = ({ c, v, c2, v2 }: Ax, across: boolean) =>
+  ({ left: across ? c : v, bottom: across ? v : c, right: across ? c2 : v2, top: across ? v2 : undefined }) as const;
+
+function titleRoom(ax: Ax, words: (axis: ChartAxis) => Words, across: boolean) {
+  const room = { left: 0, bottom: 0, right: 0, top: 0 };
+  for (const [side, axis] of Object.entries(titleSides(ax, across)) as [keyof typeof room, ChartAxis | undefined][]) {
+    if (axis?.title && !axis.hidden) room[side] = words(axis).size * 1.6;
+  }
+  return room;
+}
+
+function axisTitles(ax: Ax, room: Rect, plot: Rect, across: boolean, words: (axis: ChartAxis) => Words): SVGElement[] {
+  const { left, bottom, right, top } = titleSides(ax, across);
+  const [x, y] = [plot.x + plot.w / 2, plot.y + plot.h / 2];
+  const title = (axis: ChartAxis | undefined, where: { x: number; y: number }, turn: number) => {
+    if (!axis?.title || axis.hidden) return [];
+    const own = words(axis);
+    const text = shortened(axis.title.replace(/\s+/g, ' '), own, turn === 0 ? room.w : room.h);
+    return [write(text, own, { ...where, turn: axis.titleHoriz ? 0 : turn })];
+  };
+  const half = (axis: ChartAxis | undefined) => (axis ? words(axis).size * 0.7 : 0);
+  return [
+    ...title(left, { x: room.x + half(left), y }, -90),
+    ...title(right, { x: room.x + room.w - half(right), y }, 90),
+    ...title(bottom, { x, y: room.y + room.h - half(bottom) }, 0),
+    ...title(top, { x, y: room.y + half(top) }, 0),
+  ];
+}

@@ -1,0 +1,68 @@
+import { s } from '../../core/dom.ts';
+import type { Theme } from '../../drawing/model.ts';
+import { groupForKind } from '../kinds.ts';
+import type { ChartRecord, Layout } from '../model.ts';
+import { paintCartesian } from './cartesian.ts';
+import { Brush, type Rect } from './frame.ts';
+import { paintLegend } from './legend.ts';
+import { paintPie, paintRadar } from './round.ts';
+import { lines, wordsFor, write } from './words.ts';
+
+/** Records without groups show all series in the way that their kind says. */
+function grouped(chart: ChartRecord): ChartRecord {
+  if (chart.groups?.length) return chart;
+  const group = groupForKind(chart.kind);
+  group.si = chart.series.map((_, i) => i);
+  return {
+    ...chart,
+    groups: [group],
+    ax: { ...chart.ax, v: { ...(chart.gridY !== false && { grid: {} }), ...chart.ax?.v } },
+  };
+}
+
+const placed = (layout: Layout, w: number, h: number): Rect => ({
+  x: (layout.x ?? 0) * w,
+  y: (layout.y ?? 0) * h,
+  w: (layout.w ?? 1) * w,
+  h: (layout.h ?? 1) * h,
+});
+
+/** Draws a chart for a size in points, as an SVG element that may be scaled. */
+export function render(record: ChartRecord, width: number, height: number, theme?: Theme): SVGSVGElement {
+  const chart = grouped(record);
+  const brush = new Brush(theme);
+  const size = chart.fsz ?? 10;
+  const svg = s('svg', { width, height, viewBox: `0 0 ${width} ${height}`, role: 'img', class: 'drawn-chart' });
+  if (chart.title) svg.setAttribute('aria-label', chart.title);
+  svg.append(...brush.rect({ x: 0, y: 0, w: width, h: height }, chart.fill, chart.line));
+
+  let room: Rect = { x: 6, y: 6, w: Math.max(1, width - 12), h: Math.max(1, height - 12) };
+  if (chart.title) {
+    const words = wordsFor(
+      theme,
+      size * 1.4,
+      chart.font && { ...chart.font, sz: (chart.font.sz ?? size) * 1.2 },
+      chart.titleFont,
+    );
+    const texts = lines(chart.title, words, room.w);
+    const [x, y] =
+      chart.titleLayout?.x === undefined
+        ? [width / 2, room.y]
+        : [chart.titleLayout.x * width, (chart.titleLayout.y ?? 0) * height];
+    const anchor = chart.titleLayout?.x === undefined ? 'middle' : 'start';
+    texts.forEach((text, i) => svg.append(write(text, words, { x, y: y + words.size * (0.6 + 1.2 * i), anchor })));
+    const taken = chart.titleOver ? 0 : words.size * 1.2 * texts.length + 6;
+    room = { ...room, y: room.y + taken, h: Math.max(1, room.h - taken) };
+  }
+  const { elements, rest } = paintLegend(brush, chart, room, size);
+  svg.append(...elements);
+
+  const own = chart.plotLayout;
+  const inner = own?.w !== undefined && own.inner === true;
+  const plot = own?.w === undefined ? rest : placed(own, width, height);
+  const [group] = chart.groups ?? [];
+  if (group?.type === 'pie' || group?.type === 'doughnut') svg.append(...paintPie(brush, chart, group, plot, size));
+  else if (group?.type === 'radar') svg.append(...paintRadar(brush, chart, group, plot, size));
+  else svg.append(...paintCartesian(brush, chart, plot, inner, size));
+  return svg;
+}

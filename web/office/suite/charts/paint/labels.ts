@@ -1,0 +1,34 @@
+import { text } from '../../numbers/format-value.ts';
+import type { ChartRecord, ChartSeries } from '../model.ts';
+
+/** A number without the dust behind its tenth digit. */
+export const shownNumber = (value: number, format?: string, date1904 = false): string =>
+  text(format ?? 'General', Number(value.toPrecision(10)), { date1904 });
+
+/** The text at an axis for one of its categories. */
+export function categoryText({ cats, catFormat, date1904 }: ChartRecord, i: number, format = catFormat): string {
+  const own = cats[i] ?? '';
+  const number = own.trim() === '' ? NaN : Number(own);
+  return Number.isFinite(number) && format ? shownNumber(number, format, date1904) : own;
+}
+
+/** What stands beside a point; empty for nothing. */
+export function labelText(chart: ChartRecord, series: ChartSeries, i: number, share?: number): string {
+  const { lbl } = series;
+  const value = series.vals[i];
+  if (!lbl || value === null || value === undefined || series.unlabelled?.includes(i)) return '';
+  const percent = share === undefined ? null : shownNumber(share, /%/.test(lbl.format ?? '') ? lbl.format : '0%');
+  const parts = [
+    lbl.showSer ? series.name : null,
+    lbl.showCat ? categoryText(chart, i) : null,
+    lbl.showVal
+      ? shownNumber(
+          value,
+          lbl.format && !(lbl.showPercent && /%/.test(lbl.format)) ? lbl.format : series.format,
+          chart.date1904,
+        )
+      : null,
+    lbl.showPercent ? percent : null,
+  ];
+  return parts.filter((part) => part !== null).join(lbl.separator ?? (lbl.showPercent || lbl.showCat ? '; ' : ', '));
+}
