@@ -6,7 +6,7 @@ import { startOfficePage } from '../suite/page/office-page.ts';
 import { hooks } from '../suite/ui/hooks.ts';
 import { menuBar } from '../suite/ui/menu-bar.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
-import { addFileCommands } from './commands/file-commands.ts';
+import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addViewCommands } from './commands/view-commands.ts';
 import { Editor } from './edit/editor.ts';
 import { DocumentMap } from './layout/document-map.ts';
@@ -37,7 +37,11 @@ const map = new DocumentMap(
 const panes = new TaskPanes(element('taskpane'));
 const app = new WordApp({ file, view, editor, map, panes });
 
-addFileCommands(app);
+addFileCommands(app, {
+  saveAs: () => app.saveAs(),
+  exportPDF: () => app.exportAs('pdf', app.fileName),
+  print: () => app.print(),
+});
 addViewCommands(app, view);
 menuBar(element('menurow'), [
   { label: '&File', items: ['newFile', 'open', '-', 'save', 'saveAs', 'exportPDF', '-', 'print'] },

@@ -146,7 +146,7 @@ class Column {
     const { pitch } = lineRule(props, this.room.context.section);
     const lines = sp.beforeLines === undefined ? undefined : sp.beforeLines * (pitch || px(12));
     const own = sp.beforeAuto ? AUTO : (lines ?? px(sp.before ?? 0));
-    if (!this.before) return own;
+    if (!this.before) return this.room.goesOn && this.parts.length === 0 ? 0 : own;
     const isSame = this.before.style === style;
     const above = isSame && this.before.props.contextual ? 0 : this.before.after;
     const below = isSame && contextual ? 0 : own;
@@ -209,7 +209,8 @@ class Column {
       count++;
     }
     const isLast = request.to >= plen(request.p);
-    const least = props.widow === false ? 1 : 2;
+    // Rows are cut wherever a line ends.
+    const least = props.widow === false || this.room.cell ? 1 : 2;
     if (count < lines.length && isLast && lines.length - count < least) count = lines.length - least;
     if (count < least && request.from === 0) count = 0;
     if (props.keepLines && !isFirst) count = 0;

@@ -84,12 +84,15 @@ function naturalLine(props: RunProps, script: Script): number {
   return script === 'ea' && line > EA_LINE && !(fontEA && fontInstalled(fontEA)) ? EA_LINE : line;
 }
 
+/** Other programs count lines in twentieths of a point, which adds up over a page. */
+const wholeTwips = (pixels: number): number => Math.floor(pixels * 15 + 0.01) / 15;
+
 /** The height of a line that holds such text. */
 export function lineHeight(props: RunProps, script: Script, { line, rule, pitch }: LineRule): number {
   if (rule === 'exact') return line;
   const own = naturalLine(props, script) * sizeOf(props, script);
   const natural = pitch > 0 && props.grid !== false ? Math.ceil(own / pitch - 0.01) * pitch : own;
-  return rule === 'auto' ? natural * line : Math.max(natural, line);
+  return rule === 'auto' ? wholeTwips(natural * line) : Math.max(natural, line);
 }
 
 function declarations(props: RunProps, script: Script, rule: LineRule): Record<string, string | undefined> {

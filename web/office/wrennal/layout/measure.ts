@@ -230,5 +230,7 @@ export function linesIn(element: HTMLElement, { to }: Piece): Line[] {
       bottom = Math.max(bottom, line?.bottom ?? 0);
     }
   }
-  return lines;
+  // Letters may stand higher or lower in their lines than in the middle, in all of them alike.
+  const shift = element.getBoundingClientRect().height - (lines.at(-1)?.bottom ?? 0);
+  return lines.map((line) => ({ ...line, bottom: line.bottom + shift }));
 }

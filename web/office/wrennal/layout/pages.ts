@@ -17,6 +17,8 @@ export interface PageStart {
   inSection: number;
   /** Notes that the last page had no room for. */
   notes: readonly NoteRest[];
+  /** The page before was full, and its text goes on here. */
+  goesOn?: boolean;
 }
 
 interface NoteRest {
@@ -176,7 +178,8 @@ class PageFilling {
       const filled = this.columns(flow, cursor, { y, bottom: bottom - carried, width, margin }, this.flows[i + 1]);
       y = filled.bottom;
       if (filled.next) {
-        next = this.following(i, filled.next, i === start.flow ? start.inSection + 1 : 1);
+        const after = this.following(i, filled.next, i === start.flow ? start.inSection + 1 : 1);
+        next = filled.broke ? after : { ...after, goesOn: true };
         break;
       }
       const after = this.flows[i + 1];
@@ -286,7 +289,7 @@ class PageFilling {
     start: Cursor,
     { y, bottom, width, margin }: { y: number; bottom: number; width: number; margin: Page['margin'] },
     after: Flow | undefined,
-  ): { next: Cursor | null; bottom: number } {
+  ): { next: Cursor | null; bottom: number; broke: boolean } {
     const columns = this.columnsOf(flow, width - margin.left - margin.right);
     const context = this.contextOf(flow.section, flow.note?.id ?? 'main');
     const before = this.notes;
@@ -296,11 +299,14 @@ class PageFilling {
       const regions: Region[] = [];
       let cursor: Cursor | null = start;
       let lowest = y;
+      let broke = false;
       for (const column of columns) {
         if (!cursor) break;
         const x = margin.left + column.x;
         const notes = this.notes;
+        const isTop = regions.length === 0 && y === margin.top;
         const filled = this.filler.fill(flow.blocks, cursor, {
+          goesOn: !isTop || this.start.goesOn === true,
           width: column.width,
           height: limit - y,
           context,
@@ -318,9 +324,10 @@ class PageFilling {
         this.notes = [...notes, ...notesOf(filled.parts)];
         lowest = Math.max(lowest, y + filled.height);
         cursor = filled.next;
-        if (filled.broke === 'page') break;
+        broke = filled.broke === 'page';
+        if (broke) break;
       }
-      return { regions, next: cursor, lowest };
+      return { regions, next: cursor, lowest, broke };
     };
 
     let filled = fillTo(bottom);
@@ -341,7 +348,7 @@ class PageFilling {
         this.rules.push({ x, top: y, bottom: filled.lowest });
       }
     }
-    return { next: filled.next, bottom: filled.lowest };
+    return { next: filled.next, bottom: filled.lowest, broke: filled.broke };
   }
 
   private aligned({ valign }: Section, used: number, bottom: number): Region[] {

@@ -114,6 +114,8 @@ export interface Room {
   /** How much of the height these notes take away. */
   notesHeight?: (notes: readonly string[]) => number;
   areas?: readonly Area[];
+  /** The text only goes on here, so the first paragraph needs no space above it. */
+  goesOn?: boolean;
   /** The block before which to stop; all of them when absent. */
   end?: number;
 }

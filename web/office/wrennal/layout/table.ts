@@ -156,7 +156,9 @@ export class TableFiller {
     }
     const given = widths.map((width) => width || Math.max(LEAST_COLUMN, (room - sum) / count));
     const all = given.reduce((width, one) => width + one, 0);
-    const scale = total > 0 && Math.abs(total - all) > 1 ? total / all : 1;
+    // Columns that nobody has set give way where there is less room.
+    const wanted = total || (isTold ? all : Math.min(all, room));
+    const scale = Math.abs(wanted - all) > 1 ? wanted / all : 1;
     return given.map((width) => width * scale);
   }
 

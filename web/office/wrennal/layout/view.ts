@@ -187,7 +187,8 @@ export class PageView {
     this.pages = [];
   }
 
-  private restart(): void {
+  /** Lays out the whole document anew. */
+  restart(): void {
     this.stop();
     this.next = firstStart(this.current);
     this.truncate(0);
@@ -569,6 +570,7 @@ function isSameStart(old: PageStart, now: PageStart, { oldTail, shift }: { oldTa
     old.cursor.i + shift === now.cursor.i &&
     old.cursor.from === now.cursor.from &&
     old.flow === now.flow &&
+    old.goesOn === now.goesOn &&
     old.notes.length + now.notes.length === 0 &&
     JSON.stringify(old.cursor.row) === JSON.stringify(now.cursor.row)
   );
