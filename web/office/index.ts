@@ -3,6 +3,7 @@ import { configureOffice, type OfficeHost } from './config.ts';
 import { officeLib } from './libraries.ts';
 
 export { pageChrome } from './markdown/page-chrome.ts';
+export { patchDocxPreview } from './hosting/fonts/docx-preview.ts';
 export { diagramSvgXml } from './markdown/zoom-preview.ts';
 
 export interface OfficePackOptions {
@@ -20,6 +21,7 @@ export function createOfficeComponents({ base = 'lib/ostrel-office/', host }: Of
     lib: officeLib,
     markdownEditor: defineAsyncComponent(() => import('./markdown/editor/MarkdownEditor.vue')),
     markdownPreview: defineAsyncComponent(() => import('./markdown/MarkdownPreview.vue')),
+    officeEditor: defineAsyncComponent(() => import('./hosting/office/OfficeEditor.vue')),
     docToolbar: defineAsyncComponent(() => import('./hosting/toolbar/DocToolbar.vue')),
     pdfViewer: defineAsyncComponent(() => import('./hosting/pdf/PdfViewer.vue')),
     toolbarMode: defineAsyncComponent(() => import('./hosting/toolbar/ToolbarMode.vue')),

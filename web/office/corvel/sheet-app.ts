@@ -1,3 +1,4 @@
+import { OFFICE_SAVE_TYPES } from '../save-types.ts';
 import type { SheetApp as AppMembers } from '../suite/contract.ts';
 import { h } from '../suite/core/dom.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
@@ -13,14 +14,6 @@ import type { StyleChange } from './model/style.ts';
 import type { Workbook } from './model/workbook.ts';
 import { blankWorkbook, openFile, saveWorkbook } from './open-file.ts';
 import type { Workspace } from './workspace.ts';
-
-const SAVE_TYPES: readonly (readonly [type: string, label: string])[] = [
-  ['xlsx', 'Workbook (*.xlsx)'],
-  ['xlsm', 'Workbook with macros (*.xlsm)'],
-  ['xltx', 'Template (*.xltx)'],
-  ['csv', 'Values with commas (*.csv)'],
-  ['tsv', 'Values with tabs (*.tsv)'],
-];
 
 /** `app` of `L`: the window as the embedding page and the commands act on it. */
 export class SheetApp implements AppMembers {
@@ -107,9 +100,9 @@ export class SheetApp implements AppMembers {
     const type = h(
       'select',
       { class: 'wide' },
-      SAVE_TYPES.map(([value, label]) => h('option', { value }, label)),
+      OFFICE_SAVE_TYPES.xlsx.map(([value, label]) => h('option', { value }, label)),
     );
-    type.value = SAVE_TYPES.some(([value]) => value === wb.type) ? wb.type : 'xlsx';
+    type.value = OFFICE_SAVE_TYPES.xlsx.some(([value]) => value === wb.type) ? wb.type : 'xlsx';
     const secret = h('input', { type: 'password', class: 'wide', autocomplete: 'new-password' });
     secret.value = wb.password ?? '';
     const shown = dialog({

@@ -5,6 +5,7 @@ import { getOfficePack, type OfficePack } from '../../services/libs/office-pack.
 const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {
   OstrelMarkdownEditor: (pack) => pack.markdownEditor,
   OstrelMarkdownPreview: (pack) => pack.markdownPreview,
+  OstrelOfficeEditor: (pack) => pack.officeEditor,
   OstrelDocToolbar: (pack) => pack.docToolbar,
   OstrelPdfViewer: (pack) => pack.pdfViewer,
   OstrelToolbarMode: (pack) => pack.toolbarMode,

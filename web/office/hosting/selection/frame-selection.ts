@@ -1,4 +1,3 @@
-import type { Box, OfficeWindow } from '../../suite/contract.ts';
 import { lineBox, type LineBox } from './place-bar.ts';
 
 /** Selected text in a frame, with the boxes of its lines in pixels of the frame's window. */
@@ -12,7 +11,7 @@ type TextControl = HTMLInputElement | HTMLTextAreaElement;
 /** The toolbars and panels of the pages in frames, whose own texts are no part of the document. */
 const CHROME = [
   '[role="toolbar"], [role="menu"], [role="menubar"], [role="dialog"]',
-  '.vditor-toolbar, .vditor-panel, .vditor-hint, .vmd-table-bar',
+  '.vditor-toolbar, .vditor-panel, .vditor-hint, .omd-table-bar',
   '.cmdbars, .ribbon, .drawrow, .statusbar, .viewbar, .taskpane, .dlg',
 ].join(', ');
 
@@ -134,19 +133,25 @@ export function readFrameSelection(
   return { text, lines };
 }
 
+/** Puts text in place of a field's selected part, or behind that. False where nothing is selected in a field. */
+export function writeControlSelection(
+  control: Element | null | undefined,
+  text: string,
+  { behind = false }: { behind?: boolean } = {},
+): boolean {
+  if (!isTextControl(control)) return false;
+  const { selectionStart: start, selectionEnd: end } = control;
+  if (start === null || end === null || end <= start) return false;
+  control.setRangeText(text, behind ? end : start, end, 'end');
+  const { Event: FrameEvent } = control.ownerDocument.defaultView ?? window;
+  control.dispatchEvent(new FrameEvent('input', { bubbles: true }));
+  return true;
+}
+
 /** Puts text in place of what is selected in a frame. False when nothing is. */
 export function writeFrameSelection(win: Window | null | undefined, text: string): boolean {
   if (!win?.document) return false;
-  const { activeElement: focused } = win.document;
-  if (isTextControl(focused)) {
-    const { selectionStart: start, selectionEnd: end } = focused;
-    if (start !== null && end !== null && end > start) {
-      focused.setRangeText(text, start, end, 'end');
-      const { Event: FrameEvent } = win as Window & typeof globalThis;
-      focused.dispatchEvent(new FrameEvent('input', { bubbles: true }));
-      return true;
-    }
-  }
+  if (writeControlSelection(win.document.activeElement, text)) return true;
   const selection = win.getSelection();
   if (!selection || selection.isCollapsed || selection.rangeCount === 0) return false;
   const range = selection.getRangeAt(0);
@@ -154,14 +159,4 @@ export function writeFrameSelection(win: Window | null | undefined, text: string
   range.insertNode(win.document.createTextNode(text));
   selection.removeAllRanges();
   return true;
-}
-
-/** What is selected in the word processor, which keeps its text in a model of its own. */
-export function readOfficeSelection(win: OfficeWindow | null): { text: string; rect: Box | null } | null {
-  return win?.MO?.ostrel?.selection(win) ?? null;
-}
-
-/** Replaces the word processor's selection as one undo step. False when it can't be changed. */
-export function writeOfficeSelection(win: OfficeWindow | null, text: string): boolean {
-  return win?.MO?.ostrel?.replaceSelection(text, win) ?? false;
 }

@@ -45,14 +45,14 @@ export function paintButton(button: HTMLElement, key: string): void {
 }
 
 export function placeSeparators(panel: Element): void {
-  if (panel.querySelector('.vmd-fsep')) return;
+  if (panel.querySelector('.omd-fsep')) return;
   let previous: number | undefined;
   for (const button of panel.querySelectorAll<HTMLElement>(BUTTONS)) {
     const group = TABLE_BUTTONS[button.dataset.iconKey || iconKey(button)]?.group;
     if (group === undefined) continue;
     if (previous !== undefined && group > previous) {
       const separator = panel.ownerDocument.createElement('i');
-      separator.className = 'vmd-fsep';
+      separator.className = 'omd-fsep';
       button.before(separator);
     }
     previous = group;
@@ -80,7 +80,7 @@ export function skinTablePanel(
   if (!page.getElementById(STYLE_ID)) {
     page.head.append(Object.assign(page.createElement('style'), { id: STYLE_ID, textContent: styles }));
   }
-  panel.classList.add('vmd-table-bar');
+  panel.classList.add('omd-table-bar');
   for (const remove of panel.querySelectorAll('[data-type="remove"]')) remove.remove();
   for (const button of panel.querySelectorAll<HTMLElement>(BUTTONS)) {
     if (button.dataset.skinned === '1' && button.querySelector('.vow-tip')) continue;

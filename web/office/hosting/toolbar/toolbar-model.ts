@@ -131,7 +131,9 @@ export function createToolbarModel(props: ToolbarProps) {
     const value = valueOf(button.id);
     if (button.id === 'page') return value && `${value} / ${state.value.pages ?? 0}`;
     const choices = optionsOf(button);
-    return (choices.find(({ v }) => v === value) ?? choices[0])?.l ?? '';
+    const chosen = choices.find(({ v }) => v === value);
+    // A style that the host doesn't tell is the plain one. A font that it doesn't tell is not known.
+    return (chosen ?? (button.id === 'style' ? choices[0] : undefined))?.l ?? '';
   }
 
   function colorOf({ id, colors = [] }: ToolbarButton): ToolbarColor | undefined {

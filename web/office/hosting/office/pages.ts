@@ -1,0 +1,68 @@
+import type {
+  AnyPage,
+  AppId,
+  CorvelPage,
+  DovrinPage,
+  OfficeWindow,
+  Suite,
+  Workbook,
+  WrennalPage,
+} from '../../suite/contract.ts';
+import { appFor } from '../../suite/page/apps.ts';
+
+/** A frame's window, whose page may not have run yet. */
+export type FrameWindow = Omit<OfficeWindow, 'L' | 'MO'> & { L?: AnyPage; MO?: Suite };
+
+export type OfficeFormat = 'word' | 'xlsx' | 'pptx';
+
+const FORMATS: Readonly<Record<AppId, OfficeFormat>> = { wrennal: 'word', corvel: 'xlsx', dovrin: 'pptx' };
+
+/** The app that opens a file, by its name; null for a file that none of them opens. */
+export function officeApp(name: string): AppId | null {
+  return appFor(name);
+}
+
+export function formatOf(name: string): OfficeFormat | '' {
+  const app = appFor(name);
+  return app ? FORMATS[app] : '';
+}
+
+export function wordPage(win: FrameWindow | null): WrennalPage | null {
+  return win?.L?.APP_ID === 'wrennal' ? win.L : null;
+}
+
+export function sheetPage(win: FrameWindow | null): CorvelPage | null {
+  return win?.L?.APP_ID === 'corvel' ? win.L : null;
+}
+
+export function slidePage(win: FrameWindow | null): DovrinPage | null {
+  return win?.L?.APP_ID === 'dovrin' ? win.L : null;
+}
+
+export function currentBook({ app }: CorvelPage): Workbook | undefined {
+  return app.books[app.cur] ?? app.books[0];
+}
+
+/** The object whose `dirty` says that the document has changes which nothing has saved. */
+export function dirtyMark(page: AnyPage): { dirty: boolean } | undefined {
+  switch (page.APP_ID) {
+    case 'wrennal':
+      return page.D.doc;
+    case 'corvel':
+      return currentBook(page);
+    case 'dovrin':
+      return page.hist;
+  }
+}
+
+/** Saves, copies and prints of one page go one after another: each exchanges functions of the page while it runs. */
+const work = new WeakMap<FrameWindow, Promise<unknown>>();
+
+export function inTurn<T>(win: FrameWindow, task: () => Promise<T>): Promise<T> {
+  const done = (work.get(win) ?? Promise.resolve()).then(task);
+  work.set(
+    win,
+    done.catch(() => {}),
+  );
+  return done;
+}
