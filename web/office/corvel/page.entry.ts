@@ -8,7 +8,7 @@ import { contextMenu } from '../suite/ui/menus.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
 import { tbButton, toolbar } from '../suite/ui/toolbar.ts';
 import { addEditCommands, goTo } from './commands/edit-commands.ts';
-import { addFileCommands } from './commands/file-commands.ts';
+import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
 import { addViewCommands } from './commands/view-commands.ts';
 import { CellEditor } from './edit/cell-editor.ts';
@@ -50,7 +50,11 @@ const printer = new SheetPrinter(workspace);
 new SheetTabs(element('tabs'), workspace);
 const dialogs = { saveAs: () => app.saveDialog() };
 
-addFileCommands(app, printer, () => page.dlg.saveAs().done);
+addFileCommands(app, {
+  saveAs: () => page.dlg.saveAs().done,
+  exportPDF: () => printer.exportPDF(),
+  print: () => printer.print(),
+});
 addEditCommands(workspace, { grid, editor, keyboard, clipboard });
 addFormatCommands(workspace, app, grid, pointer);
 addViewCommands(workspace, app, grid);

@@ -1,6 +1,7 @@
 import type { DovrinPage } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
 import { $ } from '../suite/core/dom.ts';
+import { addFileCommands } from '../suite/files/file-commands.ts';
 import { attach } from '../suite/page/attach.ts';
 import { type AppMembers, startOfficePage } from '../suite/page/office-page.ts';
 import { changed } from '../suite/page/recent/autosave.ts';
@@ -13,7 +14,6 @@ import { TaskPanes } from '../suite/ui/task-panes.ts';
 import { addToolbars, contextEntries, menusFor, ribbonSpec } from './commands/bars.ts';
 import { addClipboardCommands } from './commands/clipboard-commands.ts';
 import { addHistoryCommands } from './commands/edit-commands.ts';
-import { addFileCommands } from './commands/file-commands.ts';
 import { addFindCommands } from './commands/find-commands.ts';
 import { addFooterCommand } from './commands/footer-dialog.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
@@ -64,7 +64,11 @@ const left = new LeftPane(element('leftpane'), presentation, thumbnails, () => {
 const finder = new Finder(presentation, editor, () => app.setView('normal'));
 const notes = new NotesPane(element('notes'), presentation);
 
-addFileCommands(app);
+addFileCommands(app, {
+  saveAs: () => app.saveAs(),
+  exportPDF: () => app.exportAs('pdf', app.fileName),
+  print: () => app.print(),
+});
 addHistoryCommands(presentation);
 addSlideCommands(presentation, left.slides);
 addClipboardCommands(clipboard, editor, left.slides);
