@@ -4,10 +4,15 @@ import { changed } from '../suite/page/recent/autosave.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { msg } from '../suite/ui/message.ts';
 import { contains, intersection, type SheetRange } from './model/ranges.ts';
-import type { ProtectedAction, Selection, Sheet, Workbook } from './model/workbook.ts';
+import type { ProtectedAction, Selection, Sheet, Workbook, WorkbookChanges } from './model/workbook.ts';
 
 /** "sheet": another one shows, or it looks different as a whole. "content": cells changed, or results came in. */
 export type WorkspaceEvent = 'selection' | 'content' | 'sheet' | 'book';
+
+/** Changes come with "content". Without them, anything may be different. */
+export type WorkspaceListener = (event: WorkspaceEvent, changes?: WorkbookChanges) => void;
+
+const RESULTS: WorkbookChanges = { cells: [], formats: [], structure: false, others: false };
 
 /** The open workbook as its window has it: which sheet shows, what is selected there, and what may be changed. */
 export class Workspace {
@@ -15,7 +20,7 @@ export class Workspace {
   cur = 0;
   /** Set for viewing: every edit is refused. */
   readOnly = false;
-  private readonly listeners = new Set<(event: WorkspaceEvent) => void>();
+  private readonly listeners = new Set<WorkspaceListener>();
   private leaveBook = () => {};
 
   constructor(wb: Workbook) {
@@ -36,13 +41,13 @@ export class Workspace {
     return this.sheet.selection;
   }
 
-  on(listener: (event: WorkspaceEvent) => void): () => void {
+  on(listener: WorkspaceListener): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   }
 
-  tell(event: WorkspaceEvent): void {
-    for (const listener of this.listeners) listener(event);
+  tell(event: WorkspaceEvent, changes?: WorkbookChanges): void {
+    for (const listener of this.listeners) listener(event, changes);
     if (event !== 'content') bus.emit('selection');
     refresh();
   }
@@ -52,13 +57,13 @@ export class Workspace {
     this.leaveBook();
     this.books[this.cur] = wb;
     const stops = [
-      wb.history.onChange((_changes, event) => {
+      wb.history.onChange((changes, event) => {
         wb.dirty = true;
         if (event !== 'edit') this.showPlaceOf(wb);
         changed(wb);
-        this.tell('content');
+        this.tell('content', changes);
       }),
-      wb.calculator?.onResults(() => this.tell('content')),
+      wb.calculator?.onResults(() => this.tell('content', RESULTS)),
     ];
     this.leaveBook = () => {
       for (const stop of stops) stop?.();

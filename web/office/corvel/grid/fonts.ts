@@ -35,7 +35,29 @@ export function textWidth(font: string, text: string): number {
   return measured;
 }
 
+const signs = new Map<string, number[]>();
+
+/**
+ * The width of a text from those of its letters: exact for figures, and never too small by much. Most texts fit into their
+ * cells, which this tells without measuring each of them.
+ */
+export function roughWidth(font: string, text: string): number {
+  let known = signs.get(font);
+  if (!known) {
+    known = [];
+    signs.set(font, known);
+  }
+  let width = 0;
+  for (let i = 0; i < text.length; i++) {
+    const code = text.charCodeAt(i);
+    if (code > 0x2ff) return textWidth(font, text);
+    width += known[code] ??= textWidth(font, String.fromCharCode(code));
+  }
+  return width;
+}
+
 /** For when further fonts have loaded. */
 export function forgetWidths(): void {
   widths.clear();
+  signs.clear();
 }

@@ -14,10 +14,11 @@ import {
   wholeColumns,
   wholeRows,
 } from '../model/ranges.ts';
-import type { Sheet, Workbook } from '../model/workbook.ts';
+import type { Sheet, Workbook, WorkbookChanges } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
 import { SheetExtras } from './sheet-extras.ts';
 import { forgetWidths } from './fonts.ts';
+import { PaintedBands } from './bands.ts';
 import { Looks } from './looks.ts';
 import { SheetMetrics } from './metrics.ts';
 import { CellPainter } from './painter.ts';
@@ -41,8 +42,8 @@ interface Prepared {
   sheet: Sheet;
   metrics: SheetMetrics;
   looks: Looks;
-  painter: CellPainter;
-  extras: SheetExtras;
+  bands: PaintedBands;
+  used: SheetRange | null;
 }
 
 /** The cells of the shown sheet on one canvas, with headings and selection. */
@@ -52,7 +53,6 @@ export class Grid {
   private readonly workspace: Workspace;
   private readonly canvas = h('canvas', { class: 'grid-cells', 'aria-hidden': 'true' });
   private readonly scrolls = new WeakMap<Sheet, { x: number; y: number }>();
-  private readonly looks = new WeakMap<Workbook, Looks>();
   private readonly painted = new Set<(viewport: Viewport) => void>();
   private prepared: Prepared | null = null;
   private view: Viewport | null = null;
@@ -76,8 +76,9 @@ export class Grid {
       this.paint(true);
     });
     onLook(() => this.schedule());
-    workspace.on((event) => {
+    workspace.on((event, changes) => {
       if (event === 'selection') this.schedule();
+      else if (event === 'content' && changes) this.changed(changes);
       else this.paint(true);
     });
   }
@@ -110,8 +111,33 @@ export class Grid {
 
   /** Paints in the next frame; `full` when cells, heights or formats may have changed. */
   paint(full = false): void {
-    if (full) this.prepared = null;
+    if (full) this.forget();
     this.schedule();
+  }
+
+  /** Other contents seldom move anything: working out all rows anew would hold up typing in a long sheet. */
+  private changed({ cells, formats, structure, others }: WorkbookChanges): void {
+    const { prepared } = this;
+    const places = [...cells, ...formats].filter(({ sheet }) => sheet === prepared?.sheet);
+    if (!prepared || structure || others || places.length > 1000) {
+      this.paint(true);
+      return;
+    }
+    const { sheet, metrics, looks, used } = prepared;
+    const isMoved = [...new Set(places.map(({ r }) => r))].some((r) => {
+      const row = sheet.rows[r];
+      return row && shownHeight(sheet, row, r, looks) !== metrics.rows.length(r);
+    });
+    this.forget();
+    const reach = (side: 'r' | 'c', last: number | undefined) =>
+      Math.max(last ?? 0, ...places.map((place) => place[side]));
+    if (!isMoved) this.prepare({ metrics, used: { r1: 0, c1: 0, r2: reach('r', used?.r2), c2: reach('c', used?.c2) } });
+    this.schedule();
+  }
+
+  private forget(): void {
+    this.prepared?.bands.close();
+    this.prepared = null;
   }
 
   private schedule(): void {
@@ -123,12 +149,12 @@ export class Grid {
     });
   }
 
-  private prepare(): Prepared {
+  private prepare(known?: Pick<Prepared, 'metrics' | 'used'>): Prepared {
     const sheet = this.sheet();
     if (this.prepared?.sheet === sheet) return this.prepared;
-    const looks = this.looks.get(sheet.wb) ?? new Looks(sheet.wb);
-    this.looks.set(sheet.wb, looks);
-    const metrics = new SheetMetrics(sheet, (row, r) => shownHeight(sheet, row, r, looks));
+    this.forget();
+    const looks = new Looks(sheet.wb);
+    const metrics = known?.metrics ?? new SheetMetrics(sheet, (row, r) => shownHeight(sheet, row, r, looks));
     const extras = new SheetExtras(sheet);
     const { calculator } = sheet.wb;
     const painter = new CellPainter(sheet, metrics, looks, {
@@ -139,7 +165,13 @@ export class Grid {
           `=${(cell.f && calculator?.shown(cell.f, { sheet, r, c })) ?? ''}`,
       }),
     });
-    this.prepared = { sheet, metrics, looks, painter, extras };
+    this.prepared = {
+      sheet,
+      metrics,
+      looks,
+      bands: new PaintedBands(painter, metrics),
+      used: known?.used ?? sheet.used(),
+    };
     return this.prepared;
   }
 
@@ -149,15 +181,14 @@ export class Grid {
     const { sheet, metrics } = this.prepare();
     const { clientWidth: width, clientHeight: height } = this.bars.element;
     const scroll = this.scrolls.get(sheet) ?? { x: 0, y: 0 };
-    this.view = new Viewport(sheet, metrics, { width, height }, scroll);
+    this.view = new Viewport(sheet, metrics, { width, height }, scroll, window.devicePixelRatio || 1);
     return this.view;
   }
 
   /** The bars reach a little beyond the contents, and further as the user goes on. */
   private fitBars(): void {
-    const { metrics, sheet } = this.prepare();
+    const { metrics, used } = this.prepare();
     const { viewport, zoom } = this;
-    const used = sheet.used();
     const { width, height, scrollX, scrollY } = viewport;
     const reach = (end: number, scroll: number, size: number, total: number) =>
       Math.min(total, Math.max(end, scroll + size / zoom) + size / zoom / 2);
@@ -213,10 +244,10 @@ export class Grid {
     const context = this.canvas.getContext('2d', { alpha: false });
     if (!context) return;
     const { viewport } = this;
-    const { painter } = this.prepare();
+    const { bands } = this.prepare();
     context.fillStyle = lookColor('desk', '#e6e9ee');
     context.fillRect(0, 0, w, height2);
-    for (const pane of viewport.panes) this.drawPane(context, painter, viewport, pane, ratio);
+    for (const pane of viewport.panes) this.drawPane(context, bands, viewport, pane, ratio);
     this.drawHeadings(context, viewport, ratio);
     this.drawFrozenLines(context, viewport, ratio);
     for (const listener of this.painted) listener(viewport);
@@ -224,26 +255,28 @@ export class Grid {
 
   private drawPane(
     context: CanvasRenderingContext2D,
-    painter: CellPainter,
+    bands: PaintedBands,
     viewport: Viewport,
     pane: Pane,
     ratio: number,
   ): void {
     const { clip, range } = pane;
-    const [x, y] = [Math.round(pane.x * ratio), Math.round(pane.y * ratio)];
+    const { metrics, zoom } = viewport;
+    const [left, top] = [Math.round(clip.x * ratio), Math.round(clip.y * ratio)];
+    const end = viewport.boxIn(pane, range);
+    const [w, height] = [
+      Math.round(Math.min(clip.w, end.x + end.w - clip.x) * ratio),
+      Math.round(Math.min(clip.h, end.y + end.h - clip.y) * ratio),
+    ];
+    if (w <= 0 || height <= 0) return;
+    const scale = zoom * ratio;
+    const x = Math.round((clip.x - pane.x) * ratio + metrics.columns.start(range.c1) * scale);
+    const y = Math.round((clip.y - pane.y) * ratio + metrics.rows.start(range.r1) * scale);
     context.save();
     context.beginPath();
-    context.rect(
-      Math.round(clip.x * ratio),
-      Math.round(clip.y * ratio),
-      Math.ceil(clip.w * ratio),
-      Math.ceil(clip.h * ratio),
-    );
+    context.rect(left, top, w, height);
     context.clip();
-    const end = viewport.boxIn(pane, range);
-    context.fillStyle = '#FFFFFF';
-    context.fillRect(x, y, Math.round((end.x + end.w) * ratio) - x, Math.round((end.y + end.h) * ratio) - y);
-    painter.paint(context, { range, scale: viewport.zoom * ratio, x, y });
+    bands.draw(context, { x, y, w, h: height, scale }, left, top);
     this.drawSelection(context, viewport, pane, ratio);
     for (const mark of [...this.marks.values()].flat()) {
       if (mark.sheet !== viewport.sheet || !intersection(mark.range, range)) continue;

@@ -2,7 +2,7 @@ import { luma } from '../../suite/core/color.ts';
 import { hexOf } from '../model/colors.ts';
 import type { Border, Edge, Fill, Font, Overlay, Style } from '../model/style.ts';
 import type { Workbook } from '../model/workbook.ts';
-import { fontFamily } from './fonts.ts';
+import { fontCss, fontFamily } from './fonts.ts';
 
 /** An edge as it is drawn. */
 export interface Line {
@@ -27,6 +27,14 @@ export interface Look {
   top: Line | null;
   bottom: Line | null;
   diagonal: Line | null;
+  /** The font's CSS for the scale that it was last asked for. */
+  css?: { scale: number; text: string };
+}
+
+/** The CSS of a look's font, which is put together once. */
+export function cssOf(look: Look, scale: number): string {
+  if (look.css?.scale !== scale) look.css = { scale, text: fontCss(look.family, look.font, scale) };
+  return look.css.text;
 }
 
 const WIDTHS: Readonly<Record<string, number>> = {

@@ -4,8 +4,8 @@ import type { Cell } from '../model/cell.ts';
 import { intersection, type SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { fillPattern } from './fills.ts';
-import { fontCss, textWidth } from './fonts.ts';
-import type { Line, Look, Looks } from './looks.ts';
+import { fontCss, roughWidth, textWidth } from './fonts.ts';
+import { cssOf, type Line, type Look, type Looks } from './looks.ts';
 import type { SheetMetrics } from './metrics.ts';
 import type { CellExtras } from './extras.ts';
 import { paintExtras } from './extras-painter.ts';
@@ -285,6 +285,7 @@ class AreaPainter {
     }
     const shown = formula || format(look.code, cell.v).text;
     if (shown === '') return;
+    if (this.plainText(shown, cell, look, box, room, padding + indent)) return;
     const scale = align.shrink && !align.wrap ? this.shrunk(shown, look, room) : this.area.scale;
     const pieces = piecesOf(this.sheet.wb, shown, look, formula ? null : cell.rich, scale);
     if (align.rotation) {
@@ -311,6 +312,22 @@ class AreaPainter {
       y += lineHeight;
     }
     if (isClipped) this.unclip();
+  }
+
+  /** Draws a text as most are: in one line at the left, with room enough. */
+  private plainText(text: string, cell: Cell, look: Look, box: Box, room: number, side: number): boolean {
+    const { font, style } = look;
+    const { h, wrap, rotation, v } = style.align;
+    if (typeof cell.v !== 'string' || cell.rich || wrap || rotation || font.u || font.strike || font.va) return false;
+    if ((h && h !== 'left') || v === 'justify' || v === 'distributed') return false;
+    const css = cssOf(look, this.area.scale);
+    const size = (font.sz ?? 11) * PX_PER_PT * this.area.scale;
+    const height = Math.round(size * 1.2);
+    if (height > box.h || text.includes('\n') || roughWidth(css, text) > room) return false;
+    this.useFont(css);
+    this.context.fillStyle = look.color;
+    this.context.fillText(text, box.x + side, this.firstLine(v, box, height) + Math.round(size));
+    return true;
   }
 
   private clip({ x, y, w, h }: Box): void {
@@ -448,7 +465,7 @@ class AreaPainter {
     const { context } = this;
     const { date1904 } = this.sheet.wb;
     const { align } = look.style;
-    const css = fontCss(look.family, look.font, this.area.scale);
+    const css = cssOf(look, this.area.scale);
     if (align.rotation) {
       const text = format(look.code, value, { date1904 }).text;
       this.turned(piecesOf(this.sheet.wb, text, look, null, this.area.scale), look, box, align.rotation, side);
@@ -486,7 +503,7 @@ class AreaPainter {
         x += gap / fills;
       } else {
         this.drawn(seg.s, css, look, x, baseline, scale, size);
-        x += textWidth(css, seg.s) * scale;
+        x += roughWidth(css, seg.s) * scale;
       }
     }
   }
@@ -506,7 +523,7 @@ class AreaPainter {
 
 function widthOf({ segs }: FormattedNumber, css: string): number {
   return segs.reduce(
-    (sum, seg) => sum + ('s' in seg ? textWidth(css, seg.s) : 'pad' in seg ? textWidth(css, seg.pad) : 0),
+    (sum, seg) => sum + ('s' in seg ? roughWidth(css, seg.s) : 'pad' in seg ? roughWidth(css, seg.pad) : 0),
     0,
   );
 }

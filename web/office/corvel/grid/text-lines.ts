@@ -3,7 +3,7 @@ import type { Font } from '../model/style.ts';
 import type { Workbook } from '../model/workbook.ts';
 import { hexOf } from '../model/colors.ts';
 import { fontCss, fontFamily, textWidth } from './fonts.ts';
-import type { Look } from './looks.ts';
+import { cssOf, type Look } from './looks.ts';
 
 /** A text in one font. */
 export interface Piece {
@@ -29,7 +29,7 @@ const piece = (text: string, css: string, font: Font, color: string): Piece => (
 
 /** The text in the fonts of its runs. */
 export function piecesOf(wb: Workbook, text: string, look: Look, rich: RichText | null, scale: number): Piece[] {
-  if (!rich) return [piece(text, fontCss(look.family, look.font, scale), look.font, look.color)];
+  if (!rich) return [piece(text, cssOf(look, scale), look.font, look.color)];
   return rich.runs.map((run) => {
     const font = run.font ?? look.font;
     return piece(run.text, fontCss(fontFamily(wb, font), font, scale), font, hexOf(wb, font.color) ?? look.color);

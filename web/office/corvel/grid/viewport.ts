@@ -45,13 +45,17 @@ export class Viewport {
   /** How far the part that scrolls has been moved. */
   readonly scrollX: number;
   readonly scrollY: number;
+  /** Pixels of the screen for a CSS pixel. Whatever scrolls moves by whole ones. */
+  readonly ratio: number;
 
   constructor(
     sheet: Sheet,
     metrics: SheetMetrics,
     size: { width: number; height: number },
     scroll: { x: number; y: number },
+    ratio: number,
   ) {
+    this.ratio = ratio;
     this.sheet = sheet;
     this.metrics = metrics;
     this.width = size.width;
@@ -90,19 +94,23 @@ export class Viewport {
     scroll: number,
     size: number,
   ): Stretch[] {
-    const { zoom } = this;
+    const { zoom, ratio } = this;
     const found: Stretch[] = [];
-    let from = heading;
+    const whole = (pixels: number) => Math.round(pixels * ratio) / ratio;
+    const startOf = (from: number, position: number, first: number) =>
+      from - whole(position * zoom) + lengths.start(first) * zoom;
+    let from = whole(heading);
     if (frozen > 0) {
-      const to = heading + (lengths.start(top + frozen) - lengths.start(top)) * zoom;
-      found.push({ first: top, last: top + frozen - 1, start: from, from, to: Math.min(to, size) });
+      const to = from + whole(lengths.start(top + frozen) * zoom) - whole(lengths.start(top) * zoom);
+      const start = startOf(from, lengths.start(top), top);
+      found.push({ first: top, last: top + frozen - 1, start, from, to: Math.min(to, size) });
       from = to;
     }
     if (from >= size) return found;
     const position = lengths.start(frozen > 0 ? top + frozen : 0) + scroll;
     const first = lengths.at(position);
     const end = Math.min(last, lengths.at(position + (size - from) / zoom));
-    found.push({ first, last: end, start: from - (position - lengths.start(first)) * zoom, from, to: size });
+    found.push({ first, last: end, start: startOf(from, position, first), from, to: size });
     return found;
   }
 

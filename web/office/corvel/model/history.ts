@@ -2,8 +2,12 @@
 export interface Changes<Place> {
   /** Cells with other contents than before. A cell may come up twice. */
   readonly cells: readonly Place[];
+  /** Cells that only look different. */
+  readonly formats: readonly Place[];
   /** Rows, columns, sheets, names or tables changed, so that references may mean something else. */
   readonly structure: boolean;
+  /** Something else than cells changed, as a height or a list of the sheet. */
+  readonly others: boolean;
 }
 
 interface Assignment {
@@ -16,7 +20,9 @@ interface Step<Place> {
   label: string;
   assignments: Assignment[];
   cells: Place[];
+  formats: Place[];
   structure: boolean;
+  others: boolean;
 }
 
 export type HistoryEvent = 'edit' | 'undo' | 'redo';
@@ -58,7 +64,7 @@ export class History<Place> {
   /** Runs `change` as one step. Inside another step it becomes part of that. A failure takes everything back. */
   tx<T>(label: string, change: () => T): T {
     if (this.open) return change();
-    const step: Step<Place> = { label, assignments: [], cells: [], structure: false };
+    const step: Step<Place> = { label, assignments: [], cells: [], formats: [], structure: false, others: false };
     this.open = step;
     let result: T;
     try {
@@ -85,12 +91,13 @@ export class History<Place> {
     if (!this.open) throw new Error('A change needs a step that it belongs to');
     if (target[key] === value) return;
     this.open.assignments.push({ target, key, old: target[key] });
+    this.open.others ||= !Array.isArray(target);
     target[key] = value;
   }
 
-  /** Notes that a cell has other contents. */
-  touch(place: Place): void {
-    this.open?.cells.push(place);
+  /** Notes that a cell has other contents, or only looks different. */
+  touch(place: Place, isFormat = false): void {
+    (isFormat ? this.open?.formats : this.open?.cells)?.push(place);
   }
 
   /** Notes that references may mean something else. */
@@ -116,9 +123,9 @@ export class History<Place> {
     return true;
   }
 
-  private tell({ cells, structure }: Step<Place>, event: HistoryEvent): void {
+  private tell({ cells, formats, structure, others }: Step<Place>, event: HistoryEvent): void {
     this.version++;
-    for (const listener of this.listeners) listener({ cells, structure }, event);
+    for (const listener of this.listeners) listener({ cells, formats, structure, others }, event);
   }
 }
 

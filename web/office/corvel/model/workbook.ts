@@ -224,7 +224,7 @@ export class Sheet implements contract.Sheet {
     const old = row.cells[c];
     history.set(row.cells, c, cell);
     row.stale = true;
-    if (old?.v !== cell?.v || old?.f !== cell?.f) history.touch({ sheet: this, r, c });
+    history.touch({ sheet: this, r, c }, old?.v === cell?.v && old?.f === cell?.f);
   }
 
   column(c: number): Column | undefined {

@@ -21,7 +21,8 @@ export interface PlacedCell {
 
 const codeOf = (char: string): number => char.charCodeAt(0);
 const [GREATER, SLASH, EQUALS] = [codeOf('>'), codeOf('/'), codeOf('=')];
-const [MINUS, POINT, ZERO] = [codeOf('-'), codeOf('.'), codeOf('0')];
+const [MINUS, POINT, ZERO, NINE] = [codeOf('-'), codeOf('.'), codeOf('0'), codeOf('9')];
+const [LESS, QUOTE, SPACE] = [codeOf('<'), codeOf('"'), codeOf(' ')];
 const [C, F, I, M, R, S, T, V] = [...'cfimrstv'].map(codeOf) as [
   number,
   number,
@@ -43,6 +44,7 @@ export class SheetDataReader {
   /** By the file's own numbers. */
   readonly shared: Map<number, Formula>;
   private readonly arrays: Formula[] = [];
+  private readonly textCells: (Cell | undefined)[] = [];
   private at = 0;
 
   constructor(
@@ -106,7 +108,8 @@ export class SheetDataReader {
       const open = quoteAfter(text, equals);
       const close = text.indexOf(text.charAt(open), open + 1);
       if (equals < 0 || close < 0) throw damaged();
-      found[text.slice(at, equals).trimEnd()] = decodeXml(text.slice(open + 1, close));
+      const value = text.slice(open + 1, close);
+      found[text.slice(at, equals).trimEnd()] = value.includes('&') ? decodeXml(value) : value;
       at = close;
     }
   }
@@ -115,7 +118,9 @@ export class SheetDataReader {
   private cells(r: number, cells: (Cell | undefined)[], places?: PlacedCell[]): void {
     const { text } = this;
     const skip = 1 + this.prefix.length;
+    const isQuick = this.prefix === '' && !places;
     for (;;) {
+      if (isQuick) this.quickCells(cells);
       const start = text.indexOf('<', this.at);
       if (start < 0) throw damaged();
       if (text.charCodeAt(start + skip) === C && text.charCodeAt(start + skip + 1) <= 32) {
@@ -128,6 +133,72 @@ export class SheetDataReader {
         if (text.startsWith(`/${this.prefix}row`, start + 1)) return;
       }
     }
+  }
+
+  /**
+   * Reads cells for as long as they are written as nearly all are: `<c r="A1" s="2" t="s"><v>34</v></c>`. It stops before
+   * the first that is not.
+   */
+  private quickCells(cells: (Cell | undefined)[]): void {
+    const { text } = this;
+    for (;;) {
+      let { at } = this;
+      if (text.charCodeAt(at + 1) !== C || text.charCodeAt(at + 3) !== R || text.charCodeAt(at + 5) !== QUOTE) return;
+      at += 6;
+      let c = 0;
+      let code = text.charCodeAt(at);
+      while (code >= 65 && code <= 90) {
+        c = c * 26 + code - 64;
+        code = text.charCodeAt(++at);
+      }
+      while (code >= ZERO && code <= NINE) code = text.charCodeAt(++at);
+      if (code !== QUOTE) return;
+      let style = 0;
+      code = text.charCodeAt(++at);
+      if (code === SPACE && text.charCodeAt(at + 1) === S && text.charCodeAt(at + 3) === QUOTE) {
+        at += 4;
+        for (code = text.charCodeAt(at); code >= ZERO && code <= NINE; code = text.charCodeAt(++at)) {
+          style = style * 10 + code - ZERO;
+        }
+        if (code !== QUOTE) return;
+        code = text.charCodeAt(++at);
+      }
+      const isShared = code === SPACE && text.startsWith(' t="s"', at);
+      if (isShared) code = text.charCodeAt((at += 6));
+      if (code !== GREATER || !text.startsWith('<v>', at + 1)) return;
+      at += 4;
+      const negative = text.charCodeAt(at) === MINUS;
+      if (negative) at++;
+      let [value, digits, whole] = [0, 0, -1];
+      for (code = text.charCodeAt(at); code !== LESS; code = text.charCodeAt(++at)) {
+        if (code >= ZERO && code <= NINE) {
+          value = value * 10 + code - ZERO;
+          digits++;
+        } else if (code === POINT && whole < 0) {
+          whole = digits;
+        } else {
+          return;
+        }
+      }
+      if (digits === 0 || digits > 15 || !text.startsWith('</v></c>', at)) return;
+      this.at = at + 8;
+      if (isShared) {
+        cells[c - 1] = this.textCell(value, style);
+      } else {
+        if (whole >= 0) value /= POWERS[digits - whole] ?? 1;
+        cells[c - 1] = new Cell(negative ? -value : value, style);
+      }
+    }
+  }
+
+  /** Cells never change, so those with the same text and format can be one record. */
+  private textCell(number: number, style: number): Cell {
+    const known = this.textCells[number];
+    if (known?.s === style) return known;
+    const shared = this.strings[number];
+    const cell = new Cell(shared?.text ?? '', style, null, shared?.rich ?? null);
+    this.textCells[number] = cell;
+    return cell;
   }
 
   /** Reads the cell in whose start tag the scanner stands, and gives its column. */
@@ -252,7 +323,11 @@ export class SheetDataReader {
 function spread(rows: readonly (Row | undefined)[], formula: Formula): void {
   const { r1, c1, r2, c2 } = formula.array ?? { r1: 0, c1: 0, r2: -1, c2: -1 };
   for (const row of rows.slice(r1, r2 + 1)) {
-    for (const cell of row?.cells.slice(c1, c2 + 1) ?? []) if (cell) (cell as Mutable<Cell>).f = formula;
+    const cells = (row?.cells ?? []) as (Cell | undefined)[];
+    for (let c = c1; c <= c2 && c < cells.length; c++) {
+      const cell = cells[c];
+      if (cell) cells[c] = new Cell(cell.v, cell.s, formula, cell.rich);
+    }
   }
 }
 
