@@ -1,5 +1,7 @@
 import { officeCrypto } from '../crypto/office-crypto.ts';
 import { sha } from '../crypto/sha.ts';
+import { geom } from '../drawing/geometry/geom.ts';
+import { dml } from '../drawing/read/dml.ts';
 import { metafile } from '../metafile/metafile.ts';
 import { createNumfmt } from '../numbers/numfmt.ts';
 import { opc } from '../package/opc.ts';
@@ -11,5 +13,17 @@ import { crc32, decode as decodeText, encode, inflateRawOwn, read, write } from 
 export function documentModules(language: string) {
   const xmlTree = { parse, decode, source, esc };
   const zip = { read, write, crc32, inflateRawOwn, encode, decode: decodeText };
-  return { opc, zip, xmlTree, xml: xmlTree, sha, officeCrypto, numfmt: createNumfmt(language), metafile, tiff };
+  return {
+    opc,
+    zip,
+    xmlTree,
+    xml: xmlTree,
+    sha,
+    officeCrypto,
+    numfmt: createNumfmt(language),
+    dml,
+    geom,
+    metafile,
+    tiff,
+  };
 }

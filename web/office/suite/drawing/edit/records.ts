@@ -29,11 +29,12 @@ export function changeObjects(
 ): readonly DrawingObject[] {
   if (ids.size === 0) return objects;
   const changed: DrawingObject[] = [];
+  let isSame = true;
   for (const object of objects) {
     const next = ids.has(object.id) ? change(object, groups) : changeMembers(object, ids, change, groups);
+    if (next !== object) isSame = false;
     if (next) changed.push(next);
   }
-  const isSame = changed.length === objects.length && changed.every((object, i) => object === objects[i]);
   return isSame ? objects : changed;
 }
 

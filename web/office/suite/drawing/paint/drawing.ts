@@ -26,6 +26,7 @@ export class Drawing {
   private around: Surroundings;
   private shown = new Map<string, Shown>();
   private objects: readonly DrawingObject[] = [];
+  private readonly pushed = new Set<string>();
 
   constructor(layer: HTMLElement, around: Surroundings) {
     this.layer = layer;
@@ -54,10 +55,24 @@ export class Drawing {
   show(objects: readonly DrawingObject[], quick = false): void {
     const before = this.objects;
     this.objects = objects;
-    const isSameOrder = before.length === objects.length && objects.every(({ id }, i) => id === before[i]?.id);
-    if (isSameOrder && this.shown.size === objects.length) {
-      for (const [i, object] of objects.entries()) if (object !== before[i] || !quick) this.update(object, quick);
-    } else this.arrange(objects);
+    const changed: DrawingObject[] = [];
+    let isSameOrder = before.length === objects.length && this.shown.size === objects.length;
+    for (const [i, object] of objects.entries()) {
+      if (object === before[i]) continue;
+      changed.push(object);
+      if (object.id !== before[i]?.id) isSameOrder = false;
+    }
+    if (!isSameOrder) {
+      this.arrange(objects);
+      return;
+    }
+    for (const object of changed) this.update(object, quick);
+    if (quick) return;
+    for (const id of this.pushed) {
+      const known = this.shown.get(id);
+      if (known) this.update(known.object, false);
+    }
+    this.pushed.clear();
   }
 
   /** Brings one object's element up to date where it stands. */
@@ -71,6 +86,7 @@ export class Drawing {
       known.element.style.translate = `${object.x - Number.parseFloat(left)}pt ${object.y - Number.parseFloat(top)}pt`;
     } else if (element !== known.element) known.element.replaceWith(element);
     this.shown.set(object.id, { object, element, ...(isPushed && { pushed: true }) });
+    if (isPushed) this.pushed.add(object.id);
   }
 
   /** Puts the elements into the order of their objects. */

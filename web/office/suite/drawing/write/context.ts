@@ -1,4 +1,4 @@
-import type { Link } from '../model.ts';
+import type { ChartObject, Link } from '../model.ts';
 import type { Origin, PartPlace } from '../../source/origins.ts';
 
 /** What writing objects needs of the part that they go into. */
@@ -9,8 +9,8 @@ export interface WriteContext {
   from?: PartPlace;
   /** The id of the relationship to an entry of the media registry, which is made when there is none. */
   media: (media: string) => string;
-  /** The same for a chart's part. */
-  chart: (part: string) => string;
+  /** The same for a chart's part. An edited chart gets a new one. */
+  chart: (chart: ChartObject) => string;
   /** The same for what a link leads to; null for an action that needs none. */
   link: (link: Link) => string | null;
   /** Text that was read from another part, with the relationships and the parts that it needs here. */

@@ -241,12 +241,12 @@ function ownXml(xml: string, before: DrawingObject | undefined, after: DrawingOb
           was('table')?.table === after.table ? table : tableXml(table, was('table')?.table, after.table, context),
       );
     case 'chart':
-      return before
+      return before && was('chart')?.chart === after.chart
         ? xml
         : changeChild(
             xml,
             (root) => desc(root, 'chart'),
-            (chart) => attributes(chart, { 'r:id': context.chart(after.part) }),
+            (chart) => attributes(chart, { 'r:id': context.chart(after) }),
           );
     case 'kept':
       return xml;

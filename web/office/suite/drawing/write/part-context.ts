@@ -1,3 +1,4 @@
+import { putChart } from '../../charts/write/chart-part.ts';
 import { media } from '../../files/media.ts';
 import { mimeToExt } from '../../files/media-types.ts';
 import { fragment } from '../../package/fragment.ts';
@@ -68,7 +69,7 @@ export interface PartWriting {
   content?: WriteContext['content'];
 }
 
-const FOLDERS = { p: 'ppt/media', xdr: 'xl/media', wps: 'word/media' };
+const DOCUMENTS = { p: 'ppt', xdr: 'xl', wps: 'word' };
 const IMAGE = `${NS.rel}/image`;
 
 /** What writing the drawings of a part needs, for one save. */
@@ -83,7 +84,7 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
     const data = bytes.get(id);
     const type = media.get(id)?.type ?? 'image/png';
     if (!data) throw new Error('A picture of the document is lost');
-    const name = writer.name(FOLDERS[vocabulary], 'image', mimeToExt(type));
+    const name = writer.name(`${DOCUMENTS[vocabulary]}/media`, 'image', mimeToExt(type));
     session.use(name);
     session.put(name, data, type);
     names.set(id, name);
@@ -103,7 +104,10 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
         pkg === from?.pkg ? pkg.rels(from.part).find((own) => own.part === part && own.type === IMAGE) : undefined;
       return known?.id ?? writer.keepRel(rels.owner, kept) ?? '';
     },
-    chart: (part) => rels.add(`${NS.rel}/chart`, `/${part}`),
+    chart(object) {
+      const part = object.chart ? putChart(object, session, DOCUMENTS[vocabulary], from?.pkg ?? null) : object.part;
+      return rels.add(`${NS.rel}/chart`, `/${part}`);
+    },
     link({ url, part }) {
       if (url) return rels.add(`${NS.rel}/hyperlink`, url, true);
       return part ? rels.add(`${NS.rel}/slide`, `/${part}`) : null;
