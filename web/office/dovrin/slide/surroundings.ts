@@ -1,7 +1,8 @@
 import { fmtDate } from '../../suite/core/date-fields.ts';
 import { s } from '../../suite/core/dom.ts';
-import type { ChartObject } from '../../suite/drawing/model.ts';
+import { chartPainter } from '../../suite/charts/document-charts.ts';
 import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
+import { basisPlaceOf } from '../../suite/source/origins.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import { modelsOf, stackOf, textStylesOf, themeOf } from '../model/inheritance.ts';
 
@@ -25,10 +26,9 @@ export function surroundingsOf(deck: Deck, slide: Slide): Surroundings {
       const { styles } = deck.tableStyles();
       return id === undefined ? undefined : styles[id];
     },
-    chart: drawChart,
+    chart: (chart) => {
+      const from = basisPlaceOf(chart)?.from ?? slide.source ?? stack.layout?.source;
+      return chartPainter(from?.pkg ?? null, theme)(chart) ?? s('svg', { class: 'drawn-figure drawn-unknown' });
+    },
   };
-}
-
-function drawChart(_chart: ChartObject): Element {
-  return s('svg', { class: 'drawn-figure drawn-unknown' });
 }
