@@ -17,6 +17,8 @@ export interface DocumentText {
   shown(): string;
   /** Notes how the library writes the text that it has just been given. */
   settle(editor: EditorInstance): void;
+  /** Brings the views in line after a change from one to the other. */
+  follow(editor: EditorInstance): void;
   /** The text as it stands now: what was left alone is as the host gave it. */
   read(editor: EditorInstance): string;
 }
@@ -35,25 +37,34 @@ export function createDocumentText(name: string, source: string, title?: string)
     shown: () => text.known.slice(head.length),
 
     settle(editor) {
-      const { vditor } = editor;
-      mode = vditor.currentMode;
-      if (mode === 'sv') {
-        vditor.sv.element.value = text.shown();
-        return;
-      }
-      const keeper = keepSource(text.shown(), writtenBy(editor), (markdown) => {
-        return withPlainSpaces(vditor.lute.VditorDOM2Md(vditor.lute.Md2VditorDOM(markdown)));
-      });
-      restore = (output) => keeper.restore(output);
+      if (editor.vditor.currentMode === 'sv') editor.vditor.sv.element.value = text.shown();
+      begin(editor, text.shown());
+    },
+
+    follow(editor) {
+      const { currentMode, sv } = editor.vditor;
+      if (!mode || currentMode === mode) return;
+      // The library has filled the source with what it writes, or the page with what stood in the source.
+      if (currentMode === 'sv') sv.element.value = restore(sv.element.value);
+      begin(editor, sv.element.value);
     },
 
     read(editor) {
+      text.follow(editor);
       const { currentMode, sv } = editor.vditor;
-      if (mode && currentMode !== mode) text.settle(editor);
       return head + withoutTokens(withoutUploads(currentMode === 'sv' ? sv.element.value : restore(writtenBy(editor))));
     },
   };
   return text;
+
+  function begin(editor: EditorInstance, source: string): void {
+    const { lute, currentMode } = editor.vditor;
+    mode = currentMode;
+    if (mode === 'sv') return;
+    const rewrite = (markdown: string) => withPlainSpaces(lute.VditorDOM2Md(lute.Md2VditorDOM(markdown)));
+    const keeper = keepSource(source, writtenBy(editor), rewrite);
+    restore = (output) => keeper.restore(output);
+  }
 }
 
 /** The document as the library writes it. Its own reader turns the blank lines that are to stay into nothing. */

@@ -11,7 +11,6 @@ import { bindZoomPreview } from '../zoom-preview.ts';
 import { createBlockLayer } from './block-layer.ts';
 import type { BlockAction, MarkdownEditorProps } from './contract.ts';
 import { writtenBy } from './document-text.ts';
-import { isElement } from './dom.ts';
 import { codeRenders, takeOverDrawings, takeOverPreview } from './drawings.ts';
 import { bindEditorFrameBridge, loadEditorFrame } from './frame.ts';
 import { watchEditorFrame } from './frame-watch.ts';
@@ -84,6 +83,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   ]);
   if (isStale()) return null;
   const Library = libraryCtor<EditorLibrary & { md2html: never }>(Reflect.get(frame.win, 'Vditor'));
+  showWorkspacePictures(frame.win);
   takeOverDrawings(Library, () => view().ui === 'dark');
 
   const { promise: ready, resolve } = Promise.withResolvers<void>();
@@ -130,7 +130,6 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
 
   const observer = new MutationObserver((records) => {
     if (isWriting()) seatEmptyBodyCaret(frame.document, content);
-    showNewPictures(records);
     paintMarkScope(content, records);
     on.touched();
     clearTimeout(refreshTimer);
@@ -168,7 +167,6 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
     bindPreviewScrollBack(frame.mount),
     bindZoomPreview(frame.mount, officeHost().open, hostText('mdExpandDiagram', inLanguage('放大查看', 'Enlarge'))),
   ];
-  showWorkspacePictures(content);
   paintMarkScope(content);
   bindWordCount(instance);
 
@@ -205,12 +203,6 @@ function bindWordCount({ vditor }: EditorInstance): void {
     counter.element.setAttribute('aria-label', counter.element.textContent);
   };
   counter.render(vditor, writtenBy({ vditor } as EditorInstance));
-}
-
-function showNewPictures(records: MutationRecord[]): void {
-  for (const { addedNodes } of records) {
-    for (const node of addedNodes) if (isElement(node)) showWorkspacePictures(node.parentElement ?? node);
-  }
 }
 
 function caretToDrop(event: DragEvent): void {

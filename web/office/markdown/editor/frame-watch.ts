@@ -38,7 +38,10 @@ export function watchEditorFrame(doc: Document, options: WatchOptions): () => vo
     selectionTimer = setTimeout(options.onSelection, SELECTION_MS);
   });
   listen('scroll', options.onScroll);
-  listen('click', options.onPress);
+  // After the library's own handling.
+  const pressed = () => setTimeout(options.onPress);
+  listen('click', pressed);
+  listen('keyup', ({ ctrlKey, altKey }) => (ctrlKey || altKey) && pressed());
 
   const guard = (event: Event) => {
     if (!options.readonly() || nodeElement(event.target as Node)?.closest(FREE_ZONES)) return;

@@ -1,18 +1,42 @@
 import { officeHost } from '../../config.ts';
 import { filesAddress, workspacePath } from '../images.ts';
+import type { FrameWindow } from './frame.ts';
+
+/** What turns Markdown or HTML into the editor's page. */
+const WRITERS = ['Md2VditorDOM', 'SpinVditorDOM', 'HTML2VditorDOM', 'Md2VditorIRDOM', 'SpinVditorIRDOM'];
+
+type Parser = Record<string, (text: string) => string>;
 
 /**
  * Shows the pictures of the workspace. Their address in the document carries no access token, as that is anew at each
- * start; the one with the token goes where the library doesn't save it.
+ * start; the one with the token goes where the library doesn't save it. It has to be there from the beginning, for a
+ * picture is fetched as soon as it is on the page.
  */
-export function showWorkspacePictures(root: Element): void {
-  for (const picture of root.querySelectorAll('img')) {
-    const src = picture.getAttribute('src') ?? '';
-    const url = URL.parse(src, location.href);
-    const path = url?.origin === location.origin ? workspacePath(src) : '';
-    if (!path) continue;
-    const address = officeHost().fileUrl?.(path);
-    if (address && picture.getAttribute('srcset') !== address) picture.srcset = address;
-    if (src !== filesAddress(path)) picture.setAttribute('src', filesAddress(path));
-  }
+export function showWorkspacePictures(win: FrameWindow): void {
+  const Lute = Reflect.get(win, 'Lute') as { New: () => Parser };
+  const { New } = Lute;
+  Lute.New = () => {
+    const parser = New();
+    for (const name of WRITERS) {
+      const write = parser[name]?.bind(parser);
+      if (write) parser[name] = (text) => withAddresses(write(text));
+    }
+    return parser;
+  };
+}
+
+function withAddresses(html: string): string {
+  if (!html.includes('/api/files?')) return html;
+  return html.replace(/<img\b[^>]*>/g, (tag) => {
+    const template = document.createElement('template');
+    template.innerHTML = tag;
+    const picture = template.content.querySelector('img');
+    const src = picture?.getAttribute('src') ?? '';
+    const path = URL.parse(src, location.href)?.origin === location.origin ? workspacePath(src) : '';
+    const address = path && officeHost().fileUrl?.(path);
+    if (!picture || !address) return tag;
+    picture.setAttribute('src', filesAddress(path));
+    picture.srcset = address;
+    return template.innerHTML;
+  });
 }

@@ -7,7 +7,6 @@ import { countLine, formatStatNumber, statFold } from '../../hosting/status/stat
 import { parseZoomId, presetPick, zoomMenu } from '../../hosting/status/zoom.ts';
 import { placeTableBar, skinTablePanel } from '../../hosting/table/table-bar.ts';
 import { inLanguage } from '../texts.ts';
-import { countDocWords } from '../word-count.ts';
 import { createBlockActionPayload, mergeBlockActions, selectBlockActions } from './block-actions.ts';
 import type { MarkdownEditorProps, WritingAction } from './contract.ts';
 import { writtenBy } from './document-text.ts';
@@ -30,7 +29,6 @@ interface BarOptions {
   props: MarkdownEditorProps;
   opened: ShallowRef<OpenedEditor | null>;
   iframe: Readonly<Ref<HTMLIFrameElement | null>>;
-  value: () => string;
   replace: (markdown: string) => void;
   formatCommand: (name: string) => boolean;
   reading: ReturnType<typeof useReading>;
@@ -39,7 +37,7 @@ interface BarOptions {
 
 /** What the bars that all documents share show of a Markdown document, and what they do to it. */
 export function useBars(options: BarOptions) {
-  const { props, opened, iframe, value, replace, formatCommand, reading, reveal } = options;
+  const { props, opened, iframe, replace, formatCommand, reading, reveal } = options;
   /** Counts the moments at which the bars may have something else to show. */
   const tick = ref(0);
 
@@ -53,14 +51,8 @@ export function useBars(options: BarOptions) {
   });
 
   const status = computed((): BarModel => {
-    void tick.value;
-    const markdown = value();
-    const words = countDocWords(markdown);
-    const counts = {
-      words,
-      chars: markdown.replace(/\s/g, '').length,
-      paras: markdown.split(/\n\s*\n/).filter(Boolean).length,
-    };
+    const counts = reading.counts(tick.value);
+    const { words } = counts;
     const place = reading.page();
     const minutes = Math.max(1, Math.round(words / WORDS_PER_MINUTE));
     const surface = markdownSurface(opened.value?.doc);
@@ -181,14 +173,16 @@ export function useBars(options: BarOptions) {
     applySelection,
     placeTableBars,
     tick,
-    refresh: () => void tick.value++,
+    refresh(): void {
+      tick.value++;
+    },
 
     show(view: string): void {
       const doc = opened.value?.doc;
       if (!doc) return;
       const ratio = scrollRatio(shownSurface(doc));
+      // Its button in the frame is pressed, of which the editor hears.
       setMarkdownSurface(doc, view);
-      tick.value++;
       // The library fills the other view a moment later.
       setTimeout(() => scrollToRatio(shownSurface(doc), ratio), VIEW_MS);
     },

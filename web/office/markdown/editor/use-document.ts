@@ -71,6 +71,11 @@ export function useDocument({ props, emit, editor, onSwitch }: DocumentOptions) 
     /** The text of the document as the editor is to begin with. */
     shown: () => text.shown(),
     settle: (opened: OpenedEditor) => text.settle(opened.instance),
+    known: () => text.known,
+    followView(): void {
+      const opened = editor();
+      if (opened) text.follow(opened.instance);
+    },
     touch: () => (touched = true),
 
     value(): string {

@@ -22,17 +22,17 @@ interface ReadingOptions {
   opened: ShallowRef<OpenedEditor | null>;
   paper: Readonly<Ref<PageLayout | null>>;
   reveal: ReturnType<typeof createReveal>;
-  value: () => string;
+  /** The text as the host knows it. */
+  known: () => string;
   relayout: () => void;
 }
 
 /** Where the reader is: page, heading, selection and zoom. */
-export function useReading({ props, emit, iframe, opened, paper, reveal, value, relayout }: ReadingOptions) {
+export function useReading({ props, emit, iframe, opened, paper, reveal, known, relayout }: ReadingOptions) {
   const headings = shallowRef<OutlineItem[]>([]);
   const currentHeading = ref(-1);
   const zoom = ref(bounded(props.pageZoom));
-  let words = -1;
-  let counted = '';
+  let counted: { markdown: string; words: number; chars: number; paras: number } | undefined;
   let told = '';
 
   watch(
@@ -58,7 +58,7 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, value, 
       emit('outline', items);
     }
     markHeading();
-    tellStats(true);
+    tellStats();
   }
 
   /** The last heading above the upper edge of the view. */
@@ -82,13 +82,19 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, value, 
     });
   }
 
-  function tellStats(count: boolean): void {
-    if (count) {
-      const markdown = value();
-      if (words < 0 || markdown !== counted) words = countDocWords(markdown);
-      counted = markdown;
+  /** Counts anew only when the text is another one. Whoever shows the counts hands over what tells of changes. */
+  function counts(_moment?: number): { words: number; chars: number; paras: number } {
+    const markdown = known();
+    if (counted?.markdown !== markdown) {
+      const chars = markdown.replace(/\s+/g, '').length;
+      const paras = markdown.split(/\n\s*\n/).filter((text) => text.trim()).length;
+      counted = { markdown, words: countDocWords(markdown), chars, paras };
     }
-    const stats = { words: Math.max(0, words), ...page() };
+    return counted;
+  }
+
+  function tellStats(): void {
+    const stats = { words: counts().words, ...page() };
     if (JSON.stringify(stats) === told) return;
     told = JSON.stringify(stats);
     emit('stats', stats);
@@ -146,12 +152,13 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, value, 
     headings,
     currentHeading,
     page,
+    counts,
     zoom: computed(() => zoom.value),
     refresh,
     onSelection,
     onScroll() {
       markHeading();
-      tellStats(false);
+      tellStats();
     },
     zoomTo,
     fitMarkdown,

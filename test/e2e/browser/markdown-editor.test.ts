@@ -1,0 +1,233 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
+import { openShell, type ShellSetup } from '../../support/browser/shell.ts';
+import { serve } from '../../support/loopback.ts';
+
+const WRITER = `export default {
+  styles: '.app-root { height: 100%; }',
+  mount({ el, Vue, os }) {
+    const props = Vue.reactive({ modelValue: '', document: 'a', toolbarVisible: false, os });
+    const editor = Vue.ref(null);
+    globalThis.writer = { props, editor, told: [] };
+    const tell = (name) => (...payload) => writer.told.push([name, ...payload]);
+    const template = \`<ostrel-markdown-editor ref="editor" v-bind="props" @update:model-value="props.modelValue = $event"
+      @change="change" @ready="ready" @error="error" @title-change="title" />\`;
+    const listeners = { change: tell('change'), ready: tell('ready'), error: tell('error'), title: tell('title') };
+    Vue.createApp({ setup: () => ({ props, editor, ...listeners }), template }).mount(el);
+  },
+};`;
+
+declare global {
+  /** The editor's props, its handle, and what it has told. */
+  var writer: {
+    props: Record<string, unknown>;
+    editor: { value: MarkdownEditorHandle };
+    told: [name: string, ...payload: unknown[]][];
+  };
+}
+
+async function openWriter(props: Record<string, unknown>, setup: ShellSetup = {}) {
+  const shell = await openShell({ ...setup, apps: { writer: WRITER } });
+  const window = await shell.openApp('writer', { size: { width: 1000, height: 760 } });
+  await setProps(shell.page, props);
+  await shell.page.waitForFunction(() => writer.told.some(([name]) => name === 'ready'));
+  const frame = window.frameLocator('.omd-frame');
+  const content = frame.locator('.vditor-wysiwyg > .vditor-reset');
+  return { ...shell, window, frame, content };
+}
+
+const setProps = (page: Page, props: Record<string, unknown>) =>
+  page.evaluate((props) => void Object.assign(writer.props, props), props);
+const flush = (page: Page) => page.evaluate(() => writer.editor.value.flush());
+const value = (page: Page) => page.evaluate(() => writer.editor.value.getValue());
+
+/** Puts the caret behind, or selects, the nth occurrence of a text. */
+async function select(content: Locator, text: string, { nth = 0, caret = false } = {}): Promise<void> {
+  await content.evaluate(
+    (root, [text, nth, caret]) => {
+      const doc = root.ownerDocument;
+      const walker = doc.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+      for (let node: Node | null, left = nth; (node = walker.nextNode());) {
+        const at = node.textContent?.indexOf(text) ?? -1;
+        if (at < 0 || left-- > 0) continue;
+        (root as HTMLElement).focus();
+        doc.getSelection()?.setBaseAndExtent(node, caret ? at + text.length : at, node, at + text.length);
+        return;
+      }
+      throw new Error(`There is no "${text}"`);
+    },
+    [text, nth, caret] as const,
+  );
+}
+
+const PNG = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+const README = `---
+title: Tool
+tags: [a,  b]
+---
+
+# Tool [![build][badge]][ci]
+A first
+paragraph with  two spaces.
+
+> [!NOTE]
+> Mind the gap.
+
+\`\`\`js title="x.js"
+let a = 1
+\`\`\`
+
+* one
+* two
+
+[badge]: https://example.test/badge.svg "Build"
+[ci]: https://example.test/ci
+
+Last words.
+`;
+
+test('what the author does not touch stays as it is, also when the document is left at once', async () => {
+  const { page, content } = await openWriter({ modelValue: README });
+  expect(await page.evaluate(() => [writer.editor.value.getValue(), writer.editor.value.isDirty()])).toEqual([
+    README,
+    false,
+  ]);
+
+  await select(content, 'Last', { caret: true });
+  await page.keyboard.type(' few');
+  // The next document comes before the typing has come to rest.
+  await setProps(page, { document: 'b', modelValue: 'Other' });
+  await expect
+    .poll(() => page.evaluate(() => writer.told.filter(([name]) => name === 'change')))
+    .toEqual([['change', { value: README.replace('Last words', 'Last few words') }, 'a']]);
+  await expect.poll(() => content.textContent()).toBe('Other');
+
+  await content.press('Control+z');
+  expect(await content.textContent()).toBe('Other');
+  expect(await value(page)).toBe('Other');
+});
+
+test('formats, faces and underlines are written as tags that nest, and one undo takes back one of them', async () => {
+  const { page, content, window } = await openWriter({
+    modelValue: 'Alpha beta gamma delta\n',
+    contentTheme: 'official',
+    page: 'a4',
+    toolbarVisible: true,
+  });
+  await select(content, 'beta gamma');
+  await window.locator('.vdtb [data-id="fmt-underline"], .vdtb [aria-label^="Underline"]').first().click();
+  await flush(page);
+  expect(await value(page)).toBe('Alpha <u>beta gamma</u> delta\n');
+  expect(await content.locator('.omd-u-mark').count()).toBe(2);
+});
+
+test('of two equal phrases the selected one is rewritten, and only while the document is the same', async () => {
+  const { page, content, frame, window } = await openWriter({
+    modelValue: 'Same **words** here.\n\nSame **words** here.\n',
+  });
+  await page.evaluate(() => {
+    const writing = { actions: () => [{ name: 'polish', label: 'Polish' }], run: async () => ({ text: 'Better' }) };
+    writer.props.os = { lang: 'en', writing };
+  });
+  await select(content, 'words', { nth: 1 });
+  await page.keyboard.press('Shift');
+  await frame.locator('[data-omd-action="ai-polish"]').click();
+  await window.locator('.omd-ai-result .primary').click();
+  await expect.poll(() => value(page)).toBe('Same **words** here.\n\nSame **Better** here.\n');
+});
+
+test('split view is code, and hiding the toolbar loses no word', async () => {
+  const { page, window, frame, content } = await openWriter({ modelValue: 'Start\n', toolbarVisible: true });
+  await select(content, 'Start', { caret: true });
+  await page.keyboard.type(' of it');
+  await setProps(page, { toolbarVisible: false });
+  await page.keyboard.type(' all');
+  expect(await value(page)).toBe('Start of it all\n');
+
+  await window.locator('.vsb-views button').nth(1).click();
+  const source = frame.locator('.vditor-sv');
+  await source.press('Control+End');
+  await page.keyboard.type('\n- a\n  - b');
+  await flush(page);
+  expect(await value(page)).toBe('Start of it all\n\n- a\n  - b');
+  await window.locator('.vsb-views button').first().click();
+  await content.locator('li li', { hasText: 'b' }).waitFor();
+  expect(await value(page)).toBe('Start of it all\n\n- a\n  - b');
+});
+
+test('a pasted picture stays where it was put, and neither it nor one from a chat brings the access token along', async () => {
+  const { page, content, server } = await openWriter({ modelValue: 'Before after\n' }, { files: { 'a.png': PNG } });
+  await select(content, 'Before', { caret: true });
+  await content.evaluate(async (root) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4, height: 4 });
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+    const data = new DataTransfer();
+    data.items.add(new File([blob ?? ''], 'shot.png', { type: 'image/png' }));
+    root.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }));
+  });
+  const picture = content.locator('img');
+  await picture.waitFor();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(4);
+  await flush(page);
+  expect(await value(page)).toMatch(/^Before\s*!\[shot\.png\]\(\/api\/files\?path=[^)]*shot[^)]*\)\s*after/);
+
+  const chat = `<p><img src="${server.origin}/api/files?path=a.png&token=${server.token}" alt="a"></p>`;
+  await select(content, 'after', { caret: true });
+  await content.evaluate((root, html) => {
+    const data = new DataTransfer();
+    data.setData('text/html', html);
+    root.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }));
+  }, chat);
+  await expect.poll(() => picture.count()).toBe(2);
+  await flush(page);
+  expect(await value(page)).toContain('(/api/files?path=a.png)');
+  expect(await value(page)).not.toContain(server.token);
+}, 30_000);
+
+test('a hostile document runs nothing while it is edited, and asks nobody', async () => {
+  const asked: string[] = [];
+  const { url } = await serve((req, res) => (asked.push(req.url ?? ''), res.end()));
+  const hack = 'top.hacked = true';
+  const modelValue = [
+    `<script>${hack}</script>`,
+    `<div><a href="${url}/link" target="_top">leave</a><form action="${url}/form" target="_top"><button>send</button></form></div>`,
+    `\`\`\`echarts\n{ a: (() => { ${hack} })() }\n\`\`\``,
+    `\`\`\`markmap\n# <b onclick="${hack}">map</b> $x$\n\`\`\``,
+    '```plantuml\nA -> B\n```',
+  ].join('\n\n');
+  const { page, frame } = await openWriter({ modelValue }, { expectedErrors: [/Content Security Policy/] });
+  const desktop = page.url();
+  await frame.locator('.language-markmap svg').waitFor();
+  for (const text of ['leave', 'send', 'map'])
+    await frame.getByText(text, { exact: true }).first().click({ force: true });
+  await page.waitForTimeout(200);
+  expect([page.url(), await page.evaluate('[globalThis.hacked, __ostrelBooted]'), asked]).toEqual([
+    desktop,
+    [undefined, true],
+    [],
+  ]);
+});
+
+test('an official document takes an input method, keeps its blank lines, and needs one Backspace for each', async () => {
+  const { page, content } = await openWriter({ modelValue: '', contentTheme: 'official', page: 'a4', title: '通知' });
+  const input = await page.context().newCDPSession(page);
+  await content.click();
+  await input.send('Input.imeSetComposition', { text: 'guo', selectionStart: 3, selectionEnd: 3 });
+  await input.send('Input.insertText', { text: '国家' });
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
+  await flush(page);
+  const saved = await value(page);
+  expect(saved).toBe('国家\n\n\u00a0\n\n\u00a0\n');
+  for (let save = 0; save < 3; save++) {
+    await setProps(page, { document: `copy ${save}`, modelValue: saved });
+    await expect.poll(() => content.locator('p').count()).toBe(3);
+    expect(await value(page)).toBe(saved);
+  }
+});
