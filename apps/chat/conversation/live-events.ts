@@ -80,8 +80,8 @@ export function createLiveEvents(session: Session, parts: Parts) {
     user(event) {
       const { id, source } = event.message;
       const { value } = line().phase;
-      // Only the question that this window has just sent is on the screen already.
-      reducer.localEcho = value.at === 'sent' && value.id === id;
+      // Only the question that this window has just sent is on the screen already, unless a compaction has redrawn it.
+      reducer.localEcho = value.at === 'sent' && value.id === id && !!unconfirmedQuestion(items);
       line().stored(id);
       state.busy ||= !source;
       applyEvent(event);

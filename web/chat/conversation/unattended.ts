@@ -1,7 +1,9 @@
+import { watch } from 'vue';
 import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
 import { request, wsSend } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
+import { hasChatWindow } from '../../core/windows/lookup.ts';
 import { chatDraftId, draftedSessions, newChatDraftId, readComposerDraft, writeComposerDraft } from '../drafts.ts';
 import { chatFrame, createSendLine, joinedFrom } from './outbox.ts';
 import { createOutboxStore } from './outbox-store.ts';
@@ -11,7 +13,6 @@ const DRAFTS_CHECKED = 100;
 
 const readDraft = (id: string) => readComposerDraft(localStorage, id);
 const writeDraft = (id: string, text: string) => writeComposerDraft(localStorage, id, text);
-const isShown = (sid: string) => store.windows.some(({ appId, options }) => appId === 'chat' && options.sid === sid);
 
 /** Looks after what was typed in chats that no window shows: messages go when their turn has come. */
 export function tendUnsent(): void {
@@ -20,11 +21,11 @@ export function tendUnsent(): void {
 
   /** Joins the session for a moment, which sends the next message if nothing speaks against it. */
   async function advance(sid: string): Promise<void> {
-    if (isShown(sid) || advancing.has(sid) || outboxes.read(sid).messages.length === 0) return;
+    if (hasChatWindow(sid) || advancing.has(sid) || outboxes.read(sid).messages.length === 0) return;
     advancing.add(sid);
     try {
       const snapshot = await request('session_open', { sid });
-      if (isShown(sid)) return;
+      if (hasChatWindow(sid)) return;
       const line = createSendLine(outboxes, (to, message) => wsSend(chatFrame(to, message)));
       line.point(sid);
       line.joined(snapshot.sid, joinedFrom(snapshot));
@@ -47,18 +48,24 @@ export function tendUnsent(): void {
     if (ids.length === 0) return;
     const { items } = await request('session_query', { ids, limit: ids.length });
     const listed = new Set(items.map(({ id }) => id));
-    for (const sid of ids.filter((id) => !listed.has(id) && !isShown(id))) {
+    for (const sid of ids.filter((id) => !listed.has(id) && !hasChatWindow(id))) {
       writeDraft(newChatDraftId(store.windows, readDraft, 'begin'), readDraft(chatDraftId(sid)));
       writeDraft(chatDraftId(sid), '');
     }
   }
 
+  function advanceAll(): void {
+    for (const sid of outboxes.sids()) void advance(sid);
+  }
+
+  // A window may have left its chat before it could send what waits there.
+  watch(() => store.windows.map(({ options }) => options.sid).join(), advanceAll);
   bus.on('ev:session_state', ({ sid, busy }) => {
     if (!busy) void advance(sid);
   });
   bus.on('ev:session_deleted', ({ sid }) => forget(sid));
   bus.on('ws:open', () => {
-    for (const sid of outboxes.sids()) void advance(sid);
+    advanceAll();
     // The next connection tries again.
     rescueDrafts().catch(() => {});
   });

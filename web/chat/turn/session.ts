@@ -58,17 +58,24 @@ export interface ChatSession
   dispose(): void;
 }
 
+/** "joined": the history was loaded while a turn ran, whose start the reducer has therefore not seen. */
+type Phase = 'idle' | 'running' | 'joined';
+
 /** One conversation with the agent, ready for a view to bind to. */
 export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOptions = {}): ChatSession {
   const { t = String, noticeText = String } = deps;
   const reducer = createTurnReducer({ t, noticeText, onUsage: options.onUsage, onToolResult: options.onToolResult });
   reducer.channel = options.channel || reducer.channel;
-  const status = reactive({ sid: asText(options.sid), busy: false, error: '', attached: false, disposed: false });
+  const status = reactive({
+    sid: asText(options.sid),
+    phase: 'idle' as Phase,
+    error: '',
+    attached: false,
+    disposed: false,
+  });
   let watch: { sid: string; stop(): void } | undefined;
   let waiters: ((result: ResumedResult) => void)[] = [];
   let lastText = '';
-  /** The history was loaded while a turn ran, whose start the reducer has therefore not seen. */
-  let joinedMidTurn = false;
   let lastEvent: EventFrame | undefined;
 
   function handle(event: EventFrame): void {
@@ -78,8 +85,9 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     status.sid ||= event.sid ?? '';
     const hint = reducer.apply(event);
     if (event.e === TURN_EVENTS.assistant) lastText = event.message.content || lastText;
-    if (event.e === TURN_EVENTS.turnStart) status.busy = true;
-    if (event.e === WS_EVENTS.session.session && (reducer.state.busy || joinedMidTurn)) catchUp(event);
+    if (event.e === TURN_EVENTS.turnStart) status.phase = 'running';
+    const inTurn = reducer.state.busy || status.phase === 'joined';
+    if (event.e === WS_EVENTS.session.session && inTurn) catchUp(event);
     options.onEvent?.(event, hint);
     if (event.e !== TURN_EVENTS.turnEnd) return;
     finishTurn(event);
@@ -94,7 +102,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
   }
 
   function finishTurn({ text = '', aborted = false, error = '' }): void {
-    status.busy = joinedMidTurn = false;
+    status.phase = 'idle';
     for (const settle of waiters.splice(0)) {
       settle({ sid: status.sid, text: text || lastText, aborted, error, resumed: true });
     }
@@ -115,7 +123,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
 
   async function ask(prompt: string, { echo, timeoutMs, app, model, knowledge }: SessionAskOptions = {}) {
     if (status.disposed) throw new Error('chat session disposed');
-    Object.assign(status, { error: '', busy: true });
+    Object.assign(status, { error: '', phase: 'running' });
     lastText = '';
     const text = asText(prompt);
     const shown = typeof echo === 'string' && echo.trim() ? echo : text;
@@ -134,12 +142,12 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
         ...(model && { model: String(model) }),
         ...(knowledge && { knowledge }),
       });
-      Object.assign(status, { sid: result.sid || status.sid, busy: false });
+      Object.assign(status, { sid: result.sid || status.sid, phase: 'idle' });
       return result;
     } catch (error) {
       const [message, runningSid] = [errorMessage(error), asText(asRecord(error).sid)];
       if (hasErrorCode(error, ASK_TIMEOUT) && runningSid) return awaitTurnEnd(runningSid);
-      Object.assign(status, { busy: false, error: message });
+      Object.assign(status, { phase: 'idle', error: message });
       reducer.localEcho = false;
       reportFailure(noticeText(message));
       throw error;
@@ -180,8 +188,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
     takeContextFigures(reducer.state, reply);
     reducer.applyHistory(reply.history ?? [], reply.partial);
     reducer.applyPending(reply.pendingInteractions);
-    Object.assign(status, { sid: reply.sid || status.sid, busy: !!reply.busy });
-    joinedMidTurn = status.busy;
+    Object.assign(status, { sid: reply.sid || status.sid, phase: reply.busy ? 'joined' : 'idle' });
     if (follow && !status.disposed) attach();
     return reply;
   }
@@ -220,7 +227,7 @@ export function createChatSession(deps: ChatSessionDeps, options: ChatSessionOpt
       status.sid = asText(sid);
     },
     get busy() {
-      return status.busy;
+      return status.phase !== 'idle';
     },
     get error() {
       return status.error;
