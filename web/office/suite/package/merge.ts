@@ -1,7 +1,7 @@
 import { clarkName, foldNamespace, NS, STRICT_MAIN } from './namespaces.ts';
 import { schema } from './schema.ts';
 import { attributesEnd, escapeValue, parse, patch, placed, type XmlEdit } from './source-text.ts';
-import { esc, source, type XmlElement } from './xml-tree.ts';
+import { elementsOf, esc, source, type XmlElement } from './xml-tree.ts';
 
 /** Changes to elements that the suite did not write: only what is named changes, and all other text stays. */
 
@@ -154,4 +154,17 @@ export function pairOf(text: string, { name, start, end }: { name: string; start
 export function attributes(xml: string, values: AttributeValues): string {
   const root = parse(xml);
   return patch(placed(root).text, attributeEdits(root, values));
+}
+
+/**
+ * Changes attributes all over a text. `change` gives an element's new values, or nothing; all characters but those of the
+ * start tags that change stay.
+ */
+export function patchStartTags(
+  xml: string,
+  change: (element: XmlElement) => AttributeValues | null | undefined,
+): string {
+  const root = parse(xml);
+  const edits = Array.from(elementsOf(root)).flatMap((element) => attributeEdits(element, change(element) ?? {}));
+  return edits.length > 0 ? patch(placed(root).text, edits) : xml;
 }

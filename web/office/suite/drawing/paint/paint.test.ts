@@ -12,6 +12,7 @@ import { open } from '../../package/source-package.ts';
 import { write } from '../../package/zip.ts';
 import { savePackage } from '../../source/save-package.ts';
 import { PRESET_NAMES } from '../geometry/presets.ts';
+import type { PathCommand } from '../geometry/types.ts';
 import type { DrawingObject } from '../model.ts';
 import { writeObjects } from '../write/objects.ts';
 import { writeContext } from '../write/part-context.ts';
@@ -50,8 +51,8 @@ async function officePicture(objects: readonly DrawingObject[]): Promise<string>
 }
 
 /** The share of pixels that differ visibly between the page and a picture of it. */
-async function difference(page: Page, other: string): Promise<number> {
-  const own = await page.screenshot({ clip: { x: 40, y: 40, width: WIDTH, height: HEIGHT } });
+async function difference(page: Page, other: string, height = HEIGHT): Promise<number> {
+  const own = await page.screenshot({ clip: { x: 40, y: 40, width: WIDTH, height } });
   return page.evaluate(
     async ({ pictures, width, height }) => {
       const [a, b] = await Promise.all(
@@ -72,7 +73,7 @@ async function difference(page: Page, other: string): Promise<number> {
       }
       return count / (width * height);
     },
-    { pictures: [own.toString('base64'), other], width: WIDTH, height: HEIGHT },
+    { pictures: [own.toString('base64'), other], width: WIDTH, height },
   );
 }
 
@@ -93,4 +94,88 @@ test('every preset shape looks as in LibreOffice', async () => {
   const [page, picture] = await Promise.all([openDrawing(), officePicture(shapes)]);
   await page.evaluate((objects) => L.app.load(objects), shapes);
   expect(await difference(page, picture)).toBeLessThan(0.01);
+}, 60_000);
+
+const PLAIN = { kind: 'shape', name: '', geom: 'rect', line: { t: 'none', w: 1 } } as const;
+const fill = (c: string) => ({ t: 'solid', c, a: 1 }) as const;
+const [ARROW, OVAL] = [
+  { type: 'triangle', w: 'lg', len: 'lg' },
+  { type: 'oval', w: 'med', len: 'med' },
+];
+
+test('groups, lines and forms look as in LibreOffice, and on paper as on the screen', async () => {
+  const stops = [
+    { p: 0, c: '#FFEE00', a: 1 },
+    { p: 1, c: '#800000', a: 1 },
+  ];
+  const line = { c: '#204080', a: 1, w: 3, dash: 'dash' };
+  const inner: DrawingObject[] = [
+    { ...PLAIN, id: '21', x: 0, y: 0, w: 40, h: 40, geom: 'rtTriangle', fill: fill('#CC3333') },
+    { ...PLAIN, id: '22', x: 60, y: 50, w: 40, h: 50, geom: 'rightArrow', rot: 90, fill: fill('#33AA33') },
+  ];
+  const wave = [['M', 0, 40], ['C', 30, -40, 60, 120, 100, 40], ['L', 100, 80], ['Z']] as PathCommand[];
+  const scene: DrawingObject[] = [
+    {
+      kind: 'group',
+      id: '20',
+      name: '',
+      x: 60,
+      y: 40,
+      w: 200,
+      h: 100,
+      rot: 20,
+      flipH: true,
+      inner: { x: 0, y: 0, w: 100, h: 100 },
+      items: inner,
+    },
+    { ...PLAIN, id: '2', x: 330, y: 40, w: 120, h: 80, fill: { t: 'grad', stops, ang: 0, path: 'lin' } },
+    {
+      ...PLAIN,
+      id: '3',
+      x: 490,
+      y: 40,
+      w: 120,
+      h: 80,
+      rot: 330,
+      fill: fill('#88AACC'),
+      line: { c: '#CC0000', a: 1, w: 8, dash: 'solid', join: 'miter' },
+    },
+    {
+      ...PLAIN,
+      id: '4',
+      x: 330,
+      y: 160,
+      w: 150,
+      h: 80,
+      geom: 'custom',
+      path: { paths: [{ w: 100, h: 80, cmds: wave }] },
+      fill: fill('#557722'),
+    },
+    {
+      kind: 'connector',
+      id: '5',
+      name: '',
+      x: 60,
+      y: 200,
+      w: 200,
+      h: 60,
+      geom: 'bentConnector3',
+      flipV: true,
+      line: { ...line, dash: 'solid', head: OVAL, tail: ARROW },
+    },
+    { kind: 'connector', id: '6', name: '', x: 60, y: 300, w: 250, h: 0, geom: 'line', line },
+  ];
+  const [page, picture] = await Promise.all([openDrawing(), officePicture(scene)]);
+  await page.evaluate((objects) => L.app.load(objects), scene);
+  expect(await difference(page, picture)).toBeLessThan(0.01);
+
+  const words = {
+    paragraphs: [{ props: { bullet: { t: 'char', char: '•' } }, runs: [{ text: 'Text 文字', props: {} }] }],
+  } as const;
+  const text: DrawingObject = { ...PLAIN, id: '7', x: 330, y: 300, w: 200, h: 60, text: words as never };
+  await page.evaluate((objects) => L.app.load(objects), [...scene, text]);
+  await page.evaluate(() => L.app.editor.select(['7']));
+  const printed = await page.evaluate(() => L.app.picture());
+  await page.evaluate(() => L.app.editor.select([]));
+  expect(await difference(page, printed, 720)).toBeLessThan(0.002);
 }, 60_000);

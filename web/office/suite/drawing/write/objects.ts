@@ -1,6 +1,6 @@
 import { equal } from '../../core/data.ts';
 import { setBox } from '../../package/drawing-box.ts';
-import { attributes, type Markup, merge } from '../../package/merge.ts';
+import { attributes, type Markup, merge, patchStartTags } from '../../package/merge.ts';
 import { parse, patch, placed, type XmlEdit } from '../../package/source-text.ts';
 import { raw } from '../../package/standalone.ts';
 import type { XmlElement } from '../../package/xml-tree.ts';
@@ -198,10 +198,11 @@ const groupXml: Edit<Group> = (xml, before, after, context) => {
     : changeChild(
         xml,
         (root) => path(root, 'grpSpPr', 'xfrm'),
-        (xfrm) => {
-          const moved = changeChild(xfrm, child('chOff'), (off) => attributes(off, { x: toEmu(x), y: toEmu(y) }));
-          return changeChild(moved, child('chExt'), (ext) => attributes(ext, { cx: toEmu(w), cy: toEmu(h) }));
-        },
+        (xfrm) =>
+          patchStartTags(xfrm, ({ localName }) => {
+            if (localName === 'chOff') return { x: toEmu(x), y: toEmu(y) };
+            return localName === 'chExt' ? { cx: toEmu(w), cy: toEmu(h) } : null;
+          }),
       );
   if (before?.items === after.items) return sized;
   // Members stand in alternatives here as well as anywhere.
