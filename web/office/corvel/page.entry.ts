@@ -17,6 +17,7 @@ import { fillRange } from './edit/fill.ts';
 import { findAll, replaceIn } from './edit/find.ts';
 import { fitRow } from './grid/fitting.ts';
 import { fontFamily } from './grid/fonts.ts';
+import { showComments } from './grid/comment-tip.ts';
 import { Grid } from './grid/grid.ts';
 import { GridKeyboard } from './grid/keyboard.ts';
 import { GridPointer } from './grid/pointer.ts';
@@ -40,6 +41,7 @@ function element<E extends HTMLElement = HTMLElement>(id: string): E {
 const workspace = new Workspace(blankWorkbook());
 const grid = new Grid(element('gridwrap'), workspace);
 new SheetDrawing(grid);
+showComments(grid);
 const editor = new CellEditor(workspace, grid, element<HTMLTextAreaElement>('fbinput'));
 const clipboard = new CellClipboard(workspace, grid);
 const keyboard = new GridKeyboard(workspace, grid, editor);
@@ -173,6 +175,8 @@ menuBar(element('menurow'), [
       'formatPercent',
       'formatDate',
       'formatText',
+      'incDecimal',
+      'decDecimal',
       '-',
       'bordersAll',
       'bordersOut',
@@ -212,8 +216,6 @@ element('toolbars').append(
     'mergeCells',
     '|',
     tbButton('formatPercent', { label: '%' }),
-    'incDecimal',
-    'decDecimal',
     '|',
     'freezePanes',
   ]),

@@ -3,6 +3,7 @@ import { t } from '../suite/page/i18n.ts';
 import { changed } from '../suite/page/recent/autosave.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { msg } from '../suite/ui/message.ts';
+import { withMerges } from './model/merges.ts';
 import { contains, intersection, type SheetRange } from './model/ranges.ts';
 import type { ProtectedAction, Selection, Sheet, Workbook, WorkbookChanges } from './model/workbook.ts';
 
@@ -152,21 +153,3 @@ export class Workspace {
 }
 
 const PROTECTED = 'The cell or chart you are trying to change is on a protected sheet. Unprotect the sheet first.';
-
-/** A range never takes only a part of merged cells. */
-export function withMerges(sheet: Sheet, range: SheetRange): SheetRange {
-  let grown = range;
-  for (;;) {
-    const next = sheet.merges.reduce((sum, merge) => {
-      if (!intersection(sum, merge)) return sum;
-      return {
-        r1: Math.min(sum.r1, merge.r1),
-        c1: Math.min(sum.c1, merge.c1),
-        r2: Math.max(sum.r2, merge.r2),
-        c2: Math.max(sum.c2, merge.c2),
-      };
-    }, grown);
-    if (next.r1 === grown.r1 && next.c1 === grown.c1 && next.r2 === grown.r2 && next.c2 === grown.c2) return grown;
-    grown = next;
-  }
-}

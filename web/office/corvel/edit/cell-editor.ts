@@ -1,5 +1,6 @@
 import { isComposing } from '../../../widgets/composing.ts';
 import { h } from '../../suite/core/dom.ts';
+import { PX_PER_PT } from '../../suite/core/units.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { msg } from '../../suite/ui/message.ts';
 import type { Grid } from '../grid/grid.ts';
@@ -112,6 +113,7 @@ export class CellEditor {
   }
 
   private showMarks(): void {
+    this.grid.isEditing = this.editing !== null;
     const marks = this.editing ? referenceMarks(this.text, this.editing.sheet) : [];
     this.grid.marks.set('references', marks);
     this.grid.paint();
@@ -329,6 +331,9 @@ export class CellEditor {
     field.style.whiteSpace = align.wrap ? 'pre-wrap' : 'pre';
     field.style.width = `${w}px`;
     field.style.height = `${height}px`;
+    // One line stands where the cell has it.
+    const free = height - Math.round((font.sz ?? 11) * PX_PER_PT * grid.zoom * 1.2) - 1;
+    field.style.paddingTop = `${align.v === 'top' ? 1 : Math.max(0, align.v === 'center' ? free / 2 : free)}px`;
     // It grows with its text, as far as there is room.
     if (!align.wrap)
       field.style.width = `${Math.min(Math.max(w, field.scrollWidth + 4), Math.max(w, clientWidth - x))}px`;

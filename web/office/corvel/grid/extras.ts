@@ -8,4 +8,6 @@ export interface CellExtras {
   bar?: { from: number; to: number; color: string; gradient: boolean; axis?: number };
   icon?: { set: string; index: number };
   hidesValue?: boolean;
+  /** A corner says that there is a comment. */
+  hasComment?: boolean;
 }

@@ -57,6 +57,8 @@ export class Grid {
   private prepared: Prepared | null = null;
   private view: Viewport | null = null;
   private frame = 0;
+  /** There is nothing to fill while somebody types. */
+  isEditing = false;
   /** Further frames, by whoever shows them. */
   readonly marks = new Map<string, readonly Mark[]>();
 
@@ -291,7 +293,8 @@ export class Grid {
   }
 
   private drawSelection(context: CanvasRenderingContext2D, viewport: Viewport, pane: Pane, ratio: number): void {
-    const { selection, merges } = viewport.sheet;
+    const { selection, merges, kind } = viewport.sheet;
+    if (kind !== 'worksheet') return;
     const accent = lookColor('accent', '#0a8068');
     const active = merges.find((merge) => contains(merge, selection.r, selection.c)) ?? {
       r1: selection.r,
@@ -316,7 +319,7 @@ export class Grid {
       context.strokeStyle = accent;
       context.lineWidth = (several ? 1 : 2) * Math.round(ratio);
       context.strokeRect(box.x - (several ? 0.5 : 0), box.y - (several ? 0.5 : 0), box.w, box.h);
-      if (several) continue;
+      if (several || this.isEditing) continue;
       const handle = 6 * Math.round(ratio);
       context.fillStyle = '#FFFFFF';
       context.fillRect(box.x + box.w - handle / 2 - 1, box.y + box.h - handle / 2 - 1, handle + 2, handle + 2);

@@ -36,6 +36,17 @@ interface Box {
   h: number;
 }
 
+/** A cell that has something to show. */
+interface Content {
+  r: number;
+  c: number;
+  cell: Cell;
+  look: Look;
+  extras: CellExtras | null;
+  /** The cells that it takes, when it is merged with others. */
+  merge?: SheetRange;
+}
+
 /** Space between a cell's edge and its text, at 100 %. */
 const PADDING = 3;
 /** Further away, no text is looked for that could reach into view. */
@@ -120,7 +131,7 @@ class AreaPainter {
     context.textBaseline = 'alphabetic';
     const xs = Array.from({ length: c2 - c1 + 2 }, (_, i) => this.left(c1 + i));
     this.gridLines(xs);
-    const texts: { r: number; c: number; cell: Cell; look: Look; extras: CellExtras | null }[] = [];
+    const texts: Content[] = [];
     const edged: { r: number; c: number; look: Look }[] = [];
     for (let r = r1; r <= r2; r++) {
       const [y, bottom] = [this.top(r), this.top(r + 1)];
@@ -138,12 +149,24 @@ class AreaPainter {
         if (look.fill && !isCovered) this.fill(look, { x: x - 1, y: y - 1, w: right - x + 1, h: bottom - y + 1 });
         if (look.left || look.right || look.top || look.bottom || look.diagonal) edged.push({ r, c, look });
         if (!isCovered && cell && (cell.v !== null || extras?.bar)) texts.push({ r, c, cell, look, extras });
+        if (extras?.hasComment) this.comment(right, y);
       }
     }
     for (const merge of merges) this.merged(merge, texts);
     this.reachingIn(texts);
     for (const { r, c, look } of edged) this.edges(r, c, look);
-    for (const { r, c, cell, look, extras } of texts) this.content(r, c, cell, look, extras);
+    for (const content of texts) this.content(content);
+  }
+
+  private comment(right: number, top: number): void {
+    const { context } = this;
+    const size = 6 * this.area.scale;
+    context.fillStyle = '#D4483B';
+    context.beginPath();
+    context.moveTo(right - 1 - size, top);
+    context.lineTo(right - 1, top);
+    context.lineTo(right - 1, top + size);
+    context.fill();
   }
 
   private columnStyles: number[] | undefined;
@@ -174,10 +197,7 @@ class AreaPainter {
     context.fillRect(box.x, box.y, box.w, box.h);
   }
 
-  private merged(
-    merge: SheetRange,
-    texts: { r: number; c: number; cell: Cell; look: Look; extras: CellExtras | null }[],
-  ): void {
+  private merged(merge: SheetRange, texts: Content[]): void {
     const { r1: r, c1: c } = merge;
     const cell = this.sheet.get(r, c);
     const extras = this.options.extras(r, c, cell);
@@ -187,11 +207,11 @@ class AreaPainter {
     // The lines between the cells are gone, those around them stay.
     this.context.fillRect(x, y, w - 1, h - 1);
     if (look.fill) this.fill(look, { x: x - 1, y: y - 1, w: w + 1, h: h + 1 });
-    if (cell && cell.v !== null) texts.push({ r, c, cell, look, extras });
+    if (cell && cell.v !== null) texts.push({ r, c, cell, look, extras, merge });
   }
 
   /** Texts of cells out of view may reach into it. */
-  private reachingIn(texts: { r: number; c: number; cell: Cell; look: Look; extras: CellExtras | null }[]): void {
+  private reachingIn(texts: Content[]): void {
     const { r1, c1, r2, c2 } = this.area.range;
     const add = (r: number, from: number, step: 1 | -1) => {
       const cells = this.sheet.rows[r]?.cells;
@@ -266,18 +286,18 @@ class AreaPainter {
 
   /* ------------------------------------------------------------------ text */
 
-  private content(r: number, c: number, cell: Cell, look: Look, extras: CellExtras | null): void {
-    const merge = this.covered.get(r * 16384 + c);
-    const box = this.box(merge ?? { r1: r, c1: c, r2: r, c2: c });
-    if (box.w <= 0 || box.h <= 0) return;
-    const inset = extras ? paintExtras(this.context, extras, box, this.area.scale, look) : 0;
+  private content({ r, c, cell, look, extras, merge }: Content): void {
+    const whole = this.box(merge ?? { r1: r, c1: c, r2: r, c2: c });
+    if (whole.w <= 0 || whole.h <= 0) return;
+    const inset = extras ? paintExtras(this.context, extras, whole, this.area.scale, look) : 0;
+    const box = { ...whole, x: whole.x + inset, w: whole.w - inset };
     if (extras?.hidesValue) return;
     const { font } = look;
     const { align } = look.style;
     const formula = cell.f && this.options.formula?.(cell, r, c);
     const isText = typeof cell.v === 'string' || Boolean(formula);
     const padding = Math.round(PADDING * this.area.scale);
-    const indent = Math.round((align.indent ?? 0) * 9 * this.area.scale) + inset;
+    const indent = Math.round((align.indent ?? 0) * 9 * this.area.scale);
     const room = box.w - 2 * padding - indent;
     if (!isText && typeof cell.v === 'number') {
       this.number(cell.v, look, box, room, indent + padding);

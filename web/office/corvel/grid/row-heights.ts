@@ -3,7 +3,8 @@ import type { Row } from '../model/cell.ts';
 import { contains } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { Sheet } from '../model/workbook.ts';
-import type { Looks } from './looks.ts';
+import { roughWidth } from './fonts.ts';
+import { cssOf, type Looks } from './looks.ts';
 import { columnPixels } from './metrics.ts';
 import { piecesOf, wrappedLines } from './text-lines.ts';
 
@@ -25,7 +26,13 @@ export function contentHeight(sheet: Sheet, row: Row, r: number, looks: Looks): 
     const { style, font } = looks.of(cell.s);
     const size = font.sz ?? 11;
     if (size > plainSize) height = Math.max(height, Math.round(size * PX_PER_PT * LINE));
-    if (!style.align.wrap || typeof cell.v !== 'string') continue;
+    const { wrap, rotation } = style.align;
+    if (rotation && rotation !== 255 && cell.v !== null) {
+      const angle = (Math.abs(rotation) * Math.PI) / 180;
+      const width = roughWidth(cssOf(looks.of(cell.s), 1), shownText(sheet, r, c, cell));
+      height = Math.max(height, Math.round(width * Math.sin(angle) + size * PX_PER_PT * Math.cos(angle)) + SIDES);
+    }
+    if (!wrap || typeof cell.v !== 'string') continue;
     if (sheet.merges.some((merge) => contains(merge, r, c))) continue;
     const width = columnPixels(sheet.wb, sheet.column(c)?.width ?? sheet.columnWidth) - SIDES;
     const lines = wrappedLines(piecesOf(sheet.wb, shownText(sheet, r, c, cell), looks.of(cell.s), cell.rich, 1), width);

@@ -1,3 +1,4 @@
+import { chartPainter } from '../../suite/charts/document-charts.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
 import type { DrawingObject } from '../../suite/drawing/model.ts';
 import { Drawing } from '../../suite/drawing/paint/drawing.ts';
@@ -35,8 +36,8 @@ export function placedObject(metrics: SheetMetrics, { anchor, object }: Anchored
   return placedAt(object, { ...object, x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w });
 }
 
-export function surroundingsOf(wb: Workbook): Surroundings {
-  return { ...(wb.theme && { theme: wb.theme }) };
+export function surroundingsOf({ pkg, theme }: Workbook): Surroundings {
+  return { ...(theme && { theme }), chart: chartPainter(pkg, theme ?? undefined) };
 }
 
 interface Layer {
@@ -48,6 +49,7 @@ interface Layer {
 export class SheetDrawing {
   private readonly grid: Grid;
   private readonly layers: Layer[] = [];
+  private book: Workbook | null = null;
   private shown: { objects: readonly AnchoredObject[]; metrics: SheetMetrics } | null = null;
   private placed: readonly DrawingObject[] = [];
 
@@ -75,6 +77,10 @@ export class SheetDrawing {
       this.shown = { objects: sheet.drawing, metrics };
       this.placed = sheet.drawing.map((object) => placedObject(metrics, object));
     }
+    if (this.book !== sheet.wb) {
+      this.book = sheet.wb;
+      for (const { drawing } of this.layers) drawing.surround(surroundingsOf(sheet.wb));
+    }
     const count = sheet.drawing.length > 0 ? panes.length : 0;
     for (const [i, { clip }] of this.layers.entries()) clip.hidden = i >= count;
     for (const [i, pane] of panes.slice(0, count).entries()) {
@@ -87,7 +93,7 @@ export class SheetDrawing {
       });
       const x = pane.x - pane.clip.x - metrics.columns.start(pane.range.c1) * zoom;
       const y = pane.y - pane.clip.y - metrics.rows.start(pane.range.r1) * zoom;
-      drawing.layer.style.transform = `translate(${x}px, ${y}px) scale(${zoom * PX_PER_PT})`;
+      drawing.layer.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`;
       drawing.show(this.placed);
     }
   }
@@ -106,7 +112,7 @@ export async function drawingPicture(
   Object.assign(page.style, { position: 'relative', width: `${w}px`, height: `${h}px`, overflow: 'hidden' });
   const drawing = new Drawing(layer, { ...surroundingsOf(sheet.wb), still: true });
   drawing.show(sheet.drawing.map((object) => placedObject(metrics, object)));
-  layer.style.transform = `translate(${-x}px, ${-y}px) scale(${PX_PER_PT})`;
+  layer.style.transform = `translate(${-x}px, ${-y}px)`;
   const holder = document.createElement('div');
   holder.style.cssText = 'position:fixed;left:-99999px;top:0';
   holder.append(page);

@@ -1,4 +1,6 @@
 import { PX_PER_PT } from '../../suite/core/units.ts';
+import { roughWidth } from '../grid/fonts.ts';
+import { cssOf, type Looks } from '../grid/looks.ts';
 import type { Lengths, SheetMetrics } from '../grid/metrics.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -25,9 +27,25 @@ function namedRanges(sheet: Sheet, name: string): SheetRange[] {
   return (wb.calculator?.ranges(found.text, { sheet, r: 0, c: 0 }) ?? []).map(({ range }) => range);
 }
 
+/** The last column into which a text reaches that is longer than its cell. */
+function textReach(sheet: Sheet, { columns }: SheetMetrics, looks: Looks): number {
+  let reach = 0;
+  sheet.rows.forEach((row) => {
+    const c = row?.cells.findLastIndex((other) => other && other.v !== null) ?? -1;
+    const cell = row?.cells[c];
+    if (!cell || typeof cell.v !== 'string' || row?.hidden || row?.filtered) return;
+    const look = looks.of(cell.s);
+    const { wrap, h = 'left' } = look.style.align;
+    const width = columns.start(c) + roughWidth(cssOf(look, 1), cell.v) + 6;
+    if (!wrap && h === 'left' && width > columns.start(reach + 1)) reach = Math.max(reach, columns.at(width));
+  });
+  return reach;
+}
+
 /** What is printed when nobody has said so: all that is filled, and what lies over it. */
-function contents(sheet: Sheet): SheetRange | null {
-  const used = sheet.used();
+function contents(sheet: Sheet, metrics: SheetMetrics, looks: Looks): SheetRange | null {
+  const filled = sheet.used();
+  const used = filled && { ...filled, c2: Math.max(filled.c2, textReach(sheet, metrics, looks)) };
   return sheet.drawing.reduce<SheetRange | null>((range, { anchor }) => {
     if (anchor.type === 'sheet') return range;
     const to = anchor.type === 'cells' ? anchor.to : anchor.from;
@@ -60,7 +78,7 @@ function pieces(
 }
 
 /** The pages of a sheet in the order in which they come out. */
-export function pagesOf(sheet: Sheet, metrics: SheetMetrics): PagePlan[] {
+export function pagesOf(sheet: Sheet, metrics: SheetMetrics, looks: Looks): PagePlan[] {
   const { page } = sheet;
   const { width, height } = paperSize(page.paper, page.landscape);
   const { left, right, top, bottom } = page.margins;
@@ -76,7 +94,7 @@ export function pagesOf(sheet: Sheet, metrics: SheetMetrics): PagePlan[] {
     columns: columns ? [columns.c1, columns.c2] : null,
   };
   const areas = namedRanges(sheet, 'print_area');
-  const all = contents(sheet);
+  const all = contents(sheet, metrics, looks);
   const ranges = areas.length > 0 ? areas : all ? [all] : [];
 
   function cut(range: SheetRange, scale: number): { across: [number, number][]; down: [number, number][] } {

@@ -84,7 +84,7 @@ class SheetPaper {
       gridLines: sheet.page.gridLines ? GRID_LINES : null,
       extras: (r, c, cell) => extras.at(r, c, cell),
     });
-    this.plans = pagesOf(sheet, this.metrics);
+    this.plans = pagesOf(sheet, this.metrics, looks);
   }
 
   async paint(plan: PagePlan, index: number): Promise<HTMLCanvasElement> {

@@ -1,0 +1,150 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { CorvelPage, OfficeWindow } from '../../../web/office/suite/contract.ts';
+import { officeCrypto } from '../../../web/office/suite/crypto/office-crypto.ts';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { openOfficePage } from '../../support/browser/office-page.ts';
+import { tempDir } from '../../support/home.ts';
+import { runPython } from '../../support/libreoffice.ts';
+import { workbookFile } from '../../support/office-files.ts';
+
+declare const L: OfficeWindow<CorvelPage>['L'];
+
+async function openBook(page: Page, bytes: Uint8Array, name = 'book.xlsx'): Promise<void> {
+  await page.evaluate(
+    async ([data, fileName]) => {
+      const content = Uint8Array.from(atob(data), (char) => char.charCodeAt(0));
+      await L.app.openFile(new File([content], fileName));
+    },
+    [Buffer.from(bytes).toString('base64'), name] as const,
+  );
+}
+
+/** What the page gives to be saved while `run` works. */
+async function savedBy(page: Page, run: 'save' | 'pdf'): Promise<Buffer> {
+  const data = await page.evaluate(async (what) => {
+    const files: Blob[] = [];
+    const { saveFile } = L;
+    L.saveFile = async (_, blob) => {
+      files.push(blob);
+      return 'saved';
+    };
+    await (what === 'save' ? L.app.saveAs(L.grid.wb.type, L.grid.wb.name) : L.print.exportPDF());
+    L.saveFile = saveFile;
+    const bytes = new Uint8Array((await files[0]?.arrayBuffer()) ?? new ArrayBuffer());
+    return Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
+  }, run);
+  return Buffer.from(data, 'latin1');
+}
+
+/** The values of a column from its first row on. */
+const column = (page: Page, c: number, rows: number) =>
+  page.evaluate(([at, count]) => Array.from({ length: count }, (_, r) => L.grid.sheet().get(r, at)?.v ?? null), [
+    c,
+    rows,
+  ] as const);
+
+const press = async (page: Page, ...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+
+/** Middle of a cell, as long as columns and rows have their usual sizes and nothing is scrolled. */
+async function cell(page: Page, c: number, r: number): Promise<{ x: number; y: number }> {
+  const box = await page.locator('.grid-scroller').boundingBox();
+  return { x: (box?.x ?? 0) + 32 + 64 * c + 32, y: (box?.y ?? 0) + 22 + 20 * r + 10 };
+}
+
+async function dragBetween(page: Page, from: { x: number; y: number }, to: { x: number; y: number }): Promise<void> {
+  await page.mouse.move(from.x, from.y);
+  await page.mouse.down();
+  await page.mouse.move(to.x, to.y, { steps: 4 });
+  await page.mouse.up();
+}
+
+test('accounts are typed, pointed at, filled, copied and frozen, and all of it can be undone', async () => {
+  const page = await openOfficePage('corvel');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  for (const text of ['Net', '100', '30%']) {
+    await page.keyboard.type(text);
+    await press(page, 'Enter');
+  }
+  // An input method begins in the cell itself.
+  const session = await page.context().newCDPSession(page);
+  await session.send('Input.imeSetComposition', { text: 'nian', selectionStart: 4, selectionEnd: 4 });
+  await session.send('Input.insertText', { text: '年度' });
+  await press(page, 'Tab');
+  await page.keyboard.type('=SUM(');
+  await dragBetween(page, await cell(page, 0, 1), await cell(page, 0, 2));
+  await page.keyboard.type(')*2');
+  await press(page, 'Enter');
+  expect(await column(page, 0, 4)).toEqual(['Net', 100, 0.3, '年度']);
+  expect(await column(page, 1, 4)).toEqual([null, null, null, 200.6]);
+
+  await page.evaluate(() => L.grid.select(0, 3));
+  for (const text of ['Item 1', 'Item 3']) {
+    await page.keyboard.type(text);
+    await press(page, 'Enter');
+  }
+  await dragBetween(page, await cell(page, 3, 0), await cell(page, 3, 1));
+  const corner = await cell(page, 3, 1);
+  await dragBetween(page, { x: corner.x + 32, y: corner.y + 10 }, await cell(page, 3, 4));
+  expect(await column(page, 3, 6)).toEqual(['Item 1', 'Item 3', 'Item 5', 'Item 7', 'Item 9', null]);
+
+  // A copied formula means the cells beside its new place.
+  await page.evaluate(() => L.grid.select(3, 1));
+  await press(page, 'Control+c', 'ArrowRight', 'Control+v');
+  await page.evaluate(() => L.grid.select(1, 1));
+  await page.keyboard.type('5');
+  await press(page, 'Enter');
+  expect(await column(page, 2, 4)).toEqual([null, null, null, 10]);
+  await page.evaluate(() => L.ui.exec('freezePanes'));
+  expect(await page.evaluate(() => L.ui.checked('freezePanes'))).toBe(true);
+
+  for (let steps = 0; steps < 20; steps++) await press(page, 'Control+z');
+  expect(await column(page, 0, 4)).toEqual([null, null, null, null]);
+  expect(await page.evaluate(() => [L.ui.checked('freezePanes'), L.ui.enabled('undo')])).toEqual([false, false]);
+}, 60_000);
+
+test('a locked workbook opens by its password, is found and replaced in, and is locked again', async () => {
+  const page = await openOfficePage('corvel');
+  const locked = await officeCrypto.encrypt(readFileSync(await workbookFile()), 'secret');
+  await page.evaluate(() => {
+    L.ui.password = async () => 'secret';
+  });
+  await openBook(page, locked);
+  const replaced = await page.evaluate(() => {
+    const query = { what: 'ma?', with: 'March', within: 'sheet', by: 'rows', lookIn: 'formulas' } as const;
+    return L.ops.replaceAll(L.grid.wb, query, L.ops.findAll(L.grid.wb, query));
+  });
+  expect(replaced).toBe(1);
+  const saved = await savedBy(page, 'save');
+  const file = join(tempDir(), 'saved.xlsx');
+  writeFileSync(file, await officeCrypto.decrypt(saved, 'secret'));
+  const read = await runPython(
+    "import sys; from openpyxl import load_workbook as load\ns = load(sys.argv[1]).worksheets[0]\nprint(s['A2'].value, s['B4'].value, s['A1'].comment.text)",
+    [file],
+  );
+  expect(read.trim()).toBe('March =SUM(B2:B3) Check this');
+
+  const pdf = join(tempDir(), 'book.pdf');
+  writeFileSync(pdf, await savedBy(page, 'pdf'));
+  expect(execFileSync('pdfinfo', [pdf], { encoding: 'utf8' })).toMatch(/Pages: +[12]\n/);
+}, 60_000);
+
+test('a Chinese text file keeps its encoding, its signs and every field that nobody edited', async () => {
+  const page = await openOfficePage('corvel');
+  const lines = ['110101199003070000;00123;1.50', '"a;b";'];
+  // "编号" and "客户" as a Chinese program writes them.
+  const head = Buffer.from([0xb1, 0xe0, 0xba, 0xc5, 0x3b, 0xbf, 0xcd, 0xbb, 0xa7, 0x0d, 0x0a]);
+  await openBook(page, Buffer.concat([head, Buffer.from(lines.join('\r\n'))]), 'ids.csv');
+  expect(await column(page, 0, 3)).toEqual(['编号', '110101199003070000', 'a;b']);
+  await page.evaluate(() => L.grid.select(2, 1));
+  await page.keyboard.type('=1+1');
+  await press(page, 'Enter');
+  const saving = savedBy(page, 'save');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  expect((await saving).equals(Buffer.concat([head, Buffer.from(`${lines.join('\r\n')}2`)]))).toBe(true);
+});
