@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { archive, relationships, XMLNS } from '../../../../../test/support/office-package.ts';
 import { media } from '../../files/media.ts';
 import { formats } from '../../package/formats.ts';
+import { output } from '../../package/output.ts';
 import { open } from '../../package/source-package.ts';
 import { write as zip } from '../../package/zip.ts';
 import { editedFrom, originOf, textAt } from '../../source/origins.ts';
@@ -9,9 +10,9 @@ import { savePackage } from '../../source/save-package.ts';
 import type { DrawingObject, Group, Paragraph, Picture, Shape, TableObject } from '../model.ts';
 import { partContext } from '../read/context.ts';
 import { desc } from '../read/elements.ts';
-import { readObjects } from '../read/objects.ts';
+import { readObject, readObjects } from '../read/objects.ts';
 import { parse } from '../read/parse.ts';
-import { writeObjects } from './objects.ts';
+import { objectXml, writeObjects } from './objects.ts';
 import { newMedia, writeContext } from './part-context.ts';
 
 const names = (id: number, kind = 'Sp', cNv = `<p:cNv${kind}Pr/>`) =>
@@ -216,4 +217,25 @@ test('copies take along what they need, and new objects bring theirs', async () 
   expect(pictures).toEqual(['image/png', 'image/svg+xml']);
   expect(result.pkg.names.filter((name) => name.endsWith('.png'))).toEqual(['dot.png']);
   expect(result.pkg.problems()).toEqual([]);
+});
+
+test('a text box of a word processor keeps that app’s own content', async () => {
+  const wps = 'xmlns:wps="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"';
+  const text = `<w:r ${XMLNS} ${wps}><a:graphic><a:graphicData uri="wps"><wps:wsp><wps:cNvSpPr txBox="1"/><wps:spPr>${box(0)}</wps:spPr><wps:txbx><w:p/></wps:txbx><wps:bodyPr  anchor="b"/></wps:wsp></a:graphicData></a:graphic></w:r>`;
+  const graphic = parse(text).firstElementChild!;
+  const read = readObject(graphic, { content: (element) => element.textContent || 'empty' }) as Shape;
+  expect(read).toMatchObject({ kind: 'shape', textBox: true, content: 'empty', text: { anchor: 'b' }, w: 100 });
+  const session = output(pkg, { doc: {}, format: formats.pptx! });
+  const context = writeContext({
+    session,
+    rels: session.rels(''),
+    vocabulary: 'wps',
+    media: new Map(),
+    content: (content) => `<wps:txbx>${String(content)}</wps:txbx>`,
+  });
+  const written = objectXml(edited(read, { content: 'new', fill: red }), context);
+  expect(written).toMatch(/<a:solidFill.*<\/wps:spPr><wps:txbx>new<\/wps:txbx><wps:bodyPr  anchor="b"\/>/);
+  expect(objectXml({ ...read, id: '4' }, context)).toMatch(
+    /^<wps:wsp.*<wps:txbx>empty<\/wps:txbx><wps:bodyPr.* anchor="b"/,
+  );
 });
