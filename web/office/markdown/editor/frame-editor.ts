@@ -18,7 +18,7 @@ import { contentRoot, type EditorInstance, type EditorLibrary, registerEditor } 
 import { buildEditorOptions, previewDelay } from './options.ts';
 import { seatEmptyBodyCaret } from './paper-caret.ts';
 import { bindPaperCaret } from './paper-mode.ts';
-import { showWorkspacePictures } from './pictures.ts';
+import { adaptParser } from './parser.ts';
 import type { OnAction } from './popover-menus.ts';
 import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
@@ -83,7 +83,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   ]);
   if (isStale()) return null;
   const Library = libraryCtor<EditorLibrary & { md2html: never }>(Reflect.get(frame.win, 'Vditor'));
-  showWorkspacePictures(frame.win);
+  adaptParser(frame.win);
   takeOverDrawings(Library, () => view().ui === 'dark');
 
   const { promise: ready, resolve } = Promise.withResolvers<void>();

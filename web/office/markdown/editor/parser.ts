@@ -7,12 +7,8 @@ const WRITERS = ['Md2VditorDOM', 'SpinVditorDOM', 'HTML2VditorDOM', 'Md2VditorIR
 
 type Parser = Record<string, (text: string) => string>;
 
-/**
- * Shows the pictures of the workspace. Their address in the document carries no access token, as that is anew at each
- * start; the one with the token goes where the library doesn't save it. It has to be there from the beginning, for a
- * picture is fetched as soon as it is on the page.
- */
-export function showWorkspacePictures(win: FrameWindow): void {
+/** Adapts the library's parser, before the library makes its first one. */
+export function adaptParser(win: FrameWindow): void {
   const Lute = Reflect.get(win, 'Lute') as { New: () => Parser };
   const { New } = Lute;
   Lute.New = () => {
@@ -21,10 +17,26 @@ export function showWorkspacePictures(win: FrameWindow): void {
       const write = parser[name]?.bind(parser);
       if (write) parser[name] = (text) => withAddresses(write(text));
     }
+    const read = parser.VditorDOM2Md?.bind(parser);
+    if (read) parser.VditorDOM2Md = rememberLast(read);
     return parser;
   };
 }
 
+/** The library reads the whole page after each rest, and so do we, a moment later. */
+function rememberLast(read: (html: string) => string): (html: string) => string {
+  let last = { html: '', markdown: read('') };
+  return (html) => {
+    if (html !== last.html) last = { html, markdown: read(html) };
+    return last.markdown;
+  };
+}
+
+/**
+ * Shows the pictures of the workspace. Their address in the document carries no access token, as that is anew at each
+ * start; the one with the token goes where the library doesn't save it. It has to be there from the beginning, for a
+ * picture is fetched as soon as it is on the page.
+ */
 function withAddresses(html: string): string {
   if (!html.includes('/api/files?')) return html;
   return html.replace(/<img\b[^>]*>/g, (tag) => {
