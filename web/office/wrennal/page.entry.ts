@@ -17,6 +17,7 @@ import { cascadeOf } from './model/cascade.ts';
 import { paragraphsIn } from './model/places.ts';
 import { countsOf, paragraphsBetween, plen, sliceRuns, textRange } from './model/text.ts';
 import { OpenFile } from './open-file.ts';
+import { startStatusBar } from './status-bar.ts';
 import { WordApp } from './word-app.ts';
 
 function element(id: string): HTMLElement {
@@ -50,6 +51,7 @@ menuBar(element('menurow'), [
     items: ['viewPrint', 'viewWeb', 'viewReading', '-', 'docMap', '-', 'zoomIn', 'zoomOut', 'zoomPageWidth'],
   },
 ]);
+startStatusBar(element('statusbar'), element('viewbar'), file, view);
 hooks.refocus = () => view.root.focus({ preventScroll: true });
 hooks.ownsText = (target) => view.root.contains(target);
 

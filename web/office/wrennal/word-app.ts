@@ -46,6 +46,7 @@ export class WordApp implements AppMembers {
   lastHighlight = 'yellow';
   readonly highlighter = { stop: (): void => {} };
   private readonly parts: WindowParts;
+  private beforeReading = { zoom: 1, readOnly: false };
 
   constructor(parts: WindowParts) {
     this.parts = parts;
@@ -148,7 +149,18 @@ export class WordApp implements AppMembers {
   }
 
   setView(id: string): void {
-    this.parts.view.setView(VIEWS.has(id) ? (id as ViewKind) : 'print');
+    const { view, editor } = this.parts;
+    const wasReading = view.view === 'reading';
+    view.setView(VIEWS.has(id) ? (id as ViewKind) : 'print');
+    const isReading = view.view === 'reading';
+    if (isReading && !wasReading) {
+      this.beforeReading = { zoom: view.zoom, readOnly: editor.readOnly };
+      editor.readOnly = true;
+      this.zoomTo('two pages');
+    } else if (wasReading && !isReading) {
+      editor.readOnly = this.beforeReading.readOnly;
+      this.zoomTo(String(this.beforeReading.zoom * 100));
+    }
     document.querySelector<HTMLElement>('#app')?.setAttribute('data-view', this.view);
     bus.emit('zoom');
     refresh();

@@ -7,7 +7,7 @@ export function addViewCommands(app: WordApp, view: { zoom: number }): void {
   const views = [
     ['viewPrint', 'print', '&Print Layout', 'printView'],
     ['viewWeb', 'web', '&Web Layout', 'webView'],
-    ['viewReading', 'reading', '&Reading Layout', 'readingView'],
+    ['viewReading', 'reading', '&Reading Layout', 'read'],
   ] as const;
   for (const [id, kind, label, icon] of views) {
     cmd(id, { label, icon, radio: true, checked: () => app.view === kind, run: () => app.setView(kind) });
@@ -21,5 +21,5 @@ export function addViewCommands(app: WordApp, view: { zoom: number }): void {
   const zoomBy = (step: number) => app.zoomTo(String(Math.round((view.zoom + step) * 10) * 10));
   cmd('zoomIn', { label: 'Zoom &In', icon: 'zoomIn', key: 'Ctrl++', run: () => zoomBy(STEP) });
   cmd('zoomOut', { label: 'Zoom &Out', icon: 'zoomOut', key: 'Ctrl+-', run: () => zoomBy(-STEP) });
-  cmd('zoomPageWidth', { label: 'Page &Width', icon: 'pageWidth', run: () => app.zoomTo('page width') });
+  cmd('zoomPageWidth', { label: 'Page &Width', run: () => app.zoomTo('page width') });
 }

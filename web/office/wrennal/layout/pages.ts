@@ -223,7 +223,8 @@ class PageFilling {
   private margins({ margin, rtl }: Section): Page['margin'] {
     if (this.shape) {
       const side = this.shape.margin;
-      return { top: 0, right: side, bottom: 0, left: side };
+      const isFirst = this.start.flow === 0 && this.start.cursor.i === 0 && this.start.cursor.from === 0;
+      return { top: isFirst ? side : 0, right: side, bottom: 0, left: side };
     }
     const { mirrorMargins, gutterAtTop } = this.doc.settings;
     const isEven = mirrorMargins === true && this.start.number % 2 === 0;

@@ -59,7 +59,6 @@ export class PagePainter {
   }
 
   paint(sheet: HTMLElement, page: Page, fields: PageFields, scale: number): void {
-    place(sheet, page);
     const added: New = [];
     const regions = Array.from(sheet.querySelectorAll<HTMLElement>(':scope > .pc'));
     for (const [i, region] of page.regions.entries()) {

@@ -1,5 +1,7 @@
+import { chartPainter } from '../../suite/charts/document-charts.ts';
 import { bus } from '../../suite/core/bus.ts';
 import { forgetLines } from '../../suite/drawing/paint/line-height.ts';
+import type { SourcePackage } from '../../suite/package/source-package.ts';
 import { t } from '../../suite/page/i18n.ts';
 import type { PaperPage } from '../../suite/picture/page-jpegs.ts';
 import { pagePicture } from '../../suite/picture/page-picture.ts';
@@ -132,6 +134,7 @@ export class PageView {
         get theme() {
           return docNow().theme;
         },
+        chart: (chart) => chartsOf(docNow())?.(chart) ?? null,
         content: (content) => painter.textBox(content as TextBox, inBox(content as TextBox)),
       },
     };
@@ -351,37 +354,38 @@ export class PageView {
 
   /* -------------------------------------------------------------------- pages */
 
+  /** Finds the place of a page, below those before it or beside the one in its row. */
   private position(i: number): void {
     const shown = this.pages[i];
     if (!shown) return;
     const inRow = i % this.perRow;
-    const [above, beside] = [this.pages[i - inRow - 1], inRow > 0 ? this.pages[i - 1] : undefined];
     const gap = this.kind === 'web' ? 0 : GAP;
-    shown.top = beside ? beside.top : above ? above.top + above.page.height + gap : gap;
-    shown.left = beside ? beside.left + beside.page.width + gap : 0;
+    const rowAbove = this.pages.slice(Math.max(0, i - inRow - this.perRow), i - inRow);
+    const beside = inRow > 0 ? this.pages[i - 1] : undefined;
+    shown.top = beside?.top ?? Math.max(0, ...rowAbove.map(({ top, page }) => top + page.height)) + gap;
+    if (beside) shown.left = beside.left + beside.page.width + gap;
+    else {
+      // A row that fits stands in the middle of the window, whatever the others do.
+      const row = this.pages.slice(i, i + this.perRow);
+      const width = row.reduce((sum, { page }) => sum + page.width + gap, -gap);
+      shown.left = Math.max(gap, (this.scroller.clientWidth / this.ratio - width) / 2);
+    }
   }
 
   private arrange(from = 0): void {
-    for (let i = from; i < this.pages.length; i++) this.position(i);
-    const width = Math.max(0, ...this.pages.map(({ left, page }) => left + page.width));
+    const first = from - (from % this.perRow);
+    for (let i = first; i < this.pages.length; i++) this.position(i);
+    const gap = this.kind === 'web' ? 0 : GAP;
+    const width = Math.max(0, ...this.pages.map(({ left, page }) => left + page.width + gap));
     const last = this.pages.at(-1);
     const height = last ? last.top + last.page.height + GAP : 0;
-    const room = this.scroller.clientWidth;
-    const left = Math.max(this.kind === 'web' ? 0 : GAP, (room - width * this.ratio) / 2);
-    this.root.style.transform = `translateX(${left}px) scale(${this.ratio})`;
-    this.root.style.width = `${width}px`;
-    Object.assign(this.sizer.style, {
-      width: `${Math.max(room, width * this.ratio + 2 * left)}px`,
-      height: `${height * this.ratio}px`,
-    });
-    const rowWidth = (shown: ShownPage) => (this.perRow === 1 ? (width - shown.page.width) / 2 : shown.left);
-    for (const shown of this.pages.slice(from)) {
-      Object.assign(shown.el.style, {
-        left: `${rowWidth(shown)}px`,
-        top: `${shown.top}px`,
-        width: `${shown.page.width}px`,
-        height: `${shown.page.height}px`,
-      });
+    setStyle(this.root, `width:${width}px;transform:scale(${this.ratio})`);
+    setStyle(
+      this.sizer,
+      `width:${Math.max(this.scroller.clientWidth, width * this.ratio)}px;height:${height * this.ratio}px`,
+    );
+    for (const { el, top, left, page } of this.pages.slice(first)) {
+      setStyle(el, `left:${left}px;top:${top}px;width:${page.width}px;height:${page.height}px`);
     }
   }
 
@@ -524,6 +528,15 @@ export class PageView {
   }
 }
 
+const styles = new WeakMap<HTMLElement, string>();
+
+/** Writes an element's style only when it has changed, as most pages stay where they are. */
+function setStyle(element: HTMLElement, style: string): void {
+  if (styles.get(element) === style) return;
+  styles.set(element, style);
+  element.style.cssText = style;
+}
+
 function drawCrops({ el, page }: ShownPage): void {
   const { margin, width, height } = page;
   const [left, right, top, bottom] = [margin.left, width - margin.right, margin.top, height - margin.bottom];
@@ -549,6 +562,16 @@ function allNotes(doc: Doc): ReadonlyMap<string, string> {
   const all = end.size === 0 ? foot : new Map([...foot, ...end]);
   numbers.set(doc.main.blocks, { doc, all });
   return all;
+}
+
+const painters = new WeakMap<SourcePackage, ReturnType<typeof chartPainter>>();
+
+/** What draws the charts that a document's file holds. */
+function chartsOf({ source: { pkg }, theme }: Doc): ReturnType<typeof chartPainter> | undefined {
+  if (!pkg) return undefined;
+  const painter = painters.get(pkg) ?? chartPainter(pkg, theme);
+  painters.set(pkg, painter);
+  return painter;
 }
 
 function sameStart(old: readonly Block[], now: readonly Block[]): number {
