@@ -191,10 +191,9 @@ export class SlideEditor {
   }
 
   private onChange(): void {
-    // Another slide is about to show, which draws all anew.
-    if (this.presentation.focus.slide !== this.shown) return;
-    if (!this.isOwnChange) this.keepText();
-    this.render();
+    if (!this.isOwnChange && this.editing()) this.keepText();
+    // Another slide that is about to show draws all anew.
+    if (this.presentation.focus.slide === this.shown) this.render();
   }
 
   /** After an undo, a text that is being edited goes on in the same elements. */
