@@ -1,7 +1,8 @@
 import type { Theme } from '../drawing/model.ts';
 import { autoColor } from './colors.ts';
+import { type ChartHost, edit, setSeriesColor } from './edit.ts';
 import { sample, syncV2 } from './kinds.ts';
-import { type ChartRecord, type ChartSeries, KINDS, PALETTE } from './model.ts';
+import { type ChartRecord, KINDS, PALETTE } from './model.ts';
 import { render } from './paint/chart.ts';
 import { readChart } from './read.ts';
 
@@ -14,9 +15,6 @@ export const createChart = (theme: () => Theme | undefined) => ({
   render: (chart: ChartRecord, width: number, height: number, own = theme()) => render(chart, width, height, own),
   autoColor: (index: number, count: number, style?: number, own = theme()) => autoColor(index, count, style, own),
   syncV2: (chart: ChartRecord, previousKind?: string) => syncV2(chart, previousKind, theme()),
-  setSeriesColor(_chart: ChartRecord, series: ChartSeries, color: string): void {
-    series.color = color;
-    if (series.fill) series.fill = { t: 'solid', c: color, a: 1 };
-    if (series.line && series.line.t !== 'none') series.line = { ...series.line, c: color };
-  },
+  setSeriesColor,
+  edit: (host: ChartHost, onDone: (chart: ChartRecord) => void) => edit(host, onDone, theme()),
 });

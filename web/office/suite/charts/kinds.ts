@@ -5,7 +5,7 @@ import type { ChartGroup, ChartRecord } from './model.ts';
 /** The group of a chart that has just become one of this kind. It takes over what suits it from the one before. */
 export function groupForKind(kind: string, previous?: ChartGroup): ChartGroup {
   const si: number[] = [];
-  const grouping = /Pct$/.test(kind) ? 'percentStacked' : /Stacked$/.test(kind) ? 'stacked' : null;
+  const grouping = kind.endsWith('Pct') ? 'percentStacked' : kind.endsWith('Stacked') ? 'stacked' : null;
   if (/^(?:col|bar)/.test(kind)) {
     const bars = previous?.type === 'bar' ? previous : null;
     const overlap = bars && !/stacked/i.test(bars.grouping ?? '') ? (bars.overlap ?? 0) : 0;

@@ -1,5 +1,5 @@
 import type { DrawingContext, Fill, Line, RunProps } from '../drawing/model.ts';
-import { at, bool, desc, descAll, kid, kids, num, path, present } from '../drawing/read/elements.ts';
+import { at, bool, desc, descAll, kid, kids, num, path } from '../drawing/read/elements.ts';
 import { fillIn, line as readLine } from '../drawing/read/fills.ts';
 import { parse } from '../drawing/read/parse.ts';
 import { runProps, textBody } from '../drawing/read/text.ts';

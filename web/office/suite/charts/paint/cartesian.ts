@@ -39,7 +39,7 @@ function reaches(chart: ChartRecord, group: ChartGroup): Map<ChartSeries, ([from
   const all = seriesIn(chart, group);
   const stacked = isStacked(group);
   const length = Math.max(0, ...all.map(({ vals }) => vals.length));
-  const [above, below] = [new Array<number>(length).fill(0), new Array<number>(length).fill(0)];
+  const [above, below] = [Array.from({ length }, () => 0), Array.from({ length }, () => 0)];
   const totals = Array.from({ length }, (_, i) => all.reduce((sum, { vals }) => sum + Math.abs(vals[i] ?? 0), 0));
   const missing = chart.blanks === 'zero' || group.type === 'area' ? 0 : null;
   return new Map(

@@ -54,7 +54,7 @@ export function render(record: ChartRecord, width: number, height: number, theme
     const taken = chart.titleOver ? 0 : words.size * 1.2 * texts.length + 6;
     room = { ...room, y: room.y + taken, h: Math.max(1, room.h - taken) };
   }
-  const { elements, rest } = paintLegend(brush, chart, room, size);
+  const { elements, rest } = paintLegend(brush, chart, { room, frame: { w: width, h: height } }, size);
   svg.append(...elements);
 
   const own = chart.plotLayout;

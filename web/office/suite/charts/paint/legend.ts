@@ -48,7 +48,7 @@ function entriesOf(brush: Brush, chart: ChartRecord, words: Words): Entry[] {
 export function paintLegend(
   brush: Brush,
   chart: ChartRecord,
-  room: Rect,
+  { room, frame }: { room: Rect; frame: { w: number; h: number } },
   size: number,
 ): { elements: SVGElement[]; rest: Rect } {
   const side = chart.legend ?? 'r';
@@ -78,14 +78,17 @@ export function paintLegend(
   const lengths = shown.map((row) => row.reduce((sum, i) => sum + (widths[i] ?? 0), 0));
   const [w, h] = [Math.max(0, ...lengths), shown.length * line];
 
-  const own = chart.legendLayout;
-  const place = {
-    r: { x: room.x + room.w - w, y: room.y + (room.h - h) / 2 },
-    tr: { x: room.x + room.w - w, y: room.y },
-    l: { x: room.x + 4, y: room.y + (room.h - h) / 2 },
-    t: { x: room.x + (room.w - w) / 2, y: room.y },
-    b: { x: room.x + (room.w - w) / 2, y: room.y + room.h - h },
-  }[side];
+  const { x, y } = chart.legendLayout ?? {};
+  const given = x === undefined || y === undefined ? null : { x: x * frame.w, y: y * frame.h };
+  const place =
+    given ??
+    {
+      r: { x: room.x + room.w - w, y: room.y + (room.h - h) / 2 },
+      tr: { x: room.x + room.w - w, y: room.y },
+      l: { x: room.x + 4, y: room.y + (room.h - h) / 2 },
+      t: { x: room.x + (room.w - w) / 2, y: room.y },
+      b: { x: room.x + (room.w - w) / 2, y: room.y + room.h - h },
+    }[side];
   const elements = shown.flatMap((row, r) => {
     let x = place.x + (upright ? 0 : (w - (lengths[r] ?? 0)) / 2);
     const y = place.y + (r + 0.5) * line;
@@ -98,7 +101,6 @@ export function paintLegend(
       return made;
     });
   });
-  void own;
   const rest = { ...room };
   if (side === 'r' || side === 'tr') rest.w -= w + 4;
   if (side === 'l') Object.assign(rest, { x: room.x + w + 8, w: room.w - w - 8 });

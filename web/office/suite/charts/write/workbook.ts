@@ -1,0 +1,63 @@
+import { escapeXml } from '../../../../../src/common/xml.ts';
+import { NS } from '../../package/namespaces.ts';
+import type { Bytes } from '../../package/zip.ts';
+import type { ChartRecord } from '../model.ts';
+import { storedZip } from './stored-zip.ts';
+
+const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
+const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
+
+/** "A" for 0, "AA" for 26. */
+export const column = (i: number): string =>
+  (i < 26 ? '' : column(Math.floor(i / 26) - 1)) + String.fromCharCode(65 + (i % 26));
+
+type Value = string | number | null;
+
+/** The chart's data as a table: categories in the first column, then a column for each list of values. */
+export function tableOf({ cats, series }: ChartRecord): Value[][] {
+  const lists = series.flatMap(({ name, vals, xs, sizes }): Value[][] => [
+    ...(xs ? [['X', ...xs]] : []),
+    [name, ...vals],
+    ...(sizes ? [['Size', ...sizes]] : []),
+  ]);
+  const columns: Value[][] = [['', ...cats], ...lists];
+  const length = Math.max(...columns.map((list) => list.length));
+  return Array.from({ length }, (_, r) => columns.map((list) => list[r] ?? null));
+}
+
+/** Where the table has the lists of a series. */
+export function refsIn({ cats, series }: ChartRecord, place: number) {
+  let at = 1;
+  for (const { xs, sizes } of series.slice(0, place)) at += 1 + Number(xs !== undefined) + Number(sizes !== undefined);
+  const one = series[place];
+  const last = cats.length + 1;
+  const list = (c: number) => `Sheet1!$${column(c)}$2:$${column(c)}$${last}`;
+  const xs = one?.xs ? list(at++) : undefined;
+  return { cats: xs ?? list(0), name: `Sheet1!$${column(at)}$1`, vals: list(at), sizes: list(at + 1) };
+}
+
+/** The workbook that other programs open to edit the chart's data. */
+export function chartWorkbook(chart: ChartRecord): Bytes {
+  const rows = tableOf(chart).map((row, r) => {
+    const cells = row.map((value, c) => {
+      const place = `${column(c)}${r + 1}`;
+      if (value === null || value === '') return '';
+      if (typeof value === 'number') return `<c r="${place}"><v>${value}</v></c>`;
+      return `<c r="${place}" t="inlineStr"><is><t xml:space="preserve">${escapeXml(value)}</t></is></c>`;
+    });
+    return `<row r="${r + 1}">${cells.join('')}</row>`;
+  });
+  const link = (id: string, type: string, target: string) =>
+    `<Relationship Id="${id}" Type="${NS.rel}/${type}" Target="${target}"/>`;
+  const links = (...list: string[]) => `${HEAD}<Relationships xmlns="${NS.pkg}">${list.join('')}</Relationships>`;
+  return storedZip({
+    '[Content_Types].xml':
+      `${HEAD}<Types xmlns="${NS.ct}"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>` +
+      `<Override PartName="/xl/workbook.xml" ContentType="${TYPE}.sheet.main+xml"/>` +
+      `<Override PartName="/xl/worksheets/sheet1.xml" ContentType="${TYPE}.worksheet+xml"/></Types>`,
+    '_rels/.rels': links(link('rId1', 'officeDocument', 'xl/workbook.xml')),
+    'xl/workbook.xml': `${HEAD}<workbook xmlns="${NS.s}" xmlns:r="${NS.rel}"><sheets><sheet name="Sheet1" sheetId="1" r:id="rId1"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': links(link('rId1', 'worksheet', 'worksheets/sheet1.xml')),
+    'xl/worksheets/sheet1.xml': `${HEAD}<worksheet xmlns="${NS.s}"><sheetData>${rows.join('')}</sheetData></worksheet>`,
+  });
+}
