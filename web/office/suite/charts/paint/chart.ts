@@ -3,7 +3,7 @@ import type { Theme } from '../../drawing/model.ts';
 import { groupForKind } from '../kinds.ts';
 import type { ChartRecord, Layout } from '../model.ts';
 import { paintCartesian } from './cartesian.ts';
-import { Brush, type Rect } from './frame.ts';
+import { Brush, FAINT, type Rect, solid } from './frame.ts';
 import { paintLegend } from './legend.ts';
 import { paintPie, paintRadar } from './round.ts';
 import { lines, wordsFor, write } from './words.ts';
@@ -34,7 +34,9 @@ export function render(record: ChartRecord, width: number, height: number, theme
   const size = chart.fsz ?? 10;
   const svg = s('svg', { width, height, viewBox: `0 0 ${width} ${height}`, role: 'img', class: 'drawn-chart' });
   if (chart.title) svg.setAttribute('aria-label', chart.title);
-  svg.append(...brush.rect({ x: 0, y: 0, w: width, h: height }, chart.fill, chart.line));
+  // A sheet of its own where the file says nothing else.
+  const frame = { fill: chart.fill ?? solid('#FFFFFF'), line: chart.line ?? FAINT };
+  svg.append(...brush.rect({ x: 0, y: 0, w: width, h: height }, frame.fill, frame.line));
 
   let room: Rect = { x: 6, y: 6, w: Math.max(1, width - 12), h: Math.max(1, height - 12) };
   if (chart.title) {
