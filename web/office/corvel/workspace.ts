@@ -60,7 +60,7 @@ export class Workspace {
     const stops = [
       wb.history.onChange((changes, event) => {
         wb.dirty = true;
-        if (event !== 'edit') this.showPlaceOf(wb);
+        if (event !== 'edit') this.showPlaceOf(wb, changes);
         changed(wb);
         this.tell('content', changes);
       }),
@@ -72,9 +72,25 @@ export class Workspace {
     this.tell('book');
   }
 
-  /** After a sheet has come or gone, the number of the shown one may be beyond the last. */
-  private showPlaceOf(wb: Workbook): void {
+  /** What is undone is to be seen, also when it was done on another sheet. */
+  private showPlaceOf(wb: Workbook, { cells, formats }: WorkbookChanges): void {
     if (wb.active >= wb.sheets.length) wb.active = wb.sheets.length - 1;
+    const places = [...cells, ...formats];
+    const [first] = places;
+    const index = first ? wb.sheets.indexOf(first.sheet) : -1;
+    if (!first || index < 0 || first.sheet.state !== 'visible') return;
+    wb.active = index;
+    const here = places.filter(({ sheet }) => sheet === first.sheet);
+    const range = here.reduce(
+      (sum, { r, c }) => ({
+        r1: Math.min(sum.r1, r),
+        c1: Math.min(sum.c1, c),
+        r2: Math.max(sum.r2, r),
+        c2: Math.max(sum.c2, c),
+      }),
+      { r1: first.r, c1: first.c, r2: first.r, c2: first.c },
+    );
+    first.sheet.selection = { r: range.r1, c: range.c1, ranges: [withMerges(first.sheet, range)] };
   }
 
   activate(i: number): void {

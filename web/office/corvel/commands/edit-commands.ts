@@ -22,6 +22,10 @@ interface EditParts {
 
 export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, clipboard }: EditParts): void {
   const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const turnBack = (turn: () => void) => {
+    turn();
+    grid.scrollTo(workspace.selection.r, workspace.selection.c);
+  };
   const named = (verb: string, label: string | undefined) => (label ? `${t(verb)} ${stripAmp(label)}` : verb);
   cmd('undo', {
     get label() {
@@ -30,7 +34,7 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
     icon: 'undo',
     key: 'Ctrl+Z',
     enabled: () => !workspace.readOnly && workspace.wb.history.undoLabel !== undefined,
-    run: () => workspace.undo(),
+    run: () => turnBack(() => workspace.undo()),
   });
   cmd('redo', {
     get label() {
@@ -39,7 +43,7 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
     icon: 'redo',
     key: 'Ctrl+Y',
     enabled: () => !workspace.readOnly && workspace.wb.history.redoLabel !== undefined,
-    run: () => workspace.redo(),
+    run: () => turnBack(() => workspace.redo()),
   });
 
   async function copy(cut: boolean): Promise<void> {

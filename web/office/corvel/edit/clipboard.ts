@@ -39,6 +39,7 @@ export class CellClipboard {
   private readonly workspace: Workspace;
   private readonly grid: Grid;
   private copied: Copied | null = null;
+  private isPasting = false;
   objects: ObjectClipboard | null = null;
   /** Lets references follow cells that were moved. */
   moved: (from: Sheet, range: SheetRange, to: Sheet, r: number, c: number) => void = () => {};
@@ -46,14 +47,21 @@ export class CellClipboard {
   constructor(workspace: Workspace, grid: Grid) {
     this.workspace = workspace;
     this.grid = grid;
-    workspace.on((event) => {
+    workspace.on((event, changes) => {
       if (event === 'book') this.forget();
+      // Whoever goes on typing is done with copying, and has given up moving.
+      else if (changes && changes.cells.length > 0 && !this.isPasting) this.unmark();
     });
   }
 
   forget(): void {
     this.copied = null;
-    this.grid.marks.delete('copied');
+    this.unmark();
+  }
+
+  private unmark(): void {
+    if (this.copied?.cut) this.copied = null;
+    if (!this.grid.marks.delete('copied')) return;
     this.grid.paint();
   }
 
@@ -144,10 +152,15 @@ export class CellClipboard {
       void msg('We cannot do that to a merged cell.', { icon: 'warn' });
       return;
     }
-    const done = workspace.edit(label, () => {
-      for (const { r, c } of places) put(sheet, r, c);
-    });
-    if (!done) return;
+    this.isPasting = true;
+    try {
+      const done = workspace.edit(label, () => {
+        for (const { r, c } of places) put(sheet, r, c);
+      });
+      if (!done) return;
+    } finally {
+      this.isPasting = false;
+    }
     const [first, last] = [covered[0], covered.at(-1)];
     if (first && last) workspace.select([{ ...first, r2: last.r2, c2: last.c2 }], { r: first.r1, c: first.c1 });
   }

@@ -3,6 +3,7 @@ import type { Cell, CellValue, Formula, Row } from '../model/cell.ts';
 import { cellName, rangeName } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { type PlacedCell, SheetDataReader } from '../read/sheet-data.ts';
+import type { CellMetadata } from './metadata.ts';
 import type { StringWriter } from './shared-strings.ts';
 import type { StyleWriter } from './styles.ts';
 import { escaped, tag, textTag } from './text.ts';
@@ -10,6 +11,7 @@ import { escaped, tag, textTag } from './text.ts';
 export interface CellPools {
   strings: StringWriter;
   styles: StyleWriter;
+  metadata: CellMetadata;
 }
 
 /** Where the rows lie in the text of the sheet's part. */
@@ -188,7 +190,7 @@ export class RowWriter {
       r: cellName(r, c),
       s: styles.use(s) || null,
       t: type,
-      cm: formula && old ? /\scm="(\d+)"/.exec(old)?.[1] : null,
+      cm: formula?.spills ? this.pools.metadata.spilling() : null,
     };
     const content =
       value === null ? '' : isText && formula ? textTag(`${prefix}v`, v) : `<${prefix}v>${value}</${prefix}v>`;

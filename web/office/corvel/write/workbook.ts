@@ -13,6 +13,8 @@ import type { Table } from '../model/tables.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { asRead } from '../read/as-read.ts';
 import { childOf, numberOf } from '../read/fonts.ts';
+import { CellMetadata } from './metadata.ts';
+import { lostPivots, pivotCaches } from './pivot-caches.ts';
 import { StringWriter } from './shared-strings.ts';
 import { withAttributes } from './sheet-data.ts';
 import { inNamespace, type PreparedSheet, prepareSheet } from './sheet.ts';
@@ -37,6 +39,7 @@ class WorkbookWriter {
   private readonly old: Readonly<Workbook> | null;
   private readonly strings: StringWriter;
   private readonly styles: StyleWriter;
+  private readonly metadata: CellMetadata;
   private readonly names = new Map<Sheet | Table, string>();
 
   constructor(wb: Workbook, pkg: SourcePackage, main: string) {
@@ -49,6 +52,8 @@ class WorkbookWriter {
     this.old = asRead(wb);
     this.strings = new StringWriter(wb.strings);
     this.styles = new StyleWriter(wb);
+    const marks = this.partOf('sheetMetadata');
+    this.metadata = new CellMetadata(marks === undefined ? null : pkg.text(marks));
   }
 
   write(format: OfficeFormat, doc: LossDocument): PackageOutput {
@@ -61,7 +66,10 @@ class WorkbookWriter {
     const isMoved = old?.active !== wb.active || this.sheetsChanged();
     const prepared = wb.sheets.map((sheet) => {
       const isSelected = isMoved ? sheet === wb.activeSheet : null;
-      return { sheet, ...prepareSheet(sheet, { strings: this.strings, styles: this.styles }, isSelected) };
+      return {
+        sheet,
+        ...prepareSheet(sheet, { strings: this.strings, styles: this.styles, metadata: this.metadata }, isSelected),
+      };
     });
     const sheets = prepared.flatMap((entry) => this.sheetParts(entry.sheet, entry));
     const chain = this.partOf('calcChain');
@@ -71,6 +79,7 @@ class WorkbookWriter {
       ),
       ...(chain && (prepared.some(({ formulasMoved }) => formulasMoved) || this.sheetsChanged()) ? [chain] : []),
       ...this.lostTables(),
+      ...lostPivots(wb).parts,
     ];
     const parts = [this.workbookPart(), ...sheets, ...this.poolParts()];
     return savePackage({ pkg, doc, format, parts, removed });
@@ -168,14 +177,17 @@ class WorkbookWriter {
       if (sheetsChanged || renamed) owned.sheets = tag('sheets', {}, ...this.sheetEntries(rels));
       if (isMoved) owned.bookViews = this.bookViews();
       if (namesChanged) owned.definedNames = this.definedNames();
+      const caches = pivotCaches(wb, root, { pivotOmitted: lostPivots(wb).numbers });
+      if (caches !== undefined) owned.pivotCaches = caches;
+      if (this.metadata.added) rels.add(`${NS.rel}/sheetMetadata`, '/xl/metadata.xml');
       if (this.strings.changed && !this.partOf('sharedStrings')) {
         rels.add(`${NS.rel}/sharedStrings`, '/xl/sharedStrings.xml');
       }
       const named = Object.entries(owned).map(([name, markup]) => [`{${NS.s}}${name}`, inNamespace(markup, root)]);
       return merge(this.pkg.text(main) ?? '', Object.fromEntries(named), 's:CT_Workbook');
     };
-    const changed =
-      sheetsChanged || renamed || isMoved || namesChanged || (this.strings.changed && !this.partOf('sharedStrings'));
+    const needsLinks = this.metadata.added !== null || (this.strings.changed && !this.partOf('sharedStrings'));
+    const changed = sheetsChanged || renamed || isMoved || namesChanged || needsLinks;
     return { name: main, source: main, changed, write };
   }
 
@@ -235,6 +247,14 @@ class WorkbookWriter {
         write: () => this.strings.write(null),
       });
     }
+    const { added } = this.metadata;
+    if (added)
+      parts.push({
+        name: 'xl/metadata.xml',
+        contentType: `${TYPES}.sheetMetadata+xml`,
+        changed: true,
+        write: () => added,
+      });
     return parts;
   }
 }
