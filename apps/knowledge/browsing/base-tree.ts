@@ -37,6 +37,8 @@ export function createBaseTree(kb: string, api: Pick<KnowledgeApi, 'inv'>) {
       await Promise.all(['', ...unfolded].map(load));
     },
 
+    find: (id: string) => [...levels.values()].flatMap(({ children }) => children).find((node) => node.id === id),
+
     /** Shows a change of an entry before the tree is read again. False when it isn't loaded. */
     patch(id: string, change: { title?: string; path?: string }): boolean {
       for (const [parent, level] of levels) {

@@ -103,6 +103,7 @@ export function createBrowseApi({ state, api, storage, documents, show, run }: C
     jumpTo,
     openEntry: (id: string, passage?: Passage | null) => jumpTo(kbId.value, id, passage),
     refreshTree: async () => baseTree.value?.refresh(),
+    findMeta: (id: string) => baseTree.value?.find(id),
     patchTreeEntry: (id: string, change: { title?: string; path?: string }) =>
       baseTree.value?.patch(id, change) ?? false,
     unfold: (tree: BaseTree, id: string) => run(() => tree.toggle(id)),

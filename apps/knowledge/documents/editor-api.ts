@@ -1,73 +1,152 @@
-import type { InjectionKey } from 'vue';
+import { computed, type InjectionKey, type Ref, shallowRef, watch } from 'vue';
+import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
+import type { Os } from '../../../web/shell/api/app-api.ts';
+import { downloadBlob } from '../../../web/widgets/download-link.ts';
 import { type Closable, settleUnsaved } from '../closing/settle-unsaved.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import { createPaper } from '../paper/paper.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { BrowsePort } from '../window/browse-port.ts';
 import type { Running } from '../window/running.ts';
-import type { Os } from '../../../web/shell/api/app-api.ts';
+import type { WindowState } from '../window/state.ts';
+import type { DocumentPage } from '../window/views.ts';
+import { noteDownloadName } from './download-note.ts';
+import { createFind } from './find.ts';
 import type { OnScreen } from './on-screen.ts';
 import type { OpenDocuments } from './open-documents.ts';
 import type { OpenedDocument } from './opened-document.ts';
+import { createReading } from './reading.ts';
 import { createRenaming } from './renaming.ts';
 import { saveDocument } from './saving.ts';
+import type { Show } from './show.ts';
+import { createSidePanel } from './side-panel.ts';
 
 export type EditorApi = ReturnType<typeof createEditorApi>;
 export const EDITOR: InjectionKey<EditorApi> = Symbol('editor controller');
 
+/** How long the bar says that a document was saved. */
+const SAVED_FLASH_MS = 2000;
+
 interface Context {
   os: Os;
   tr: Tr;
+  state: Pick<WindowState, 'kbs' | 'editing' | 'docSideWidth' | 'tab'>;
   onScreen: OnScreen;
   documents: OpenDocuments;
+  show: Show;
   api: KnowledgeApi;
-  browse: Pick<BrowsePort, 'refreshTree' | 'patchTreeEntry'>;
+  browse: Pick<BrowsePort, 'refreshTree' | 'patchTreeEntry' | 'jumpTo' | 'findMeta'>;
   run: Running['run'];
 }
 
 /** Reading and editing the open document. */
-export function createEditorApi({ os, tr, onScreen, documents, api, browse, run }: Context) {
-  /** Saves text, properties and what an editor of its own holds. A failure rejects. */
-  async function store(document: OpenedDocument): Promise<boolean> {
-    const { ownEditor } = document;
-    if (ownEditor?.dirty && !(await ownEditor.save())) return false;
-    if (!document.dirty) return true;
-    const saved = await saveDocument(document, { api, os, tr });
-    void run(browse.refreshTree);
-    return saved;
-  }
-
-  const save = async (document: OpenedDocument): Promise<boolean> => (await run(() => store(document))) ?? false;
-
+export function createEditorApi({ os, tr, state, onScreen, documents, show, api, browse, run }: Context) {
+  const { document } = onScreen;
+  /** The one Markdown editor of the window, once it is there. */
+  const bodyEditor = shallowRef<MarkdownEditorHandle | null>(null);
+  const reading = createReading({ document, kbs: state.kbs });
+  const paper = createPaper(os.storage);
+  const panel = createSidePanel(os.storage, state.docSideWidth);
+  const find = createFind({ document, editor: bodyEditor, canEdit: reading.canEdit });
   const renaming = createRenaming({ api, documents, browse });
 
-  const closableOf = (document: OpenedDocument): Closable => ({
-    key: document.key,
-    title: document.form.title || document.entry.title,
-    unsaved: isUnsaved(document),
-    save: () => store(document),
+  /** A note shows its text, which can be typed in. */
+  const isWriting = computed(() => reading.canEdit.value && !reading.file.value && state.tab.value === 'content');
+  watch(isWriting, (writing) => (state.editing.value = writing), { immediate: true });
+
+  /** Saves text, properties and what an editor of its own holds. A failure rejects. */
+  async function store(saved: OpenedDocument): Promise<boolean> {
+    const { ownEditor } = saved;
+    if (ownEditor?.dirty && !(await ownEditor.save())) return false;
+    const isClean = !saved.dirty || (await saveDocument(saved, { api, os, tr }));
+    if (isClean) flashSaved(saved);
+    void run(browse.refreshTree);
+    return isClean;
+  }
+
+  const justSaved = shallowRef<OpenedDocument | null>(null);
+  function flashSaved(saved: OpenedDocument): void {
+    justSaved.value = saved;
+    setTimeout(() => {
+      if (justSaved.value === saved) justSaved.value = null;
+    }, SAVED_FLASH_MS);
+  }
+
+  const save = async (saved: OpenedDocument): Promise<boolean> => (await run(() => store(saved))) ?? false;
+
+  const closableOf = (closing: OpenedDocument): Closable => ({
+    key: closing.key,
+    title: closing.form.title || closing.entry.title,
+    unsaved: isUnsaved(closing),
+    save: () => store(closing),
     async discard() {
-      await document.ownEditor?.discard();
-      document.revert();
+      await closing.ownEditor?.discard();
+      closing.revert();
     },
   });
+
+  const settle = (leaving: readonly OpenedDocument[], boards: readonly Closable[] = []): Promise<boolean> =>
+    settleUnsaved([...leaving.map(closableOf), ...boards], { os, tr });
 
   return {
     ...onScreen,
     ...renaming,
-    report: documents.report,
+    api,
+    jumpTo: browse.jumpTo,
+    /** The present title of an entry, as far as the window knows it. */
+    titleOf: (id: string) => browse.findMeta(id)?.title,
+    page: state.tab,
+    reading,
+    paper,
+    panel,
+    find,
+    bodyEditor,
+    isWriting,
+    documents,
+    justSaved: justSaved as Readonly<Ref<OpenedDocument | null>>,
     save,
+
     /** Saves the document on screen. True as well when there is nothing to save. */
-    async saveEntry(): Promise<boolean> {
-      const document = onScreen.document.value;
-      return !document || save(document);
-    },
+    saveEntry: async (): Promise<boolean> => !document.value || save(document.value),
 
     /**
      * Asks what is to become of the unsaved work in these documents, and in boards that have no entry yet, and sees to
      * it. False when they have to stay open. Whoever closes them calls `documents.close` afterwards.
      */
-    settleUnsaved: (leaving: readonly OpenedDocument[], boards: readonly Closable[] = []): Promise<boolean> =>
-      settleUnsaved([...leaving.map(closableOf), ...boards], { os, tr }),
+    settleUnsaved: settle,
+
+    /** Turns to another page of the document. The others show and change what is stored, so nothing may be unsaved. */
+    async openPage(page: DocumentPage): Promise<boolean> {
+      const turned = document.value;
+      if (!turned || (page !== 'content' && !(await settle([turned])))) return false;
+      return show(async () => (document.value === turned ? { document: turned, page } : null));
+    },
+
+    async revertEdit(): Promise<void> {
+      const reverted = document.value;
+      if (reverted?.dirty && (await os.confirm(tr('discardConfirm')))) reverted.revert();
+    },
+
+    downloadNote(): void {
+      const { title = '', body = '' } = document.value?.entry ?? {};
+      downloadBlob(new Blob([body], { type: 'text/markdown;charset=utf-8' }), noteDownloadName(title));
+    },
+
+    /** Has the text in the document's files looked for again; `ocr` also reads pictures of text. */
+    reindex: (indexed: OpenedDocument, { ocr = false } = {}) =>
+      run(() => api.inv({ action: 'reindex', kb: indexed.kb, id: indexed.id, ...(ocr && { ocr }) })),
+
+    /** What a writing assistant has to know of the document that a passage belongs to. */
+    writingContext: computed(() => {
+      const { title, summary, tags } = onScreen.form;
+      const { issuer, docNumber, recipients } = reading.official.value;
+      const official = Object.fromEntries(
+        Object.entries({ issuer, docNumber, recipients }).filter(([, value]) => value !== ''),
+      );
+      return { style: reading.style.value, title, summary, tags, ...official };
+    }),
+
+    restore: () => Promise.all([paper.restore(), panel.restore()]),
   };
 }
 

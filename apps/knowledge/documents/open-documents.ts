@@ -88,8 +88,9 @@ export function createOpenDocuments({ api, drafts, chooseText, onDraftFailure }:
     report({ document: key, body, title }: EditorReport): void {
       const document = at(key);
       if (!document) return;
-      if (body !== undefined) document.body = body;
       if (title !== undefined) document.form.title = title;
+      if (body === undefined) return;
+      document.body = body;
       document.typing = false;
     },
 

@@ -38,6 +38,9 @@ export function keepDraft(document: OpenedDocument, { drafts, onFailure }: Conte
     await (options?.keepalive ? write(options) : enqueue(write));
   }
 
+  /** What is typed after the first draft is small enough to be sent while the page goes away. */
+  const firstTimer = createTimer(AFTER_LAST_KEY_MS);
+
   // What cannot be stored now is tried again at the next key.
   const storeQuietly = () => void store().catch(onFailure);
   watch(
@@ -46,8 +49,7 @@ export function keepDraft(document: OpenedDocument, { drafts, onFailure }: Conte
   );
   watch(
     () => document.dirty,
-    // The first key as well: what is typed until the page goes away is then small enough to be sent.
-    storeQuietly,
+    (dirty) => (dirty ? firstTimer.start(storeQuietly) : storeQuietly()),
   );
   if (document.draft && !document.dirty) storeQuietly();
   return { store };

@@ -5,6 +5,7 @@ import { selfTestAssembly } from './assembly.ts';
 import { selfTestDrafts } from './drafts.ts';
 import { selfTestEntries } from './entries.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
+import { selfTestLinks } from './links.ts';
 import type { Suite, SuiteContext } from './suite.ts';
 import { selfTestTree } from './tree.ts';
 
@@ -13,6 +14,7 @@ export const SUITES: readonly Suite[] = [
   selfTestEntries,
   selfTestTree,
   selfTestDrafts,
+  selfTestLinks,
   selfTestKnowledgeApi,
   selfTestAssembly,
 ];

@@ -9,9 +9,16 @@ import { browsing } from './browsing.ts';
 import { closing } from './closing.ts';
 import { documents } from './documents.ts';
 import { drafts } from './drafts.ts';
+import { paper } from './paper.ts';
 
-const en = { ...browsing.en, ...closing.en, ...documents.en, ...drafts.en };
-const zhCN: Record<keyof typeof en, string> = { ...browsing.zhCN, ...closing.zhCN, ...documents.zhCN, ...drafts.zhCN };
+const en = { ...browsing.en, ...closing.en, ...documents.en, ...drafts.en, ...paper.en };
+const zhCN: Record<keyof typeof en, string> = {
+  ...browsing.zhCN,
+  ...closing.zhCN,
+  ...documents.zhCN,
+  ...drafts.zhCN,
+  ...paper.zhCN,
+};
 
 export const L = { en, 'zh-CN': zhCN };
 

@@ -1,8 +1,8 @@
 import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
+import type { EntryRef } from '../../../src/common/knowledge/records.ts';
 import type { Cite, SearchFilter } from '../../../src/common/knowledge/search.ts';
 import type { KbStats, StatsScope } from '../../../src/common/knowledge/statistics.ts';
 import type { MenuItem } from '../../../web/core/records/menu.ts';
-import type { BriefMeta } from '../data/knowledge-api.ts';
 import type { OpenedDocument } from '../documents/opened-document.ts';
 import type { TreeDragItem } from '../tree/drag-payloads.ts';
 import type { DocumentPage, View } from './views.ts';
@@ -58,7 +58,7 @@ export interface BrowsePort {
   openTagList(name: string): Promise<unknown>;
 
   refreshTree(): Promise<unknown>;
-  findMeta(id: string): (BriefMeta & Partial<EntryMeta>) | undefined;
+  findMeta(id: string): (EntryRef & Partial<EntryMeta>) | undefined;
   /** True when a row or node of the entry was there. */
   patchTreeEntry(id: string, patch: { title?: string; path?: string }): boolean;
   /** Changes that the window makes itself are about to be announced, and need no refresh. */

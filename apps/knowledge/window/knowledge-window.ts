@@ -64,13 +64,17 @@ export function createKnowledgeWindow(shell: Shell) {
   const onScreen = followScreen(state, documents);
   const show = createShow(state);
 
-  const browsing = forwarders(browsePort, 'refreshTree', 'patchTreeEntry');
-  const editor = createEditorApi({ os, tr, onScreen, documents, api, run, browse: browsing });
+  const browsing = forwarders(browsePort, 'refreshTree', 'patchTreeEntry', 'jumpTo', 'findMeta');
+  const editor = createEditorApi({ os, tr, state, onScreen, documents, show, api, run, browse: browsing });
   const browse = createBrowseApi({ state, api, storage, documents, show, run });
   browsePort.bind(browse);
   provide(EDITOR, editor);
   provide(BROWSE, browse);
 
+  // The editor's frame hands such keys to the page, and the page to the window that has the focus.
+  dispose.add(os.shortcuts.add('mod+s', editor.saveEntry));
+  dispose.add(os.shortcuts.add('mod+f', () => editor.find.start()));
+  dispose.add(os.shortcuts.add('mod+alt+f', () => editor.find.start(true)));
   win.beforeClose = () => editor.settleUnsaved(documents.all());
 
   /** What the options leave out stays as it is. */
@@ -81,7 +85,7 @@ export function createKnowledgeWindow(shell: Shell) {
   }
 
   async function start(): Promise<void> {
-    await run(browse.refreshKbs);
+    await Promise.all([run(browse.refreshKbs), run(editor.restore)]);
     await openWith(win.options);
     // The document or the base may be gone.
     if (!kbId.value) await openWith({});

@@ -1,6 +1,16 @@
+import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
+
+const textOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.vditor-wysiwyg > .vditor-reset');
+
+async function write(window: Locator, text: string): Promise<void> {
+  const page = window.page();
+  await textOf(window).locator('p').first().click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type(text);
+}
 
 test('each window keeps its own base and document, and unsaved text is back after a reload', async () => {
   const { page, openApp } = await openShell();
@@ -18,20 +28,18 @@ test('each window keeps its own base and document, and unsaved text is back afte
 
   const first = await openApp('knowledge', lisbon);
   expect(await first.getAttribute('data-win-id')).toBe(await main.getAttribute('data-win-id'));
-  const second = await openApp('knowledge', { ...porto, forceNew: true });
-  const [inFirst, inSecond] = [first, second].map((window) => window.getByRole('textbox', { name: 'Text' }));
-  await expect.poll(() => inFirst?.inputValue()).toBe('About Lisbon.');
-  await inSecond?.fill('The river is the Douro.');
-  await inFirst?.fill('The river is the Tagus.');
-  await inFirst?.press('Control+s');
+  await expect.poll(() => textOf(first).innerText()).toContain('About Lisbon.');
+  await write(first, 'The river is the Tagus.');
+  await page.keyboard.press('Control+s');
   await first.getByText('Saved', { exact: true }).waitFor();
+  const second = await openApp('knowledge', { ...porto, forceNew: true });
+  await write(second, 'The river is the Douro.');
   await second.getByText('Not saved').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
 
   await loadShell(page);
   const after = await openApp('knowledge', porto);
-  const text = after.getByRole('textbox', { name: 'Text' });
-  await expect.poll(() => text.inputValue()).toBe('The river is the Douro.');
+  await expect.poll(() => textOf(after).innerText()).toContain('The river is the Douro.');
   await openApp('knowledge', lisbon);
-  await expect.poll(() => text.inputValue()).toBe('The river is the Tagus.');
+  await expect.poll(() => textOf(after).innerText()).toContain('The river is the Tagus.');
 });

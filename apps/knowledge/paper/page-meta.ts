@@ -1,0 +1,58 @@
+import {
+  formatHalvornWrittenAt,
+  formatWrittenAt,
+  hasOfficialHeader,
+  type OfficialForm,
+  type PreviewStyle,
+  secrecyLine,
+} from '../../../src/common/knowledge/official-doc.ts';
+import type { PageMeta } from '../../../web/office/markdown/page-chrome.ts';
+import type { Tr } from '../texts/dictionary.ts';
+
+export interface PageFacts {
+  style: PreviewStyle;
+  /** With the base's own issuing authority where the document names none. */
+  official: OfficialForm;
+  summary: string;
+  tags: readonly string[];
+  /** Says that attachments follow on a page of their own. */
+  attachPage?: boolean;
+}
+
+export const isOfficialStyle = (style: PreviewStyle) => style === 'halvorn' || style === 'official';
+export const isPaperStyle = (style: PreviewStyle) => style !== 'note';
+
+/** The keywords of a journal article. */
+export function journalKeywordText(tags: readonly string[] | string): string {
+  const words = typeof tags === 'string' ? tags.split(/[,，;；]/) : tags;
+  return words.flatMap((word) => word.trim() || []).join('；');
+}
+
+/** What stands around the text on paper: a letterhead and its foot, or an abstract. */
+export function paperPageMeta({ style, official, summary, tags, attachPage = false }: PageFacts, tr: Tr): PageMeta {
+  const attachment = { attachPage, attachPageLabel: attachPage ? tr('odocAttachPage') : '' };
+  if (style === 'journal') {
+    return {
+      ...attachment,
+      abstract: summary.trim(),
+      abstractLabel: tr('journalAbstract'),
+      keywords: journalKeywordText(tags),
+      keywordsLabel: tr('journalKeywords'),
+    };
+  }
+  if (!isOfficialStyle(style)) return attachment;
+  const { issuer, docNumber, signer, recipients, attachmentNote, annotation, cc, printer } = official;
+  const shownAsWritten = { issuer, docNumber, signer, recipients, attachmentNote, annotation, cc, printer };
+  const date = style === 'halvorn' ? formatHalvornWrittenAt(official.writtenAt) : formatWrittenAt(official.writtenAt);
+  return {
+    ...attachment,
+    ...shownAsWritten,
+    marks: [official.copies, secrecyLine(official), official.urgency].filter(Boolean),
+    signerLabel: tr('odocSigner'),
+    attachmentLabel: tr('odocAttachPrefix'),
+    sign: [official.issuerSign, date].filter(Boolean),
+    ccLabel: tr('odocCcPrefix'),
+    printedAt: formatWrittenAt(official.printedAt),
+    footline: style === 'halvorn' && hasOfficialHeader(official),
+  };
+}

@@ -1,0 +1,86 @@
+import { computed, shallowRef } from 'vue';
+import type { AppStorage } from '../../../web/services/storage.ts';
+import type { SharedKey } from '../data/storage-keys.ts';
+import {
+  clampPaperZoom,
+  clampPaperZoomRange,
+  computeFitPaperZoom,
+  normalizePaperSize,
+  type PaperSize,
+  paperWidthPx,
+  ZOOM_STEP,
+} from './sizes.ts';
+
+/** Room beside the paper. */
+const MARGIN_PX = 32;
+
+const [ZOOM, FIT, SIZE] = ['pref.paperZoom', 'pref.paperZoomFit', 'pref.paperSize'] as const satisfies SharedKey[];
+
+export type Paper = ReturnType<typeof createPaper>;
+
+/** How large the reader wants documents, and on what paper. */
+export function createPaper(storage: AppStorage) {
+  /** The reader's own zoom, while the paper doesn't follow its column. */
+  const paperZoom = shallowRef(1);
+  const paperZoomFit = shallowRef(true);
+  const paperSize = shallowRef<PaperSize>('a4');
+  /** The width of the column that the paper lies in. */
+  const hostWidth = shallowRef(0);
+
+  const fitZoom = computed(() => computeFitPaperZoom(hostWidth.value - MARGIN_PX, paperWidthPx(paperSize.value)));
+
+  async function remember(key: SharedKey, value: unknown): Promise<void> {
+    // The window has it already; only the next one would not.
+    await storage.set(key, value).catch(() => {});
+  }
+
+  async function setPaperZoom(zoom: number, { fit = false, free = false } = {}): Promise<void> {
+    paperZoomFit.value = fit;
+    paperZoom.value = fit || free ? clampPaperZoomRange(zoom) : clampPaperZoom(zoom);
+    await remember(ZOOM, paperZoom.value);
+    await remember(FIT, fit);
+  }
+
+  const applyFitPaperZoom = () => setPaperZoom(fitZoom.value, { fit: true });
+  const shownZoom = () => (paperZoomFit.value ? fitZoom.value : paperZoom.value);
+
+  return {
+    paperZoom,
+    paperZoomFit,
+    paperSize,
+    hostWidth,
+    setPaperZoom,
+    applyFitPaperZoom,
+
+    /** The zoom to draw paper with. Beside a panel it gets no wider than its column. */
+    zoomBeside: (panel: boolean): number => (panel ? Math.min(shownZoom(), fitZoom.value) : shownZoom()),
+
+    nudgePaperZoom: (direction: 1 | -1) => setPaperZoom(shownZoom() + direction * ZOOM_STEP),
+    togglePaperZoomMode: () =>
+      paperZoomFit.value ? setPaperZoom(paperZoom.value, { free: true }) : applyFitPaperZoom(),
+
+    /** A factor from a gesture, or the zoom that the editor's status bar asks for. */
+    async pinchPaperZoom(zoom: number | { ratio: number; fit?: 'width' | 'page' }): Promise<void> {
+      if (typeof zoom === 'number') {
+        if (zoom > 0) await setPaperZoom(shownZoom() * zoom, { free: true });
+      } else if (zoom.fit === 'width') {
+        await applyFitPaperZoom();
+      } else if (zoom.ratio > 0) {
+        await setPaperZoom(zoom.ratio, { free: true });
+      }
+    },
+
+    async setPaperSize(size: PaperSize): Promise<void> {
+      paperSize.value = normalizePaperSize(size);
+      await remember(SIZE, paperSize.value);
+    },
+
+    async restore(): Promise<void> {
+      const [zoom, fit, size] = await Promise.all([storage.get(ZOOM, 1), storage.get(FIT), storage.get(SIZE)]);
+      // A first start fits the width.
+      paperZoomFit.value = fit === null || fit === true;
+      paperZoom.value = (paperZoomFit.value ? clampPaperZoomRange : clampPaperZoom)(Number(zoom));
+      paperSize.value = normalizePaperSize(size);
+    },
+  };
+}

@@ -1,0 +1,17 @@
+// The shell registers these in every app, with its own services in them.
+
+import type ToolbarMode from '../../../web/office/hosting/toolbar/ToolbarMode.vue';
+import type MarkdownEditor from '../../../web/office/markdown/editor/MarkdownEditor.vue';
+import type FilePreview from '../../../web/widgets/preview/FilePreview.vue';
+
+type WithoutServices<Component extends abstract new (...args: never[]) => { $props: object }> = new () => {
+  $props: Omit<InstanceType<Component>['$props'], 'services'>;
+};
+
+declare module 'vue' {
+  interface GlobalComponents {
+    OstrelFilePreview: WithoutServices<typeof FilePreview>;
+    OstrelMarkdownEditor: typeof MarkdownEditor;
+    OstrelToolbarMode: typeof ToolbarMode;
+  }
+}

@@ -1,0 +1,97 @@
+import type { Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
+
+const textOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.vditor-wysiwyg > .vditor-reset');
+const titleOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.omd-page-title');
+const rowOf = (window: Locator, title: string) => window.locator('.trow-name', { hasText: title });
+
+/** Creates documents in the user's first base, each with its text. */
+async function createNotes(window: Locator, notes: Record<string, string>) {
+  return withOs(window, (os) =>
+    os.invoke<{ kbs: { id: string }[] }>('knowledge', { action: 'list', target: 'kb' }),
+  ).then(async ({ data }) => {
+    const kb = data?.kbs[0]?.id ?? '';
+    const ids: string[] = [];
+    for (const [title, content] of Object.entries(notes)) {
+      ids.push(await invoke(window, { action: 'create', target: 'entry', kb, title, content }).then(({ id }) => id));
+    }
+    return { kb, ids };
+  });
+}
+
+interface StoredEntry {
+  id: string;
+  title: string;
+  body: string;
+}
+
+/** Calls the tool as another window or an agent would, and gives the entry. */
+async function invoke(window: Locator, call: object): Promise<StoredEntry> {
+  await window.page().evaluate((call) => Object.assign(globalThis, { call }), call);
+  const { data } = await withOs(window, (os) =>
+    os.invoke<{ entry: StoredEntry }>('knowledge', (globalThis as unknown as { call: object }).call as never),
+  );
+  if (!data) throw new Error('The tool gave no data');
+  return data.entry;
+}
+
+test('each document keeps its own text, title and history, however fast the user changes between them', async () => {
+  const { openApp, page } = await openShell();
+  const window = await openApp('knowledge');
+  const { kb, ids } = await createNotes(window, { Lisbon: 'About Lisbon.', Porto: 'About Porto.' });
+  await openApp('knowledge', { kb, id: ids[0] ?? '' });
+  const text = textOf(window);
+  const names = ['Lisbon', 'Porto'];
+  await expect.poll(() => text.innerText()).toContain('About Lisbon.');
+
+  for (let turn = 0; turn < 20; turn++) {
+    const [here = '', there = ''] = turn % 2 ? names.toReversed() : names;
+    await text.click();
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(` ${here}${turn}`);
+    await page.keyboard.press('Control+s');
+    await rowOf(window, there).click();
+    await expect.poll(() => text.innerText()).toContain(`About ${there}.`);
+  }
+  await text.click();
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  expect(await text.innerText()).not.toContain('Porto');
+
+  await titleOf(window).fill('Lisboa');
+  await rowOf(window, 'Porto').click();
+  await rowOf(window, 'Lisboa').waitFor();
+  for (const [at, id] of ids.entries()) {
+    const { title, body } = await invoke(window, { action: 'get', target: 'entry', kb, id });
+    const own = Array.from({ length: 10 }, (_, turn) => `${names[at]}${turn * 2 + at}`);
+    expect([title, ...body.trim().split(/\s+/).slice(2)]).toEqual([['Lisboa', 'Porto'][at], ...own]);
+  }
+});
+
+test('a long text that is being typed is back after a reload, and newer text is not overwritten unasked', async () => {
+  const { openApp, page } = await openShell();
+  const window = await openApp('knowledge');
+  const paragraph = `${'The river runs to the sea. '.repeat(12)}\n\n`;
+  const { kb, ids } = await createNotes(window, { Rivers: paragraph.repeat(900) });
+  const note = { kb, id: ids[0] ?? '' };
+  await openApp('knowledge', note);
+  const text = textOf(window);
+  await text.locator('p').first().click();
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('Douro ', { delay: 20 });
+  await page.waitForTimeout(2500);
+  await page.keyboard.type('Tejo Guadiana ', { delay: 20 });
+  await loadShell(page);
+
+  const again = await openApp('knowledge', note);
+  await expect.poll(() => textOf(again).locator('p').first().innerText()).toMatch(/^Douro Tejo /);
+  await invoke(again, { action: 'update', target: 'entry', ...note, content: 'Written by somebody else.' });
+  await page.keyboard.press('Escape');
+  await textOf(again).locator('p').first().click();
+  await page.keyboard.press('Control+s');
+  await page.getByRole('dialog').getByText('Somebody else has changed').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  expect((await invoke(again, { action: 'get', target: 'entry', ...note })).body).toBe('Written by somebody else.');
+  expect(await textOf(again).locator('p').first().innerText()).toMatch(/^Douro Tejo /);
+});
