@@ -106,7 +106,7 @@ export async function openInOffice(win: FrameWindow, options: OpenOptions): Prom
   if (readonly) refuseEdits(win);
   else if (onSave) {
     const save = page.app.save.bind(page.app);
-    page.app.save = (...args) =>
+    const saveInTurn = (args: unknown[]) =>
       inTurn(win, async () => {
         adoptName(win, name);
         try {
@@ -116,6 +116,9 @@ export async function openInOffice(win: FrameWindow, options: OpenOptions): Prom
           onDirty(isDirty(win));
         }
       });
+    // The page tells the user of a promise that fails, and knows only its own kind.
+    const { Promise: FramePromise } = win as unknown as typeof globalThis;
+    page.app.save = (...args) => FramePromise.resolve(saveInTurn(args));
   }
   if (draft && !readonly) {
     const mark = dirtyMark(page);
