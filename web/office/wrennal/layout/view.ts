@@ -207,6 +207,7 @@ export class PageView {
   /** Lays out pages until the view is full, or for as long as a step may take. */
   private goOn(upTo = 0): void {
     const started = performance.now();
+    const known = this.pages.length;
     while (this.next) {
       const last = this.pages.at(-1);
       const isFull = last !== undefined && last.top + last.page.height > upTo;
@@ -215,7 +216,7 @@ export class PageView {
       this.addPage();
     }
     this.partial = this.next !== null;
-    this.arrange();
+    this.arrange(known);
     this.paintVisible();
     bus.emit('layout-done', { partial: this.partial });
     if (this.next) this.waiting = setTimeout(() => this.goOn());

@@ -2,9 +2,7 @@ import type { DrawingContext, DrawingObject } from '../../suite/drawing/model.ts
 import { at, descAll, kid, kids, present, rid } from '../../suite/drawing/read/elements.ts';
 import { readObject } from '../../suite/drawing/read/objects.ts';
 import { standing } from '../../suite/drawing/read/parse.ts';
-import { getBox } from '../../suite/package/drawing-box.ts';
 import { placed } from '../../suite/package/source-text.ts';
-import { raw } from '../../suite/package/standalone.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { editedFrom, type PartPlace, readAt, readFrom } from '../../suite/source/origins.ts';
 import {
@@ -23,6 +21,7 @@ import {
 import type { ParaProps, Revision, RunProps } from '../model/props.ts';
 import { mathML } from './math.ts';
 import { points } from './measures.ts';
+import { boxOf, floatOf, styleOf, wordArt } from './old-drawing.ts';
 import { type PropertyReader, revision } from './properties.ts';
 import { section } from './section.ts';
 
@@ -338,15 +337,18 @@ export class BodyReader {
   private oldDrawing(element: XmlElement, item: { rPr: RunProps }): DrawingItem {
     const id = rid(descAll(element, 'imagedata')[0]);
     const picture = id ? this.drawings.media?.(id) : undefined;
-    const { w = 0, h = 0 } = getBox(raw(element));
-    const base = { id: '0', name: '', x: 0, y: 0, w, h };
+    const style = styleOf(element);
+    const float = floatOf(element, style);
+    const box = boxOf(style);
+    const base = { id: '0', name: '', ...box };
     const words = descAll(element, 'textbox')[0];
     const content = words && this.textBox(words);
+    const art = wordArt(element, box);
     const object: DrawingObject =
-      content && !picture
-        ? { kind: 'shape', ...base, geom: 'rect', text: { paragraphs: [] }, content }
+      art || (content && !picture)
+        ? { kind: 'shape', ...base, geom: 'rect', text: { paragraphs: [] }, ...art, ...(content && { content }) }
         : { kind: 'kept', what: 'object', ...base, ...(picture && { media: picture }) };
-    return { t: 'drawing', object, ...item };
+    return { t: 'drawing', object, ...(float && { float }), ...item };
   }
 
   /* ----------------------------------------------------------------- tables */
