@@ -1,4 +1,5 @@
 import type { Table, TableCell, TableRow } from '../model.ts';
+import { STANDARD_TABLE_STYLE } from '../paint/table-styles.ts';
 import { edit } from './records.ts';
 
 /** Steps from one table to the next. Cells that lie under a merged one go along with it. */
@@ -20,13 +21,18 @@ export interface TableLine {
 
 const EMPTY: TableCell = { text: { paragraphs: [{ props: {}, runs: [] }] } };
 
-export function newTable(rows: number, columns: number, { w, h }: { w: number; h: number }, style?: string): Table {
+export function newTable(
+  rows: number,
+  columns: number,
+  { w, h }: { w: number; h: number },
+  style = STANDARD_TABLE_STYLE,
+): Table {
   const row: TableRow = { h: h / rows, cells: Array.from({ length: columns }, () => EMPTY) };
   return {
     columns: Array.from({ length: columns }, () => w / columns),
     rows: Array.from({ length: rows }, () => ({ ...row })),
     bands: { firstRow: true, rows: true },
-    ...(style && { style }),
+    style,
   };
 }
 

@@ -9,7 +9,7 @@ type Ends = ReturnType<typeof lineEnds>;
 /** The way of a line or connector within its own box, mirrored as the shape is. */
 function linePath(shape: ShapeDescriptor): string {
   const { w, h, flipH, flipV } = shape;
-  const [{ d = '' } = {}] = parts(shape, w, h);
+  const d = parts(shape, w, h)[0]?.d ?? '';
   return d.replace(/(-?[\d.]+),(-?[\d.]+)/g, (_, x: string, y: string) => {
     return `${flipH ? w - Number(x) : x},${flipV ? h - Number(y) : y}`;
   });

@@ -2,6 +2,7 @@ import type { Line, Table, TableCell, TableObject, TablePart, TablePartStyle, Ta
 import { cssFill } from './fills.ts';
 import { isDrawn, lineColor } from './figure.ts';
 import type { Surroundings } from './surroundings.ts';
+import { commonTableStyle } from './table-styles.ts';
 import { paintParagraphs } from './text.ts';
 import { textStyles, type TextStyles } from './text-look.ts';
 
@@ -103,6 +104,9 @@ function cellElement(
   return element;
 }
 
+const styleOf = ({ style }: Table, around: Surroundings): TableStyle | undefined =>
+  around.tableStyle?.(style) ?? commonTableStyle(style);
+
 /** The styles that a cell's text begins from. */
 export function cellTextStyles(
   { table }: TableObject,
@@ -111,7 +115,7 @@ export function cellTextStyles(
   around: Surroundings,
   object?: TableObject,
 ): TextStyles {
-  const { text = {} } = cellStyle(table, around.tableStyle?.(table.style), row, column);
+  const { text = {} } = cellStyle(table, styleOf(table, around), row, column);
   const list = Array.from({ length: 9 }, () => ({ paragraph: {}, run: text }));
   const own = table.rows[row]?.cells[column]?.text.styles;
   return textStyles([...(object ? (around.textStyles?.(object) ?? []) : []), list, own]);
@@ -132,7 +136,7 @@ export function tableElement(object: TableObject, around: Surroundings): HTMLTab
   columns.append(...widths);
   element.style.width = `${table.columns.reduce((sum, width) => sum + width, 0)}pt`;
   element.append(columns);
-  const style = around.tableStyle?.(table.style);
+  const style = styleOf(table, around);
   for (const [row, { h, cells }] of table.rows.entries()) {
     const line = element.insertRow();
     line.style.height = `${h}pt`;

@@ -109,7 +109,7 @@ function lowered(
   return `calc(((${lineSpacing?.share ?? 1} - var(--tight, 0)) * ${line} - ${letters}) * 0.5em)`;
 }
 
-function paragraphStyle(props: ParagraphProps, isFirst: boolean): Partial<CSSStyleDeclaration> {
+function paragraphStyle(props: ParagraphProps, isFirst: boolean, isLast: boolean): Partial<CSSStyleDeclaration> {
   const { align = 'l', rtl, marginLeft = 0, marginRight = 0, indent = 0, before, after, tabs } = props;
   const start = `${Math.max(0, marginLeft, -indent)}pt`;
   return {
@@ -119,9 +119,9 @@ function paragraphStyle(props: ParagraphProps, isFirst: boolean): Partial<CSSSty
     paddingInlineStart: marginLeft || indent < 0 ? start : '',
     paddingInlineEnd: marginRight ? `${marginRight}pt` : '',
     textIndent: indent ? `${indent}pt` : '',
-    // Space above the first paragraph would only push it down in its shape.
+    // Space counts between paragraphs, not between them and their shape.
     paddingTop: isFirst ? '' : distance(before),
-    paddingBottom: distance(after),
+    paddingBottom: isLast ? '' : distance(after),
     tabSize: tabs?.[0] ? `${tabs[0].at}pt` : '',
   };
 }
@@ -175,13 +175,14 @@ export const endLook = ({ runs, endProps }: Paragraph): RunProps => endProps ?? 
 function paragraphElement(
   paragraph: Paragraph,
   at: number,
+  isLast: boolean,
   bullet: string | null,
   styles: TextStyles,
   around: Surroundings,
 ): HTMLParagraphElement {
   const element = document.createElement('p');
   const { paragraph: props, run: look } = paragraphLook(paragraph, styles);
-  Object.assign(element.style, paragraphStyle(props, at === 0));
+  Object.assign(element.style, paragraphStyle(props, at === 0, isLast));
   element.dataset.paragraph = String(at);
   const first = { ...look, ...(paragraph.runs[0]?.props ?? endLook(paragraph)) };
   Object.assign(element.style, { fontSize: size(first.sz ?? 18), top: lowered(props, first, around) });
@@ -216,7 +217,7 @@ export function paintParagraphs(
 ): void {
   const bullets = bulletTexts(body.paragraphs, styles);
   const paragraphs = body.paragraphs.map((paragraph, at) =>
-    paragraphElement(paragraph, at, bullets[at] ?? null, styles, around),
+    paragraphElement(paragraph, at, at === body.paragraphs.length - 1, bullets[at] ?? null, styles, around),
   );
   root.replaceChildren(...paragraphs);
   root.classList.toggle(
