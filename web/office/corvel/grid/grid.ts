@@ -231,7 +231,8 @@ export class Grid {
 
   /* ---------------------------------------------------------------- painting */
 
-  private draw(): void {
+  /** Paints at once. */
+  draw(): void {
     const { clientWidth: width, clientHeight: height } = this.bars.element;
     if (width === 0 || height === 0) return;
     this.fitBars();
