@@ -14,12 +14,17 @@ const BASE = 'lib/ostrel-office/';
 
 export type OfficePack = ReturnType<typeof Office.createOfficeComponents>;
 
+/** What the pack's module exports besides its components. */
+export function importOffice(): Promise<typeof Office> {
+  return importFromPage(`${BASE}index.js`);
+}
+
 const packs = new Map<string, Promise<OfficePack>>();
 
 /** The page's office pack, fetched and made on first use. */
 export function getOfficePack(): Promise<OfficePack> {
   return loadOnce(packs, BASE, async () => {
-    const { createOfficeComponents } = await importFromPage<typeof Office>(`${BASE}index.js`);
+    const { createOfficeComponents } = await importOffice();
     const upload = (file: File) => uploadFile(file);
     const services = { t: translate, lang: resolveUiLanguage, upload, fileUrl, open: openWindow };
     const drawing = { diagram: diagramPicture, plantumlServer: () => store.plantumlServer };

@@ -1,6 +1,9 @@
+import { translate } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
+import type * as Office from '../../office/index.ts';
 import { serviceOpen } from '../../services/channels/service-channel.ts';
 import { loadLib } from '../../services/libs/load-lib.ts';
+import { importOffice } from '../../services/libs/office-pack.ts';
 import { getEcharts } from '../../services/managed/chart-theme.ts';
 import { createManagedChart } from '../../services/managed/chart.ts';
 import { createManagedCodeEditor } from '../../services/managed/code-editor.ts';
@@ -19,6 +22,13 @@ export function libraryMembers(win: WindowRecord) {
     echarts: getEcharts,
     qr: makeQrSvg,
     service: { open: serviceOpen },
+
+    /** Deprecated: `<ostrel-file-preview>` shows documents as they are. */
+    async patchDocxPreview(...args: Parameters<typeof Office.patchDocxPreview>): Promise<void> {
+      console.warn(translate('deprecatedDocxPreview'));
+      const { patchDocxPreview } = await importOffice();
+      patchDocxPreview(...args);
+    },
 
     // What these create is disposed with the window, unless the app does so first.
     chart: createManagedChart.bind(null, win),

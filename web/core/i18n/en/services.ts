@@ -31,4 +31,5 @@ export default {
   saveToKbNone: 'There is no knowledge base to save to. Create one in Knowledge first.',
   saveToKbDone: 'Saved to Knowledge',
   saveToKbFail: 'Couldn’t save to Knowledge',
+  deprecatedDocxPreview: 'os.patchDocxPreview is deprecated; show documents with <ostrel-file-preview>',
 } as const;

@@ -34,4 +34,5 @@ export default {
   saveToKbNone: '还没有可写入的知识库，请先在「知识库」中新建一个。',
   saveToKbDone: '已存入知识库',
   saveToKbFail: '未能存入知识库',
+  deprecatedDocxPreview: 'os.patchDocxPreview 已弃用，请用 <ostrel-file-preview> 显示文档',
 } satisfies Translation<typeof en>;
