@@ -96,6 +96,8 @@ export interface NoticeItem {
   type: string;
   text: string;
   time: string;
+  /** The agent has not finished, and will go on when asked to. */
+  unfinished?: boolean;
   detailOpen?: boolean;
 }
 
@@ -191,7 +193,9 @@ export function unconfirmedQuestion(items: readonly ChatItem[]): UserItem | unde
 /** Whether the conversation ends in half an answer, or in none, so that the agent had better be asked to go on. */
 export function endsUnfinished(items: readonly ChatItem[]): boolean {
   const last = items.findLast(({ kind }) => kind !== 'citations' && kind !== 'plan_step');
-  return last?.kind === 'notice' ? last.type === 'error' : last?.kind === 'assistant' && last.cut === true;
+  return last?.kind === 'notice'
+    ? last.type === 'error' || !!last.unfinished
+    : last?.kind === 'assistant' && last.cut === true;
 }
 
 export function lastToolItem(items: readonly ChatItem[], callId: string): ToolItem | null {

@@ -104,7 +104,7 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
     turnOpen = false;
     state.busy = false;
     if (end.aborted) pushNotice('info', t('interrupted'));
-    if (end.maxIterations) pushNotice('info', t('maxIterations'));
+    if (end.maxIterations) pushNotice('info', t('maxIterations')).unfinished = true;
     if (end.citations?.length) items.push({ kind: 'citations', items: end.citations, open: false });
     cards.expireCards(items);
     return true;

@@ -29,13 +29,13 @@ function covers(upper: WindowRecord, lower: WindowRecord): boolean {
   return upper.layout === 'max' || (a.x <= b.x && a.y <= b.y && a.x + a.w >= b.x + b.w && a.y + a.h >= b.y + b.h);
 }
 
-/** Apps show the questions of their own sessions. */
+/** A chat window shows its session's questions, and an app those of the sessions that it has started. */
 function isSeen(sid: string): boolean {
   if (pageHidden.value) return false;
   if (isPutToUser(sid)) return true;
-  const appId = store.sessions.find(({ id }) => id === sid)?.appId || 'chat';
+  const starter = store.sessions.find(({ id }) => id === sid)?.appId;
   const windows = visibleWindows();
-  const showing = windows.filter((win) => win.appId === appId && (appId !== 'chat' || win.options.sid === sid));
+  const showing = windows.filter(({ appId, options }) => (appId === 'chat' ? options.sid === sid : appId === starter));
   return showing.some((win) => !windows.some((other) => covers(other, win)));
 }
 
