@@ -6,7 +6,7 @@ import { format, formats, variant } from '../suite/package/formats.ts';
 import { acknowledge, type LossDocument, lossState, type LossState, recoverLosses } from '../suite/package/losses.ts';
 import { t } from '../suite/page/i18n.ts';
 import { locale } from '../suite/page/locale.ts';
-import { changed, opened, saved } from '../suite/page/recent/autosave.ts';
+import { changed, saved } from '../suite/page/recent/autosave.ts';
 import { busy } from '../suite/ui/busy.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { compatibility } from '../suite/ui/compatibility.ts';
@@ -97,8 +97,6 @@ export class OpenFile implements WordDocument, LossDocument {
       delete this.acknowledgedLosses;
       if (losses) recoverLosses(this, losses as LossState);
       this.load(doc);
-      // The list of files used lately is no reason to wait.
-      void opened(file, this);
       return true;
     } finally {
       busy(false);

@@ -6,6 +6,7 @@ import { buildPDF } from '../suite/core/pdf.ts';
 import { saveFile } from '../suite/files/save.ts';
 import { t } from '../suite/page/i18n.ts';
 import { pageJpegs } from '../suite/picture/page-jpegs.ts';
+import { opened } from '../suite/page/recent/autosave.ts';
 import { printPages } from '../suite/picture/print.ts';
 import { busy } from '../suite/ui/busy.ts';
 import { refresh } from '../suite/ui/commands.ts';
@@ -84,9 +85,11 @@ export class WordApp implements AppMembers {
   }
 
   async openFile(file: File, info: { lossState?: unknown } = {}): Promise<void> {
-    const isOpen = await this.parts.file.open(file, info);
-    if (isOpen) await this.parts.view.shown;
+    if (!(await this.parts.file.open(file, info))) return;
+    await this.parts.view.shown;
     this.updateTitle();
+    // The list of files used lately can wait until the document shows.
+    void opened(file, this.parts.file);
   }
 
   async create(): Promise<void> {

@@ -157,15 +157,24 @@ export async function open(
   options: { id?: string } = {},
 ): Promise<SourcePackage> {
   const entries = input instanceof Map ? input : await read(input);
-  const parts = new Map<string, Bytes>();
-  for (const entry of new Set(entries.values())) {
-    const name = decodePart(entry.name.replaceAll('\\', '/'));
-    if (name.endsWith('/')) continue;
-    if (parts.has(name)) throw new Error(`Duplicate package part URI: ${name}`);
-    const bytes = await entry.bytes();
-    // Whoever gave the entries may hold their bytes too.
-    parts.set(name, input instanceof Map ? bytes.slice() : bytes);
+  const named = Array.from(new Set(entries.values()), (entry) => ({
+    entry,
+    name: decodePart(entry.name.replaceAll('\\', '/')),
+  })).filter(({ name }) => !name.endsWith('/'));
+  const names = new Set<string>();
+  for (const { name } of named) {
+    if (names.has(name)) throw new Error(`Duplicate package part URI: ${name}`);
+    names.add(name);
   }
+  // Unpacked side by side, small parts need not wait for large ones.
+  const unpacked = await Promise.all(
+    named.map(async ({ entry, name }): Promise<[string, Bytes]> => {
+      const bytes = await entry.bytes();
+      // Whoever gave the entries may hold their bytes too.
+      return [name, input instanceof Map ? bytes.slice() : bytes];
+    }),
+  );
+  const parts = new Map(unpacked);
   return buildPackage(parts, options);
 }
 

@@ -2,6 +2,7 @@ import type { Block, Story } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { numberIn } from '../model/numbers.ts';
 import { paragraphsIn } from '../model/places.ts';
+import { sectionEndingWith } from '../model/sections.ts';
 import type { NoteNumbers, PageKind, Section } from '../model/props.ts';
 
 /** A stretch of text that pages are filled with: a section, or a note at the end of the document. */
@@ -34,7 +35,10 @@ export function flowsOf(doc: Doc): readonly Flow[] {
     found.push({ blocks, from, to, section, goesOn, headers, footers });
     from = to;
   };
-  for (const [i, block] of blocks.entries()) if (block.t === 'p' && block.pPr.section) add(block.pPr.section, i + 1);
+  for (const [i, block] of blocks.entries()) {
+    const ended = sectionEndingWith(block);
+    if (ended) add(ended, i + 1);
+  }
   add(doc.section, blocks.length);
 
   const last = found.at(-1);

@@ -5,7 +5,7 @@ import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
 import type { Item, Paragraph } from '../model/blocks.ts';
 import type { Cascade, CellText } from '../model/cascade.ts';
 import type { Doc } from '../model/document.ts';
-import type { Label } from '../model/labels.ts';
+import type { Label, Labels } from '../model/labels.ts';
 import type { Border, ParaProps, Revision, RunProps, Section } from '../model/props.ts';
 import { ilen, plen } from '../model/text.ts';
 import { cssColor, isDark, type LineRule, lineRule, type Looks, type Script } from './looks.ts';
@@ -17,7 +17,7 @@ export interface TextContext {
   readonly cascade: Cascade;
   readonly looks: Looks;
   readonly section: Section;
-  readonly labels: ReadonlyMap<number, Label>;
+  readonly labels: Pick<Labels, 'get'>;
   /** Numbers of the notes, by the id of their story. */
   readonly notes: ReadonlyMap<string, string>;
   /** The number of the note that this text is. */

@@ -63,18 +63,35 @@ class Counter {
   }
 }
 
-const known = new WeakMap<readonly Block[], { doc: Doc; labels: ReadonlyMap<number, Label> }>();
+/** The labels of a story's list items. They are counted as far as somebody has asked. */
+export class Labels {
+  private readonly counter: Counter;
+  private readonly ahead: Generator<Paragraph>;
+  private readonly known = new Map<number, Label | undefined>();
 
-/** The labels of the list items in a story or a text box, by the paragraph's key. */
-export function labelsOf(doc: Doc, blocks: readonly Block[]): ReadonlyMap<number, Label> {
+  constructor(doc: Doc, blocks: readonly Block[]) {
+    this.counter = new Counter(doc);
+    this.ahead = paragraphsIn(blocks);
+  }
+
+  /** By the paragraph's key. */
+  get(key: number): Label | undefined {
+    while (!this.known.has(key)) {
+      const { value: p, done } = this.ahead.next();
+      if (done) return undefined;
+      this.known.set(p.key, this.counter.next(p));
+    }
+    return this.known.get(key);
+  }
+}
+
+const known = new WeakMap<readonly Block[], { doc: Doc; labels: Labels }>();
+
+/** The labels in a story or a text box. */
+export function labelsOf(doc: Doc, blocks: readonly Block[]): Labels {
   const last = known.get(blocks);
   if (last && last.doc.styles === doc.styles && last.doc.lists === doc.lists) return last.labels;
-  const counter = new Counter(doc);
-  const labels = new Map<number, Label>();
-  for (const p of paragraphsIn(blocks)) {
-    const label = counter.next(p);
-    if (label) labels.set(p.key, label);
-  }
+  const labels = new Labels(doc, blocks);
   known.set(blocks, { doc, labels });
   return labels;
 }

@@ -19,6 +19,7 @@ import {
   type WordLink,
 } from '../model/blocks.ts';
 import type { ParaProps, Revision, RunProps } from '../model/props.ts';
+import { readWhenAsked } from './lazy.ts';
 import { mathML } from './math.ts';
 import { points } from './measures.ts';
 import { boxOf, floatOf, styleOf, wordArt } from './old-drawing.ts';
@@ -107,24 +108,15 @@ export class BodyReader {
 
   /* ------------------------------------------------------------- paragraphs */
 
-  /** Its text is read when somebody asks: the first page of a long document is not to wait for the others. */
+  /** It is read when somebody asks for it: the first page of a long document is not to wait for the others. */
   private paragraph(element: XmlElement): Paragraph {
-    const pPr = this.paragraphProps(kid(element, 'pPr'));
-    const read = () => {
+    const record = { t: 'p', key: newKey() } as Paragraph;
+    readWhenAsked(record, 'pPr', () => this.paragraphProps(kid(element, 'pPr')));
+    readWhenAsked(record, 'runs', () => {
       const items: Item[] = [];
       this.inline(element, {}, items);
       return items;
-    };
-    let runs: readonly Item[] | undefined;
-    const record: Paragraph = {
-      t: 'p',
-      key: newKey(),
-      pPr,
-      get runs() {
-        runs ??= read();
-        return runs;
-      },
-    };
+    });
     return readFrom(record, element, this.context.from);
   }
 
