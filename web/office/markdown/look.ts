@@ -75,9 +75,16 @@ export function isPaper(layout: Layout): boolean {
   return layout !== 'note';
 }
 
-/** The colours of highlighted code. Paper is white in either theme. */
-export function codeThemeFor({ ui, contentTheme }: Pick<MarkdownView, 'ui' | 'contentTheme'>): string {
-  return ui === 'dark' && contentTheme === 'note' ? 'github-dark' : 'github';
+type Ground = Pick<MarkdownView, 'ui' | 'contentTheme'>;
+
+/** Whether the text stands on a dark ground. Paper is white in either theme. */
+export function isOnDark({ ui, contentTheme }: Ground): boolean {
+  return ui === 'dark' && !isPaper(contentTheme);
+}
+
+/** The colours of highlighted code. */
+export function codeThemeFor(ground: Ground): string {
+  return isOnDark(ground) ? 'github-dark' : 'github';
 }
 
 /** Whether the shell shows its dark theme. */

@@ -121,6 +121,8 @@ export interface OutlineItem {
   index: number;
   level: number;
   text: string;
+  /** The section at the top of the view is this heading's. */
+  active: boolean;
 }
 
 export interface Box {
@@ -165,6 +167,7 @@ export interface MarkdownEditorEvents {
   zoom: [zoom: { ratio: number; fit?: 'width' | 'page' }];
   action: [payload: BlockActionPayload | { name: string; kind: 'toolbar' }];
   'update:contentTheme': [layout: string];
+  /** Told again when the reader comes to another heading. */
   outline: [items: OutlineItem[]];
   'outline-close': [];
   error: [failure: { message: string }];
@@ -187,6 +190,7 @@ export interface MarkdownEditorHandle {
   /** Shows the match with this number, from 0. */
   scrollToMatch(query: string, nth?: number): boolean;
   clearFindHighlight(): void;
+  scrollToHeading(heading: OutlineItem): void;
   centerPage(): void;
   destroy(): void;
 }

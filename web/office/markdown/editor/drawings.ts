@@ -1,6 +1,7 @@
 import type { HLJSApi } from 'highlight.js';
 import { DIAGRAM_LANGUAGES, drawDiagram } from '../diagrams.ts';
 import { markImageParagraphs } from '../images.ts';
+import { isOnDark } from '../look.ts';
 import { renderMarkdown, type RenderOptions } from '../render.ts';
 import { diagramSource, drawDiagrams, highlightBlock, languageOf, typesetFormulas } from '../typeset.ts';
 import type { EditorInstance, EditorLibrary } from './library.ts';
@@ -35,6 +36,14 @@ function drawElement(element: HTMLElement, dark: boolean): void {
     element.replaceWith(box);
   }
   void drawDiagram(box, language, source, dark);
+}
+
+/** Draws all diagrams anew, as on another ground they need other colours. */
+export function redrawDiagrams(content: Element, dark: boolean): void {
+  for (const box of content.querySelectorAll<HTMLElement>('[data-processed]')) {
+    const source = box.closest('[data-type="code-block"]')?.querySelector(SOURCE)?.textContent;
+    if (source) void drawDiagram(box, languageOf(box), source, dark);
+  }
 }
 
 /** Colours blocks of code with the page's own highlighter, language by language. */
@@ -74,7 +83,7 @@ export function takeOverPreview(
       markImageParagraphs(content);
       pane.replaceChildren(content);
       onRendered();
-      await drawDiagrams(pane, options().view.ui === 'dark');
+      await drawDiagrams(pane, isOnDark(options().view));
     }, delayMs);
   };
 }

@@ -3,7 +3,7 @@ import { officeHost } from '../../config.ts';
 import { officeLib } from '../../libraries.ts';
 import { editorAssetUrls } from '../assets.ts';
 import { markImageParagraphs } from '../images.ts';
-import { codeThemeFor, isPaper, type MarkdownView } from '../look.ts';
+import { codeThemeFor, isOnDark, isPaper, type MarkdownView } from '../look.ts';
 import { libraryCtor } from '../render.ts';
 import { hostText, inLanguage } from '../texts.ts';
 import { countDocWords } from '../word-count.ts';
@@ -11,7 +11,7 @@ import { bindZoomPreview } from '../zoom-preview.ts';
 import { createBlockLayer } from './block-layer.ts';
 import type { BlockAction, MarkdownEditorProps } from './contract.ts';
 import { writtenBy } from './document-text.ts';
-import { codeRenders, takeOverDrawings, takeOverPreview } from './drawings.ts';
+import { codeRenders, redrawDiagrams, takeOverDrawings, takeOverPreview } from './drawings.ts';
 import { bindEditorFrameBridge, loadEditorFrame } from './frame.ts';
 import { watchEditorFrame } from './frame-watch.ts';
 import { contentRoot, type EditorInstance, type EditorLibrary, registerEditor } from './library.ts';
@@ -84,7 +84,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   if (isStale()) return null;
   const Library = libraryCtor<EditorLibrary & { md2html: never }>(Reflect.get(frame.win, 'Vditor'));
   adaptParser(frame.win);
-  takeOverDrawings(Library, () => view().ui === 'dark');
+  takeOverDrawings(Library, () => isOnDark(view()));
 
   const { promise: ready, resolve } = Promise.withResolvers<void>();
   const instance = new Library(frame.mount, {
@@ -120,6 +120,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   const layer = createBlockLayer(root, readonly);
   const caret = bindPaperCaret(content, instance, () => isWriting() && isPaper(view().contentTheme));
 
+  let wasOnDark = isOnDark(view());
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;
   function refresh(): void {
     clearTimeout(refreshTimer);
@@ -177,6 +178,9 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
     mount: frame.mount,
     refresh,
     setLook({ ui, skin, contentTheme }) {
+      const dark = isOnDark({ ui, contentTheme });
+      if (dark !== wasOnDark) redrawDiagrams(content, dark);
+      wasOnDark = dark;
       instance.setTheme(ui, skin, codeThemeFor({ ui, contentTheme }), editorAssetUrls(document.baseURI).skinPath);
       markToolbarChoice(frame.mount, 'layout', contentTheme);
       markToolbarChoice(frame.mount, 'content-theme', skin);

@@ -15,6 +15,7 @@ import {
 } from './popover-menus.ts';
 
 const WRITING_BLOCK_TYPES = ['block', 'blockquote', 'li', 'heading'];
+const TABLE_BAR = 'omd-table-bar';
 const BLOCK_ICON_NAME = { up: 'chevronUp', down: 'chevronDown', remove: 'trash' };
 /** Formulas and HTML report the type of a paragraph, and get no writing actions all the same. */
 const SPECIAL = '.vditor-wysiwyg__block, [data-type="html-inline"], [data-type="math-inline"]';
@@ -34,6 +35,8 @@ export function mountWysiwygActions(type: string, popover: HTMLElement, options:
   const { actions, onAction, hideFormat } = options;
   const doc = popover.ownerDocument;
   const isWriting = WRITING_BLOCK_TYPES.includes(type) && !isSpecialBlock(doc);
+  // The library has one panel for all blocks, and a table's has a look of its own.
+  if (type !== 'table') popover.classList.remove(TABLE_BAR);
   popover.classList.toggle('omd-popover-off', hideFormat && isWriting);
   if (hideFormat && isWriting) return 0;
   popover.classList.toggle('omd-code-popover', type === 'code-block');

@@ -8,6 +8,7 @@ const CITE = 'omd-cite-hit';
 const FIND = 'omd-find-hit';
 const FLASH_MS = 2000;
 const TAG_MS = 8000;
+const TAG_HEIGHT = 20;
 /** Between what covers the top of the page and a line that is shown there. */
 const CLEARANCE = 12;
 
@@ -51,7 +52,8 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
     return Math.max(0, coverBottom() - top) + CLEARANCE;
   }
 
-  function reveal(target: Element | Range | null, block: 'center' | 'start' = 'center'): boolean {
+  /** `above` is the room that has to stay free over a target shown at the start. */
+  function reveal(target: Element | Range | null, block: 'center' | 'start' = 'center', above = 0): boolean {
     const element = frame();
     if (!target || !element) return false;
     const box = target.getBoundingClientRect();
@@ -59,14 +61,14 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
       const scroller = zoomScrollTarget(element);
       if (scroller?.kind !== 'inner') return false;
       const { top, height } = scroller.el.getBoundingClientRect();
-      const place = block === 'start' ? 16 : (height - box.height) / 2;
+      const place = block === 'start' ? 16 + above : (height - box.height) / 2;
       scroller.el.scrollTop += box.top - top - place;
       return true;
     }
     const scroller = hostScroller(element) ?? document.documentElement;
     const view = scroller.getBoundingClientRect();
     const top = element.getBoundingClientRect().top + box.top - view.top;
-    if (block === 'start') scroller.scrollBy({ top: top - scrollCover() });
+    if (block === 'start') scroller.scrollBy({ top: top - scrollCover() - above });
     else scroller.scrollBy({ top: top - (view.height - box.height) / 2, behavior: 'smooth' });
     return true;
   }
@@ -84,7 +86,7 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
     if (!label || !page) return;
     const { top, left } = target.getBoundingClientRect();
     const tag = Object.assign(page.createElement('span'), { className: 'omd-cite-tag', textContent: label });
-    tag.style.top = `${Math.max(0, top - 20)}px`;
+    tag.style.top = `${Math.max(0, top - TAG_HEIGHT)}px`;
     tag.style.left = `${Math.max(0, left)}px`;
     page.body.append(tag);
     tagTimer = setTimeout(() => tag.remove(), TAG_MS);
@@ -119,7 +121,7 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
       const range = root && passageRange(root, start, end);
       if (!range) return false;
       highlight(CITE, range);
-      reveal(range, 'start');
+      reveal(range, 'start', label ? TAG_HEIGHT : 0);
       showCiteTag(range, label);
       return true;
     },
@@ -131,7 +133,7 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
       const block = root && text ? blockWithText(root, text) : null;
       if (!block) return false;
       clearHighlight();
-      reveal(block, 'start');
+      reveal(block, 'start', badge ? TAG_HEIGHT : 0);
       block.classList.add('omd-flash');
       setTimeout(() => block.classList.remove('omd-flash'), FLASH_MS);
       showCiteTag(block, badge);

@@ -30,7 +30,6 @@ interface ReadingOptions {
 /** Where the reader is: page, heading, selection and zoom. */
 export function useReading({ props, emit, iframe, opened, paper, reveal, known, relayout }: ReadingOptions) {
   const headings = shallowRef<OutlineItem[]>([]);
-  const currentHeading = ref(-1);
   const zoom = ref(bounded(props.pageZoom));
   let counted: { markdown: string; words: number; chars: number; paras: number } | undefined;
   let told = '';
@@ -50,23 +49,26 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, known, 
   }
 
   function refresh(): void {
+    const current = currentHeading();
     const items = headingElements().map((heading, index) => {
-      return { id: index, index, level: Number(heading.localName[1]), text: headingLabel(heading) };
+      const level = Number(heading.localName[1]);
+      return { id: index, index, level, text: headingLabel(heading), active: index === current };
     });
-    if (JSON.stringify(items) !== JSON.stringify(headings.value)) {
-      headings.value = items;
-      emit('outline', items);
-    }
-    markHeading();
+    tellOutline(items);
     tellStats();
   }
 
+  function tellOutline(items: OutlineItem[]): void {
+    if (JSON.stringify(items) === JSON.stringify(headings.value)) return;
+    headings.value = items;
+    emit('outline', items);
+  }
+
   /** The last heading above the upper edge of the view. */
-  function markHeading(): void {
-    if (!props.outline) return;
+  function currentHeading(): number {
     const edge = props.autoHeight ? reveal.scrollCover() - (iframe.value?.getBoundingClientRect().top ?? 0) : 40;
     const passed = shownHeadings().findLastIndex((heading) => heading.getBoundingClientRect().top <= edge);
-    currentHeading.value = Math.max(0, passed);
+    return Math.max(0, passed);
   }
 
   function page(): { page: number; pages: number } | undefined {
@@ -150,14 +152,14 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, known, 
 
   return {
     headings,
-    currentHeading,
     page,
     counts,
     zoom: computed(() => zoom.value),
     refresh,
     onSelection,
     onScroll() {
-      markHeading();
+      const current = currentHeading();
+      tellOutline(headings.value.map((item) => ({ ...item, active: item.index === current })));
       tellStats();
     },
     zoomTo,
