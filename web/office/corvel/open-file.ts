@@ -1,4 +1,4 @@
-import type { SaveResult } from '../suite/contract.ts';
+import type { OpenInfo, SaveResult } from '../suite/contract.ts';
 import { openPackage } from '../suite/document/open-package.ts';
 import { packageBlob } from '../suite/document/write-package.ts';
 import { saveFile } from '../suite/files/save.ts';
@@ -52,14 +52,16 @@ async function readFile(file: File): Promise<Workbook | null> {
 }
 
 /** Opens a file in place of the present workbook. */
-export async function openFile(workspace: Workspace, file: File, lossState?: unknown): Promise<boolean> {
+export async function openFile(workspace: Workspace, file: File, info: OpenInfo = {}): Promise<boolean> {
   busy(true, t('Opening {0}...', file.name));
   try {
     // The page shows that it is at work before a large file keeps it from that.
     await new Promise((resolve) => setTimeout(resolve));
     const wb = await readFile(file);
     if (!wb) return false;
-    if (lossState) recoverLosses(lossesOf(wb), lossState as LossState);
+    if (info.lossState) recoverLosses(lossesOf(wb), info.lossState as LossState);
+    // What was kept of unsaved work belongs to a file that says less, or to none.
+    if (info.draft) Object.assign(wb, { dirty: true, name: info.name ?? wb.name, untitled: !info.saved });
     workspace.show(wb);
     await opened(file, wb);
     return true;

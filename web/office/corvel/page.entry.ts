@@ -5,8 +5,9 @@ import { startOfficePage } from '../suite/page/office-page.ts';
 import { hooks } from '../suite/ui/hooks.ts';
 import { menuBar } from '../suite/ui/menu-bar.ts';
 import { contextMenu } from '../suite/ui/menus.ts';
+import { recoveryPane } from '../suite/page/recent/recovery.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
-import { tbButton, toolbar } from '../suite/ui/toolbar.ts';
+import { addToolbars, contextEntries, menus, ribbonSpec } from './commands/bars.ts';
 import { addEditCommands, goTo } from './commands/edit-commands.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
@@ -47,13 +48,13 @@ const clipboard = new CellClipboard(workspace, grid);
 const keyboard = new GridKeyboard(workspace, grid, editor);
 const pointer = new GridPointer(workspace, grid, editor);
 const panes = new TaskPanes(element('taskpane'));
+panes.register({ id: 'recovery', title: 'Unsaved Versions', render: recoveryPane });
 const app = new SheetApp(workspace, grid);
 const printer = new SheetPrinter(workspace);
 new SheetTabs(element('tabs'), workspace);
-const dialogs = { saveAs: () => app.saveDialog() };
 
 addFileCommands(app, {
-  saveAs: () => page.dlg.saveAs().done,
+  saveAs: () => app.dlg.saveAs().done,
   exportPDF: () => printer.exportPDF(),
   print: () => printer.print(),
 });
@@ -75,11 +76,7 @@ pointer.moveTo = (from, to, copies) => {
   workspace.selectCell(to.r, to.c);
   void clipboard.paste();
 };
-const CELL_MENU = ['cut', 'copy', 'paste', 'pasteValues', '-', 'clearContents', '-', 'mergeCells', 'wrapText'];
-pointer.menu = (event, on) => {
-  const fit = { column: ['-', 'autoFitColumns'], row: ['-', 'autoFitRows'], cell: [] };
-  contextMenu(event, [...CELL_MENU, ...fit[on]]);
-};
+pointer.menu = (event, on) => contextMenu(event, contextEntries(on));
 
 for (const kind of ['copy', 'cut'] as const) {
   editor.field.addEventListener(kind, (event) => {
@@ -110,116 +107,8 @@ nameBox.addEventListener('keydown', (event) => {
   editor.focus();
 });
 
-menuBar(element('menurow'), [
-  { label: '&File', items: ['newFile', 'open', '-', 'save', 'saveAs', 'exportPDF', '-', 'print'] },
-  {
-    label: '&Edit',
-    items: [
-      'undo',
-      'redo',
-      '-',
-      'cut',
-      'copy',
-      'paste',
-      'pasteValues',
-      'pasteFormats',
-      'pasteTransposed',
-      '-',
-      'fillDown',
-      'fillRight',
-      'clearContents',
-      '-',
-      'find',
-      'replace',
-      'goTo',
-    ],
-  },
-  {
-    label: '&View',
-    items: [
-      'freezePanes',
-      'freezeTopRow',
-      'freezeFirstCol',
-      '-',
-      'viewGridlines',
-      'viewHeadings',
-      'viewFormulas',
-      'viewZeros',
-      '-',
-      'zoomIn',
-      'zoomOut',
-      'zoom100',
-      'zoomToSelection',
-    ],
-  },
-  {
-    label: 'F&ormat',
-    items: [
-      'bold',
-      'italic',
-      'underline',
-      'strike',
-      '-',
-      'alignLeft',
-      'alignCenter',
-      'alignRight',
-      'alignTop',
-      'alignMiddle',
-      'alignBottom',
-      'wrapText',
-      'mergeCells',
-      '-',
-      'formatGeneral',
-      'formatNumber',
-      'formatCurrency',
-      'formatPercent',
-      'formatDate',
-      'formatText',
-      'incDecimal',
-      'decDecimal',
-      '-',
-      'bordersAll',
-      'bordersOut',
-      'bordersTop',
-      'bordersBottom',
-      'bordersNone',
-      '-',
-      'autoFitColumns',
-      'autoFitRows',
-    ],
-  },
-]);
-element('toolbars').append(
-  toolbar('standard', 'Standard', [
-    'save',
-    'print',
-    '|',
-    'undo',
-    'redo',
-    '|',
-    'cut',
-    'copy',
-    'paste',
-    '|',
-    'bold',
-    'italic',
-    'underline',
-    '|',
-    'fontColor',
-    'fillColor',
-    'bordersAll',
-    '|',
-    'alignLeft',
-    'alignCenter',
-    'alignRight',
-    'wrapText',
-    'mergeCells',
-    '|',
-    tbButton('formatPercent', { label: '%' }),
-    '|',
-    'freezePanes',
-  ]),
-);
+menuBar(element('menurow'), menus());
+addToolbars(element('toolbars'), workspace, app);
 showStatus(element('statusbar'), workspace);
 
 hooks.refocus = () => editor.focus();
@@ -254,21 +143,26 @@ const page = startOfficePage<CorvelPage>({
     fontName: (wb, font) => fontFamily(wb as Workbook, font as SheetFont & { scheme?: 'minor' }),
   },
   print: { exportPDF: () => printer.exportPDF() },
-  dlg: dialogs,
+  dlg: app.dlg,
   model: { Workbook },
   panes: { task: panes },
-  ribbonSpec: () => ({ tabs: [], contextual: [], qat: [], file: () => [], icons: {} }),
+  ribbonSpec,
 });
 
 workspace.show(page.app.blankWorkbook() as Workbook);
 editor.focus();
 
 void attach('corvel', {
-  open: (file, info) => openFile(workspace, file, info.lossState),
+  open: (file, info) => openFile(workspace, file, info),
   snapshot: (wb: object) => workbookBlob(wb as Workbook),
   docInfo: (wb: object) => ({ name: (wb as Workbook).name, lossState: lossesOf(wb as Workbook) }),
   isDirty: (wb: object) => (wb as Workbook).dirty,
+  thumb: () => (workspace.wb.password ? null : grid.picture),
+  showRecovery: () => panes.show('recovery'),
   current: () => workspace.wb,
   pristine: () => workspace.wb.untitled && workspace.wb.history.untouched,
   close: () => app.mayLeave(),
+});
+window.addEventListener('beforeunload', (event) => {
+  if (workspace.wb.dirty) event.preventDefault();
 });

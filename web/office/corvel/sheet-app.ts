@@ -2,11 +2,10 @@ import { OFFICE_SAVE_TYPES } from '../save-types.ts';
 import type { SheetApp as AppMembers } from '../suite/contract.ts';
 import { h } from '../suite/core/dom.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
-import { t } from '../suite/page/i18n.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { dialog } from '../suite/ui/dialog.ts';
 import { field } from '../suite/ui/fields.ts';
-import { msg } from '../suite/ui/message.ts';
+import { askToSave } from '../suite/ui/save-questions.ts';
 import type { Grid } from './grid/grid.ts';
 import { intersection } from './model/ranges.ts';
 import { formatCells } from './model/format-cells.ts';
@@ -18,6 +17,8 @@ import type { Workspace } from './workspace.ts';
 /** `app` of `L`: the window as the embedding page and the commands act on it. */
 export class SheetApp implements AppMembers {
   readonly opts = { spell: false };
+  /** `dlg` of `L`, whose member the embedding replaces by its own dialog. */
+  readonly dlg = { saveAs: () => this.saveDialog() };
   private readonly workspace: Workspace;
   private readonly grid: Grid;
 
@@ -68,15 +69,12 @@ export class SheetApp implements AppMembers {
 
   async mayLeave(): Promise<boolean> {
     const { wb, title } = this.workspace;
-    if (!wb.dirty) return true;
-    const buttons = ['&Save', "Do&n't Save", 'Cancel'];
-    const pressed = await msg(t('Do you want to save the changes to “{0}”?', title), { icon: 'question', buttons });
-    return pressed === 1 || (pressed === 0 && (await this.save()) === 'saved');
+    return !wb.dirty || askToSave(title, async () => (await this.save()) === 'saved');
   }
 
   async save(): Promise<unknown> {
     const { wb } = this.workspace;
-    const result = await (wb.untitled ? this.askToSave() : this.saveAs(wb.type, wb.name));
+    const result = await (wb.untitled ? this.dlg.saveAs().done : this.saveAs(wb.type, wb.name));
     this.updateTitle();
     return result;
   }
@@ -87,13 +85,8 @@ export class SheetApp implements AppMembers {
     return result;
   }
 
-  /** Asks for a name and a type. */
-  askToSave(): Promise<unknown> {
-    return this.saveDialog().done;
-  }
-
-  /** `saveAs` of `dlg` in `L`, which the embedding replaces by its own. */
-  saveDialog(): { done: Promise<unknown>; close: (result?: unknown) => void } {
+  /** Asks for a name, a type and a password. */
+  private saveDialog(): { done: Promise<unknown>; close: (result?: unknown) => void } {
     const { wb, title } = this.workspace;
     const name = h('input', { type: 'text', class: 'wide' });
     name.value = title.replace(/\.[^.]*$/, '');

@@ -10,6 +10,8 @@ import { cellName, contains, type SheetRange } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { CellPlace } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
+import { FUNCTION_NAMES } from '../formula/functions/registry.ts';
+import { Completion } from './completion.ts';
 import { editText, entryOf, isPartOfArray } from './entry.ts';
 import { nextAnchoring, referenceMarks, referencesIn, referenceText, takesReference } from './pointing.ts';
 
@@ -36,6 +38,12 @@ export class CellEditor {
   readonly bar: HTMLTextAreaElement;
   private readonly workspace: Workspace;
   private readonly grid: Grid;
+  private readonly completion = new Completion(FUNCTION_NAMES, (name, typed) => {
+    const field = this.source;
+    const caret = field.selectionStart;
+    field.setRangeText(`${name}(`, caret - typed, caret, 'end');
+    this.typed(field);
+  });
   private editing: Editing | null = null;
   /** Refuses an entry, and says why itself. */
   accepts: (place: CellPlace, cell: Cell) => boolean = () => true;
@@ -44,7 +52,7 @@ export class CellEditor {
     this.workspace = workspace;
     this.grid = grid;
     this.bar = bar;
-    grid.element.append(this.field);
+    grid.element.append(this.field, this.completion.element);
     this.field.addEventListener('input', () => this.typed(this.field));
     bar.addEventListener('input', () => this.typed(bar));
     bar.addEventListener('focus', () => {
@@ -109,6 +117,7 @@ export class CellEditor {
     }
     this.editing.pointed = null;
     setText(field === this.field ? this.bar : this.field, value);
+    this.completion.update(value.slice(0, field.selectionStart));
     this.showMarks();
   }
 
@@ -127,8 +136,9 @@ export class CellEditor {
   }
 
   private end(): void {
-    const editing = this.editing;
+    const { editing } = this;
     this.editing = null;
+    this.completion.close();
     this.field.value = '';
     this.showMarks();
     if (document.activeElement === this.bar) this.focus();
@@ -214,6 +224,10 @@ export class CellEditor {
       event.preventDefault();
       event.stopPropagation();
     };
+    if (this.completion.key(event)) {
+      take();
+      return;
+    }
     if (key === 'Escape') {
       take();
       this.cancel();
@@ -337,7 +351,9 @@ export class CellEditor {
     // It grows with its text, as far as there is room.
     if (!align.wrap)
       field.style.width = `${Math.min(Math.max(w, field.scrollWidth + 4), Math.max(w, clientWidth - x))}px`;
-    field.style.height = `${Math.min(Math.max(height, field.scrollHeight), Math.max(height, clientHeight - y))}px`;
+    const shown = Math.min(Math.max(height, field.scrollHeight), Math.max(height, clientHeight - y));
+    field.style.height = `${shown}px`;
+    Object.assign(this.completion.element.style, { left: `${x}px`, top: `${y + shown + 4}px` });
   }
 }
 

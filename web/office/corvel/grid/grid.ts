@@ -231,6 +231,11 @@ export class Grid {
 
   /* ---------------------------------------------------------------- painting */
 
+  /** The cells as they show. */
+  get picture(): HTMLCanvasElement {
+    return this.canvas;
+  }
+
   /** Paints at once. */
   draw(): void {
     const { clientWidth: width, clientHeight: height } = this.bars.element;
