@@ -12,6 +12,7 @@ import type { WindowState } from '../window/state.ts';
 import type { DocumentPage } from '../window/views.ts';
 import { noteDownloadName } from './download-note.ts';
 import { createFind } from './find.ts';
+import { createPaperImport, type Paper as ImportedPaper } from './import-paper.ts';
 import type { OnScreen } from './on-screen.ts';
 import type { OpenDocuments } from './open-documents.ts';
 import type { OpenedDocument } from './opened-document.ts';
@@ -30,7 +31,7 @@ const SAVED_FLASH_MS = 2000;
 interface Context {
   os: Os;
   tr: Tr;
-  state: Pick<WindowState, 'kbs' | 'editing' | 'docSideWidth' | 'tab'>;
+  state: Pick<WindowState, 'kbs' | 'kbId' | 'editing' | 'docSideWidth' | 'tab'>;
   onScreen: OnScreen;
   documents: OpenDocuments;
   show: Show;
@@ -88,6 +89,8 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   const settle = (leaving: readonly OpenedDocument[], boards: readonly Closable[] = []): Promise<boolean> =>
     settleUnsaved([...leaving.map(closableOf), ...boards], { os, tr });
 
+  const applyImportedPaper = createPaperImport({ os, tr, api, browse, store });
+
   return {
     ...onScreen,
     ...renaming,
@@ -121,6 +124,9 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
       if (!turned || (page !== 'content' && !(await settle([turned])))) return false;
       return show(async () => (document.value === turned ? { document: turned, page } : null));
     },
+
+    /** Puts a text from a chat into the open note, or makes a new one of it. False when the user cancelled. */
+    importPaper: (imported: ImportedPaper) => applyImportedPaper(imported, state.kbId.value, document.value),
 
     async revertEdit(): Promise<void> {
       const reverted = document.value;

@@ -8,6 +8,7 @@ import {
   resolveOfficial,
 } from '../../../src/common/knowledge/official-doc.ts';
 import { isOcrEligibleBody } from '../../../src/common/knowledge/queued-text.ts';
+import type { OutlineItem } from '../../../web/office/markdown/editor/contract.ts';
 import { previewTooLarge } from '../../../web/widgets/preview/preview-kinds.ts';
 import { canEditEntry, canEditEntryProps, hasIndexText, isNativeNote } from '../entries/kinds.ts';
 import { hasIndexableFile, hasPdf, originalFile, type ShownFile } from './files.ts';
@@ -77,8 +78,11 @@ export function createReading({ document, kbs }: Context) {
   };
 }
 
-export interface OutlineHeading {
-  id: number | string;
+/** A heading of the text, or of the file on show. */
+export type OutlineHeading = OutlineItem | FileHeading;
+
+export interface FileHeading {
+  id: string;
   level: number;
   text: string;
   /** In view now. */

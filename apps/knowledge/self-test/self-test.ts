@@ -2,6 +2,7 @@
 // is written once. A file of cases exports one `Suite`, which gets a place in `SUITES`.
 
 import { selfTestAssembly } from './assembly.ts';
+import { selfTestClosing } from './closing.ts';
 import { selfTestDrafts } from './drafts.ts';
 import { selfTestEntries } from './entries.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
@@ -14,6 +15,7 @@ export const SUITES: readonly Suite[] = [
   selfTestEntries,
   selfTestTree,
   selfTestDrafts,
+  selfTestClosing,
   selfTestLinks,
   selfTestKnowledgeApi,
   selfTestAssembly,

@@ -11,6 +11,11 @@ export const documents = languages(
     overwriteChanged: 'Somebody else has changed “{title}” since you began. Replace their text with yours?',
     discardConfirm: 'Discard all changes since the last save?',
 
+    importPaperAsk: '“{name}” has a text already. What is to become of it?',
+    importPaperReplace: 'Replace it',
+    importPaperAppend: 'Add below it',
+    importPaperNew: 'Make a new document',
+
     props: 'Properties',
     files: 'Attachments',
     backToPreview: 'Back to the original',
@@ -79,6 +84,11 @@ export const documents = languages(
     save: '保存',
     overwriteChanged: '您开始编辑后，“{title}”已被他人修改。要用您的文本覆盖吗？',
     discardConfirm: '要丢弃上次保存以来的所有更改吗？',
+
+    importPaperAsk: '“{name}”已有正文，要如何处理？',
+    importPaperReplace: '替换原文',
+    importPaperAppend: '添加到文末',
+    importPaperNew: '新建文档',
 
     props: '属性',
     files: '附件',
