@@ -252,6 +252,8 @@ export class SheetDataReader {
       if (name === V) {
         const from = text.indexOf('>', start) + 1;
         if (text.charCodeAt(from - 2) === SLASH) {
+          // A formula's empty text is a result too.
+          if (type === V) value = '';
           this.at = from;
           continue;
         }

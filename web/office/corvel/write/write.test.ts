@@ -10,6 +10,7 @@ import { write } from '../../suite/package/zip.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { Cell } from '../model/cell.ts';
 import { Sheet, type Workbook } from '../model/workbook.ts';
+import { calculated } from '../read/open-workbook.ts';
 import { readWorkbook } from '../read/workbook.ts';
 import { newPackage } from './new-workbook.ts';
 import { writeWorkbook } from './workbook.ts';
@@ -114,15 +115,18 @@ test('a workbook that was only opened, or changed and undone, is saved byte for 
   }
 });
 
-test('with one cell changed, only its row is written', async () => {
+test('with one cell changed, only its row and what depends on it are written', async () => {
   for (const file of files) {
-    const wb = await openBook(file);
+    const wb = calculated(await openBook(file));
     const sheet = wb.sheets[0]!;
     wb.tx('Type', () => sheet.put(1, 1, new Cell(7.25, sheet.styleNumber(1, 1))));
+    await wb.calculator?.settled();
     const after = await save(wb);
-    expect(changedParts(wb.pkg!, after)).toEqual([sheet.part]);
     const [old, rows] = [rowsOf(wb.pkg!, sheet.part!), rowsOf(after, sheet.part!)];
-    expect(rows.filter((row, i) => row !== old[i])).toEqual([expect.stringMatching(/^<row r="2"[^]*<v>7.25<\/v>/)]);
+    const changed = rows.filter((row, i) => row !== old[i]);
+    expect(changed[0]).toMatch(/^<row r="2"[^]*<v>7.25<\/v>/);
+    // The sum of the column, or the arrays that are made of it.
+    for (const row of changed.slice(1)) expect(row).toMatch(/>SUM\(B2:B3\)<| r="[EF][345]"/);
   }
 });
 
