@@ -43,11 +43,10 @@ export function jumpWordPage(
   return true;
 }
 
-export interface WordCounts {
+export interface WordTotals {
   words: number;
   chars: number;
   paras: number;
-  selected: number;
 }
 
 /** The words of the selected text. */
@@ -63,30 +62,27 @@ function selectedWords({ ed, D }: WrennalPage): number {
   return D.stats(cut).words;
 }
 
-export function wordCounts(page: WrennalPage): WordCounts | null {
-  const { D } = page;
-  try {
+/** Counts a whole document, which takes longer the longer that is. Null while its text is being replaced. */
+export function wordCounts({ D }: WrennalPage): WordTotals | null {
+  return quietly(() => {
     const { words, chars, charsNoSp, paras } = D.stats(D.allParas(D.doc));
-    return { words, chars: charsNoSp ?? chars, paras, selected: quietly(() => selectedWords(page), 0) };
-  } catch {
-    // The text is just being replaced.
-    return null;
-  }
+    return { words, chars: charsNoSp ?? chars, paras };
+  }, null);
 }
 
 function quietly<T>(read: () => T, otherwise: T): T {
   try {
     return read();
   } catch {
-    // See above.
+    // A document that is just being replaced has nothing to tell.
     return otherwise;
   }
 }
 
-function wordStats(page: WrennalPage): Stat[] {
+function wordStats(page: WrennalPage, counts: WordTotals | null): Stat[] {
   const at = quietly(() => wordPageIndex(page.layout), { page: 1, pages: 1 });
-  const counts = wordCounts(page);
-  const { words = 0, chars = 0, paras = 0, selected = 0 } = counts ?? {};
+  const { words = 0, chars = 0, paras = 0 } = counts ?? {};
+  const selected = quietly(() => selectedWords(page), 0);
   const shown = formatStatNumber(words);
   const stats: Stat[] = [
     {
@@ -203,8 +199,8 @@ const FIT_TITLES: Readonly<Record<OfficeFormat, readonly [chinese: string, engli
   pptx: ['适应', 'Fit window'],
 };
 
-/** What the status bar says of an office document. */
-export function officeBar(win: FrameWindow, format: OfficeFormat): BarModel {
+/** What the status bar says of an office document. The word counts of a text are those of its last `wordCounts`. */
+export function officeBar(win: FrameWindow, format: OfficeFormat, counts: WordTotals | null = null): BarModel {
   const { zoomLabel = '100%', zoomPick = '' } = quietly(() => zoomState(win), {});
   const slides = slidePage(win);
   const isFit = slides?.editor.zoom === 'fit';
@@ -217,7 +213,7 @@ export function officeBar(win: FrameWindow, format: OfficeFormat): BarModel {
   const word = wordPage(win);
   const sheet = sheetPage(win);
   const stats = quietly(
-    () => (word && wordStats(word)) ?? (sheet && workbookStats(sheet)) ?? (slides && deckStats(slides)),
+    () => (word && wordStats(word, counts)) ?? (sheet && workbookStats(sheet)) ?? (slides && deckStats(slides)),
     null,
   );
   return {
