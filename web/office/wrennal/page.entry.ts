@@ -3,12 +3,30 @@ import { bus } from '../suite/core/bus.ts';
 import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';
 import { startOfficePage } from '../suite/page/office-page.ts';
+import { recoveryPane } from '../suite/page/recent/recovery.ts';
+import { startKeys } from '../suite/ui/command-keys.ts';
 import { hooks } from '../suite/ui/hooks.ts';
+import { contextMenu } from '../suite/ui/menus.ts';
 import { menuBar } from '../suite/ui/menu-bar.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
+import { addToolbars, contextEntries, menusFor, ribbonSpec } from './commands/bars.ts';
+import { addEditCommands, addFindCommands } from './commands/edit-commands.ts';
+import { addInsertCommands, type InsertOptions } from './commands/insert-commands.ts';
+import { addPageCommands, currentSection } from './commands/page-commands.ts';
+import { addParagraphCommands } from './commands/paragraph-commands.ts';
+import { addReviewCommands } from './commands/review-commands.ts';
+import { addStyleCommands } from './commands/style-commands.ts';
+import { addTableCommands } from './commands/table-commands.ts';
+import { addTextCommands } from './commands/text-commands.ts';
 import { addViewCommands } from './commands/view-commands.ts';
+import { TextClipboard } from './edit/clipboard.ts';
 import { Editor } from './edit/editor.ts';
+import { Finder } from './edit/finder.ts';
+import { startInput } from './edit/input.ts';
+import { CaretKeys } from './edit/keys.ts';
+import { TextPointer } from './edit/pointer.ts';
+import { sectionsOf } from './edit/sections.ts';
 import { DocumentMap } from './layout/document-map.ts';
 import { PageView } from './layout/view.ts';
 import type { Item, Paragraph } from './model/blocks.ts';
@@ -30,42 +48,66 @@ const file = new OpenFile();
 const view = new PageView();
 view.mount(element('scroller'));
 const editor = new Editor(file, view);
+const caretKeys = new CaretKeys(editor);
+startInput(editor, (direction) => caretKeys.toLineEnd(direction));
+const pointer = new TextPointer(editor);
+const clipboard = new TextClipboard(editor, pointer);
+const finder = new Finder(editor);
 const map = new DocumentMap(
   element('docmap'),
   () => file.content,
   (id) => view.reveal({ key: Number(id), o: 0 }),
 );
 const panes = new TaskPanes(element('taskpane'));
+panes.register({ id: 'recovery', title: 'Unsaved Versions', render: recoveryPane });
 const app = new WordApp({ file, view, editor, map, panes });
+
+/** The column that the caret is in, and how tables of contents find their pages. */
+function room(): InsertOptions {
+  const { width, height, margin, columns } = sectionsOf(file.content)[currentSection(editor)] ?? file.content.section;
+  const inner = width - margin.left - margin.right - margin.gutter;
+  const column = (inner - columns.gap * (columns.count - 1)) / columns.count;
+  const pageOf = (key: number) => view.pageNumberOf(key);
+  return { width: column, height: height - Math.abs(margin.top) - Math.abs(margin.bottom), pageOf };
+}
 
 addFileCommands(app, {
   saveAs: () => app.saveAs(),
   exportPDF: () => app.exportAs('pdf', app.fileName),
   print: () => app.print(),
 });
+addEditCommands(editor, clipboard);
+addFindCommands(app, editor, finder);
+addTextCommands(app, editor);
+addParagraphCommands(editor);
+addStyleCommands(app, editor, panes);
+clipboard.insertPictures = addInsertCommands(editor, room);
+addTableCommands(editor, () => room().width);
+addPageCommands(editor);
+addReviewCommands(editor);
 addViewCommands(app, view);
-menuBar(element('menurow'), [
-  { label: '&File', items: ['newFile', 'open', '-', 'save', 'saveAs', 'exportPDF', '-', 'print'] },
-  {
-    label: '&View',
-    items: ['viewPrint', 'viewWeb', 'viewReading', '-', 'docMap', '-', 'zoomIn', 'zoomOut', 'zoomPageWidth'],
-  },
-]);
+
+startKeys(menuBar(element('menurow'), menusFor(editor)), [view.root, element('docmap'), element('taskpane')]);
+addToolbars(element('toolbars'), app, editor);
 startStatusBar(element('statusbar'), element('viewbar'), file, view);
-hooks.refocus = () => view.root.focus({ preventScroll: true });
+view.scroller.addEventListener('contextmenu', (event) => contextMenu(event, contextEntries(editor, false)));
+hooks.refocus = () => editor.show({ focus: true });
 hooks.ownsText = (target) => view.root.contains(target);
 
 file.onChange((now, before) => {
   if (before) {
     view.update(now.doc);
+    editor.show();
+    bus.emit('sel');
     bus.emit('doc-changed');
   } else {
-    void view.open(now.doc);
+    void view.open(now.doc).then(() => editor.begin());
     bus.emit('doc-loaded');
   }
   if (app.opts.docMap) map.render();
 });
-void view.open(file.content);
+bus.on('layout-done', () => editor.show());
+void view.open(file.content).then(() => editor.begin());
 
 const own = (p: WordParagraph): Paragraph => p as Paragraph;
 
@@ -100,8 +142,9 @@ startOfficePage<WrennalPage>({
   D: functions,
   O: texts,
   layout: view,
+  find: finder,
   panes: { task: panes, docmap: map },
-  ribbonSpec: () => ({ tabs: [], contextual: [], qat: [], file: () => [], icons: {} }),
+  ribbonSpec,
 } as never);
 void attach('wrennal', {
   open: (opened, info) => app.openFile(opened, info),
@@ -111,5 +154,6 @@ void attach('wrennal', {
   current: () => file,
   pristine: () => file.isPristine,
   close: () => app.mayLeave(),
+  showRecovery: () => panes.show('recovery'),
   thumb: () => (file.isLocked ? null : view.firstPagePicture()),
 });

@@ -12,12 +12,13 @@ import { busy } from '../suite/ui/busy.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { askToSave, askWhereToSave } from '../suite/ui/save-questions.ts';
 import type { TaskPanes } from '../suite/ui/task-panes.ts';
-import { changedProps } from './edit/text-changes.ts';
 import type { Editor } from './edit/editor.ts';
+import { ensureStyles, findStyle, styleDisplayName } from './edit/styles.ts';
+import { fontChange } from './edit/text-changes.ts';
 import type { DocumentMap } from './layout/document-map.ts';
 import type { Fit, PageView, ViewKind } from './layout/view.ts';
-import { changeParagraph, type Point } from './model/places.ts';
-import { paragraphsBetween } from './model/text.ts';
+import type { Point } from './model/places.ts';
+import { ilen, splitRuns } from './model/text.ts';
 import type { Paragraph } from './model/blocks.ts';
 import type { OpenFile } from './open-file.ts';
 
@@ -45,6 +46,7 @@ export class WordApp implements AppMembers {
     textBoundaries: false,
   };
   lastHighlight = 'yellow';
+  lastFontColor = 'FF0000';
   readonly highlighter = { stop: (): void => {} };
   private readonly parts: WindowParts;
   private beforeReading = { zoom: 1, readOnly: false };
@@ -217,37 +219,60 @@ export class WordApp implements AppMembers {
   /* -------------------------------------------------------------- formatting */
 
   setFont(name: string): void {
-    this.parts.editor.formatRun({ font: name, fontEA: name }, 'Font');
+    this.parts.editor.formatRun(fontChange(name), 'Font');
   }
 
   setFontSize(points: number): void {
-    this.parts.editor.formatRun({ sz: points }, 'Font Size');
+    if (points >= 1 && points <= 1638) this.parts.editor.formatRun({ sz: points }, 'Font Size');
   }
 
   applyFontColor(color: string): void {
-    this.parts.editor.formatRun({ color } as object, 'Font Color');
+    this.parts.editor.formatRun({ color }, 'Font Color');
+  }
+
+  /** Colours text, and is ready to do it again. */
+  chooseFontColor(color: string): void {
+    this.lastFontColor = color;
+    this.applyFontColor(color);
   }
 
   applyHighlight(name: string): void {
-    const hl = name && name !== 'none' ? name : undefined;
-    this.parts.editor.formatRun({ hl }, 'Highlight');
+    this.parts.editor.formatRun({ hl: name || 'none' }, 'Highlight');
+  }
+
+  chooseHighlight(name: string): void {
+    if (name !== 'none') this.lastHighlight = name;
+    this.applyHighlight(name);
   }
 
   applyStyleByName(name: string): void {
-    const { file, editor } = this.parts;
-    const ends = editor.ends();
-    const { byId } = file.content.styles;
-    const style = byId[name] ?? Object.values(byId).find((known) => known.name.toLowerCase() === name.toLowerCase());
-    if (!ends || !style || editor.readOnly) return;
-    const doc = paragraphsBetween(file.content, ends[0].key, ends[1].key).reduce(
-      (now, { key }) => changeParagraph(now, key, (p) => ({ ...p, pPr: changedProps(p.pPr, { style: style.id }) })),
-      file.content,
-    );
-    file.history.commit({ label: 'Style', doc, selection: file.history.selection });
+    const { editor } = this.parts;
+    const doc = ensureStyles(editor.doc, [name]);
+    const style = findStyle(doc, name) ?? findStyle(doc, name.replace(/^标题\s*/, 'heading '));
+    if (style) editor.applyStyle(style);
   }
 
+  /** Headings by the name that all files have for them, whatever their id. */
   styleState(): string {
-    return this.parts.editor.sel?.f.p.pPr.style ?? 'Normal';
+    const { editor } = this.parts;
+    const style = editor.doc.styles.byId[editor.curPara()?.pPr.style ?? ''];
+    if (!style || style.isDefault) return 'Normal';
+    return /^heading \d$/i.test(style.name) ? `Heading${style.name.slice(-1)}` : style.name;
+  }
+
+  /** What the style box shows: the character style at the caret, or that of the paragraph. */
+  styleBox(): string {
+    const { editor } = this.parts;
+    const { selection, doc } = editor;
+    const p = editor.curPara();
+    if (!selection || !p) return '';
+    const [before, after] = splitRuns(p.runs, selection.f.o);
+    const item = before.findLast((each) => ilen(each) > 0) ?? after.find((each) => ilen(each) > 0);
+    const { byId } = doc.styles;
+    const own = item?.rPr.style === 'DefaultParagraphFont' ? undefined : byId[item?.rPr.style ?? ''];
+    const id = p.pPr.style ?? 'Normal';
+    const style = own ?? byId[id];
+    return style ? styleDisplayName(style) : id;
   }
 
   narrowSelection(before: number, after: number): void {

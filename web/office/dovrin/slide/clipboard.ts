@@ -5,7 +5,7 @@ import { copiesFor, edit, highestId } from '../../suite/drawing/edit/records.ts'
 import type { Presentation } from '../model/presentation.ts';
 import { plainText, textsOf } from '../model/text-places.ts';
 import { isPrompting } from './prompts.ts';
-import { pictureFrom } from './pictures.ts';
+import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
 import type { SlideEditor } from './slide-editor.ts';
 
 /** Only pages of this origin see it, and it tells whose objects the system's clipboard stands for. */

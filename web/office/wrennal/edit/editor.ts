@@ -1,61 +1,225 @@
-import type { WordPoint, WordRunProps, WrennalPage } from '../../suite/contract.ts';
+import type { WordPoint, WordRunProps } from '../../suite/contract.ts';
 import { bus } from '../../suite/core/bus.ts';
+import { refresh } from '../../suite/ui/commands.ts';
 import { domOf, pointAtDom } from '../layout/points.ts';
 import type { PageView } from '../layout/view.ts';
+import type { Block, Item, Paragraph } from '../model/blocks.ts';
 import { cascadeOf } from '../model/cascade.ts';
-import { compare, paragraphOf, type Point, type Selection } from '../model/places.ts';
-import { ilen, sliceRuns } from '../model/text.ts';
+import type { Doc, Style } from '../model/document.ts';
+import { compare, paragraphOf, paragraphsIn, type Point, type Selection } from '../model/places.ts';
+import type { ParaProps, RunProps } from '../model/props.ts';
+import { ilen, plen, sliceRuns, splitRuns } from '../model/text.ts';
 import type { OpenFile } from '../open-file.ts';
-import { formatText, replaceText, stretches } from './text-changes.ts';
+import { deleteBetween, deleteSelection, type Edited } from './deletion.ts';
+import { caretBox, type CaretBox } from './lines.ts';
+import { noList } from './lists.ts';
+import { neighbour, signsOf, step, type Unit } from './moves.ts';
+import { revisionNow } from './reviewer.ts';
+import { cellsIn, cellsOf, isCaret, ordered, type Span, spansBetween, spansOf, storyOf, tableAround } from './spans.ts';
+import { ensureStyles } from './styles.ts';
+import {
+  addParagraph,
+  caretAt,
+  changedProps,
+  formatParagraphs,
+  formatSpans,
+  insertBlocks,
+  insertItems,
+  replaceText,
+  splitParagraph,
+  textItems,
+  typedLook,
+  withoutBlock,
+} from './text-changes.ts';
+
+/** What an edit gives: the next document, and what is selected in it when that is another thing than before. */
+export type Change = { doc: Doc; at?: Point; selection?: Selection };
+
+interface ShownSelection {
+  a: { node: Node; offset: number };
+  f: { node: Node; offset: number };
+}
+
+/** The room that is kept between the caret and the window's edge. */
+const MARGIN = 24;
 
 /** `ed` of `L`: the selection, and what is typed and formatted in it. */
 export class Editor {
   readOnly = false;
-  private readonly file: OpenFile;
-  private readonly view: PageView;
+  /** An input method is writing into the page, which is left alone until it has finished. */
+  isComposing = false;
+  /** Settings chosen with nothing selected, for what is typed next. */
+  pending: Partial<RunProps> | null = null;
+  readonly file: OpenFile;
+  readonly view: PageView;
+  private shown: ShownSelection | null = null;
+  /** The page on which a header is edited, as all pages show it. */
+  private sheet: HTMLElement | null = null;
+  private typing = { id: 0, key: 0, o: -1 };
+  private marked: Element[] = [];
 
   constructor(file: OpenFile, view: PageView) {
     this.file = file;
     this.view = view;
     document.addEventListener('selectionchange', () => this.readSelection());
-    // The page shows the document, so a change is made there first.
-    view.root.addEventListener('beforeinput', (event) => event.preventDefault());
   }
 
+  get doc(): Doc {
+    return this.file.content;
+  }
+
+  get selection(): Selection | null {
+    return this.file.history.selection;
+  }
+
+  /* --------------------------------------------------------------- selection */
+
+  /** Takes over what the browser has selected by itself, as a finger's long press does. */
   private readSelection(): void {
-    const { anchorNode, anchorOffset, focusNode, focusOffset } = document.getSelection() ?? {};
-    if (!anchorNode || !focusNode || !this.view.root.contains(focusNode)) return;
-    const [a, f] = [pointAtDom(anchorNode, anchorOffset ?? 0), pointAtDom(focusNode, focusOffset ?? 0)];
-    if (!a || !f) return;
-    this.file.history.select({ a, f });
-    bus.emit('sel');
+    const { anchorNode, anchorOffset = 0, focusNode, focusOffset = 0 } = document.getSelection() ?? {};
+    if (this.isComposing || !anchorNode || !focusNode || !this.view.root.contains(focusNode)) return;
+    const { a: from, f: to } = this.shown ?? {};
+    const isOurs =
+      from?.node === anchorNode && from.offset === anchorOffset && to?.node === focusNode && to.offset === focusOffset;
+    const [a, f] = [pointAtDom(anchorNode, anchorOffset), pointAtDom(focusNode, focusOffset)];
+    if (isOurs || !a || !f || !paragraphOf(this.doc, a.key) || !paragraphOf(this.doc, f.key)) return;
+    this.setSelection({ a, f });
   }
 
-  select(selection: Selection, { focus = true } = {}): void {
+  private setSelection(selection: Selection): void {
+    const isSame = (one: Point, other: Point | undefined) => one.key === other?.key && one.o === other.o;
+    if (!isSame(selection.a, this.selection?.a) || !isSame(selection.f, this.selection?.f)) this.pending = null;
     this.file.history.select(selection);
-    const [a, f] = [domOf(this.view.root, selection.a), domOf(this.view.root, selection.f)];
-    if (a && f) document.getSelection()?.setBaseAndExtent(a.node, a.offset, f.node, f.offset);
-    if (focus) this.view.root.focus({ preventScroll: true });
+    this.markCells();
     bus.emit('sel');
+    refresh();
+  }
+
+  /** Selects a stretch of text. Both ends are in one story. */
+  select(selection: Selection, { focus = true, reveals = false } = {}): void {
+    const { a, f } = selection;
+    const isWhole = storyOf(this.doc, a.key) === storyOf(this.doc, f.key);
+    this.setSelection(isWhole ? selection : caretAt(a));
+    this.show({ focus });
+    if (reveals) this.reveal();
+  }
+
+  /** The page on which headers are written from now on. */
+  enterPage(sheet: HTMLElement | null): void {
+    this.sheet = sheet;
+  }
+
+  get page(): HTMLElement | null {
+    return this.sheet;
+  }
+
+  get area(): 'header' | 'footer' | null {
+    return (this.view.root.dataset.area as 'header' | 'footer' | undefined) ?? null;
+  }
+
+  /** A document that has just been opened is written in from its beginning. */
+  begin(): void {
+    const first = this.firstPlace();
+    this.setArea(null);
+    if (first && !this.selection) this.select(caretAt(first), { focus: document.activeElement === document.body });
+  }
+
+  /** Where the main text begins. */
+  firstPlace(): Point | undefined {
+    const [first] = paragraphsIn(this.doc.main.blocks);
+    return first && { key: first.key, o: 0 };
+  }
+
+  /** Turns to the headers or the footers, or back to the text. */
+  setArea(area: 'header' | 'footer' | null, sheet: HTMLElement | null = null): void {
+    const { dataset } = this.view.root;
+    if (area) dataset.area = area;
+    else delete dataset.area;
+    this.enterPage(area ? sheet : null);
+    refresh();
+  }
+
+  private placeOf(point: Point): { node: Node; offset: number } | null {
+    const own = this.sheet?.isConnected ? domOf(this.sheet, point) : null;
+    const place = own ?? domOf(this.view.root, point);
+    if (place || !this.view.paintAt(point)) return place;
+    return domOf(this.view.root, point);
+  }
+
+  /** Shows in the page what is selected in the document, after every change of either. */
+  show({ focus = false } = {}): void {
+    const { selection } = this;
+    const { root } = this.view;
+    if (this.isComposing) return;
+    const isActive = root.contains(document.activeElement);
+    if (focus && !isActive) root.focus({ preventScroll: true });
+    if (!selection || !(focus || isActive)) return;
+    const [a, f] = [this.placeOf(selection.a), this.placeOf(selection.f)];
+    if (!a || !f) return;
+    this.shown = { a, f };
+    const now = document.getSelection();
+    const isShown =
+      now?.anchorNode === a.node &&
+      now.anchorOffset === a.offset &&
+      now.focusNode === f.node &&
+      now.focusOffset === f.offset;
+    if (!isShown) now?.setBaseAndExtent(a.node, a.offset, f.node, f.offset);
+    this.markCells();
+  }
+
+  /** Chosen cells are marked as a whole. */
+  private markCells(): void {
+    const range = this.selection && cellsOf(this.doc, this.selection);
+    const cells = range ? cellsIn(range) : [];
+    const marked = cells.flatMap(({ cell }) => {
+      const first = cell.blocks.find(({ t }) => t === 'p');
+      const found = first ? this.view.root.querySelectorAll(`.wp[data-key="${first.key}"]`) : [];
+      return Array.from(found, (p) => p.closest('.tc')).filter((element) => element !== null);
+    });
+    for (const element of this.marked) if (!marked.includes(element)) element.classList.remove('chosen');
+    for (const element of marked) element.classList.add('chosen');
+    this.marked = marked;
+    this.view.root.classList.toggle('cells', marked.length > 0);
+  }
+
+  caretBox(point = this.selection?.f): CaretBox | null {
+    if (!point) return null;
+    const own = this.sheet?.isConnected ? caretBox(this.sheet, point) : null;
+    return own ?? caretBox(this.view.root, point);
+  }
+
+  /** Scrolls no further than it takes to see the caret. */
+  reveal(): void {
+    const point = this.selection?.f;
+    if (!point) return;
+    const box = this.caretBox();
+    if (!box) {
+      this.view.reveal(point);
+      this.show();
+      return;
+    }
+    const { scroller } = this.view;
+    const { top, bottom, left, right } = scroller.getBoundingClientRect();
+    if (box.top < top + MARGIN) scroller.scrollTop -= top + MARGIN - box.top;
+    else if (box.bottom > bottom - MARGIN) scroller.scrollTop += box.bottom - bottom + MARGIN;
+    if (box.x < left + MARGIN) scroller.scrollLeft -= left + MARGIN - box.x;
+    else if (box.x > right - MARGIN) scroller.scrollLeft += box.x - right + MARGIN;
   }
 
   private contractPoint({ key, o }: Point): WordPoint {
-    const p = paragraphOf(this.file.content, key);
+    const p = paragraphOf(this.doc, key);
     if (!p) throw new Error('The selected text is gone');
     return { p, o };
   }
 
   get sel(): { f: WordPoint } | null {
-    const { selection } = this.file.history;
+    const { selection } = this;
     return selection && { f: this.contractPoint(selection.f) };
   }
 
   /** The selection's ends in the order of the text. */
   ends(): [Point, Point] | null {
-    const { selection } = this.file.history;
-    if (!selection) return null;
-    const { a, f } = selection;
-    return (compare(this.file.content, a, f) ?? 0) <= 0 ? [a, f] : [f, a];
+    return this.selection && ordered(this.doc, this.selection);
   }
 
   range(): [WordPoint, WordPoint] {
@@ -65,17 +229,24 @@ export class Editor {
   }
 
   collapsed(): boolean {
-    const { selection } = this.file.history;
-    return !selection || (selection.a.key === selection.f.key && selection.a.o === selection.f.o);
+    return !this.selection || isCaret(this.selection);
+  }
+
+  spans(): Span[] {
+    return this.selection ? spansOf(this.doc, this.selection) : [];
+  }
+
+  /** The paragraph that the caret is in. */
+  curPara(): Paragraph | undefined {
+    return this.selection ? paragraphOf(this.doc, this.selection.f.key) : undefined;
   }
 
   /** Leaves so many characters at both ends out of the selection; a paragraph's end is one of them. */
   narrow(before: number, after: number): void {
     const ends = this.ends();
     if (!ends) return;
-    const doc = this.file.content;
-    const all = stretches(doc, ends[0], ends[1]);
-    const step = (from: Point, count: number, list: typeof all, isForward: boolean): Point => {
+    const all = spansBetween(this.doc, ends[0], ends[1]);
+    const move = (from: Point, count: number, list: typeof all, isForward: boolean): Point => {
       let left = count;
       for (const { p, start, end } of list) {
         if (left <= end - start) return { key: p.key, o: isForward ? start + left : end - left };
@@ -83,48 +254,291 @@ export class Editor {
       }
       return from;
     };
-    const a = step(ends[0], before, all, true);
-    this.select({ a, f: step(ends[1], after, all.toReversed(), false) }, { focus: false });
+    const a = move(ends[0], before, all, true);
+    this.select({ a, f: move(ends[1], after, all.toReversed(), false) }, { focus: false });
   }
 
-  /** The settings of the text before the caret, which what is typed takes on. */
-  curRun(): WordRunProps {
+  /* ------------------------------------------------------------------- looks */
+
+  /** All that is set for the text before the caret, or for the first selected letter. What is typed takes it on. */
+  curRun(): WordRunProps & RunProps {
     const ends = this.ends();
-    const doc = this.file.content;
-    const p = ends && paragraphOf(doc, ends[0].key);
-    if (!ends || !p) return doc.styles.defaults.rPr;
-    let at = 0;
-    const item = p.runs.find((run) => {
-      at += ilen(run);
-      return ilen(run) > 0 && at >= Math.max(1, ends[0].o + (this.collapsed() ? 0 : 1));
-    });
-    return item ? cascadeOf(doc).run(p, item) : cascadeOf(doc).mark(p);
+    const p = ends && paragraphOf(this.doc, ends[0].key);
+    if (!ends || !p) return this.doc.styles.defaults.rPr;
+    const cascade = cascadeOf(this.doc);
+    if (!this.collapsed()) {
+      const [first] = splitRuns(p.runs, ends[0].o, { marks: 'after' })[1].filter((item) => ilen(item) > 0);
+      return first ? cascade.run(p, first) : cascade.mark(p);
+    }
+    const { rPr } = typedLook(this.doc, ends[0]);
+    return cascade.run(p, { rPr: { ...rPr, ...this.pending } });
   }
 
-  uniformRun: WrennalPage['ed']['uniformRun'] = (key) => {
-    const [from, to] = this.ends() ?? [];
-    if (!from || !to || this.collapsed()) return this.curRun()[key];
-    const doc = this.file.content;
-    const values = new Set(
-      stretches(doc, from, to).flatMap(({ p, start, end }) =>
-        sliceRuns(p.runs, start, end).flatMap((item) => (ilen(item) > 0 ? [cascadeOf(doc).run(p, item)[key]] : [])),
-      ),
-    );
-    return values.size === 1 ? Array.from(values)[0] : undefined;
+  uniformRun = <Key extends keyof RunProps>(key: Key): RunProps[Key] | undefined => {
+    if (this.collapsed()) return this.curRun()[key];
+    const cascade = cascadeOf(this.doc);
+    const values = new Set<RunProps[Key]>();
+    for (const { p, start, end } of this.spans()) {
+      for (const item of sliceRuns(p.runs, start, end)) if (ilen(item) > 0) values.add(cascade.run(p, item)[key]);
+      if (values.size > 1) return undefined;
+    }
+    return values.size === 0 ? this.curRun()[key] : Array.from(values)[0];
   };
 
-  formatRun(props: WordRunProps, label: string): void {
-    const ends = this.ends();
-    if (!ends || this.readOnly) return;
-    const doc = formatText(this.file.content, ends[0], ends[1], props);
-    this.file.history.commit({ label, doc, selection: this.file.history.selection });
+  /** All that is set for the paragraph at the caret. */
+  paragraphLook(): ParaProps {
+    const p = this.curPara();
+    return p ? cascadeOf(this.doc).paragraph(p) : {};
+  }
+
+  /** The value that all selected paragraphs share. */
+  uniformParagraph<Key extends keyof ParaProps>(key: Key): ParaProps[Key] | undefined {
+    const cascade = cascadeOf(this.doc);
+    const values = new Map(
+      this.spans().map(({ p }) => [JSON.stringify(cascade.paragraph(p)[key]), cascade.paragraph(p)[key]]),
+    );
+    return values.size === 1 ? Array.from(values.values())[0] : undefined;
+  }
+
+  /** What is selected, as far as another document has it. */
+  clamped(doc: Doc): Selection | null {
+    const { selection } = this;
+    const at = ({ key, o }: Point): Point | undefined => {
+      const p = paragraphOf(doc, key);
+      return p && { key, o: Math.min(o, plen(p)) };
+    };
+    const [a, f] = selection ? [at(selection.a), at(selection.f)] : [];
+    return a && f ? { a, f } : null;
+  }
+
+  /* ------------------------------------------------------------------- edits */
+
+  /** Makes an edit of the selected text as one step that can be undone. False when nothing could be changed. */
+  edit(label: string, change: (doc: Doc, selection: Selection) => Change | null, joins?: string): boolean {
+    const { selection } = this;
+    if (this.readOnly || !selection) return false;
+    const made = change(this.doc, selection);
+    if (!made || made.doc === this.doc) {
+      if (made?.at) this.select(caretAt(made.at), { reveals: true });
+      return false;
+    }
+    const next = made.selection ?? (made.at ? caretAt(made.at) : selection);
+    this.file.history.commit({ label, doc: made.doc, selection: next, ...(joins !== undefined && { joins }) });
+    this.reveal();
+    return true;
+  }
+
+  formatRun(props: WordRunProps & Partial<RunProps>, label: string): void {
+    // "none" and no value both take a highlight away.
+    const changes = props.hl === 'none' ? { ...props, hl: undefined } : props;
+    this.formatText(label, () => changes);
+  }
+
+  /** Changes the look of the selected text, or of what is typed next. */
+  formatText(label: string, change: (rPr: RunProps, item: Pick<Item, 'rPr'>, p: Paragraph) => Partial<RunProps>): void {
+    const p = this.curPara();
+    if (this.readOnly || !this.selection || !p) return;
+    if (this.collapsed() && plen(p) > 0) {
+      const { rPr } = typedLook(this.doc, this.selection.f);
+      this.pending = { ...this.pending, ...change({ ...rPr, ...this.pending }, { rPr }, p) };
+      refresh();
+      bus.emit('sel');
+      return;
+    }
+    this.edit(label, (doc, selection) => ({ doc: formatSpans(doc, spansOf(doc, selection), change) }));
+  }
+
+  /** Changes the settings of the selected paragraphs. */
+  formatPara(change: (pPr: ParaProps, p: Paragraph) => Partial<ParaProps>, label: string): void {
+    this.edit(label, (doc, selection) => ({ doc: formatParagraphs(doc, selection, change) }));
+  }
+
+  /** Gives the selected paragraphs a style, or the selected text when the style is for text. */
+  applyStyle({ id, type }: Style): void {
+    if (type === 'character') {
+      this.formatText('Style', () => ({ style: id }));
+      return;
+    }
+    const isPlain = id === cascadeOf(this.doc).normal;
+    this.edit('Style', (doc, selection) => {
+      const styled = ensureStyles(doc, [id]);
+      return { doc: formatParagraphs(styled, selection, () => ({ style: isPlain ? undefined : id })) };
+    });
   }
 
   insertTextAt(text: string, label: string): void {
+    this.edit(label, (doc, selection) => replaceText(doc, selection, text, this.tracked(doc)));
+  }
+
+  private tracked(doc: Doc): { revision?: NonNullable<ReturnType<typeof revisionNow>> } {
+    const revision = revisionNow(doc);
+    return revision ? { revision } : {};
+  }
+
+  /* ------------------------------------------------------------------ typing */
+
+  /** Letters of one word are undone together. */
+  private joinOf(at: Point, text: string): string {
+    const p = paragraphOf(this.doc, at.key);
+    const before = p ? signsOf(p).charAt(at.o - 1) : '';
+    const startsWord = /\s/.test(before) && !/^\s/.test(text);
+    const goesOn = this.typing.key === at.key && this.typing.o === at.o;
+    if (!goesOn || startsWord || text.length > 1) this.typing.id++;
+    return `typing/${this.typing.id}`;
+  }
+
+  type(text: string): void {
     const ends = this.ends();
-    if (!ends || this.readOnly) return;
-    const { doc, end } = replaceText(this.file.content, ends[0], ends[1], text);
-    this.file.history.commit({ label, doc, selection: { a: end, f: end } });
-    this.select({ a: end, f: end });
+    if (!ends) return;
+    const joins = this.joinOf(ends[0], text);
+    const { pending } = this;
+    this.edit(
+      'Typing',
+      (doc, selection) => {
+        const tracked = this.tracked(doc);
+        if (isCaret(selection)) {
+          const look = typedLook(doc, selection.f);
+          const own = pending ? { ...look, rPr: changedProps(look.rPr, pending) } : look;
+          const typed = { ...own, ...(tracked.revision && { ins: tracked.revision }) };
+          return insertItems(doc, selection.f, textItems(text, typed));
+        }
+        return replaceText(doc, selection, text, tracked);
+      },
+      joins,
+    );
+    const { f } = this.selection ?? {};
+    if (f) Object.assign(this.typing, f);
+  }
+
+  /** Takes over what an input method has written in the place of some text. */
+  writeBack(written: Selection, text: string): void {
+    const { pending } = this;
+    this.typing.id++;
+    this.file.history.select(written);
+    this.edit('Typing', (doc) => {
+      const look = typedLook(doc, written.f);
+      const own = pending ? { ...look, rPr: changedProps(look.rPr, pending) } : look;
+      return replaceText(doc, written, text, { look: own, ...this.tracked(doc) });
+    });
+    if (this.selection) Object.assign(this.typing, this.selection.f);
+  }
+
+  /** Puts items in the place of what is selected, in the look of the text around. */
+  insert(label: string, make: (look: { rPr: RunProps }) => readonly Item[]): void {
+    this.edit(label, (doc, selection) => {
+      const { revision } = this.tracked(doc);
+      const cleared = this.cleared(doc, selection);
+      const look = typedLook(cleared.doc, cleared.at);
+      const rPr = this.pending ? changedProps(look.rPr, this.pending) : look.rPr;
+      const items = make({ rPr }).map((item) => (revision ? { ...item, ins: revision } : item));
+      return insertItems(cleared.doc, cleared.at, items);
+    });
+  }
+
+  /** Puts whole blocks in the place of what is selected. */
+  insertBlocks(label: string, blocks: readonly Block[]): void {
+    this.edit(label, (doc, selection) => {
+      const cleared = this.cleared(doc, selection);
+      return insertBlocks(cleared.doc, cleared.at, blocks);
+    });
+  }
+
+  cleared(doc: Doc, selection: Selection): Edited {
+    return isCaret(selection) ? { doc, at: selection.f } : deleteSelection(doc, selection, revisionNow(doc));
+  }
+
+  /** Ends the paragraph. Enter in an empty item of a list leaves the list. */
+  breakParagraph(): void {
+    const p = this.curPara();
+    if (!p || !this.selection) return;
+    const { num } = cascadeOf(this.doc).paragraph(p);
+    if (this.collapsed() && plen(p) === 0 && num && num.id !== '0') {
+      const { id, level } = num;
+      this.formatPara(() => (level > 0 ? { num: { id, level: level - 1 } } : noList(this.doc, p)), 'Numbering');
+      return;
+    }
+    const { f } = this.selection;
+    const table = this.collapsed() && f.o === 0 ? tableAround(this.doc, f.key) : undefined;
+    const isFirstCell = table?.place.i === 0 && table.place.path.length === 2 && table.row + table.cell === 0;
+    const isAtStart = isFirstCell && table.table.rows[0]?.cells[0]?.blocks[0]?.key === f.key;
+    this.edit('Typing', (doc, selection) => {
+      // Nothing else could get a line above a table that begins the text.
+      if (isAtStart) return addParagraph(doc, table.place);
+      const { doc: cleared, at } = this.cleared(doc, selection);
+      return splitParagraph(cleared, at, this.tracked(doc));
+    });
+  }
+
+  /** Deletes what is selected, or a letter or word before or behind the caret. */
+  delete(direction: 1 | -1, unit: Unit = 'letter'): void {
+    if (!this.collapsed()) {
+      this.edit('Delete', (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)));
+      return;
+    }
+    const { f } = this.selection ?? {};
+    const p = f && paragraphOf(this.doc, f.key);
+    if (!f || !p) return;
+    if (direction < 0 && f.o === 0 && this.backAtStart(p)) return;
+    const to = step(this.doc, f, direction, unit);
+    const other = to.key === f.key || this.mayJoin(f, to, direction);
+    if (!other) return;
+    const goesOn = this.typing.key === f.key && this.typing.o === f.o;
+    if (!goesOn || unit === 'word') this.typing.id++;
+    this.edit(
+      'Delete',
+      (doc) => {
+        const [from, until] = direction > 0 ? [f, to] : [to, f];
+        const revision = revisionNow(doc);
+        if (!revision) return deleteBetween(doc, from, until);
+        // The caret goes past what stays as deleted.
+        return {
+          doc: deleteSelection(doc, { a: from, f: until }, revision).doc,
+          at: direction > 0 ? this.stayed(doc, from, until) : from,
+        };
+      },
+      `delete/${this.typing.id}`,
+    );
+    const { f: now } = this.selection ?? {};
+    if (now) Object.assign(this.typing, now);
+  }
+
+  /** Behind text that is marked as deleted, or where it was when it went at once. */
+  private stayed(doc: Doc, from: Point, until: Point): Point {
+    const p = paragraphOf(doc, from.key);
+    const own = p && from.key === until.key ? sliceRuns(p.runs, from.o, until.o) : [];
+    const author = revisionNow(doc)?.author;
+    return own.length > 0 && own.every(({ ins }) => ins?.author === author) ? from : until;
+  }
+
+  /** Backspace at a paragraph's start first takes it out of its list, and back from its indent. */
+  private backAtStart(p: Paragraph): boolean {
+    const { num, ind } = cascadeOf(this.doc).paragraph(p);
+    if (num && num.id !== '0') {
+      this.formatPara(() => noList(this.doc, p), 'Numbering');
+      return true;
+    }
+    if (!p.pPr.ind?.left && !p.pPr.ind?.first && !p.pPr.ind?.leftChars && !p.pPr.ind?.firstChars) return false;
+    const isFirst = Boolean(ind?.first);
+    this.formatPara(
+      (pPr) => ({ ind: isFirst ? { ...pPr.ind, first: 0, firstChars: undefined } : undefined }),
+      'Indent',
+    );
+    return true;
+  }
+
+  /** Paragraphs join within one text or cell. A table before or behind is not torn. */
+  private mayJoin(from: Point, to: Point, direction: 1 | -1): boolean {
+    const own = tableAround(this.doc, from.key);
+    const other = tableAround(this.doc, to.key);
+    const isOne = own?.table === other?.table && own?.row === other?.row && own?.cell === other?.cell;
+    if (isOne) return compare(this.doc, from, to) !== undefined && to !== from;
+    // An empty paragraph beside a table may go, but the one that follows it at the end stays.
+    const p = paragraphOf(this.doc, from.key);
+    if (!p || own || plen(p) > 0 || !neighbour(this.doc, from.key, direction > 0 ? -1 : 1)) {
+      this.select(caretAt(to), { reveals: true });
+      return false;
+    }
+    this.edit('Delete', (doc) => ({ doc: withoutBlock(doc, from.key), at: to }));
+    return false;
   }
 }

@@ -1,18 +1,23 @@
-import { type Item, newKey, type Paragraph } from '../model/blocks.ts';
-import type { Doc } from '../model/document.ts';
-import { changeParagraph, placeOf, type Point, replaceBlocks } from '../model/places.ts';
-import type { RunProps } from '../model/props.ts';
-import { paragraphsBetween, plen, sliceRuns, splitRuns } from '../model/text.ts';
+import { fontIsEA } from '../../suite/core/fonts.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
-
-/** The stretches of paragraphs that lie between two places. */
-export function stretches(doc: Doc, from: Point, to: Point): { p: Paragraph; start: number; end: number }[] {
-  return paragraphsBetween(doc, from.key, to.key).map((p) => ({
-    p,
-    start: p.key === from.key ? from.o : 0,
-    end: p.key === to.key ? to.o : plen(p),
-  }));
-}
+import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
+import { cascadeOf } from '../model/cascade.ts';
+import type { Doc } from '../model/document.ts';
+import {
+  blockAt,
+  changeParagraph,
+  paragraphOf,
+  type Place,
+  placeOf,
+  type Point,
+  replaceBlocks,
+  type Selection,
+} from '../model/places.ts';
+import type { ParaProps, Revision, RunProps } from '../model/props.ts';
+import { ilen, plen, splitRuns } from '../model/text.ts';
+import { deleteSelection, type Edited } from './deletion.ts';
+import { splitAt, withItems } from './runs.ts';
+import { type Span, spansOf } from './spans.ts';
 
 /** Settings with others on top. One without a value is taken away. */
 export function changedProps<Props extends object>(old: Props, changes: Partial<Props>): Props {
@@ -20,49 +25,203 @@ export function changedProps<Props extends object>(old: Props, changes: Partial<
   return editedFrom(props as Props, old);
 }
 
-/** The document with other settings for the text between two places. */
-export function formatText(doc: Doc, from: Point, to: Point, changes: Partial<RunProps>): Doc {
-  const made = new Map<RunProps, RunProps>();
-  const format = (item: Item): Item => {
-    const rPr = made.get(item.rPr) ?? changedProps(item.rPr, changes);
-    made.set(item.rPr, rPr);
-    return editedFrom({ ...item, rPr }, item);
+/* ------------------------------------------------------------------ typing */
+
+/** What typed text takes over from the text around it. */
+export type TypedLook = Pick<Item, 'rPr' | 'link' | 'ins'>;
+
+/** The looks of notes' numbers are not for the text behind them. */
+const isModel = (item: Item): boolean => ilen(item) > 0 && item.t !== 'note' && item.t !== 'noteNumber' && !item.del;
+
+/** How text looks that is typed at a place: like what stands before it, or else behind it. */
+export function typedLook(doc: Doc, { key, o }: Point): TypedLook {
+  const p = paragraphOf(doc, key);
+  if (!p) return { rPr: {} };
+  const [before, after] = splitAt(p.runs, o);
+  const [last, next] = [before.findLast((item) => ilen(item) > 0), after.find((item) => ilen(item) > 0)];
+  const model = last && isModel(last) ? last : (before.findLast(isModel) ?? after.find(isModel));
+  // Nobody goes on writing in a link from its end.
+  const link = last?.link === next?.link ? last?.link : undefined;
+  // The mark's own element may tell of tracked changes, which no text does.
+  return { rPr: model?.rPr ?? { ...p.pPr.rPr }, ...(link && { link }) };
+}
+
+export const textItems = (text: string, look: TypedLook): Item[] =>
+  text
+    .split(/(\t|\u000b)/)
+    .flatMap((piece): Item[] =>
+      piece === ''
+        ? []
+        : piece === '\t'
+          ? [{ t: 'tab', ...look }]
+          : piece === '\u000b'
+            ? [{ t: 'br', type: 'line', ...look }]
+            : [{ t: 'text', text: piece, ...look }],
+    );
+
+export function insertItems(doc: Doc, at: Point, items: readonly Item[]): Edited {
+  const length = items.reduce((sum, item) => sum + ilen(item), 0);
+  const changed = changeParagraph(doc, at.key, (p) => ({ ...p, runs: withItems(p.runs, at.o, items) }));
+  return { doc: changed, at: { key: at.key, o: at.o + length } };
+}
+
+/** Puts text in the place of a selection. Line feeds end paragraphs. */
+export function replaceText(
+  doc: Doc,
+  selection: Selection,
+  text: string,
+  { look, revision }: { look?: TypedLook; revision?: Revision } = {},
+): Edited {
+  const covered = spansOf(doc, selection);
+  const model = covered
+    .flatMap(({ p, start, end }) =>
+      start < end ? splitRuns(splitRuns(p.runs, start, { marks: 'after' })[1], 1)[0] : [],
+    )
+    .find(({ t }) => t === 'text');
+  const removed = deleteSelection(doc, selection, revision);
+  const own = look ?? (model ? { rPr: model.rPr } : typedLook(removed.doc, removed.at));
+  const typed: TypedLook = { ...own, ...(revision && { ins: revision }) };
+  const [first = '', ...others] = text.replaceAll('\r\n', '\n').split('\n');
+  let edited = first ? insertItems(removed.doc, removed.at, textItems(first, typed)) : removed;
+  for (const line of others) {
+    edited = splitParagraph(edited.doc, edited.at, { revision, keepsStyle: true });
+    if (line) edited = insertItems(edited.doc, edited.at, textItems(line, typed));
+  }
+  return edited;
+}
+
+/* -------------------------------------------------------------- paragraphs */
+
+/** Settings that belong to one end of a paragraph only. */
+function forNext({ section: _, pageBreakBefore: _break, frame: _frame, ...pPr }: ParaProps): ParaProps {
+  return pPr;
+}
+
+/** Ends the paragraph at a place. What follows it goes on in a new one, in the style that follows its own. */
+export function splitParagraph(
+  doc: Doc,
+  { key, o }: Point,
+  { revision, keepsStyle = false }: { revision?: Revision; keepsStyle?: boolean } = {},
+): Edited {
+  const place = placeOf(doc, key);
+  const p = paragraphOf(doc, key);
+  if (!place || !p) return { doc, at: { key, o } };
+  const [before, after] = splitAt(p.runs, o);
+  const { pPr } = p;
+  const made = newKey();
+  const marked = (props: ParaProps) => (revision ? { ...props, ins: revision } : props);
+  if (o === 0 && plen(p) > 0) {
+    // The text keeps its paragraph, and an empty one comes before it.
+    const empty: Paragraph = { t: 'p', key: made, pPr: marked(forNext(pPr)), runs: [] };
+    return { doc: replaceBlocks(doc, place, 1, [empty, p]), at: { key, o: 0 } };
+  }
+  const style = doc.styles.byId[pPr.style ?? cascadeOf(doc).normal];
+  const following = !keepsStyle && o === plen(p) && style?.next !== style?.id ? style?.next : undefined;
+  const look = p.runs.findLast(isModel)?.rPr;
+  const mark = pPr.rPr ?? (look && Object.keys(look).length > 0 ? look : undefined);
+  const { ins: _, del: _del, change: _change, ...own } = forNext(pPr);
+  const section = pPr.section && { section: pPr.section };
+  const nextProps: ParaProps = following
+    ? { style: following, ...section }
+    : editedFrom({ ...own, ...(mark && { rPr: { ...mark } }), ...section }, pPr);
+  const next: Paragraph = { t: 'p', key: made, pPr: nextProps, runs: after };
+  const rest = pPr.section || revision ? editedFrom(marked(withoutSection(pPr)), pPr) : pPr;
+  const first = editedFrom<Paragraph>({ ...p, pPr: rest, runs: before }, p);
+  return { doc: replaceBlocks(doc, place, 1, [first, next]), at: { key: made, o: 0 } };
+}
+
+const withoutSection = ({ section: _, ...pPr }: ParaProps): ParaProps => pPr;
+
+/** Puts whole blocks at a place: between paragraphs, or in the middle of one that is divided for them. */
+export function insertBlocks(doc: Doc, at: Point, blocks: readonly Block[]): Edited {
+  const p = paragraphOf(doc, at.key);
+  if (!p) return { doc, at };
+  const isEmpty = plen(p) === 0 && !p.pPr.section;
+  const divided = isEmpty || at.o === 0 ? { doc, at } : splitParagraph(doc, at, { keepsStyle: true });
+  const place = placeOf(divided.doc, divided.at.key);
+  if (!place) return { doc, at };
+  // A table is always followed by a paragraph.
+  const takesPlace = isEmpty && blocks.at(-1)?.t === 'p';
+  const put = replaceBlocks(divided.doc, place, takesPlace ? 1 : 0, blocks);
+  const last = blocks.at(-1);
+  return { doc: put, at: takesPlace && last?.t === 'p' ? { key: last.key, o: plen(last) } : divided.at };
+}
+
+/** An empty paragraph before the block at a place. */
+export function addParagraph(doc: Doc, place: Place): Edited {
+  const made: Paragraph = { t: 'p', key: newKey(), pPr: {}, runs: [] };
+  return { doc: replaceBlocks(doc, place, 0, [made]), at: { key: made.key, o: 0 } };
+}
+
+/** Takes a block out, unless two tables would touch without it. */
+export function withoutBlock(doc: Doc, key: number): Doc {
+  const place = placeOf(doc, key);
+  if (!place) return doc;
+  const [before, after] = [-1, 1].map((step) => blockAt(doc, { ...place, i: place.i + step }));
+  return before?.t === 'tbl' && after?.t === 'tbl' ? doc : replaceBlocks(doc, place, 1, []);
+}
+
+/* -------------------------------------------------------------- formatting */
+
+/** The document with other settings for some stretches of text. `change` is asked once for each look. */
+export function formatSpans(
+  doc: Doc,
+  spans: readonly Span[],
+  change: (rPr: RunProps, item: Pick<Item, 'rPr'>, p: Paragraph) => Partial<RunProps>,
+): Doc {
+  const made = new Map<RunProps, Map<string | undefined, RunProps>>();
+  const changed = (item: Pick<Item, 'rPr'>, p: Paragraph): RunProps => {
+    const byStyle = made.get(item.rPr) ?? new Map<string | undefined, RunProps>();
+    made.set(item.rPr, byStyle);
+    const rPr = byStyle.get(p.pPr.style) ?? changedProps(item.rPr, change(item.rPr, item, p));
+    byStyle.set(p.pPr.style, rPr);
+    return rPr;
   };
-  return stretches(doc, from, to).reduce(
-    (now, { p, start, end }) =>
+  return spans.reduce(
+    (now, { p, start, end }, i) =>
       changeParagraph(now, p.key, (old) => {
         const [before, rest] = splitRuns(old.runs, start, { marks: 'after' });
         const [inside, after] = splitRuns(rest, end - start);
-        return { ...old, runs: [...before, ...inside.map(format), ...after] };
+        const runs = [
+          ...before,
+          ...inside.map((item) => editedFrom({ ...item, rPr: changed(item, old) }, item)),
+          ...after,
+        ];
+        // The end of a paragraph is selected with what follows it.
+        const hasEnd = plen(old) === 0 || (i < spans.length - 1 && end === plen(old));
+        if (!hasEnd) return { ...old, runs };
+        const rPr = changed({ rPr: old.pPr.rPr ?? {} }, old);
+        return { ...old, pPr: changedProps(old.pPr, { rPr }), runs };
       }),
     doc,
   );
 }
 
-/** The document with other text between two places of one list of blocks. Line feeds end paragraphs. */
-export function replaceText(doc: Doc, from: Point, to: Point, text: string): { doc: Doc; end: Point } {
-  const found = stretches(doc, from, to);
-  const [first, last] = [found[0], found.at(-1)];
-  const [start, stop] = [placeOf(doc, from.key), placeOf(doc, to.key)];
-  const isOneList = start && stop && JSON.stringify(start.path) === JSON.stringify(stop.path);
-  if (!first || !last || !isOneList) return { doc, end: from };
-  const replaced = found.flatMap(({ p, start: begin, end }) => sliceRuns(p.runs, begin, end));
-  const model = replaced.find(({ t }) => t === 'text') ?? first.p.runs.find(({ t }) => t === 'text');
-  const rPr = model?.rPr ?? first.p.pPr.rPr ?? {};
-  const lines = text.split(/\r?\n/);
-  const [before] = splitRuns(first.p.runs, from.o);
-  const [, after] = splitRuns(last.p.runs, to.o, { marks: 'after' });
-  const paragraphs = lines.map((line, i): Paragraph => {
-    const isLast = i === lines.length - 1;
-    const own: Item[] = line ? [{ t: 'text', text: line, rPr }] : [];
-    const runs = [...(i === 0 ? before : []), ...own, ...(isLast ? after : [])];
-    const key = i === 0 ? first.p.key : newKey();
-    return editedFrom({ ...first.p, key, runs }, first.p);
-  });
-  const end = paragraphs.at(-1);
-  const length = (lines.length === 1 ? from.o : 0) + (lines.at(-1)?.length ?? 0);
-  return {
-    doc: replaceBlocks(doc, start, stop.i - start.i + 1, paragraphs),
-    end: { key: end?.key ?? from.key, o: length },
-  };
+export function formatText(doc: Doc, selection: Selection, changes: Partial<RunProps>): Doc {
+  return formatSpans(doc, spansOf(doc, selection), () => changes);
 }
+
+/** Changes the settings of the paragraphs that a selection touches. */
+export function formatParagraphs(
+  doc: Doc,
+  selection: Selection,
+  change: (pPr: ParaProps, p: Paragraph) => Partial<ParaProps>,
+): Doc {
+  return spansOf(doc, selection).reduce(
+    (now, { p }) =>
+      changeParagraph(now, p.key, (old) => ({ ...old, pPr: changedProps(old.pPr, change(old.pPr, old)) })),
+    doc,
+  );
+}
+
+/** From the first to the last letter of some paragraphs. */
+export function wholeOf(blocks: readonly Paragraph[]): Selection | null {
+  const [first, last] = [blocks[0], blocks.at(-1)];
+  return first && last ? { a: { key: first.key, o: 0 }, f: { key: last.key, o: plen(last) } } : null;
+}
+
+export const caretAt = (at: Point): Selection => ({ a: at, f: at });
+
+/** Chinese fonts are for Chinese letters as well; others leave these to their own font. */
+export const fontChange = (name: string): Partial<RunProps> =>
+  fontIsEA(name) ? { font: name, fontEA: name } : { font: name };

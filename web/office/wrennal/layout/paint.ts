@@ -71,6 +71,17 @@ export class PagePainter {
     placeTabsOf(added, scale);
   }
 
+  /** The next time, the paragraph gets a new element. */
+  forget(paragraph: HTMLElement): void {
+    const host = paragraph.parentElement;
+    const shown = host && this.shown.get(host);
+    if (shown)
+      this.shown.set(
+        host,
+        shown.map((each) => (each.element === paragraph ? { ...each, key: '' } : each)),
+      );
+  }
+
   private region({ role, story, x, y, width }: Region, old: HTMLElement | undefined): HTMLElement {
     const isSame = old?.dataset.role === role && old.dataset.story === story;
     const element = isSame ? old : box('pc', {});

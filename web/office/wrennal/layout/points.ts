@@ -40,7 +40,8 @@ export function pointAtDom(node: Node, offset: number): Point | null {
 export function domOf(root: ParentNode, { key, o }: Point): { node: Node; offset: number } | null {
   let found: { node: Node; offset: number } | null = null;
   for (const paragraph of root.querySelectorAll<HTMLElement>(`.wp[data-key="${key}"]`)) {
-    if (paragraph.closest('[contenteditable="false"]')) continue;
+    // Text boxes are edited within drawings that are not.
+    if (paragraph.closest<HTMLElement>('[contenteditable]')?.contentEditable === 'false') continue;
     for (const { element, extent } of pieces(paragraph)) {
       if (o < extent.from || o > extent.to) continue;
       const text = element.firstChild;

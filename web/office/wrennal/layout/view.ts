@@ -37,6 +37,8 @@ export type ViewKind = 'print' | 'web' | 'reading';
 export type Fit = 'pageWidth' | 'wholePage' | 'twoPages';
 
 const GAP = 14;
+/** As many paragraphs may wait at the top of a page for the next one. */
+const KEPT_TOGETHER = 4;
 /** How much of the document is laid out before the window gets its turn. */
 const SLICE_MS = 24;
 const WEB_PAGE = 1400;
@@ -267,8 +269,10 @@ export class PageView {
       const { cursor, flow } = page.start;
       return flow > 0 && flowsOf(before)[flow]?.note ? true : cursor.i > same;
     });
-    // What is to stay together may move back to the page before.
-    const from = Math.max(0, (changed < 0 ? this.pages.length : changed) - 2);
+    const holder = (changed < 0 ? this.pages.length : changed) - 1;
+    // From the top of a page, text may move back to the one before, with what it is to stay together with.
+    const isNearTop = same - (this.pages[holder]?.page.start.cursor.i ?? 0) <= KEPT_TOGETHER;
+    const from = Math.max(0, isNearTop ? holder - 1 : holder);
     const hasSections = flowsOf(before).length !== flowsOf(doc).length;
     this.refill(from, hasSections ? null : { oldTail: old.length - tail, shift: now.length - old.length });
   }
@@ -287,13 +291,14 @@ export class PageView {
       const start: PageStart = next;
       const old = tail ? rest.findIndex(({ page }) => isSameStart(page.start, start, tail)) : -1;
       if (tail && old >= 0 && made.length > 0 && this.mayReuse(rest[old], start)) {
-        reused = rest.slice(old).map((shown) => ({
-          ...shown,
-          page: {
-            ...shown.page,
-            start: moved(shown.page.start, tail.shift, start.number - (rest[old]?.page.start.number ?? 0)),
-          },
-        }));
+        const numbered = start.number - (rest[old]?.page.start.number ?? 0);
+        reused = rest.slice(old);
+        if (tail.shift !== 0 || numbered !== 0) {
+          reused = reused.map((shown) => {
+            const begins = moved(shown.page.start, tail.shift, numbered);
+            return { ...shown, page: { ...shown.page, start: begins } };
+          });
+        }
         restOf = unfinished && moved(unfinished, tail.shift, 0);
         break;
       }
@@ -307,24 +312,24 @@ export class PageView {
         break;
       }
     }
-    const used = new Set([...made, ...reused].map(({ el }) => el));
     // An element that a refilled page took over leaves its old page without one.
     const taken = new Set(made.map(({ el }) => el));
-    for (const shown of reused) {
-      if (!taken.has(shown.el)) continue;
-      shown.el = document.createElement('div');
-      shown.painted = null;
-      used.add(shown.el);
-    }
-    for (const { el } of rest) if (!used.has(el)) el.remove();
+    const robbed = reused.filter(({ el }) => taken.has(el));
+    for (const shown of robbed) Object.assign(shown, { el: document.createElement('div'), painted: null });
     this.pages = [...this.pages.slice(0, from), ...made, ...reused];
-    for (const shown of this.pages.slice(from)) {
-      shown.el.className = 'page';
-      if (!shown.el.isConnected) this.root.append(shown.el);
+    const used = new Set(this.pages.slice(from).map(({ el }) => el));
+    for (const { el } of rest) if (!used.has(el)) el.remove();
+    for (const [i, { el }] of this.pages.entries()) {
+      if (el.isConnected) continue;
+      el.className = 'page';
+      // The selection runs through the pages in their order.
+      const before = this.pages[i - 1]?.el;
+      if (before) before.after(el);
+      else this.root.prepend(el);
     }
     this.next = restOf;
     this.partial = restOf !== null;
-    this.arrange(from);
+    this.arrange(from, made.length + robbed.length);
     this.paintVisible();
     bus.emit('layout-done', { partial: this.partial });
     if (restOf) this.waiting = setTimeout(() => this.goOn());
@@ -373,9 +378,16 @@ export class PageView {
     }
   }
 
-  private arrange(from = 0): void {
+  /** Puts the pages from the given one in their places. Of those, only the first `changed` ones are new. */
+  private arrange(from = 0, changed = Infinity): void {
     const first = from - (from % this.perRow);
-    for (let i = first; i < this.pages.length; i++) this.position(i);
+    let end = first;
+    for (; end < this.pages.length; end++) {
+      const before = this.pages[end]?.top;
+      this.position(end);
+      // What stands where it stood leaves the pages below it where they are.
+      if (end >= from + changed + this.perRow && this.pages[end]?.top === before) break;
+    }
     const gap = this.kind === 'web' ? 0 : GAP;
     const width = Math.max(0, ...this.pages.map(({ left, page }) => left + page.width + gap));
     const last = this.pages.at(-1);
@@ -385,7 +397,7 @@ export class PageView {
       this.sizer,
       `width:${Math.max(this.scroller.clientWidth, width * this.ratio)}px;height:${height * this.ratio}px`,
     );
-    for (const { el, top, left, page } of this.pages.slice(first)) {
+    for (const { el, top, left, page } of this.pages.slice(first, end + 1)) {
       setStyle(el, `left:${left}px;top:${top}px;width:${page.width}px;height:${page.height}px`);
     }
   }
@@ -396,7 +408,7 @@ export class PageView {
     for (const shown of this.pages) {
       const isNear = shown.top < bottom && shown.top + shown.page.height > top;
       if (isNear) this.paint(shown);
-      else if (shown.painted && !shown.el.contains(document.getSelection()?.anchorNode ?? null)) {
+      else if (shown.painted && !holdsSelection(shown.el)) {
         shown.el.replaceChildren();
         shown.painted = null;
       }
@@ -410,19 +422,45 @@ export class PageView {
     if (this.opts.textBoundaries) drawCrops(shown);
   }
 
+  /** Draws a paragraph anew whose element was written in. */
+  redraw(paragraph: HTMLElement): void {
+    const shown = this.pages.find(({ el }) => el.contains(paragraph));
+    if (!shown) return;
+    this.painter.forget(paragraph);
+    shown.painted = null;
+    this.paint(shown);
+  }
+
   /** Numbers of pages are known only at the end. */
   private hasFields({ page }: ShownPage): boolean {
     return page.regions.some(({ role }) => role === 'header' || role === 'footer');
   }
 
-  /** Brings a place of the text into view. False when it is nowhere on the pages. */
-  reveal({ key, o }: Point): boolean {
+  /** The page that a place of the text is on, which may have to be laid out first. */
+  private pageAt({ key, o }: Point): ShownPage | undefined {
     const isOn = ({ page }: ShownPage) =>
       page.regions.some(({ parts }) =>
         Array.from(paragraphsOf(parts)).some(({ p, from, to }) => p.key === key && o >= from && o <= to),
       );
     while (this.next && !this.pages.some(isOn)) this.addPage();
-    const shown = this.pages.find(isOn);
+    return this.pages.find(isOn);
+  }
+
+  /** The number of the page on which a paragraph begins. */
+  pageNumberOf(key: number): number | undefined {
+    return this.pageAt({ key, o: 0 })?.page.start.number;
+  }
+
+  /** Draws the page that a place is on, wherever the window stands. False when it is nowhere on the pages. */
+  paintAt(point: Point): boolean {
+    const shown = this.pageAt(point);
+    if (shown) this.paint(shown);
+    return shown !== undefined;
+  }
+
+  /** Brings a place of the text into view. False when it is nowhere on the pages. */
+  reveal({ key, o }: Point): boolean {
+    const shown = this.pageAt({ key, o });
     if (!shown) return false;
     this.arrange();
     this.paint(shown);
@@ -501,6 +539,24 @@ export class PageView {
     this.paintVisible();
   }
 
+  /** The first letter of the main text on a page. */
+  firstPlaceOn({ page }: ShownPage): Point | undefined {
+    const texts = page.regions
+      .filter(({ role }) => role === 'text')
+      .flatMap(({ parts }) => Array.from(paragraphsOf(parts)));
+    const [first] = texts;
+    return first && { key: first.p.key, o: first.from };
+  }
+
+  /** Brings a page into view, which may have to be laid out first. */
+  showPage(i: number): void {
+    while (this.next && this.pages.length <= i) this.addPage();
+    this.arrange();
+    const shown = this.pages[Math.min(i, this.pages.length - 1)];
+    if (shown) this.scroller.scrollTop = (shown.top - GAP) * this.ratio;
+    this.paintVisible();
+  }
+
   pageInView(): number {
     const middle = (this.scroller.scrollTop + this.scroller.clientHeight / 2) / this.ratio;
     const after = this.pages.findIndex(({ top }) => top > middle);
@@ -527,6 +583,12 @@ export class PageView {
     this.filler.shape = shape;
     this.restart();
   }
+}
+
+/** A page on which the selection begins or ends keeps its text, however far away it is. */
+function holdsSelection(page: HTMLElement): boolean {
+  const { anchorNode = null, focusNode = null } = document.getSelection() ?? {};
+  return (anchorNode !== null && page.contains(anchorNode)) || (focusNode !== null && page.contains(focusNode));
 }
 
 const styles = new WeakMap<HTMLElement, string>();

@@ -59,6 +59,8 @@ export interface NoteItem extends ItemBase {
 /** The note's own number, in the note. */
 export interface NoteNumberItem extends ItemBase {
   t: 'noteNumber';
+  /** Of a new one in an endnote. */
+  of?: 'endnote';
 }
 
 /** A picture, shape, chart and the like, which has a place of its own or stands in the line. */

@@ -223,7 +223,7 @@ export class BodyWriter {
         return tag(`w:${kind}Reference`, attributes);
       }
       case 'noteNumber':
-        return this.kept(item) ?? '<w:footnoteRef/>';
+        return this.kept(item) ?? `<w:${item.of ?? 'footnote'}Ref/>`;
       case 'cm':
         return this.kept(item) ?? tag('w:commentReference', { 'w:id': item.id });
       case 'fb':

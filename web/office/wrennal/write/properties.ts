@@ -69,6 +69,13 @@ const value = <Props>(
   },
 });
 
+/** What was set before a tracked change of settings. It goes once the change is accepted or rejected. */
+const settled = <Props extends { change?: Revision }>(name: string): Setting<Props> => ({
+  name,
+  keys: ['change'],
+  write: () => null,
+});
+
 const half = (points: number) => Math.round(points * 2);
 
 export const revisionAttributes = ({ id, author, date }: Revision): Attributes => ({
@@ -159,6 +166,7 @@ const RUN: readonly Setting<RunProps>[] = [
     keys: ['lang', 'langEA'],
     write: ({ lang, langEA }) => (lang || langEA ? { 'w:val': lang, 'w:eastAsia': langEA } : null),
   },
+  settled('rPrChange'),
 ];
 
 const ALIGN = { left: 'left', center: 'center', right: 'right', justify: 'both', distribute: 'distribute' };
@@ -257,6 +265,7 @@ const PARAGRAPH: readonly Setting<ParaProps>[] = [
   flag('contextualSpacing', 'contextual'),
   value('jc', 'align', (align: keyof typeof ALIGN) => ALIGN[align]),
   value('outlineLvl', 'outline'),
+  settled('pPrChange'),
 ];
 
 export const widthAttributes = (width: Width): Attributes => {

@@ -1,8 +1,8 @@
 import { isComposing } from '../../../widgets/composing.ts';
-import { cmds, enabled, exec } from '../../suite/ui/commands.ts';
-import { dialogKey } from '../../suite/ui/dialog.ts';
-import { menuKey, type MenuBar } from '../../suite/ui/menu-bar.ts';
-import { commandFor } from '../../suite/ui/shortcuts.ts';
+import { cmds, enabled, exec } from './commands.ts';
+import { dialogKey } from './dialog.ts';
+import { menuKey, type MenuBar } from './menu-bar.ts';
+import { commandFor } from './shortcuts.ts';
 
 /** The clipboard's own events follow these keys, and carry what it holds. */
 const OF_CLIPBOARD = new Set(['cut', 'copy', 'paste']);

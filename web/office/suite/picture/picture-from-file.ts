@@ -1,8 +1,8 @@
-import { media } from '../../suite/files/media.ts';
-import { imageSize } from '../../suite/files/image-size.ts';
-import { loadImage } from '../../suite/files/read.ts';
-import type { Picture } from '../../suite/drawing/model.ts';
-import type { Rect } from '../../suite/core/geometry.ts';
+import { media } from '../files/media.ts';
+import { imageSize } from '../files/image-size.ts';
+import { loadImage } from '../files/read.ts';
+import type { Picture } from '../drawing/model.ts';
+import type { Rect } from '../core/geometry.ts';
 
 /** What every program that reads presentations can show. Other pictures are stored as PNG. */
 const COMMON = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/bmp']);

@@ -1,0 +1,309 @@
+import type { BarMenu, MenuEntry, RibbonSpec } from '../../suite/contract.ts';
+import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
+import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
+import { combo } from '../../suite/ui/combo.ts';
+import { tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
+import type { Editor } from '../edit/editor.ts';
+import { tableAround } from '../edit/spans.ts';
+import { styleDisplayName } from '../edit/styles.ts';
+import type { WordApp } from '../word-app.ts';
+import { linkAt } from './insert-commands.ts';
+import { headerEntries } from './page-commands.ts';
+import { listEntries, spacingEntries } from './paragraph-commands.ts';
+import { shownStyles } from './style-commands.ts';
+import { borderEntries } from './table-commands.ts';
+import { caseEntries, fontColorMenu, highlightMenu } from './text-commands.ts';
+
+/** Where commands stand: in menus, on toolbars and in the ribbon. */
+
+const ids = (names: string): string[] => names.split(' ');
+
+const fileMenu = (): MenuEntry[] => [
+  ...ids('newFile open - save saveAs exportPDF - pageSetup print -'),
+  ...recentMenuItems(),
+];
+
+const TEXT = ids(
+  'bold italic underline strike superscript subscript smallCaps allCaps hiddenText - growFont shrinkFont - font clearFormat',
+);
+const ALIGN = ids('alignLeft alignCenter alignRight justify');
+const TABLE_PARTS = ids(
+  'rowAbove rowBelow colLeft colRight - deleteRow deleteCol deleteTable - selectRow selectColumn selectTable',
+);
+const CELLS = ids(
+  'mergeCells splitCells splitTable - distributeCols headingRows - cellTop cellMiddle cellBottom cellShading',
+);
+const DRAWINGS = ids(
+  'textWrapping - bringToFront sendToBack - rotateLeft rotateRight - cropPicture objectSize altText',
+);
+
+function paragraphEntries(editor: Editor): MenuEntry[] {
+  return [
+    ...ALIGN,
+    '-',
+    ...ids('bullets numbering'),
+    { label: 'List St&yles', sub: () => listEntries(editor) },
+    '-',
+    ...ids('decIndent incIndent'),
+    { label: 'Line &Spacing', sub: () => spacingEntries(editor) },
+    '-',
+    ...ids('paragraph tabs bordersShading'),
+  ];
+}
+
+export function menusFor(editor: Editor): BarMenu[] {
+  return [
+    { label: '&File', items: fileMenu },
+    { label: '&Edit', items: ids('undo redo - cut copy paste pastePlain delete - selectAll - find replace goTo') },
+    {
+      label: '&View',
+      items: ids('viewPrint viewWeb viewReading - docMap styles - headerFooter - zoomIn zoomOut zoomPageWidth'),
+    },
+    {
+      label: '&Insert',
+      items: [
+        ...ids('pageBreak columnBreak lineBreak'),
+        { label: '&Section Break', sub: ids('sectionNextPage sectionContinuous sectionEvenPage sectionOddPage') },
+        '-',
+        ...ids('insertTable insertPicture insertTextBox'),
+        { label: 'S&hapes', sub: ids('insertLine insertArrow insertRect insertEllipse insertShape') },
+        '-',
+        ...ids('hyperlink bookmark'),
+        { label: 'F&ields', sub: ids('pageNum numPages date time') },
+        ...ids('symbol'),
+        '-',
+        ...ids('footnote endnote toc updateTOC'),
+      ],
+    },
+    {
+      label: 'F&ormat',
+      items: [
+        ...ids('font paragraph tabs bordersShading styles -'),
+        { label: '&Text', sub: TEXT },
+        { label: 'Change Cas&e', sub: () => caseEntries(editor) },
+        { label: 'Pa&ragraph', sub: () => paragraphEntries(editor) },
+        { label: 'P&icture and Shape', sub: DRAWINGS },
+        '-',
+        ...ids('columns portrait landscape pageSetup'),
+        { label: '&Header and Footer', sub: headerEntries },
+        '-',
+        ...ids('painter clearFormat'),
+      ],
+    },
+    {
+      label: 'T&able',
+      items: [
+        'insertTable',
+        '-',
+        ...TABLE_PARTS,
+        '-',
+        ...CELLS,
+        { label: 'Cell Bor&ders', sub: () => borderEntries(editor) },
+        '-',
+        ...ids('textToTable tableToText - tableProps'),
+      ],
+    },
+    {
+      label: '&Tools',
+      items: ids(
+        'wordCount - trackChanges prevChange nextChange acceptChange rejectChange acceptAll rejectAll - reviewerName',
+      ),
+    },
+  ];
+}
+
+/** What a right click offers: first what the text or the table under it can do. */
+export function contextEntries(editor: Editor, hasObject: boolean): MenuEntry[] {
+  const { selection, doc } = editor;
+  const clipboard = ids('cut copy paste pastePlain');
+  if (hasObject) return [...ids('cut copy paste delete -'), ...DRAWINGS];
+  if (!selection) return clipboard;
+  const isInTable = tableAround(doc, selection.f.key) !== undefined;
+  const link = linkAt(editor);
+  const isChanged = editor.spans().some(({ p }) => p.runs.some((item) => item.ins ?? item.del));
+  return [
+    ...clipboard,
+    '-',
+    ...(link ? ids('openLink hyperlink removeLink -') : []),
+    ...(isChanged ? ids('acceptChange rejectChange -') : []),
+    ...(isInTable
+      ? [
+          { label: '&Rows and Columns', sub: TABLE_PARTS },
+          { label: 'C&ells', sub: [...CELLS, { label: 'Cell Bor&ders', sub: () => borderEntries(editor) }] },
+          'tableProps',
+          '-',
+        ]
+      : []),
+    { label: '&Text', sub: [...TEXT, { label: 'Change Cas&e', sub: () => caseEntries(editor) }] },
+    { label: 'Pa&ragraph', sub: () => paragraphEntries(editor) },
+    { label: '&Style', sub: () => styleEntries(editor) },
+    ...(editor.area ? ['-', ...headerEntries()] : []),
+    '-',
+    {
+      label: '&Insert',
+      sub: [
+        ...ids(
+          'insertTable insertPicture insertTextBox insertShape - hyperlink bookmark symbol pageNum date - footnote endnote toc updateTOC - pageBreak',
+        ),
+        { label: '&Section Break', sub: ids('sectionNextPage sectionContinuous sectionEvenPage sectionOddPage') },
+      ],
+    },
+    {
+      label: 'Pa&ge',
+      sub: [...ids('pageSetup columns portrait landscape -'), { label: '&Header and Footer', sub: headerEntries }],
+    },
+    {
+      label: 'Re&view',
+      sub: ids('trackChanges prevChange nextChange acceptAll rejectAll - reviewerName wordCount'),
+    },
+  ];
+}
+
+function styleEntries(editor: Editor): MenuEntry[] {
+  const now = editor.curPara()?.pPr.style ?? 'Normal';
+  return [
+    ...shownStyles(editor.doc)
+      .filter(({ type }) => type === 'paragraph')
+      .slice(0, 16)
+      .map((style) => ({
+        label: styleDisplayName(style),
+        raw: true,
+        radio: true,
+        checked: () => style.id === now,
+        run: () => editor.applyStyle(style),
+      })),
+    '-',
+    'styles',
+    'newStyle',
+  ];
+}
+
+/** Style, font and size, which are more than buttons. */
+function textControls(app: WordApp, editor: Editor): HTMLElement[] {
+  const enabled = () => !editor.readOnly && editor.selection !== null;
+  const style = combo({
+    id: 'style',
+    tip: 'Style',
+    width: 120,
+    value: () => app.styleBox(),
+    options: () => shownStyles(editor.doc).map((each) => ({ value: each.id, label: styleDisplayName(each) })),
+    enabled,
+    onChange: (name) => app.applyStyleByName(name),
+  });
+  const font = combo({
+    id: 'font',
+    tip: 'Font',
+    width: 150,
+    value: () => editor.uniformRun('font') ?? '',
+    options: () => [...FONT_LIST],
+    preview: (name) => fontStack(name),
+    note: (name) => fontNote(name) || undefined,
+    enabled,
+    onChange: (name) => app.setFont(name),
+  });
+  const size = combo({
+    id: 'font-size',
+    tip: 'Font Size',
+    width: 56,
+    value: () => editor.uniformRun('sz') ?? '',
+    options: () => [...SIZE_LIST],
+    enabled,
+    onChange: (points) => app.setFontSize(Number.parseFloat(points)),
+  });
+  return [style, font, size];
+}
+
+export function addToolbars(container: HTMLElement, app: WordApp, editor: Editor): void {
+  container.append(
+    toolbar('standard', 'Standard', [
+      ...ids(
+        'newFile open save print | undo redo | painter | insertTable insertPicture hyperlink | docMap styles trackChanges',
+      ),
+    ]),
+    toolbar('formatting', 'Formatting', [
+      ...textControls(app, editor),
+      ...ids('bold italic underline |'),
+      tbSplit('highlight', (_, element) => highlightMenu(app, element)),
+      tbSplit('fontColor', (_, element) => fontColorMenu(app, element)),
+      ...ids('| alignLeft alignCenter alignRight justify lineSpacing | bullets numbering decIndent incIndent'),
+    ]),
+  );
+}
+
+export const ribbonSpec = (): RibbonSpec => ({
+  tabs: [
+    {
+      id: 'home',
+      label: 'Home',
+      groups: [
+        { label: 'Clipboard', items: ids('paste cut copy painter') },
+        {
+          label: 'Font',
+          items: ids(
+            'bold italic underline strike subscript superscript growFont shrinkFont highlight fontColor changeCase clearFormat',
+          ),
+          launcher: 'font',
+        },
+        {
+          label: 'Paragraph',
+          items: ids(
+            'bullets numbering listStyles decIndent incIndent alignLeft alignCenter alignRight justify lineSpacing bordersShading',
+          ),
+          launcher: 'paragraph',
+        },
+        { label: 'Styles', items: ids('styleNormal styleH1 styleH2 styleH3'), launcher: 'styles' },
+        { label: 'Editing', items: ids('find replace selectAll') },
+      ],
+    },
+    {
+      id: 'insert',
+      label: 'Insert',
+      groups: [
+        { label: 'Pages', items: ids('pageBreak sectionNextPage') },
+        { label: 'Tables', items: ids('insertTable') },
+        { label: 'Illustrations', items: ids('insertPicture insertShape insertTextBox') },
+        { label: 'Links', items: ids('hyperlink bookmark') },
+        { label: 'Header and Footer', items: ids('editHeader editFooter pageNum') },
+        { label: 'Text', items: ids('date symbol') },
+      ],
+    },
+    {
+      id: 'layout',
+      label: 'Layout',
+      groups: [
+        { label: 'Page Setup', items: ids('portrait landscape columns sectionContinuous'), launcher: 'pageSetup' },
+        { label: 'Paragraph', items: ids('decIndent incIndent tabs'), launcher: 'paragraph' },
+      ],
+    },
+    {
+      id: 'references',
+      label: 'References',
+      groups: [
+        { label: 'Table of Contents', items: ids('toc updateTOC') },
+        { label: 'Notes', items: ids('footnote endnote') },
+      ],
+    },
+    {
+      id: 'review',
+      label: 'Review',
+      groups: [
+        { label: 'Tracking', items: ids('trackChanges reviewerName') },
+        { label: 'Changes', items: ids('acceptChange rejectChange acceptAll rejectAll prevChange nextChange') },
+        { label: 'Proofing', items: ids('wordCount') },
+      ],
+    },
+    {
+      id: 'view',
+      label: 'View',
+      groups: [
+        { label: 'Views', items: ids('viewPrint viewWeb viewReading') },
+        { label: 'Show', items: ids('docMap styles') },
+        { label: 'Zoom', items: ids('zoomIn zoomOut zoomPageWidth') },
+      ],
+    },
+  ],
+  contextual: [],
+  qat: ['save', 'undo', 'redo'],
+  file: fileMenu,
+  icons: {},
+});

@@ -1,0 +1,206 @@
+import { uid } from '../../suite/core/data.ts';
+import { media } from '../../suite/files/media.ts';
+import { t } from '../../suite/page/i18n.ts';
+import { msg } from '../../suite/ui/message.ts';
+import { blocksOfHtml } from '../html/from-html.ts';
+import { htmlOf } from '../html/to-html.ts';
+import type { Block } from '../model/blocks.ts';
+import type { Doc } from '../model/document.ts';
+import type { Selection } from '../model/places.ts';
+import { textOf } from '../model/text.ts';
+import { deleteSelection } from './deletion.ts';
+import type { Editor } from './editor.ts';
+import { copied, pasteAt } from './fragments.ts';
+import type { TextPointer } from './pointer.ts';
+import { revisionNow } from './reviewer.ts';
+import { compare } from '../model/places.ts';
+import { ordered, spansOf } from './spans.ts';
+
+/** Tells the window's own copies from those of others; only pages of this origin see it. */
+const OWN_TYPE = 'application/x-mellori-text';
+
+interface Clip {
+  token: string;
+  /** The document that the blocks were copied from, whose lists and styles they name. */
+  doc: Doc;
+  blocks: readonly Block[];
+  text: string;
+}
+
+/** Copies text with all that belongs to it, and takes in what other programs give. */
+export class TextClipboard {
+  clip: Clip | null = null;
+  /** Puts pictures at the caret. */
+  insertPictures: (files: readonly File[]) => Promise<void> = async () => {};
+  private readonly editor: Editor;
+  private dragged: Selection | null = null;
+
+  constructor(editor: Editor, pointer: TextPointer) {
+    this.editor = editor;
+    const { root } = editor.view;
+    for (const type of ['copy', 'cut'] as const) {
+      root.addEventListener(type, (event) => {
+        if (!event.clipboardData || !this.copy(event.clipboardData)) return;
+        event.preventDefault();
+        if (type === 'cut')
+          this.editor.edit('Cut', (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)));
+      });
+    }
+    root.addEventListener('paste', (event) => {
+      event.preventDefault();
+      if (event.clipboardData) void this.take(event.clipboardData, 'Paste');
+    });
+    root.addEventListener('dragstart', (event) => {
+      pointer.keepsSelection();
+      this.startDrag(event);
+    });
+    root.addEventListener('dragover', (event) => {
+      if (editor.readOnly) return;
+      event.preventDefault();
+      if (event.dataTransfer) event.dataTransfer.dropEffect = this.dragged && !event.ctrlKey ? 'move' : 'copy';
+    });
+    root.addEventListener('drop', (event) => {
+      event.preventDefault();
+      const at = pointer.pointAt(event);
+      if (at && event.dataTransfer) this.drop(event.dataTransfer, at, event.ctrlKey);
+    });
+    root.addEventListener('dragend', () => {
+      this.dragged = null;
+    });
+  }
+
+  /** The selection as text and as HTML. Null when nothing is selected. */
+  copyData(): { text: string; html: string } | null {
+    const { editor } = this;
+    const { selection, doc } = editor;
+    if (!selection || editor.collapsed()) return null;
+    const blocks = copied(doc, selection);
+    const text = blocks.map(plainText).join('\n');
+    this.clip = { token: uid('c'), doc, blocks, text };
+    return { text, html: htmlOf(doc, blocks, { picture: (id) => this.pictureData(id) }) };
+  }
+
+  private copy(data: DataTransfer): boolean {
+    const copy = this.copyData();
+    if (!copy || !this.clip) return false;
+    data.setData('text/plain', copy.text);
+    data.setData('text/html', copy.html);
+    data.setData(OWN_TYPE, this.clip.token);
+    return true;
+  }
+
+  /** Pictures go along as the page shows them, since the clipboard does not wait. */
+  private pictureData(id: string): string | undefined {
+    const address = media.url(id);
+    const shown = Array.from(this.editor.view.root.querySelectorAll('img')).find(({ src }) => src === address);
+    if (!shown?.complete || !shown.naturalWidth) return undefined;
+    const canvas = document.createElement('canvas');
+    canvas.width = shown.naturalWidth;
+    canvas.height = shown.naturalHeight;
+    canvas.getContext('2d')?.drawImage(shown, 0, 0);
+    return canvas.toDataURL(media.get(id)?.type === 'image/jpeg' ? 'image/jpeg' : 'image/png');
+  }
+
+  /* ------------------------------------------------------------------ pasting */
+
+  pasteBlocks(blocks: readonly Block[], label = 'Paste', from: Doc = this.editor.doc): void {
+    this.editor.edit(label, (doc, selection) => {
+      const cleared = this.editor.cleared(doc, selection);
+      return pasteAt(cleared, from, blocks);
+    });
+  }
+
+  pasteText(text: string, label = 'Paste'): void {
+    this.editor.insertTextAt(text.replaceAll(/\r\n?/g, '\n'), label);
+  }
+
+  private pasteHtml(html: string, label: string): boolean {
+    const { doc, blocks } = blocksOfHtml(this.editor.doc, html);
+    if (blocks.length === 0) return false;
+    this.pasteBlocks(blocks, label, doc);
+    return true;
+  }
+
+  private async take(data: DataTransfer, label: string): Promise<void> {
+    if (this.editor.readOnly) return;
+    const { clip } = this;
+    const [html, text] = [data.getData('text/html'), data.getData('text/plain')];
+    const files = Array.from(data.files).filter(({ type }) => type.startsWith('image/'));
+    if (clip && data.getData(OWN_TYPE) === clip.token) this.pasteBlocks(clip.blocks, label, clip.doc);
+    else if (files.length > 0 && !text) await this.insertPictures(files);
+    else if (!html || !this.pasteHtml(html, label)) this.pasteText(text, label);
+  }
+
+  /** For the menu's command. What was copied elsewhere since the window's last copy wins. */
+  async paste({ plain = false } = {}): Promise<void> {
+    const { clip, editor } = this;
+    if (!editor.selection || editor.readOnly) return;
+    const [item] = await navigator.clipboard.read().catch((): ClipboardItem[] => []);
+    const read = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '');
+    const text = (await read('text/plain')).replaceAll('\r\n', '\n');
+    const isOwn = clip !== null && (text === '' || text === clip.text);
+    if (isOwn && plain) this.pasteText(clip.text);
+    else if (isOwn) this.pasteBlocks(clip.blocks, 'Paste', clip.doc);
+    else if (plain && text) this.pasteText(text);
+    else {
+      const picture = item?.types.find((type) => type.startsWith('image/'));
+      const html = await read('text/html');
+      if (html && this.pasteHtml(html, 'Paste')) return;
+      if (text) this.pasteText(text);
+      else if (item && picture)
+        await this.insertPictures([new File([await item.getType(picture)], '', { type: picture })]);
+      else {
+        const lines = ['Your browser does not let pages read the clipboard from a menu.', 'Press Ctrl+V to paste.'];
+        await msg(lines.map((line) => t(line)).join('\n'), { icon: 'info' });
+      }
+    }
+  }
+
+  /* ------------------------------------------------------------------ dragging */
+
+  private startDrag(event: DragEvent): void {
+    this.dragged = null;
+    const { editor } = this;
+    if (!editor.selection || editor.collapsed() || !event.dataTransfer) return;
+    if (!this.copy(event.dataTransfer)) return;
+    event.dataTransfer.effectAllowed = 'copyMove';
+    this.dragged = editor.selection;
+  }
+
+  private drop(data: DataTransfer, at: Selection['a'], copies: boolean): void {
+    const { editor, dragged, clip } = this;
+    this.dragged = null;
+    if (editor.readOnly) return;
+    if (!dragged || !clip) {
+      editor.select({ a: at, f: at });
+      void this.take(data, 'Drop');
+      return;
+    }
+    const [from, to] = ordered(editor.doc, dragged);
+    const isInside = (compare(editor.doc, from, at) ?? 1) <= 0 && (compare(editor.doc, at, to) ?? 1) <= 0;
+    if (isInside) return;
+    editor.edit(copies ? 'Copy' : 'Move', (doc) => {
+      if (copies) return pasteAt({ doc, at }, clip.doc, clip.blocks);
+      // The later of the two places is edited first, so that the other one stays where it is.
+      const isAfter = (compare(doc, to, at) ?? 1) < 0;
+      if (isAfter) {
+        const pasted = pasteAt({ doc, at }, clip.doc, clip.blocks);
+        const removed = deleteSelection(pasted.doc, dragged, revisionNow(doc));
+        const moved = to.key === pasted.at.key && from.key === to.key ? pasted.at.o - (to.o - from.o) : pasted.at.o;
+        const isKept = spansOf(removed.doc, { a: pasted.at, f: pasted.at }).length > 0;
+        return isKept ? { doc: removed.doc, at: { key: pasted.at.key, o: Math.max(0, moved) } } : removed;
+      }
+      const removed = deleteSelection(doc, dragged, revisionNow(doc));
+      return pasteAt({ doc: removed.doc, at }, clip.doc, clip.blocks);
+    });
+  }
+}
+
+/** A block as text, with tabs between the cells of a table. */
+function plainText(block: Block): string {
+  if (block.t === 'p') return textOf(block.runs.filter(({ del }) => !del));
+  if (block.t !== 'tbl') return '';
+  return block.rows
+    .map(({ cells }) => cells.map(({ blocks }) => blocks.map(plainText).join(' ')).join('\t'))
+    .join('\n');
+}

@@ -1,0 +1,172 @@
+import { editedFrom } from '../../suite/source/origins.ts';
+import { type Block, type Cell, type Item, newKey, type Paragraph, type Table } from '../model/blocks.ts';
+import type { Doc } from '../model/document.ts';
+import {
+  blockAt,
+  blocksAt,
+  changeAt,
+  changeParagraph,
+  paragraphsIn,
+  placeOf,
+  type Point,
+  replaceBlocks,
+  type Selection,
+} from '../model/places.ts';
+import type { Revision } from '../model/props.ts';
+import { ilen, plen, splitRuns } from '../model/text.ts';
+import { joined, withoutText } from './runs.ts';
+import { cellsIn, cellsOf, ordered, spansBetween } from './spans.ts';
+
+export interface Edited {
+  doc: Doc;
+  /** Where the caret is afterwards. */
+  at: Point;
+}
+
+/** An empty paragraph with the settings of one that goes. */
+export const emptied = (p: Paragraph): Paragraph => editedFrom({ ...p, runs: [] }, p);
+
+/** A cell's content without its text. */
+function emptiedBlocks(blocks: readonly Block[]): readonly Block[] {
+  const first = blocks.find(({ t }) => t === 'p') as Paragraph | undefined;
+  return [first ? emptied(first) : { t: 'p', key: newKey(), pPr: {}, runs: [] }];
+}
+
+/** Takes the text between two places out, and joins what is left of their paragraphs. */
+export function deleteBetween(doc: Doc, from: Point, to: Point): Edited {
+  const [start, end] = [placeOf(doc, from.key), placeOf(doc, to.key)];
+  if (!start || !end) return { doc, at: from };
+  if (from.key === to.key) {
+    const cut = (p: Paragraph): Paragraph => {
+      const { before, after } = withoutText(p.runs, from.o, to.o);
+      return { ...p, runs: joined(before, after) };
+    };
+    return { doc: from.o === to.o ? doc : changeParagraph(doc, from.key, cut), at: from };
+  }
+  const [first, last] = [
+    [...start.path, start.i],
+    [...end.path, end.i],
+  ];
+  const parted = first.findIndex((step, i) => step !== last[i]);
+  const path = first.slice(0, parted);
+  if (path.at(-1) !== 'blocks') return { doc: clearCells(doc, { a: from, f: to }), at: { ...from, o: 0 } };
+  const [i, j] = [first[parted] as number, last[parted] as number];
+  const blocks = blocksAt(doc, path);
+  const [head, tail] = [blocks[i], blocks[j]];
+  if (!head || !tail) return { doc, at: from };
+  const between = unpaired(blocks.slice(i + 1, j));
+  const [isDirect, endsDirect] = [parted === first.length - 1, parted === last.length - 1];
+  if (isDirect && endsDirect && head.t === 'p' && tail.t === 'p') {
+    const whole = merged(head, from.o, tail, to.o);
+    const at = { key: whole.key, o: from.o };
+    return { doc: replaceBlocks(doc, { path, i }, j - i + 1, [...between, whole]), at };
+  }
+  const left = isDirect && head.t === 'p' ? cutAfter(head, from.o) : clearedTable(head, from, null);
+  const right = endsDirect && tail.t === 'p' ? cutBefore(tail, to.o) : clearedTable(tail, null, to);
+  return { doc: replaceBlocks(doc, { path, i }, j - i + 1, [left, ...between, right]), at: from };
+}
+
+const cutAfter = (p: Paragraph, o: number): Paragraph =>
+  editedFrom({ ...p, runs: withoutText(p.runs, o, plen(p)).before }, p);
+const cutBefore = (p: Paragraph, o: number): Paragraph =>
+  editedFrom({ ...p, runs: withoutText(p.runs, 0, o).after }, p);
+
+/** One paragraph of the beginning of one and the end of another. One that goes from its first letter leaves no settings. */
+function merged(head: Paragraph, from: number, tail: Paragraph, to: number): Paragraph {
+  const runs = joined(withoutText(head.runs, from, plen(head)).before, withoutText(tail.runs, 0, to).after);
+  if (from === 0 && (to < plen(tail) || plen(head) === 0)) return editedFrom({ ...tail, runs }, tail);
+  const { section: _, ...own } = head.pPr;
+  const { section } = tail.pPr;
+  const isSame = section === head.pPr.section;
+  const pPr = isSame ? head.pPr : editedFrom({ ...own, ...(section && { section }) }, head.pPr);
+  return editedFrom({ ...head, pPr, runs }, head);
+}
+
+/** Of the elements around blocks, those whose other half stays. */
+function unpaired(blocks: readonly Block[]): Block[] {
+  const left: Block[] = [];
+  for (const block of blocks) {
+    const begin = { sdte: 'sdts', we: 'ws' }[block.t as string];
+    if (block.t === 'sdts' || block.t === 'ws') left.push(block);
+    else if (begin && left.at(-1)?.t === begin) left.pop();
+    else if (begin) left.push(block);
+  }
+  return left;
+}
+
+/** A table without its text after one place or before another. */
+function clearedTable(block: Block, after: Point | null, before: Point | null): Block {
+  if (block.t !== 'tbl') return block;
+  const all = Array.from(paragraphsIn([block]));
+  const at = all.findIndex(({ key }) => key === (after ?? before)?.key);
+  const change = (p: Paragraph): Paragraph => {
+    const i = all.indexOf(p);
+    if (i === at) return after ? cutAfter(p, after.o) : cutBefore(p, before?.o ?? 0);
+    return after ? (i > at ? emptied(p) : p) : i < at ? emptied(p) : p;
+  };
+  return mapParagraphs(block, change);
+}
+
+/** The table with other paragraphs; everything around them stays. */
+function mapParagraphs(table: Table, change: (p: Paragraph) => Paragraph): Table {
+  const inBlock = (block: Block): Block =>
+    block.t === 'p' ? change(block) : block.t === 'tbl' ? mapParagraphs(block, change) : block;
+  const inCell = (cell: Cell): Cell => {
+    const blocks = cell.blocks.map(inBlock);
+    return blocks.every((block, i) => block === cell.blocks[i]) ? cell : editedFrom({ ...cell, blocks }, cell);
+  };
+  const rows = table.rows.map((row) => {
+    const cells = row.cells.map(inCell);
+    return cells.every((cell, i) => cell === row.cells[i]) ? row : editedFrom({ ...row, cells }, row);
+  });
+  return editedFrom({ ...table, rows }, table);
+}
+
+/** Empties the chosen cells, which stay. */
+function clearCells(doc: Doc, selection: Selection): Doc {
+  const range = cellsOf(doc, selection);
+  if (!range) return doc;
+  return cellsIn(range).reduce(
+    (now, { path }) => changeAt(now, [...path, 'blocks'], (old) => emptiedBlocks(old as readonly Block[])),
+    doc,
+  );
+}
+
+/** What a selection covers is taken out: text, or the content of cells. With a revision it is marked as deleted. */
+export function deleteSelection(doc: Doc, selection: Selection, revision?: Revision): Edited {
+  const [from, to] = ordered(doc, selection);
+  if (revision) return { doc: markDeleted(doc, from, to, revision), at: from };
+  return deleteBetween(doc, from, to);
+}
+
+/* --------------------------------------------------------- tracked deletions */
+
+const isOwn = (made: Revision | undefined, { author }: Revision): boolean => made?.author === author;
+
+/** Marks text as deleted. What the same reviewer has put in goes at once. */
+function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Doc {
+  const spans = spansBetween(doc, from, to);
+  let now = doc;
+  for (const [i, { p, start, end }] of spans.entries()) {
+    const isLast = i === spans.length - 1;
+    now = changeParagraph(now, p.key, (old) => {
+      const [before, rest] = splitRuns(old.runs, start, { marks: 'after' });
+      const [inside, after] = splitRuns(rest, end - start);
+      const marked = inside.flatMap((item): Item[] => {
+        if (ilen(item) === 0 || item.del) return [item];
+        return isOwn(item.ins, revision) ? [] : [editedFrom({ ...item, del: revision }, item)];
+      });
+      const marksEnd = !isLast && !old.pPr.del && !isOwn(old.pPr.ins, revision);
+      const pPr = marksEnd ? editedFrom({ ...old.pPr, del: revision }, old.pPr) : old.pPr;
+      return { ...old, pPr, runs: [...before, ...marked, ...after] };
+    });
+  }
+  // Paragraph ends that the reviewer has made are no longer there.
+  for (const { p } of spans.slice(0, -1).toReversed()) {
+    const place = placeOf(now, p.key);
+    const [own, next] = place ? [blockAt(now, place), blockAt(now, { ...place, i: place.i + 1 })] : [];
+    if (own?.t !== 'p' || next?.t !== 'p' || !isOwn(own.pPr.ins, revision)) continue;
+    now = deleteBetween(now, { key: own.key, o: plen(own) }, { key: next.key, o: 0 }).doc;
+  }
+  return now;
+}

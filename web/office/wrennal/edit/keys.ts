@@ -1,0 +1,134 @@
+import { isComposing } from '../../../widgets/composing.ts';
+import { exec } from '../../suite/ui/commands.ts';
+import { isMac } from '../../suite/core/platform.ts';
+import { pointAtPosition } from '../layout/points.ts';
+import { cascadeOf } from '../model/cascade.ts';
+import type { Point } from '../model/places.ts';
+import type { Editor } from './editor.ts';
+import { lineEnd, lineStep } from './lines.ts';
+import { endOfText, step } from './moves.ts';
+import { tableAround } from './spans.ts';
+
+/** Moves the caret by the keyboard. Going from line to line, it keeps to the place across where it began. */
+export class CaretKeys {
+  private readonly editor: Editor;
+  private across: { x: number; at: Point } | null = null;
+
+  constructor(editor: Editor) {
+    this.editor = editor;
+    editor.view.root.addEventListener('keydown', (event) => {
+      if (event.defaultPrevented || isComposing(event) || !this.key(event)) return;
+      event.preventDefault();
+    });
+  }
+
+  private key(event: KeyboardEvent): boolean {
+    const { editor } = this;
+    const { selection, doc } = editor;
+    const { key, shiftKey, altKey } = event;
+    if (!selection || altKey) return false;
+    const command = isMac ? event.metaKey : event.ctrlKey;
+    const byWord = isMac ? false : event.ctrlKey;
+    const { f } = selection;
+    switch (key) {
+      case 'ArrowLeft':
+      case 'ArrowRight': {
+        const isBack = (key === 'ArrowLeft') !== this.isRightToLeft();
+        const ends = editor.ends();
+        // The first step out of a selection goes to its end.
+        if (!editor.collapsed() && !shiftKey && !byWord && ends) this.go(isBack ? ends[0] : ends[1], false);
+        else this.go(step(doc, f, isBack ? -1 : 1, byWord ? 'word' : 'letter'), shiftKey);
+        return true;
+      }
+      case 'ArrowUp':
+      case 'ArrowDown':
+        if (command) return false;
+        this.vertically(key === 'ArrowUp' ? -1 : 1, shiftKey);
+        return true;
+      case 'PageUp':
+      case 'PageDown':
+        if (command) return false;
+        this.byPage(key === 'PageUp' ? -1 : 1, shiftKey);
+        return true;
+      case 'Home':
+      case 'End': {
+        const direction = key === 'Home' ? -1 : 1;
+        this.go(command ? endOfText(doc, f.key, direction) : lineEnd(editor.view.root, f, direction), shiftKey);
+        return true;
+      }
+      case 'Tab':
+        if (command) return false;
+        this.tab(shiftKey);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  private isRightToLeft(): boolean {
+    const p = this.editor.curPara();
+    return p !== undefined && cascadeOf(this.editor.doc).paragraph(p).rtl === true;
+  }
+
+  private go(to: Point, extends_: boolean): void {
+    const { selection } = this.editor;
+    this.editor.select({ a: extends_ && selection ? selection.a : to, f: to }, { reveals: true });
+  }
+
+  /** To the first or the last place of the line. */
+  toLineEnd(direction: 1 | -1): void {
+    const { selection, view } = this.editor;
+    if (selection) this.editor.select({ a: selection.a, f: lineEnd(view.root, selection.f, direction) });
+  }
+
+  private x(f: Point): number {
+    const { across } = this;
+    return across && across.at.key === f.key && across.at.o === f.o ? across.x : (this.editor.caretBox(f)?.x ?? 0);
+  }
+
+  private vertically(direction: 1 | -1, extends_: boolean): void {
+    const { editor } = this;
+    const { selection } = editor;
+    if (!selection) return;
+    // Out of a selection, the caret leaves from the end that lies ahead.
+    const from = editor.collapsed() || extends_ ? selection.f : (editor.ends()?.[direction > 0 ? 1 : 0] ?? selection.f);
+    const x = this.x(from);
+    const to = lineStep(editor.view.root, from, x, direction) ?? lineEnd(editor.view.root, from, direction);
+    this.go(to, extends_);
+    this.across = { x, at: to };
+  }
+
+  private byPage(direction: 1 | -1, extends_: boolean): void {
+    const { editor } = this;
+    const { scroller, root } = editor.view;
+    const box = editor.caretBox();
+    if (!box || !editor.selection) return;
+    const x = this.x(editor.selection.f);
+    const before = scroller.scrollTop;
+    scroller.scrollTop += direction * scroller.clientHeight * 0.9;
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const isEnd = scroller.scrollTop === before;
+    const y = Math.min(Math.max((box.top + box.bottom) / 2, top + 30), bottom - 30);
+    const to = isEnd ? endOfText(editor.doc, editor.selection.f.key, direction) : pointAtPosition(root, x, y);
+    if (!to) return;
+    this.go(to, extends_);
+    this.across = { x, at: to };
+  }
+
+  /** In a table, from cell to cell; at an item's beginning, a level deeper; else a tab. */
+  private tab(isBack: boolean): void {
+    const { editor } = this;
+    const { selection, doc } = editor;
+    const p = editor.curPara();
+    if (!selection || !p) return;
+    if (tableAround(doc, selection.f.key)) {
+      exec(isBack ? 'previousCell' : 'nextCell');
+      return;
+    }
+    const { num } = cascadeOf(doc).paragraph(p);
+    const isItem = num !== undefined && num.id !== '0';
+    const isAtStart = editor.ends()?.[0].o === 0;
+    if (isAtStart && (isItem || !editor.collapsed())) exec(isBack ? 'decIndent' : 'incIndent');
+    else if (!isBack) editor.type('\t');
+  }
+}

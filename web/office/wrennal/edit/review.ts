@@ -1,0 +1,167 @@
+import { kid } from '../../suite/drawing/read/elements.ts';
+import { elementAt } from '../../suite/drawing/write/part-context.ts';
+import { basisPlaceOf, editedFrom } from '../../suite/source/origins.ts';
+import type { Block, Item, Paragraph, Row } from '../model/blocks.ts';
+import type { Doc } from '../model/document.ts';
+import {
+  blockAt,
+  changeAt,
+  changeParagraph,
+  paragraphsIn,
+  placeOf,
+  type Point,
+  type Selection,
+} from '../model/places.ts';
+import type { ParaProps, RunProps } from '../model/props.ts';
+import { ilen, plen, splitRuns } from '../model/text.ts';
+import { PropertyReader } from '../read/properties.ts';
+import { deleteBetween } from './deletion.ts';
+import { type Span, spansOf, wholeSpan } from './spans.ts';
+
+/** Tracked changes: found, accepted, and taken back. */
+
+export type Verdict = 'accept' | 'reject';
+
+/** The settings that a tracked change of them has replaced, as the file remembers them. */
+function before<Props extends RunProps | ParaProps>(doc: Doc, props: Props, name: 'rPr' | 'pPr'): Props {
+  const { change: _, ...now } = props;
+  const place = basisPlaceOf(props);
+  const old = place && kid(kid(elementAt(place), `${name}Change`), name);
+  if (!old) return editedFrom(now as Props, props);
+  const reader = new PropertyReader(doc.theme);
+  const own = name === 'rPr' ? reader.run(old) : reader.paragraph(old);
+  // Marks and sections are no part of what was changed.
+  const kept =
+    name === 'pPr' ? (({ rPr, section, ins, del }: ParaProps) => ({ rPr, section, ins, del }))(props as ParaProps) : {};
+  const known = Object.entries({ ...own, ...kept }).filter(([, value]) => value !== undefined);
+  return editedFrom(Object.fromEntries(known) as Props, props);
+}
+
+const without = <T extends object>(record: T, key: string): T => {
+  const { [key]: _, ...others } = record as Record<string, unknown>;
+  return editedFrom(others as T, record);
+};
+
+function settled<Props extends RunProps | ParaProps>(
+  doc: Doc,
+  props: Props,
+  name: 'rPr' | 'pPr',
+  verdict: Verdict,
+): Props {
+  if (!props.change) return props;
+  return verdict === 'accept' ? without(props, 'change') : before(doc, props, name);
+}
+
+/** Null for what goes. */
+function settledItem(doc: Doc, item: Item, verdict: Verdict): Item | null {
+  const [goes, stays] = verdict === 'accept' ? (['del', 'ins'] as const) : (['ins', 'del'] as const);
+  if (item[goes]) return null;
+  const free = item[stays] ? without(item, stays) : item;
+  const rPr = settled(doc, free.rPr, 'rPr', verdict);
+  return rPr === free.rPr ? free : editedFrom({ ...free, rPr }, free);
+}
+
+/** Accepts or rejects all that was changed in some stretches of text. */
+function settleSpans(doc: Doc, spans: readonly Span[], verdict: Verdict): Doc {
+  const joins: number[] = [];
+  const goes = verdict === 'accept' ? 'del' : 'ins';
+  const stays = verdict === 'accept' ? 'ins' : 'del';
+  let now = doc;
+  for (const [i, { p, start, end }] of spans.entries()) {
+    const hasEnd = i < spans.length - 1 || (start === 0 && end === plen(p));
+    now = changeParagraph(now, p.key, (old) => {
+      const [head, rest] = splitRuns(old.runs, start, { marks: 'after' });
+      const [inside, tail] = splitRuns(rest, end - start);
+      const changed = inside.map((item) => settledItem(doc, item, verdict));
+      const isSame = changed.every((item, at) => item === inside[at]);
+      const kept = changed.filter((item) => item !== null);
+      let pPr = hasEnd ? settled(doc, old.pPr, 'pPr', verdict) : old.pPr;
+      if (hasEnd && pPr[goes]) joins.push(p.key);
+      if (hasEnd && pPr[stays]) pPr = without(pPr, stays);
+      if (isSame && pPr === old.pPr) return old;
+      return { ...old, pPr, ...(!isSame && { runs: [...head, ...kept, ...tail] }) };
+    });
+  }
+  // Ends of paragraphs that are gone: what follows joins on.
+  for (const key of joins.toReversed()) {
+    const place = placeOf(now, key);
+    const [own, next] = place ? [blockAt(now, place), blockAt(now, { ...place, i: place.i + 1 })] : [];
+    if (own?.t !== 'p') continue;
+    if (next?.t === 'p') now = deleteBetween(now, { key, o: plen(own) }, { key: next.key, o: 0 }).doc;
+    else now = changeParagraph(now, key, (p) => ({ ...p, pPr: without(p.pPr, goes) }));
+  }
+  return now;
+}
+
+export const settleSelection = (doc: Doc, selection: Selection, verdict: Verdict): Doc =>
+  settleSpans(doc, spansOf(doc, selection), verdict);
+
+const hasRevisions = (p: Paragraph): boolean =>
+  Boolean(p.pPr.ins ?? p.pPr.del ?? p.pPr.change) || p.runs.some((item) => item.ins ?? item.del ?? item.rPr.change);
+
+/** Rows that were put in or taken out as a whole. */
+function settleRows(doc: Doc, verdict: Verdict): Doc {
+  const goes = verdict === 'accept' ? 'del' : 'ins';
+  const stays = verdict === 'accept' ? 'ins' : 'del';
+  const inBlocks = (blocks: readonly Block[]): readonly Block[] => {
+    const changed = blocks.flatMap((block): Block[] => {
+      if (block.t !== 'tbl') return [block];
+      const rows = block.rows.flatMap((row): Row[] => {
+        if (row.trPr[goes]) return [];
+        const trPr = row.trPr[stays] ? without(row.trPr, stays) : row.trPr;
+        return [trPr === row.trPr ? row : editedFrom({ ...row, trPr }, row)];
+      });
+      if (rows.length === 0) return [];
+      return rows.every((row, i) => row === block.rows[i]) && rows.length === block.rows.length
+        ? [block]
+        : [editedFrom({ ...block, rows }, block)];
+    });
+    return changed.every((block, i) => block === blocks[i]) && changed.length === blocks.length ? blocks : changed;
+  };
+  return changeAt(doc, ['main', 'blocks'], (old) => inBlocks(old as readonly Block[]));
+}
+
+/** Settles every change in all texts of the document. */
+export function settleAll(doc: Doc, verdict: Verdict): Doc {
+  const stories = [doc.main, ...Object.values(doc.stories)];
+  const changed = stories.flatMap(({ blocks }) =>
+    Array.from(paragraphsIn(blocks, { boxes: true })).filter(hasRevisions),
+  );
+  // Each by itself, since they belong to different texts.
+  const settledText = changed.toReversed().reduce((now, p) => settleSpans(now, [wholeSpan(p)], verdict), doc);
+  return settleRows(settledText, verdict);
+}
+
+/** A stretch that one reviewer has put in or taken out, after a place or before it. */
+export function nextRevision(doc: Doc, from: Point | null, direction: 1 | -1): Selection | null {
+  const all = Array.from(paragraphsIn(doc.main.blocks, { boxes: true }));
+  const at = from ? all.findIndex(({ key }) => key === from.key) : -1;
+  const turned =
+    direction > 0
+      ? [...all.slice(Math.max(0, at)), ...all.slice(0, Math.max(0, at))]
+      : [...all.slice(0, at + 1).toReversed(), ...all.slice(at + 1).toReversed()];
+  for (const p of turned) {
+    const found = revisionsIn(p);
+    const isHere = p.key === from?.key;
+    const next =
+      direction > 0
+        ? found.find(({ start }) => !isHere || start >= (from?.o ?? 0))
+        : found.findLast(({ end }) => !isHere || end <= (from?.o ?? 0));
+    if (next) return { a: { key: p.key, o: next.start }, f: { key: p.key, o: next.end } };
+  }
+  return null;
+}
+
+function revisionsIn(p: Paragraph): { start: number; end: number }[] {
+  const found: { start: number; end: number; by: unknown }[] = [];
+  let at = 0;
+  for (const item of p.runs) {
+    const end = at + ilen(item);
+    const by = item.ins ?? item.del ?? item.rPr.change;
+    const last = found.at(-1);
+    if (by && last?.end === at && last.by === by) last.end = end;
+    else if (by && end > at) found.push({ start: at, end, by });
+    at = end;
+  }
+  return found;
+}
