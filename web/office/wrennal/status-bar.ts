@@ -1,4 +1,5 @@
 import { bus } from '../suite/core/bus.ts';
+import { rafThrottle } from '../suite/core/data.ts';
 import { h } from '../suite/core/dom.ts';
 import { t } from '../suite/page/i18n.ts';
 import { tbButton } from '../suite/ui/toolbar.ts';
@@ -13,14 +14,15 @@ export function startStatusBar(bar: HTMLElement, views: HTMLElement, file: OpenF
   bar.append(page, words, message);
   views.append(...['viewPrint', 'viewWeb', 'viewReading'].map((id) => tbButton(id)));
 
-  const showPage = () => {
+  // Asking where the window stands has the browser lay out what was just changed.
+  const showPage = rafThrottle(() => {
     page.textContent = t('Page {0} of {1}', view.pageInView() + 1, view.pages.length);
-  };
-  const showWords = () => {
+  });
+  const showWords = rafThrottle(() => {
     let count = 0;
     for (const p of paragraphsIn(file.content.main.blocks)) count += countsOf(p).words;
     words.textContent = t('{0} words', count);
-  };
+  });
   view.scroller.addEventListener('scroll', showPage, { passive: true });
   bus.on('layout-done', ({ partial }) => {
     showPage();

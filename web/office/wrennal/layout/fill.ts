@@ -164,8 +164,8 @@ class Column {
     if (props.frame) return this.frame(p, props, cursor);
     const style = p.pPr.style;
     const gap = cursor.from === 0 ? this.spaceBefore(props, style) : 0;
-    if (cursor.from === 0) this.measureAhead(cursor.i);
     const request = this.request(p, cursor.from);
+    if (cursor.from === 0 && !this.filler.measurer.knows(request)) this.measureAhead(cursor.i);
     if (props.borders) request.framed = this.framed(props, gap, cursor.i);
     const y = this.y + (request.framed?.above === undefined ? gap : 0);
     const plain = this.filler.measurer.height(request);

@@ -118,12 +118,20 @@ export class Measurer {
       ?.find((known) => known.key === key && known.cell === cell && known.cascade === context.cascade);
   }
 
+  knows(request: PieceRequest): boolean {
+    return this.find(request) !== undefined;
+  }
+
   /** Measures together what has not been measured yet. */
   prepare(requests: readonly PieceRequest[]): void {
     const missing = requests.filter((request) => !this.find(request));
     if (missing.length === 0) return;
     const shown = this.show(missing);
-    for (const [i, { element }] of shown.entries()) this.remember(missing[i] as PieceRequest, element);
+    for (const { element, request } of shown) {
+      const known = this.remember(request, element);
+      // The paragraph that is being written may well be the one at the end of its page.
+      if (shown.length === 1) known.lines = linesIn(element, request);
+    }
     this.column.replaceChildren();
   }
 

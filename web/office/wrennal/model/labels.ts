@@ -71,7 +71,8 @@ export class Labels {
 
   constructor(doc: Doc, blocks: readonly Block[]) {
     this.counter = new Counter(doc);
-    this.ahead = paragraphsIn(blocks);
+    const hasLists = Object.keys(doc.lists.nums).length > 0;
+    this.ahead = paragraphsIn(hasLists ? blocks : []);
   }
 
   /** By the paragraph's key. */
