@@ -12,6 +12,7 @@ import { canonicalizePath } from '../../../../platform/security/canonical-path.t
 import { fileError } from '../../files/scope.ts';
 import { siblingDraft } from '../../files/transfers.ts';
 import { HttpError } from '../../http/answers.ts';
+import { etagOf } from '../../http/send-file.ts';
 import { requireExisting, type FileRequest } from './request.ts';
 
 type Body = AsyncIterable<Buffer>;
@@ -19,6 +20,8 @@ type Body = AsyncIterable<Buffer>;
 /** Writes a whole file, or one chunk of it at `offset`. `onComplete` runs after the last byte of the file. */
 export async function upload(request: FileRequest, onComplete: () => void): Promise<FileWritten> {
   const {
+    req,
+    res,
     url,
     target,
     scope,
@@ -26,6 +29,9 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
     knowledge,
   } = request;
   knowledge.rejectReadonlyKnowledge(target.abs);
+  // A file that is gone has nothing left to lose.
+  const [expected, current] = [req.headers['if-match'], probe(target.abs)];
+  if (expected && current && etagOf(current) !== expected) throw new HttpError(412, t('web.fileChanged'));
   const isDirectory = () => new HttpError(400, t('web.fileIsDirectory'));
   if (target.rel === '.' || target.rel === DATA_ROOT || probe(target.abs)?.isDirectory()) throw isDirectory();
   const given = url.searchParams.get('offset') ?? '';
@@ -44,7 +50,8 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
     await pipeline(limitedBody(request, offset), createWriteStream(abs, { flags: 'r+', start: offset }));
   }
 
-  const { size } = await stat(abs);
+  const written = await stat(abs);
+  res.setHeader('ETag', etagOf(written));
   if (given === '' || url.searchParams.get('complete') === '1') {
     if (attachment) {
       await rename(abs, target.abs);
@@ -52,7 +59,7 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
     }
     onComplete();
   }
-  return { ok: true, path: target.rel, size };
+  return { ok: true, path: target.rel, size: written.size };
 }
 
 /** The old content stays until the new one is complete, so that a save that fails destroys nothing. */

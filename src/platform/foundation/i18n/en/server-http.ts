@@ -8,6 +8,7 @@ export default {
     'This folder holds protected files, such as keys, so it cannot be moved, replaced or deleted from here.',
   'web.fileSubtree': 'An item cannot be put inside itself, or replace a folder that holds it.',
   'web.fileExists': 'An item of that name already exists.',
+  'web.fileChanged': 'The file has changed since it was read.',
   'web.fileTooLarge': 'The upload is larger than the limit of {mb} MB.',
   'web.pictureTooMuch': 'This picture repeats its parts so often that drawing it would freeze the desktop.',
   'web.fileOpenRemote': 'The server runs on another computer, so the file cannot be opened there. Download it instead.',

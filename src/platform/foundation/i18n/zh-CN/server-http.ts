@@ -10,6 +10,7 @@ export default {
   'web.fileHoldsProtected': '该文件夹含有密钥等受保护的文件，不能在这里移动、替换或删除。',
   'web.fileSubtree': '不能把项目放进它自身，也不能用它替换其所在的文件夹。',
   'web.fileExists': '已存在同名项目。',
+  'web.fileChanged': '该文件在读取后已被更改。',
   'web.fileTooLarge': '上传内容超过了 {mb} MB 的上限。',
   'web.pictureTooMuch': '这张图片的图形重复过多，绘制会使桌面失去响应。',
   'web.fileOpenRemote': '服务运行在另一台电脑上，无法在那里打开文件，请改为下载。',

@@ -1,0 +1,59 @@
+import { onScopeDispose, shallowRef } from 'vue';
+import { asText } from '../../src/common/json.ts';
+import { fileNameOf } from '../../src/common/ref-markers.ts';
+import type { Shell } from '../../web/app-kit/shell.ts';
+import type { WindowOptions } from '../../web/core/records/window.ts';
+
+/** What the window shows: a file, or an address in its place. */
+export interface Source {
+  path: string;
+  url: string;
+  name: string;
+}
+
+function sourceOf({ path, url, name }: WindowOptions): Source {
+  return { path: asText(path), url: asText(url), name: asText(name) || fileNameOf(asText(path)) };
+}
+
+/**
+ * The window's source. When the window is reused for another one, `mayLeave` is asked first; where it refuses, the
+ * window's options go back to what is still on show.
+ */
+export function useSource({ os, win }: Shell, mayLeave: () => boolean | Promise<boolean>) {
+  const source = shallowRef(sourceOf(win.options));
+
+  async function follow(): Promise<void> {
+    const next = sourceOf(win.options);
+    const { path, url } = source.value;
+    if ((next.path === path && next.url === url) || (await mayLeave())) source.value = sourceOf(win.options);
+    else win.options = { ...win.options, ...source.value };
+  }
+
+  onScopeDispose(
+    os.bus.on('app:reopen', ({ winId }) => {
+      if (winId === win.id) void follow();
+    }),
+  );
+  return source;
+}
+
+/** The commands for the file itself. Each does nothing where the window shows no file. */
+export function fileCommands({ os }: Shell, source: () => Source, size = () => 0) {
+  return {
+    download(): void {
+      const { path, name } = source();
+      if (path) os.download(path, name);
+    },
+    reveal(): void {
+      const { path } = source();
+      if (path) os.open('files', { reveal: path });
+    },
+    /** Hands the file to a new message, and closes the window. */
+    enterChat(): void {
+      const { path, name } = source();
+      if (!path) return;
+      os.open('chat', { composeFiles: [os.makeComposeFile(path, name, size(), 'ask')], ...os.chatGuideForImage(path) });
+      os.close();
+    },
+  };
+}

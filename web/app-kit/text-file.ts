@@ -1,0 +1,105 @@
+import { codedError, hasErrorCode } from '../../src/common/errors.ts';
+import type { Os } from '../shell/api/app-api.ts';
+import { responseError } from '../widgets/failed-response.ts';
+import { decodeText, encodeText, type TextForm } from './text-form.ts';
+import { appTexts } from './texts.ts';
+
+const FILE_CHANGED = 'FILE_CHANGED';
+
+const fileTexts = appTexts(
+  {
+    title: 'The file has changed',
+    question:
+      '“{name}” was changed after you opened it. Write your text over the changes, or load them and drop your text?',
+    overwrite: 'Overwrite',
+    load: 'Load Changes',
+  },
+  {
+    title: '文件已被更改',
+    question: '“{name}”在你打开后被更改过。要用你的文本覆盖这些更改，还是放弃你的文本并载入更改？',
+    overwrite: '覆盖',
+    load: '载入更改',
+  },
+);
+
+type FileShell = Pick<Os, 'fileUrl' | 'choose' | 'lang'>;
+
+/** "load" is the user's wish to have the file's newer text instead; "kept" leaves both as they are. */
+export type SaveOutcome = 'saved' | 'load' | 'kept';
+
+export type TextFile = ReturnType<typeof createTextFile>;
+
+/** A text file that is being edited: what is written keeps its form, and never somebody else's change unasked. */
+export function createTextFile(os: FileShell, path: string) {
+  let form: TextForm | null = { bom: false, newline: '\n' };
+  /** Tells the content that we know from any later one. Empty for a file that we have not read. */
+  let version = '';
+  let known = '';
+  let writing: Promise<unknown> = Promise.resolve();
+
+  async function read(): Promise<string> {
+    const response = await fetch(os.fileUrl(path));
+    if (!response.ok) throw await responseError(response, response.statusText);
+    const decoded = decodeText(new Uint8Array(await response.arrayBuffer()));
+    version = response.headers.get('ETag') ?? '';
+    form = decoded.form;
+    known = decoded.text;
+    return known;
+  }
+
+  async function write(text: string, expected: string): Promise<void> {
+    if (!form) throw new Error('The file is not in UTF-8');
+    const headers = { 'Content-Type': 'text/plain;charset=utf-8', ...(expected && { 'If-Match': expected }) };
+    const body = encodeText(text, form);
+    const response = await fetch(os.fileUrl(path), { method: 'PUT', headers, body });
+    if (response.status === 412) throw codedError(FILE_CHANGED, path);
+    if (!response.ok) throw await responseError(response, response.statusText);
+    version = response.headers.get('ETag') ?? '';
+    known = text;
+    if (form.mixed !== undefined) form = { ...form, mixed: body.slice(form.bom ? 1 : 0) };
+  }
+
+  async function saveNow(text: string): Promise<SaveOutcome> {
+    try {
+      await write(text, version);
+      return 'saved';
+    } catch (error) {
+      if (!hasErrorCode(error, FILE_CHANGED)) throw error;
+    }
+    const t = fileTexts({ os: os as Os });
+    const buttons = [
+      { id: 'load', label: t('load') },
+      { id: 'overwrite', label: t('overwrite'), primary: true },
+    ];
+    const name = path.slice(path.lastIndexOf('/') + 1);
+    const choice = await os.choose(t('question', { name }), buttons, { title: t('title') });
+    if (choice === 'load') return 'load';
+    if (choice !== 'overwrite') return 'kept';
+    await write(text, '');
+    return 'saved';
+  }
+
+  return {
+    path,
+    read,
+    /** False when the file is in another encoding than UTF-8. */
+    writable: () => form !== null,
+    /** The text that the file had when it was last read or written here. */
+    known: () => known,
+
+    /** Writes the whole text. Saves run one after the other. */
+    save(text: string): Promise<SaveOutcome> {
+      const saved = writing.then(() => saveNow(text));
+      // The next save does not depend on how this one ends, of which the caller hears.
+      writing = saved.catch(() => {});
+      return saved;
+    },
+
+    /** Whether the file has another content than the known one. */
+    async changed(): Promise<boolean> {
+      await writing;
+      const response = await fetch(os.fileUrl(path), { method: 'HEAD' });
+      return response.ok && response.headers.get('ETag') !== version;
+    },
+  };
+}
