@@ -2,7 +2,6 @@ import { languages } from './languages.ts';
 
 export const documents = languages(
   {
-    pickDocument: 'Choose a document on the left to read or edit it.',
     docTitlePh: 'Title',
     saved: 'Saved',
     savingNow: 'Saving…',
@@ -45,6 +44,8 @@ export const documents = languages(
     outline: 'Outline',
     outlineEmpty: 'This document has no headings.',
     propertyType: 'Type',
+    propertyLocation: 'Location',
+    tagFilterDocs: 'Documents with the tag “{tag}”',
     propertyUpdated: 'Changed',
     propertyDetails: 'Details',
     propertyId: 'Reference',
@@ -76,7 +77,6 @@ export const documents = languages(
     childDocs: 'Documents below this one',
   },
   {
-    pickDocument: '在左侧选择一篇文档，即可阅读或编辑。',
     docTitlePh: '标题',
     saved: '已保存',
     savingNow: '正在保存…',
@@ -119,6 +119,8 @@ export const documents = languages(
     outline: '大纲',
     outlineEmpty: '这篇文档没有标题。',
     propertyType: '类型',
+    propertyLocation: '位置',
+    tagFilterDocs: '带有标签“{tag}”的文档',
     propertyUpdated: '修改时间',
     propertyDetails: '详细信息',
     propertyId: '引用',

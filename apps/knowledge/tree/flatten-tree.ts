@@ -93,12 +93,12 @@ function levelSize(parent: Branch | Node, cap: number): number {
 
 type Place = Pick<EntryRow, 'depth' | 'hasKids' | 'open'>;
 
-function entryRow(node: TreeNode | TaggedDoc, place: Place): EntryRow {
-  const { id, title, modality, format = '', icon, source } = node;
-  const { pinned, tags, path, parentId = '' }: Partial<Pick<EntryRow, 'pinned' | 'tags' | 'path' | 'parentId'>> = node;
+function entryRow(node: TreeNode | TaggedDoc, { depth, hasKids, open }: Place): EntryRow {
+  const { id, title, modality, format = '', icon, source, pinned } = node;
+  const { tags, path, parentId = '' }: Partial<Pick<EntryRow, 'tags' | 'path' | 'parentId'>> = node;
   const key = 'via' in node ? `t:${node.via}:${id}` : `e:${id}`;
-  const given = { ...(pinned !== undefined && { pinned }), ...(tags && { tags }), ...(path !== undefined && { path }) };
-  return { kind: 'entry', key, id, title, modality, format, icon, source, parentId, ...given, ...place };
+  const names = { id, title, parentId, path, source, tags, pinned };
+  return { kind: 'entry', key, modality, format, icon, depth, hasKids, open, ...names };
 }
 
 function groupRow({ tag, name, count }: TagGroup, place: Place, shownDocuments = count): TagRow {
