@@ -53,7 +53,7 @@ export function fileCommands({ os }: Shell, source: () => Source, size = () => 0
       const { path, name } = source();
       if (!path) return;
       os.open('chat', { composeFiles: [os.makeComposeFile(path, name, size(), 'ask')], ...os.chatGuideForImage(path) });
-      os.close();
+      void os.close();
     },
   };
 }

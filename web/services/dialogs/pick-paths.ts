@@ -1,46 +1,31 @@
-// Paths as the server's file API writes them: "." is the workspace, a relative path lies inside it, and "/" is the
-// separator everywhere.
+// Paths in the dialogs, which write a drive's root with its slash.
 
-/** The product's data home. */
-export const PICK_OSTREL = '~/.ostrel';
+import {
+  basenameBrowserPath,
+  isAbsBrowserPath,
+  isDrive,
+  joinBrowserPath,
+  normPath,
+  parentBrowserPath,
+} from '../../../src/common/browser-path.ts';
+import { COMPUTER_ROOT, DATA_ROOT } from '../../../src/common/file-api.ts';
+
+export const PICK_OSTREL = DATA_ROOT;
 export const PICK_HOME = '~';
-/** A virtual directory above all others: the drives on Windows, the entries of "/" elsewhere. */
-export const PICK_COMPUTER = '@computer';
+export const PICK_COMPUTER = COMPUTER_ROOT;
 
-const TOPS = ['.', PICK_COMPUTER, PICK_OSTREL];
-const DRIVE = /^[a-z]:$/i;
-const ROOT = /^(?:[a-z]:)?\/$/i;
+export const pickIsAbsolute = isAbsBrowserPath;
+export const pickJoin = (base: string, name: string) => joinBrowserPath(normPath(base), name);
+export const pickParent = (path: string) => parentBrowserPath(normPath(path));
 
-export function pickIsAbsolute(path: string): boolean {
-  return /^(?:\/|[a-z]:)/i.test(path);
-}
-
-/** The path with "/" as its separator, and none at the end unless it is a root. */
 export function pickNormPath(path: string | null | undefined): string {
-  if (!path) return '.';
-  const segments = path.split(/[/\\]/);
-  const bare = segments.slice(0, segments.findLastIndex(Boolean) + 1).join('/');
-  return bare === '' || DRIVE.test(bare) ? `${bare}/` : bare;
-}
-
-export function pickJoin(base: string, name: string): string {
-  const dir = pickNormPath(base);
-  if (dir === PICK_COMPUTER) return DRIVE.test(name) ? `${name}/` : `/${name}`;
-  if (dir === '.') return name;
-  return ROOT.test(dir) ? dir + name : `${dir}/${name}`;
-}
-
-/** The directory above, or null at the top of the workspace, the data home or the computer. */
-export function pickParent(path: string): string | null {
-  const child = pickNormPath(path);
-  if (TOPS.includes(child)) return null;
-  if (ROOT.test(child)) return PICK_COMPUTER;
-  return pickNormPath(child.slice(0, child.lastIndexOf('/') + 1));
+  const normal = normPath(path);
+  return isDrive(normal) ? `${normal}/` : normal;
 }
 
 export function pickBasename(path: string): string {
   const whole = pickNormPath(path);
-  return TOPS.includes(whole) ? whole : whole.slice(whole.lastIndexOf('/') + 1) || whole;
+  return whole === PICK_OSTREL || whole.endsWith('/') ? whole : basenameBrowserPath(whole);
 }
 
 /** The extensions that a filter such as ".txt, md" names, or null when it lets everything through. */

@@ -1,0 +1,66 @@
+// Paths as the file API takes and gives them: "." is the workspace and a relative path lies in it, `DATA_ROOT` stands
+// for the data area, `COMPUTER_ROOT` is above all drives and "/", and the rest is absolute.
+
+import { COMPUTER_ROOT, DATA_ROOT } from './file-api.ts';
+
+const TOPS = ['.', COMPUTER_ROOT, DATA_ROOT];
+const DRIVE = /^[a-z]:$/i;
+
+/** "C:": the name of a drive, and the normal form of its root. */
+export const isDrive = (name: string) => DRIVE.test(name);
+
+/**
+ * A path from outside, with "/" as its separator and none at its end. Nothing is the workspace. The server's paths need
+ * this no more, and must not get it: elsewhere than on Windows a backslash is a letter like any other.
+ */
+export function normPath(path: string | null | undefined): string {
+  return bare((path ?? '').replaceAll('\\', '/'));
+}
+
+function bare(path: string): string {
+  let end = path.length;
+  while (path[end - 1] === '/') end--;
+  if (end === 0) return path ? '/' : '.';
+  return path.slice(0, end);
+}
+
+/** An absolute path of the host. */
+export function isAbsBrowserPath(path: string): boolean {
+  return /^(?:\/|[a-z]:)/i.test(bare(path));
+}
+
+export function splitBrowserPath(path: string): string[] {
+  const whole = bare(path);
+  return whole === '.' || whole === COMPUTER_ROOT ? [] : whole.split('/').filter(Boolean);
+}
+
+export function joinBrowserPath(base: string, name: string): string {
+  const dir = bare(base);
+  if (dir === COMPUTER_ROOT) return isDrive(name) ? `${name}/` : `/${name}`;
+  if (dir === '.') return name;
+  return dir === '/' ? `/${name}` : `${dir}/${name}`;
+}
+
+/** The folder above, or null at the top of the workspace, the data area or the computer. */
+export function parentBrowserPath(path: string): string | null {
+  const child = bare(path);
+  if (TOPS.includes(child)) return null;
+  if (child === '/' || isDrive(child)) return COMPUTER_ROOT;
+  const slash = child.lastIndexOf('/');
+  if (slash < 0) return /^[a-z]:/i.test(child) ? COMPUTER_ROOT : '.';
+  const parent = child.slice(0, slash) || '/';
+  return isDrive(parent) ? `${parent}/` : parent;
+}
+
+export function basenameBrowserPath(path: string): string {
+  const whole = bare(path);
+  return whole.slice(whole.lastIndexOf('/') + 1) || whole;
+}
+
+/** Whether the path is the folder itself or lies somewhere in it. */
+export function isWithin(path: string, folder: string): boolean {
+  const [inner, outer] = [bare(path), bare(folder)];
+  if (outer === '.')
+    return !isAbsBrowserPath(inner) && inner !== COMPUTER_ROOT && !`${inner}/`.startsWith(`${DATA_ROOT}/`);
+  return inner === outer || inner.startsWith(outer === '/' ? outer : `${outer}/`);
+}
