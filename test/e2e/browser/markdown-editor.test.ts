@@ -113,17 +113,45 @@ test('what the author does not touch stays as it is, also when the document is l
 });
 
 test('formats, faces and underlines are written as tags that nest, and one undo takes back one of them', async () => {
-  const { page, content, window } = await openWriter({
-    modelValue: 'Alpha beta gamma delta\n',
+  const { page, content, window, frame } = await openWriter({
+    modelValue: 'Alpha beta gamma\n',
     contentTheme: 'official',
     page: 'a4',
     toolbarVisible: true,
   });
+  await select(content, 'gamma', { caret: true });
+  await page.keyboard.type(' delta');
   await select(content, 'beta gamma');
   await window.locator('.vdtb [data-id="fmt-underline"], .vdtb [aria-label^="Underline"]').first().click();
   await flush(page);
   expect(await value(page)).toBe('Alpha <u>beta gamma</u> delta\n');
   expect(await content.locator('.omd-u-mark').count()).toBe(2);
+  await content.press('Control+z');
+  await flush(page);
+  expect(await value(page)).toBe('Alpha beta gamma delta\n');
+  await content.press('Control+y');
+
+  const faces = { name: 'face', kind: 'font', fonts: 'zh', label: 'Face' };
+  await setProps(page, { toolbarVisible: false, blockActions: [faces] });
+  await select(content, 'delta', { caret: true });
+  for (let words = 0; words < 2; words++) await content.press('Control+Shift+ArrowLeft');
+  await frame.locator('.omd-font-select').click();
+  await frame.locator('.omd-font-option[data-face="kai"]').first().click();
+  await flush(page);
+  expect(await value(page)).toBe(
+    'Alpha <u>beta <span data-face="kai">gamma</span></u><span data-face="kai"> delta</span>\n',
+  );
+});
+
+test('a reader can select and ask, but changes nothing', async () => {
+  const modelValue = '- [ ] open\n- [x] done\n';
+  const { page, content, window } = await openWriter({ modelValue, readonly: true });
+  const box = content.locator('input').first();
+  await box.click({ force: true });
+  expect([await box.isChecked(), await value(page)]).toEqual([false, modelValue]);
+  await select(content, 'done');
+  await content.press('Shift');
+  await window.getByText('Copy', { exact: true }).waitFor();
 });
 
 test('of two equal phrases the selected one is rewritten, and only while the document is the same', async () => {
@@ -185,8 +213,12 @@ test('a pasted picture stays where it was put, and neither it nor one from a cha
   }, chat);
   await expect.poll(() => picture.count()).toBe(2);
   await flush(page);
-  expect(await value(page)).toContain('(/api/files?path=a.png)');
-  expect(await value(page)).not.toContain(server.token);
+  const saved = await value(page);
+  expect(saved).toContain('(/api/files?path=a.png)');
+  expect(saved).not.toContain(server.token);
+  await setProps(page, { document: 'opened again', modelValue: saved });
+  const widths = () => picture.evaluateAll((images) => images.map((image) => (image as HTMLImageElement).naturalWidth));
+  await expect.poll(widths).toEqual([4, 1]);
 }, 30_000);
 
 test('a hostile document runs nothing while it is edited, and asks nobody', async () => {
@@ -219,15 +251,19 @@ test('an official document takes an input method, keeps its blank lines, and nee
   await content.click();
   await input.send('Input.imeSetComposition', { text: 'guo', selectionStart: 3, selectionEnd: 3 });
   await input.send('Input.insertText', { text: '国家' });
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
-  await page.keyboard.press('Enter');
+  const press = async (key: string, times: number) => {
+    for (let i = 0; i < times; i++) await page.keyboard.press(key);
+  };
+  await press('Enter', 4);
+  await press('Backspace', 2);
+  await input.send('Input.insertText', { text: '人' });
+  await press('Enter', 3);
   await flush(page);
   const saved = await value(page);
-  expect(saved).toBe('国家\n\n\u00a0\n\n\u00a0\n');
+  expect(saved).toBe('国家\n\n\u00a0\n\n人\n\n\u00a0\n\n\u00a0\n');
   for (let save = 0; save < 3; save++) {
     await setProps(page, { document: `copy ${save}`, modelValue: saved });
-    await expect.poll(() => content.locator('p').count()).toBe(3);
+    await expect.poll(() => content.locator('p').count()).toBe(5);
     expect(await value(page)).toBe(saved);
   }
 });

@@ -1,8 +1,8 @@
 import { stripMatchingLeadingH1 } from '../../../../src/common/knowledge/headings.ts';
 import { filesAddress } from '../images.ts';
 import { keepSource } from './kept-source.ts';
-import { contentRoot, type EditorInstance } from './library.ts';
-import { collapsedTrailingBlanks, withTrailingBreaks } from './paper-caret.ts';
+import type { EditorInstance } from './library.ts';
+import { collapsedTrailingBlanks, htmlWithBlankLines, withTrailingBreaks } from './paper-caret.ts';
 import { withoutUploads } from './uploads.ts';
 
 /** The text of one document, as its host knows it and as the library holds it. */
@@ -71,9 +71,9 @@ export function createDocumentText(name: string, source: string, title?: string)
 export function writtenBy({ vditor, getValue }: EditorInstance): string {
   if (vditor.currentMode !== 'wysiwyg') return getValue.call({ vditor });
   const { element } = vditor.wysiwyg;
-  const markdown = withPlainSpaces(vditor.lute.VditorDOM2Md(element.innerHTML));
-  const root = contentRoot(element.ownerDocument);
-  return root ? withTrailingBreaks(markdown, collapsedTrailingBlanks(root)) : markdown;
+  // In a note they stand for the space between two paragraphs, on paper for a line.
+  const html = element.closest('.omd-page') ? htmlWithBlankLines(element) : element.innerHTML;
+  return withTrailingBreaks(withPlainSpaces(vditor.lute.VditorDOM2Md(html)), collapsedTrailingBlanks(element));
 }
 
 /** Browsers write some spaces as no-break ones. A line of nothing else is a blank line that was put there. */

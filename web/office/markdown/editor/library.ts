@@ -9,11 +9,16 @@ export interface EditorLibrary {
   adapterRender: Record<string, { getElements(root: Element): ArrayLike<Element>; getCode(element: Element): string }>;
 }
 
-interface UndoManager {
+export interface UndoSteps {
+  /** The text as HTML, with the caret as an element. */
+  lastText: string;
+  undoStack: unknown[];
+}
+
+export interface UndoManager extends Record<Mode, UndoSteps> {
   undo(inner: EditorInner): void;
   redo(inner: EditorInner): void;
   addToUndoStack(inner: EditorInner): void;
-  [mode: string]: unknown;
 }
 
 interface EditorInner {

@@ -49,8 +49,16 @@ export function blankCellArrow(
 /** How many paragraphs at the end the library would leave out. */
 export function collapsedTrailingBlanks(root: Element | readonly Element[]): number {
   const blocks = [...('children' in root ? root.children : root)];
-  const last = blocks.findLastIndex((block) => block.localName !== 'p' || hasPaperText(block.textContent));
-  return blocks.length - 1 - last;
+  return blocks.length - 1 - blocks.findLastIndex((block) => !isBlankPaperParagraph(block));
+}
+
+/** The page for the library to write out, with a text in the blank lines between others, which it would leave out. */
+export function htmlWithBlankLines(root: Element): string {
+  const blocks = [...root.children];
+  const end = blocks.length - collapsedTrailingBlanks(blocks);
+  const isKept = (block: Element, index: number) => index < end && isBlankPaperParagraph(block);
+  if (!blocks.some(isKept)) return root.innerHTML;
+  return blocks.map((block, i) => (isKept(block, i) ? '<p data-block="0">\u00a0</p>' : block.outerHTML)).join('');
 }
 
 /** Keeps the blank lines at the end, but for the one where every document ends. */

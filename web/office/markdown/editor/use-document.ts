@@ -18,10 +18,12 @@ interface DocumentOptions {
   editor: () => OpenedEditor | null;
   /** Whatever belongs to the previous document ends. */
   onSwitch: () => void;
+  /** The known text is another one now. */
+  onReport: () => void;
 }
 
 /** The text on its way between the host and the editor. */
-export function useDocument({ props, emit, editor, onSwitch }: DocumentOptions) {
+export function useDocument({ props, emit, editor, onSwitch, onReport }: DocumentOptions) {
   let text = open();
   let reported: string[] = [];
   let touched = false;
@@ -45,6 +47,7 @@ export function useDocument({ props, emit, editor, onSwitch }: DocumentOptions) 
     if (!leaving) emit('update:modelValue', markdown);
     emit('change', { value: markdown }, text.name);
     if (leadingMdH1(markdown) !== heading) reportTitle(leadingMdH1(markdown), text.name);
+    onReport();
   }
 
   /** Only a heading that the user has edited, where no title stands above the text, names the document anew. */

@@ -156,6 +156,7 @@ export function useReading({ props, emit, iframe, opened, paper, reveal, known, 
     counts,
     zoom: computed(() => zoom.value),
     refresh,
+    tellStats,
     onSelection,
     onScroll() {
       const current = currentHeading();

@@ -1,0 +1,17 @@
+import type { UndoManager } from './library.ts';
+
+/** The library also takes a move of the caret for a step, which makes an undo that seems to do nothing. */
+export function skipCaretSteps(undo: UndoManager): void {
+  const addToUndoStack = undo.addToUndoStack.bind(undo);
+  undo.addToUndoStack = (inner) => {
+    const steps = undo[inner.currentMode];
+    const { lastText, undoStack } = steps;
+    const last = undoStack.at(-1);
+    addToUndoStack(inner);
+    if (!last || undoStack.at(-1) === last || withoutCaret(steps.lastText) !== withoutCaret(lastText)) return;
+    undoStack.pop();
+    steps.lastText = lastText;
+  };
+}
+
+const withoutCaret = (html: string) => html.replace('<wbr>', '');
