@@ -1,27 +1,13 @@
 // What can be told about a wallpaper and an accent from their descriptions alone.
 
+import { HEX_COLOUR, hexChannels, luminance } from '../../../src/common/colour.ts';
 import { fileUrl } from '../../services/files/file-urls.ts';
 
-export type Rgb = [red: number, green: number, blue: number];
-
-const HEX_COLOUR = /^#[\da-f]{3,8}$/i;
 const DEFAULT_ANGLE = 160;
 const DARK_BELOW = 0.62;
 
 export const isAccent = (accent: string): boolean => /^#[\da-f]{6}$/i.test(accent);
 export const isDark = (brightness: number): boolean => brightness < DARK_BELOW;
-
-/** From 0 to 1. The channels are not linearised: this is only to tell light from dark. */
-export function luminance([red, green, blue]: Rgb): number {
-  return (0.2126 * red + 0.7152 * green + 0.0722 * blue) / 255;
-}
-
-export function hexChannels(hex: string): Rgb | null {
-  if (!HEX_COLOUR.test(hex)) return null;
-  const digits = hex.length <= 5 ? hex.slice(1).replace(/./g, '$&$&') : hex.slice(1);
-  const channel = (index: number) => Number.parseInt(digits.slice(index * 2, index * 2 + 2), 16);
-  return digits.length < 6 ? null : [channel(0), channel(1), channel(2)];
-}
 
 export function hexLuminance(hex: string): number | null {
   const channels = hexChannels(hex);

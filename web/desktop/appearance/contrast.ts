@@ -2,7 +2,8 @@
 
 import { MENUBAR_H } from '../../core/windows/desktop-area.ts';
 import { clamp } from '../../../src/common/clamp.ts';
-import { isDark, luminance, wallpaperImageUrl, wallpaperLuminance } from './colours.ts';
+import { luminance } from '../../../src/common/colour.ts';
+import { isDark, wallpaperImageUrl, wallpaperLuminance } from './colours.ts';
 import { applyLabelTokens } from './tokens.ts';
 
 const LABEL_CANVAS_WIDTH = 160;

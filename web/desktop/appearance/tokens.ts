@@ -1,4 +1,5 @@
-import { hexChannels, isAccent, isDark } from './colours.ts';
+import { hexChannels } from '../../../src/common/colour.ts';
+import { isAccent, isDark } from './colours.ts';
 
 const ACCENT_TOKEN_KEYS = ['--accent', '--accent-rgb', '--accent-soft'];
 const WALLPAPER_TOKEN_KEYS = [

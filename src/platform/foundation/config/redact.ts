@@ -1,15 +1,10 @@
 import { isPlainObject } from '../../../common/json.ts';
+import { isSecretName } from '../../../common/secret-names.ts';
 
-const SECRET_NAME = /secret|token|passw(?:or)?d|api[_-]?key|authorization|cookie|credential|private[_-]?key/i;
 const PROXY_NAME = /^(?:https?|all)_proxy$/i;
 /** The scheme may be left out, and a password may hold an "@" itself. */
 const PROXY_USER = /^([^/@]*\/\/)?[^/]*@/;
 const MASK = '***';
-
-/** Whether a member's name says that it holds a credential. What is sealed on disk and what is redacted follow it. */
-export function isSecretName(name: string): boolean {
-  return SECRET_NAME.test(name);
-}
 
 /** Whether a text is a secret itself, and not empty or the name of the variable that holds one. */
 export function isLiteralSecret(text: string): boolean {

@@ -1,5 +1,5 @@
 import { asRecord } from '../../../common/json.ts';
-import { isSecretName } from './redact.ts';
+import { isSecretName } from '../../../common/secret-names.ts';
 
 /** A text in a configuration tree, and the means to put another in its place. */
 export interface SecretField {

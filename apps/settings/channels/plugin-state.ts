@@ -1,0 +1,31 @@
+import { isRecord } from '../../../src/common/json.ts';
+import type { PluginListItem, PluginSetupView } from '../../../src/common/plugin.ts';
+
+const ICONS: Readonly<Record<string, string>> = {
+  'wechat-rorevur': 'wechat',
+  feishu: 'feishu',
+  telegram: 'telegram',
+  slack: 'slack',
+  wecom: 'wecom',
+};
+
+export const pluginIcon = (name: string): string => ICONS[name] ?? 'plug';
+
+const isCutOff = ({ info }: PluginListItem) => info?.ws === 'failed' || info?.polling === 'failed';
+
+/** The colour of a channel's badge, and the text in it. */
+export function pluginState(item: PluginListItem, ready: boolean) {
+  if (item.error) return { look: 'err', text: 'plStateError' } as const;
+  if (isCutOff(item)) return { look: 'err', text: 'plStateConnFail' } as const;
+  if (item.running) return { look: 'ok', text: 'plStateRunning' } as const;
+  if (item.enabled && !ready) return { look: 'need', text: 'plStateNeed' } as const;
+  return { look: 'off', text: 'plStateOff' } as const;
+}
+
+export function minutesLeft(setup: PluginSetupView | null, now = Date.now()): number {
+  return Math.max(0, Math.ceil(((setup?.expiresAt ?? 0) - now) / 60_000));
+}
+
+/** Some channels are bound to an account by opening an address on the phone. */
+export const bindingUrl = ({ info }: PluginListItem): string =>
+  isRecord(info) && typeof info.bindingUrl === 'string' && /^https?:\/\//.test(info.bindingUrl) ? info.bindingUrl : '';

@@ -1,0 +1,123 @@
+import { inject, type InjectionKey, ref, shallowRef } from 'vue';
+import type { ConfigHistoryEntry, ConfigRecovery } from '../../../src/common/config.ts';
+import { isPlainObject } from '../../../src/common/json.ts';
+import type { ConfigEvents } from '../../../src/common/protocol/payloads/config.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
+import type { SettingKey } from '../schema/fields.ts';
+import type { Text } from '../texts/texts.ts';
+
+const SAVED_MARK_MS = 1600;
+
+/** A setting of the schema, or one whose name is made up of what the user has, as a provider's key. */
+export type AnyKey = SettingKey | `llm.providers.${string}` | `plugins.${string}` | 'mcp.servers' | 'llm.providers';
+
+type View = ConfigEvents['config'];
+
+/** The configuration as the server last gave it, and the one way to change it. */
+export type Configuration = ReturnType<typeof createConfiguration>;
+export const CONFIGURATION: InjectionKey<Configuration> = Symbol('configuration');
+
+export function useConfiguration(): Configuration {
+  const configuration = inject(CONFIGURATION);
+  if (!configuration) throw new Error('The component is outside the settings window');
+  return configuration;
+}
+
+export function createConfiguration({ os, request }: Shell, t: Text) {
+  const view = shallowRef<View | null>(null);
+  /** The setting that was saved last, for a moment. */
+  const savedKey = ref('');
+  const history = shallowRef<readonly ConfigHistoryEntry[]>([]);
+  const recovery = shallowRef<ConfigRecovery | null>(null);
+  const restartRequired = ref(false);
+  const historyBusy = ref(false);
+  /** Lists that are on their way to the server. The next change starts from them, not from what came back before. */
+  const sent = new Map<string, { list: readonly string[]; count: number }>();
+
+  function apply(answer: View): void {
+    if (!isPlainObject(answer.config)) throw new Error(t('saveRetry'));
+    view.value = answer;
+    recovery.value = answer.recovery ?? null;
+  }
+
+  const reportFailure = (reason: string = t('saveRetry')) => os.notify(t('saveFailed'), reason, { type: 'error' });
+
+  async function refresh(): Promise<void> {
+    await request('config_get', {})
+      .then(apply)
+      .catch(() => reportFailure());
+  }
+
+  function get(key: AnyKey): unknown {
+    let value: unknown = view.value?.config;
+    for (const part of key.split('.')) value = isPlainObject(value) ? value[part] : undefined;
+    return value ?? undefined;
+  }
+
+  /** Whether it was saved. A refusal is told in the server's own words, since it says what to do. */
+  async function save(key: AnyKey, value: unknown, remove = false): Promise<boolean> {
+    try {
+      apply(await request('config_set', { key, value: remove ? null : value, remove }));
+    } catch (error) {
+      reportFailure(error instanceof Error && error.message ? error.message : undefined);
+      await refresh();
+      return false;
+    }
+    savedKey.value = key;
+    setTimeout(() => {
+      if (savedKey.value === key) savedKey.value = '';
+    }, SAVED_MARK_MS);
+    return true;
+  }
+
+  const listOf = (key: SettingKey): readonly string[] => {
+    const list = sent.get(key)?.list ?? get(key);
+    return Array.isArray(list) ? list.map(String) : [];
+  };
+
+  /** Changes a list by what is different, so that of two quick changes both last. */
+  async function changeList(key: SettingKey, change: (list: readonly string[]) => readonly string[]): Promise<boolean> {
+    const list = change(listOf(key));
+    sent.set(key, { list, count: (sent.get(key)?.count ?? 0) + 1 });
+    const isSaved = await save(key, list);
+    const pending = sent.get(key);
+    if (pending && --pending.count === 0) sent.delete(key);
+    return isSaved;
+  }
+
+  async function changeHistory(action: 'list' | 'backup' | 'restore' = 'list', id = ''): Promise<void> {
+    if (historyBusy.value) return;
+    if (action === 'restore' && !(await os.confirm(t('restoreConfirm'), t('configHistoryTitle')))) return;
+    historyBusy.value = true;
+    try {
+      const answer = await request('config_history', { action, id });
+      history.value = answer.items;
+      recovery.value = answer.recovery ?? null;
+      if (answer.restartRequired) {
+        restartRequired.value = true;
+        await refresh();
+        os.notify(t('configHistoryTitle'), t('configRestoreDone'));
+      } else if (action === 'backup') os.notify(t('configHistoryTitle'), t('configBackupDone'));
+    } catch (error) {
+      os.notify(t('configHistoryError'), error instanceof Error ? error.message : t('saveRetry'), { type: 'error' });
+    } finally {
+      historyBusy.value = false;
+    }
+  }
+
+  return {
+    view,
+    savedKey,
+    recovery,
+    history,
+    historyBusy,
+    restartRequired,
+    get,
+    listOf,
+    refresh,
+    save,
+    changeList,
+    changeHistory,
+    reportFailure,
+  };
+}

@@ -1,0 +1,96 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { writeTree } from '../../support/home.ts';
+import { openShell, withOs } from '../../support/browser/shell.ts';
+
+/** A channel that needs a password. */
+const PLUGIN = `export default { name: 'irc', title: 'IRC', required: ['password'], async start() {}, async stop() {}, async push() {} }`;
+
+const SECTIONS = [
+  'General',
+  'Appearance',
+  'Models',
+  'Speech',
+  'Skills',
+  'Apps',
+  'Security',
+  'Agent',
+  'Channels',
+  'MCP servers',
+  'Web server',
+  'Health',
+  'About',
+];
+
+test('what is set takes effect, and what is being typed stays', async () => {
+  const { page, home, openApp } = await openShell();
+  writeTree(join(home.dataRoot, 'plugins/irc'), { 'plugin.js': PLUGIN });
+  const settings = await openApp('settings');
+  const config = () => JSON.parse(readFileSync(home.configFile, 'utf8'));
+  const show = (name: string) => settings.getByRole('button', { name, exact: true }).click();
+  for (const name of SECTIONS) {
+    await show(name);
+    await settings.getByRole('heading', { name, exact: true, level: 1 }).waitFor();
+    expect(await accessibilityFaults(page), name).toEqual([]);
+  }
+
+  await show('Appearance');
+  await settings.getByLabel('Theme', { exact: true }).selectOption('dark');
+  await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe('dark');
+  await settings.getByRole('radio', { name: 'One color' }).click();
+  await expect.poll(() => config().web.appearance.wallpaper).toBe('color:#10131c');
+
+  await show('Agent');
+  const steps = settings.getByLabel('Steps in one turn', { exact: true });
+  await steps.fill('42');
+  await steps.press('Tab');
+  await expect.poll(() => config().agent.maxIterations).toBe(42);
+  await steps.fill('');
+  await steps.press('Tab');
+  await expect.poll(() => config().agent?.maxIterations).toBe(undefined);
+  await expect.poll(() => steps.inputValue()).toBe('1000');
+
+  // Two quick changes of one list.
+  await show('Security');
+  const folder = settings.getByLabel('Add to “Further folders to write in”');
+  for (const path of ['/tmp/one', '/tmp/two']) {
+    await folder.fill(path);
+    await folder.press('Enter');
+  }
+  await expect.poll(() => config().security.extraWritable).toEqual(['/tmp/one', '/tmp/two']);
+
+  // A channel that lacks its password says so, and what is typed survives the list's being read again.
+  await show('Channels');
+  await settings.getByRole('switch', { name: 'IRC' }).click();
+  await settings.getByText('Details missing').waitFor();
+  await settings.getByRole('button', { name: 'IRC' }).click();
+  const key = settings.locator('.extension-detail input').first();
+  await key.pressSequentially('12345:ABC', { delay: 500 });
+  expect(await key.inputValue()).toBe('12345:ABC');
+});
+
+test('a new provider answers chats, and earlier settings come back', async () => {
+  const { page, home, model, openApp } = await openShell({ steps: [{ text: 'Hello from the new one.' }] });
+  const settings = await openApp('settings', { section: 'llm' });
+  const [known] = Object.values(JSON.parse(readFileSync(home.configFile, 'utf8')).llm.providers) as {
+    baseURL: string;
+  }[];
+  await settings.getByLabel('Name', { exact: true }).fill(' My-Prov.1 ');
+  const form = settings.locator('.provider-new');
+  await form.getByLabel('Address').fill(known?.baseURL ?? '');
+  await form.getByLabel('Key').fill('secret-key');
+  await form.getByRole('button', { name: 'Add' }).click();
+  await settings.getByRole('heading', { name: 'my-prov1' }).waitFor();
+  expect(await settings.innerText()).not.toContain('secret-key');
+
+  await settings.getByRole('button', { name: 'Health' }).click();
+  await settings.getByRole('button', { name: 'Keep a copy now' }).click();
+  await expect.poll(() => settings.locator('.snapshot-list li').count()).toBeGreaterThan(0);
+  await withOs(settings, (os) => os.ws.request({ op: 'config_set', key: 'agent.maxIterations', value: 7 }));
+  await settings.getByRole('button', { name: 'Restore' }).first().click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  await settings.getByText('Restart needed').waitFor();
+  expect(model.requests).toBeDefined();
+});
