@@ -5,6 +5,11 @@ export const OFFICE_SAVE_TYPES = {
     ['docm', 'Document with macros (*.docm)'],
     ['dotx', 'Template (*.dotx)'],
     ['pdf', 'PDF (*.pdf)'],
+    ['rtf', 'Rich text (*.rtf)'],
+    ['html', 'Web page (*.html)'],
+    ['txt', 'Plain text (*.txt)'],
+    ['md', 'Markdown (*.md)'],
+    ['zip', 'Markdown with pictures (*.zip)'],
   ],
   xlsx: [
     ['xlsx', 'Workbook (*.xlsx)'],

@@ -149,3 +149,80 @@ test('a locked letter asks for its password, stays locked when it is saved, and 
   writeFileSync(file, Buffer.from(pdf, 'base64'));
   expect(execFileSync('pdfinfo', [file], { encoding: 'utf8' })).toMatch(/Pages: +1\n[^]*Page size: +595/);
 }, 60_000);
+
+const MIXED = `
+import sys
+from docx import Document
+from docx.shared import Pt, RGBColor
+document = Document()
+document.add_heading('Plan 计划', 1)
+p = document.add_paragraph('Some ')
+p.add_run('bold').bold = True
+p.add_run(' and ')
+run = p.add_run('red')
+run.font.color.rgb = RGBColor(255, 0, 0)
+run.font.size = Pt(20)
+p.add_run(' words {in} *stars*.')
+document.add_paragraph('first', style='List Number')
+document.add_paragraph('second', style='List Number')
+table = document.add_table(2, 2, style='Table Grid')
+for i, cell in enumerate(table._cells):
+    cell.text = 'cell %d' % i
+document.save(sys.argv[1])
+`;
+
+test('other kinds of files are written after a warning, read again, and read by LibreOffice', async () => {
+  const file = join(tempDir(), 'mixed.docx');
+  await runPython(MIXED, [file]);
+  const page = await openOfficePage('wrennal');
+  await openFile(page, file);
+  const written = await page.evaluate(async () => {
+    const files: Record<string, { data: string; warned: string; text: string }> = {};
+    const { saveFile } = L;
+    const saved: File[] = [];
+    L.saveFile = async (name, blob) => {
+      saved.push(new File([blob], name));
+      return 'exported';
+    };
+    for (const type of ['txt', 'md', 'html', 'zip', 'rtf']) {
+      const done = L.app.exportAs(type, 'mixed');
+      let warned = '';
+      while (saved.length === Object.keys(files).length) {
+        await new Promise((resolve) => setTimeout(resolve, 10));
+        const dialog = document.querySelector('.dlg');
+        warned ||= dialog?.querySelector('.loss-list')?.textContent ?? '';
+        dialog?.querySelector<HTMLElement>('button.primary, .dlg-btns button')?.click();
+      }
+      await done;
+      const data = new Uint8Array((await saved.at(-1)?.arrayBuffer()) ?? new ArrayBuffer()).toBase64();
+      files[type] = { data, warned, text: '' };
+    }
+    L.saveFile = saveFile;
+    for (const [i, own] of Object.values(files).entries()) {
+      const again = saved[i];
+      if (again) await L.app.openFile(again);
+      L.layout.finish();
+      own.text = L.D.allParas(L.D.doc)
+        .map((p) => L.O.textRange({ p, o: 0 }, { p, o: L.D.plen(p) }, ''))
+        .join('|');
+    }
+    return files;
+  });
+  const texts = Object.fromEntries(Object.entries(written).map(([type, { text }]) => [type, text]));
+  const whole = 'Plan 计划|Some bold and red words {in} *stars*.|first|second|cell 0|cell 1|cell 2|cell 3';
+  expect(texts).toMatchObject({
+    md: expect.stringContaining(whole),
+    html: expect.stringContaining(whole),
+    zip: expect.stringContaining(whole),
+  });
+  expect(texts.txt).toBe(
+    'Plan 计划|Some bold and red words {in} *stars*.|1. first|2. second|cell 0\tcell 1|cell 2\tcell 3',
+  );
+  expect(texts.rtf?.replaceAll(/\d\.\t/g, '')).toContain(whole);
+  expect(written.txt?.warned).toContain('Tables become lines of text.');
+
+  const rtf = join(tempDir(), 'mixed.rtf');
+  writeFileSync(rtf, Buffer.from(written.rtf?.data ?? '', 'base64'));
+  const [plain = ''] = await convertOffice([rtf], 'txt:Text (encoded):UTF8');
+  expect(readFileSync(plain, 'utf8')).toContain('Some bold and red words {in} *stars*.');
+}, 120_000);

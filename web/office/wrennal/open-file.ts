@@ -4,12 +4,14 @@ import { packageBlob } from '../suite/document/write-package.ts';
 import { saveFile } from '../suite/files/save.ts';
 import { format, formats, variant } from '../suite/package/formats.ts';
 import { acknowledge, type LossDocument, lossState, type LossState, recoverLosses } from '../suite/package/losses.ts';
+import { extensionOf } from '../suite/page/apps.ts';
 import { t } from '../suite/page/i18n.ts';
 import { locale } from '../suite/page/locale.ts';
 import { changed, saved } from '../suite/page/recent/autosave.ts';
 import { busy } from '../suite/ui/busy.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { compatibility } from '../suite/ui/compatibility.ts';
+import { lossesIn, OTHER_KINDS } from './kinds/other-kinds.ts';
 import type { Doc } from './model/document.ts';
 import { History, type State } from './model/history.ts';
 import { paragraphsIn } from './model/places.ts';
@@ -86,12 +88,12 @@ export class OpenFile implements WordDocument, LossDocument {
   async open(file: File, { lossState: losses }: { lossState?: unknown } = {}): Promise<boolean> {
     busy(true, t('Opening {0}...', file.name));
     try {
-      const found = await openPackage(file);
+      const found = await this.read(file);
       if (!found) return false;
-      const doc = readDocument(found.pkg);
-      this.password = found.password;
+      const { doc, type, password } = found;
+      this.password = password;
       this.name = file.name.replace(EXTENSION, '');
-      this.type = variant(found.pkg, 'docx');
+      this.type = type;
       this.isPlaced = true;
       delete this.losses;
       delete this.acknowledgedLosses;
@@ -101,6 +103,20 @@ export class OpenFile implements WordDocument, LossDocument {
     } finally {
       busy(false);
     }
+  }
+
+  /** Null when the user gave up. */
+  private async read(file: File): Promise<{ doc: Doc; type: string; password?: string } | null> {
+    const type = extensionOf(file.name);
+    const kind = OTHER_KINDS[type];
+    if (kind) {
+      const bytes = new Uint8Array(await file.arrayBuffer());
+      const doc = await kind.read(bytes, readDocument(newPackage(locale.get())));
+      return { doc, type };
+    }
+    const found = await openPackage(file);
+    if (!found) return null;
+    return { doc: readDocument(found.pkg), type: variant(found.pkg, 'docx'), password: found.password };
   }
 
   /** A new document in place of the present one. */
@@ -139,6 +155,8 @@ export class OpenFile implements WordDocument, LossDocument {
 
   /** The document in its file format, locked when it was. */
   async blob(type = this.type): Promise<Blob> {
+    const kind = OTHER_KINDS[type];
+    if (kind) return new Blob([await kind.write(this.content, this.name)], { type: kind.mime });
     const { pkg } = this.content.source;
     const output = await saveDocument(this.content, type, this);
     return packageBlob(output, format({ pkg }, type, 'docx').mime, this.password);
@@ -151,9 +169,12 @@ export class OpenFile implements WordDocument, LossDocument {
 
   /** Null when the user would rather not save what would be lost. */
   private async checkedBlob(type: string): Promise<Blob | null> {
-    if (formats[type]?.family !== 'wordprocessingml') throw new Error(t('Unsupported Office file variant: {0}', type));
+    const isOther = type in OTHER_KINDS;
+    if (!isOther && formats[type]?.family !== 'wordprocessingml') {
+      throw new Error(t('Unsupported Office file variant: {0}', type));
+    }
     const blob = await this.blob(type);
-    const accepted = await compatibility(this);
+    const accepted = await compatibility(this, isOther ? lossesIn(this.content, type, this.isLocked) : undefined);
     if (!accepted) return null;
     acknowledge(this, accepted);
     return blob;
