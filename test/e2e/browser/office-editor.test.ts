@@ -70,10 +70,10 @@ const SELECT: Record<string, (frame: FrameLocator, page: Page) => Promise<unknow
 };
 
 test.each([
-  ['letter.docx', 'Price'],
-  ['deck.pptx', 'Results'],
-  ['book.xlsx', 'Month'],
-])('%s is edited by toolbar, keyboard and selection bar, and other programs read what is saved', async (path, word) => {
+  ['letter.docx', 'Price', 'txt:Text'],
+  ['deck.pptx', 'Results', 'fodp'],
+  ['book.xlsx', 'Month', 'csv'],
+])('%s is edited by toolbar, keyboard and selection bar, and other programs read it', async (path, word, format) => {
   const { page, window, frame, save, workspace } = await openPreview(path, { steps: ['Better'] });
   await SELECT[path]?.(frame, page);
   const bar = window.locator('.vow-sel');
@@ -87,10 +87,9 @@ test.each([
 
   expect(await save()).toBe(true);
   await isDirty(page).toBe(false);
-  const saved = join(workspace, path);
-  expect(readFileSync(saved).equals(files[path] ?? Buffer.of())).toBe(false);
-  const [text = ''] = await convertOffice([saved], path === 'book.xlsx' ? 'csv' : 'pdf');
-  if (path === 'book.xlsx') expect(readFileSync(text, 'utf8')).toContain(`${word}Better typed`);
+  const [read = ''] = await convertOffice([join(workspace, path)], format);
+  const text = readFileSync(read, 'utf8').replace(/<[^>]*>/g, '');
+  expect(text.includes(`${word}Better typed`), path).toBe(true);
   expect(await accessibilityFaults(page)).toEqual([]);
 });
 
