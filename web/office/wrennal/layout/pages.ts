@@ -19,6 +19,8 @@ export interface PageStart {
   notes: readonly NoteRest[];
   /** The page before was full, and its text goes on here. */
   goesOn?: boolean;
+  /** Of a section whose lines are counted through. */
+  line?: number;
 }
 
 interface NoteRest {
@@ -57,6 +59,8 @@ export interface Page {
   floats: readonly PlacedFloat[];
   /** Where the line above the notes is. */
   noteLine?: number;
+  /** Numbers of lines, in the margin. */
+  lineNumbers: readonly { x: number; y: number; text: string }[];
   /** Lines between columns. */
   rules: readonly { x: number; top: number; bottom: number }[];
 }
@@ -195,7 +199,10 @@ class PageFilling {
     const { rest, line } = this.placeNotes(margin, width, bottom);
     if (rest.length > 0)
       next = next ? { ...next, notes: rest } : this.following(this.flows.length - 1, { i: Infinity, from: 0 }, 1, rest);
+    const { lineNumbers, line: following } = this.countLines(section);
+    if (next && following !== undefined) next = { ...next, line: following };
     const page: Page = {
+      lineNumbers,
       start,
       section,
       width,
@@ -207,6 +214,29 @@ class PageFilling {
       ...(line !== undefined && { noteLine: line }),
     };
     return { page: { ...page, floats: floatsOn(page) }, next };
+  }
+
+  /** Numbers the lines of the main text as far as the section asks for it. */
+  private countLines({ lineNumbers: counted }: Section): Pick<Page, 'lineNumbers'> & { line?: number } {
+    if (!counted?.every || this.shape) return { lineNumbers: [] };
+    const { every, start: first = 1, restart = 'newPage', gap = 18 } = counted;
+    const isNew = restart === 'newPage' || (restart === 'newSection' && this.start.inSection === 0);
+    let line = isNew ? first : (this.start.line ?? first);
+    const lineNumbers = this.regions
+      .filter(({ role, story }) => role === 'text' && story === 'main')
+      .flatMap(({ x, y, parts }) =>
+        parts.flatMap((part) => {
+          if (part.t !== 'p' || part.context.cascade.paragraph(part.p).uncounted) return [];
+          let above = 0;
+          return this.filler.measurer.lines(part).flatMap(({ bottom }) => {
+            const middle = y + part.y + (above + bottom) / 2;
+            above = bottom;
+            const number = line++;
+            return number % every === 0 ? [{ x: x - px(gap), y: middle, text: String(number) }] : [];
+          });
+        }),
+      );
+    return { lineNumbers, line };
   }
 
   private following(flow: number, cursor: Cursor, inSection: number, notes: readonly NoteRest[] = []): PageStart {

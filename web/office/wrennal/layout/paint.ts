@@ -51,6 +51,11 @@ const PAGED = /\b(?:PAGE|NUMPAGES|SECTION|SECTIONPAGES)\b/;
 export class PagePainter {
   private readonly shown = new WeakMap<HTMLElement, Shown[]>();
   private readonly filler: BlockFiller;
+  /** The drawings beside the text, by the page that they are on. */
+  private readonly floats = new WeakMap<
+    HTMLElement,
+    { item: PlacedFloat['item']; looks: unknown; cascade: unknown; element: HTMLElement }[]
+  >();
   /** Widths that shapes leave their texts. */
   private readonly boxes = new WeakMap<TextBox, { width: number; float: PlacedFloat | null }>();
 
@@ -188,10 +193,30 @@ export class PagePainter {
   /* --------------------------------------------------------------- ornaments */
 
   private ornaments(sheet: HTMLElement, page: Page): void {
-    for (const old of sheet.querySelectorAll(':scope > :not(.pc, .crop)')) old.remove();
+    const shown = this.floats.get(sheet) ?? [];
+    const known = new Map(shown.map((each) => [each.item, each]));
+    const isSame = ({ item, context }: PlacedFloat) => {
+      const old = known.get(item);
+      return old?.looks === context.looks && old.cascade === context.cascade;
+    };
+    // A text box that is being written keeps its element, and with it the keyboard.
+    const floats = page.floats.map((float) => ({
+      item: float.item,
+      looks: float.context.looks,
+      cascade: float.context.cascade,
+      element: (isSame(float) && known.get(float.item)?.element) || this.float(float),
+    }));
+    this.floats.set(sheet, floats);
+    const kept = new Set<Element>(floats.map(({ element }) => element));
+    for (const old of sheet.querySelectorAll(':scope > :not(.pc, .crop)')) if (!kept.has(old)) old.remove();
     const { noteLine, margin, rules, section, width, height } = page;
     if (noteLine !== undefined)
       sheet.append(box('note-line', { x: margin.left, y: noteLine, width: (width - margin.left - margin.right) / 3 }));
+    for (const { text, ...at } of page.lineNumbers) {
+      const number = box('line-number', at);
+      number.textContent = text;
+      sheet.append(number);
+    }
     for (const { x, top, bottom } of rules) sheet.append(box('column-line', { x, y: top, height: bottom - top }));
     if (section.borders) {
       const { top, right, bottom, left, fromText } = section.borders;
@@ -208,7 +233,11 @@ export class PagePainter {
       drawEdges(frame, { borders: { top, right, bottom, left } });
       sheet.append(frame);
     }
-    for (const float of page.floats) sheet.append(this.float(float));
+    for (const [i, { element }] of floats.entries()) {
+      const { x = 0, y = 0 } = page.floats[i] ?? {};
+      place(element, { x, y });
+      if (!element.isConnected || element.parentElement !== sheet) sheet.append(element);
+    }
   }
 
   private float(float: PlacedFloat): HTMLElement {

@@ -131,6 +131,8 @@ export interface ParaProps {
   grid?: boolean;
   /** Letters, not words, end a line. */
   breakWords?: boolean;
+  /** Its lines are not counted in the margin. */
+  uncounted?: boolean;
   /** A frame that the paragraph stands in, as a large initial. */
   frame?: Frame;
   /** The paragraph's mark: formatting, and whether a tracked change brought or took it. */

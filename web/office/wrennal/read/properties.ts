@@ -168,6 +168,7 @@ const PARAGRAPH: Readers<ParaProps> = {
   contextualSpacing: on('contextual'),
   bidi: on('rtl'),
   snapToGrid: on('grid'),
+  suppressLineNumbers: on('uncounted'),
   wordWrap: (element) => ({ breakWords: !isOn(element) }),
   framePr: (element) => ({ frame: frame(element) }),
   numPr: (element) => ({

@@ -223,6 +223,7 @@ const PARAGRAPH: readonly Setting<ParaProps>[] = [
     keys: ['breakWords'],
     write: ({ breakWords }) => (breakWords === undefined ? null : { 'w:val': breakWords ? 0 : null }),
   },
+  flag('suppressLineNumbers', 'uncounted'),
   flag('bidi', 'rtl'),
   flag('snapToGrid', 'grid'),
   {
