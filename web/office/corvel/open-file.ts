@@ -1,6 +1,7 @@
 import type { OpenInfo, SaveResult } from '../suite/contract.ts';
 import { openPackage } from '../suite/document/open-package.ts';
 import { packageBlob } from '../suite/document/write-package.ts';
+import { newMedia } from '../suite/drawing/write/part-context.ts';
 import { saveFile } from '../suite/files/save.ts';
 import { formats, variant } from '../suite/package/formats.ts';
 import {
@@ -95,7 +96,7 @@ export async function workbookBlob(wb: Workbook, type = wb.type): Promise<Blob> 
   }
   const format = formats[type];
   if (format?.family !== 'spreadsheetml') throw new Error(t('Unsupported Office file variant: {0}', type));
-  return packageBlob(writeWorkbook(wb, format, lossesOf(wb)), format.mime, wb.password);
+  return packageBlob(writeWorkbook(wb, format, lossesOf(wb), await newMedia()), format.mime, wb.password);
 }
 
 /** Writes the workbook under a name, which becomes its own when it was saved. */

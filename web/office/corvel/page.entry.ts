@@ -7,10 +7,11 @@ import { menuBar } from '../suite/ui/menu-bar.ts';
 import { contextMenu } from '../suite/ui/menus.ts';
 import { recoveryPane } from '../suite/page/recent/recovery.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
-import { addToolbars, contextEntries, menus, ribbonSpec } from './commands/bars.ts';
+import { addToolbars, contextEntries, menus, ribbonSpec, sheetEntries } from './commands/bars.ts';
 import { addEditCommands, goTo } from './commands/edit-commands.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
+import { addStructureCommands } from './commands/structure-commands.ts';
 import { addViewCommands } from './commands/view-commands.ts';
 import { CellEditor } from './edit/cell-editor.ts';
 import { CellClipboard } from './edit/clipboard.ts';
@@ -51,7 +52,8 @@ const panes = new TaskPanes(element('taskpane'));
 panes.register({ id: 'recovery', title: 'Unsaved Versions', render: recoveryPane });
 const app = new SheetApp(workspace, grid);
 const printer = new SheetPrinter(workspace);
-new SheetTabs(element('tabs'), workspace);
+const tabs = new SheetTabs(element('tabs'), workspace);
+tabs.menu = () => sheetEntries(workspace);
 
 addFileCommands(app, {
   saveAs: () => app.dlg.saveAs().done,
@@ -61,6 +63,7 @@ addFileCommands(app, {
 addEditCommands(workspace, { grid, editor, keyboard, clipboard });
 addFormatCommands(workspace, app, grid, pointer);
 addViewCommands(workspace, app, grid);
+addStructureCommands(workspace);
 
 pointer.fill = (from, to, copies) => {
   if (!workspace.mayChange([to])) return;
@@ -76,7 +79,7 @@ pointer.moveTo = (from, to, copies) => {
   workspace.selectCell(to.r, to.c);
   void clipboard.paste();
 };
-pointer.menu = (event, on) => contextMenu(event, contextEntries(on));
+pointer.menu = (event, on) => contextMenu(event, contextEntries(workspace, on));
 
 for (const kind of ['copy', 'cut'] as const) {
   editor.field.addEventListener(kind, (event) => {

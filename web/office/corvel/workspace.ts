@@ -5,6 +5,7 @@ import { refresh } from '../suite/ui/commands.ts';
 import { msg } from '../suite/ui/message.ts';
 import { withMerges } from './model/merges.ts';
 import { contains, intersection, type SheetRange } from './model/ranges.ts';
+import { Refusal } from './model/refusal.ts';
 import type { ProtectedAction, Selection, Sheet, Workbook, WorkbookChanges } from './model/workbook.ts';
 
 /** "sheet": another one shows, or it looks different as a whole. "content": cells changed, or results came in. */
@@ -116,10 +117,16 @@ export class Workspace {
     this.select([{ r1: r, c1: c, r2: r, c2: c }], { r, c });
   }
 
-  /** Runs a change as one step that can be undone. False when the workbook is there to be looked at. */
+  /** Runs a change as one step that can be undone. False when nothing may change, or the user was told why it can't. */
   edit(label: string, change: () => void): boolean {
     if (this.readOnly) return false;
-    this.wb.tx(label, change);
+    try {
+      this.wb.tx(label, change);
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      void msg(error.message, { icon: 'warn' });
+      return false;
+    }
     return true;
   }
 

@@ -8,6 +8,7 @@ import { tbButton, tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import { fontFamily } from '../grid/fonts.ts';
 import type { SheetApp } from '../sheet-app.ts';
 import type { Workspace } from '../workspace.ts';
+import { structureEntries } from './structure-commands.ts';
 
 /** Where commands stand: in menus, on toolbars and in the ribbon. */
 
@@ -48,6 +49,10 @@ export const menus = (): BarMenu[] => [
     ],
   },
   {
+    label: '&Insert',
+    items: ids('insertCells insertRows insertColumns insertSheet - deleteCells deleteRows deleteColumns deleteSheet'),
+  },
+  {
     label: 'F&ormat',
     items: [
       ...ids('bold italic underline strike -'),
@@ -55,15 +60,31 @@ export const menus = (): BarMenu[] => [
       ...ids('wrapText mergeCells -'),
       NUMBERS,
       BORDERS,
-      ...ids('- autoFitColumns autoFitRows'),
+      '-',
+      { label: '&Row', sub: ids('rowHeight autoFitRows hideRows showRows') },
+      { label: '&Column', sub: ids('columnWidth autoFitColumns hideColumns showColumns') },
+      { label: '&Sheet', sub: ids('renameSheet copySheet tabColor sheetLeft sheetRight hideSheet showSheet') },
     ],
   },
 ];
 
+/** What a right click on a sheet's tab offers. */
+export const sheetEntries = ({ wb }: Workspace): MenuEntry[] => {
+  const hidden = wb.sheets.filter(({ state }) => state === 'hidden');
+  return [
+    ...ids('insertSheet copySheet renameSheet deleteSheet - sheetLeft sheetRight - tabColor - hideSheet'),
+    hidden.length > 0 && {
+      label: '&Unhide Sheet',
+      sub: hidden.map(({ name }) => ({ label: name, raw: true, cmd: 'showSheet', arg: name })),
+    },
+  ];
+};
+
 /** What a right click on cells or headings offers. */
-export const contextEntries = (on: 'column' | 'row' | 'cell'): MenuEntry[] => [
+export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cell'): MenuEntry[] => [
   ...CLIPBOARD,
   '-',
+  ...structureEntries(workspace, on),
   'clearContents',
   '-',
   { label: '&Font', sub: ids('bold italic underline strike') },

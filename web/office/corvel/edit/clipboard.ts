@@ -1,11 +1,12 @@
 import { msg } from '../../suite/ui/message.ts';
 import type { Grid } from '../grid/grid.ts';
-import { storedText } from '../formula/stored-text.ts';
 import { Cell, type Formula } from '../model/cell.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { contains, intersection, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { Selection, Sheet } from '../model/workbook.ts';
+import { moveCells } from '../structure/move-cells.ts';
+import { moved } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
 import { entryOf } from './entry.ts';
 import { cellsOf, htmlOf } from './table-html.ts';
@@ -41,8 +42,6 @@ export class CellClipboard {
   private copied: Copied | null = null;
   private isPasting = false;
   objects: ObjectClipboard | null = null;
-  /** Lets references follow cells that were moved. */
-  moved: (from: Sheet, range: SheetRange, to: Sheet, r: number, c: number) => void = () => {};
 
   constructor(workspace: Workspace, grid: Grid) {
     this.workspace = workspace;
@@ -195,39 +194,13 @@ export class CellClipboard {
     });
   }
 
-  /** Moves cells with their formats. */
+  /** Moves cells with all that they have, and everything that refers to them. */
   move(sheet: Sheet, range: SheetRange, target: Sheet, to: { r: number; c: number }): void {
     const { workspace } = this;
-    const [down, across] = [to.r - range.r1, to.c - range.c1];
-    const destination = moved(range, down, across);
+    const destination = moved(range, to.r - range.r1, to.c - range.c1);
     if (!workspace.mayChange([destination])) return;
-    const cells = rowsOf(sheet, range);
-    workspace.edit('Move', () => {
-      const { history } = sheet.wb;
-      for (let { r1: r } = range; r <= range.r2; r++) {
-        for (let { c1: c } = range; c <= range.c2; c++) if (sheet.get(r, c)) sheet.put(r, c, undefined);
-      }
-      for (const [i, line] of cells.entries()) {
-        for (let j = 0; j <= range.c2 - range.c1; j++) {
-          const [r, c] = [range.r1 + i, range.c1 + j];
-          const cell = line[j];
-          // A moved formula goes on to mean the cells that it did.
-          const formula =
-            cell?.f && !cell.f.array ? { text: storedText(cell.f, r, c), r: r + down, c: c + across } : null;
-          target.put(r + down, c + across, cell && new Cell(cell.v, cell.s, formula, cell.rich));
-        }
-      }
-      const [taken, left] = [
-        sheet.merges.filter((merge) => contains(range, merge.r1, merge.c1)),
-        sheet.merges.filter((merge) => !contains(range, merge.r1, merge.c1)),
-      ];
-      if (taken.length > 0) {
-        history.set(sheet, 'merges', left);
-        history.set(target, 'merges', [...target.merges, ...taken.map((merge) => moved(merge, down, across))]);
-      }
-      this.moved(sheet, range, target, to.r, to.c);
-    });
-    workspace.select([destination]);
+    const isMoved = workspace.edit('Move', () => moveCells(sheet, range, target, to));
+    if (isMoved) workspace.select([destination]);
   }
 
   private pasteText(text: string): void {
@@ -268,13 +241,6 @@ export class CellClipboard {
     });
   }
 }
-
-const moved = ({ r1, c1, r2, c2 }: SheetRange, down: number, across: number): SheetRange => ({
-  r1: r1 + down,
-  c1: c1 + across,
-  r2: r2 + down,
-  c2: c2 + across,
-});
 
 const rowsOf = (sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): (Cell | undefined)[][] =>
   Array.from({ length: r2 - r1 + 1 }, (_, i) => sheet.rows[r1 + i]?.cells.slice(c1, c2 + 1) ?? []);

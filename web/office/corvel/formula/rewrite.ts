@@ -10,16 +10,24 @@ interface Place {
   c: number;
 }
 
+/** The cells that a reference names; without sheets, those of the formula's own. */
+export interface Target {
+  range: SheetRange;
+  sheets: SheetNames | undefined;
+}
+
 export interface Changes {
   /** Where the cell stands that has the formula, and where it will. References that are relative count from it. */
   from: Place;
   to?: Place;
-  /** Where the named cells will be: the same record for cells that stay, null for cells that are gone. */
-  range?: (range: SheetRange, sheets: SheetNames | undefined) => SheetRange | null;
-  /** The sheets under their new names: the same record if none changes, null for sheets that are gone. */
+  /** Where the named cells will be: the same record while nothing changes, null for cells that are gone. */
+  target?: (target: Target) => Target | null;
+  /** The sheets before a name: the same record while nothing changes, null for sheets that are gone. */
   sheets?: (sheets: SheetNames) => SheetNames | null;
   /** Other names, as those of tables and of what the workbook defines. */
   name?: (name: string, kind: 'table' | 'name') => string;
+  /** Other names of a table's columns. */
+  column?: (table: string, column: string) => string;
 }
 
 /**
@@ -34,28 +42,34 @@ export function rewriteFormula(text: string, changes: Changes): string {
   } catch {
     return text;
   }
-  const changed = change(tree, changes, to);
-  return changed === tree ? text : printFormula(changed, to.r, to.c, { stored: true });
+  const changed = rewriteTree(tree, changes);
+  const moves = from.r !== to.r || from.c !== to.c;
+  return changed === tree && !moves ? text : printFormula(changed, to.r, to.c, { stored: true });
 }
 
-function change(node: Node, changes: Changes, to: Place): Node {
-  const inner = (child: Node) => change(child, changes, to);
+/** The same for a formula that was read. The tree stays the same record while its references, as they count, do. */
+export function rewriteTree(node: Node, changes: Changes): Node {
+  const inner = (child: Node) => rewriteTree(child, changes);
   const all = (children: Node[]): Node[] => {
     const changed = children.map(inner);
     return changed.every((child, i) => child === children[i]) ? children : changed;
   };
   switch (node.k) {
     case 'ref':
-      return changeReference(node, changes, to);
-    case 'name':
+      return changeReference(node, changes);
+    case 'name': {
+      const sheets = node.sheets && changes.sheets ? changes.sheets(node.sheets) : node.sheets;
+      if (sheets === null) return { k: 'value', v: REF };
+      const name = changes.name?.(node.name, 'name') ?? node.name;
+      return name === node.name && sheets === node.sheets ? node : { k: 'name', name, ...(sheets && { sheets }) };
+    }
     case 'table': {
-      const sheets = 'sheets' in node && node.sheets ? (changes.sheets?.(node.sheets) ?? null) : undefined;
-      if (sheets === null && changes.sheets) return { k: 'value', v: REF };
-      const old = node.k === 'name' ? node.name : node.table;
-      const name = old && (changes.name?.(old, node.k) ?? old);
-      const sameSheets = !('sheets' in node) || !changes.sheets || sheets === node.sheets;
-      if (name === old && sameSheets) return node;
-      return node.k === 'name' ? { ...node, name, ...(sheets && { sheets }) } : { ...node, table: name };
+      const table = node.table && (changes.name?.(node.table, 'table') ?? node.table);
+      const column = (name: string | undefined) =>
+        name === undefined ? undefined : (changes.column?.(node.table, name) ?? name);
+      const [first, last] = [column(node.first), column(node.last)];
+      if (table === node.table && first === node.first && last === node.last) return node;
+      return { ...node, table, ...(first !== undefined && { first }), ...(last !== undefined && { last }) };
     }
     case 'unary':
     case 'postfix':
@@ -82,14 +96,12 @@ function change(node: Node, changes: Changes, to: Place): Node {
   }
 }
 
-function changeReference(node: Reference, { from, range: moved, sheets: renamed }: Changes, to: Place): Node {
-  const sheets = node.sheets && renamed ? renamed(node.sheets) : node.sheets;
-  if (sheets === null) return { k: 'value', v: REF };
-  const old = rangeOf(node, from.r, from.c);
-  const range = moved && !node.sheets?.book ? moved(old, node.sheets) : old;
-  if (!range) return { k: 'value', v: REF };
+function changeReference(node: Reference, { from, to = from, target }: Changes): Node {
+  const old: Target = { range: rangeOf(node, from.r, from.c), sheets: node.sheets };
+  const next = target ? target(old) : old;
+  if (!next) return { k: 'value', v: REF };
   const stays = from.r === to.r && from.c === to.c;
-  if (range === old && sheets === node.sheets && stays) return node;
+  if (next.range === old.range && next.sheets === node.sheets && stays) return node;
 
   const corner = (end: Corner, r: number, c: number): Corner => ({
     ...end,
@@ -97,13 +109,15 @@ function changeReference(node: Reference, { from, range: moved, sheets: renamed 
     ...(end.c !== undefined && { c: end.absC ? c : c - to.c }),
   });
   const [first, last] = ordered(node, from);
-  return {
-    k: 'ref',
-    ...(sheets && { sheets }),
-    from: corner(first, range.r1, range.c1),
-    ...(node.to && { to: corner(last, range.r2, range.c2) }),
-  };
+  const { range, sheets } = next;
+  const [start, end] = [corner(first, range.r1, range.c1), node.to && corner(last, range.r2, range.c2)];
+  // A cell that moved along with those that it names says the same as before.
+  if (sheets === node.sheets && isSame(start, node.from) && (end ? isSame(end, node.to) : !node.to)) return node;
+  return { k: 'ref', ...(sheets && { sheets }), from: start, ...(end && { to: end }) };
 }
+
+const isSame = (a: Corner, b: Corner | undefined): boolean =>
+  a.r === b?.r && a.c === b?.c && a.absR === b?.absR && a.absC === b?.absC;
 
 /** The corners as the upper left and the lower right one, whichever way they were written. */
 function ordered({ from, to = from }: Reference, home: Place): [Corner, Corner] {

@@ -5,7 +5,8 @@ import type { Node } from './syntax.ts';
 
 const trees = new WeakMap<Formula, Node | null>();
 
-function treeOf(formula: Formula): Node | null {
+/** The formula as it was read; null for one that can’t be. */
+export function treeOf(formula: Formula): Node | null {
   const known = trees.get(formula);
   if (known !== undefined) return known;
   let tree: Node | null = null;

@@ -93,6 +93,19 @@ export interface DefinedName {
   readonly comment?: string;
 }
 
+/** Characters of a part that the app doesn't edit, by which it refers to cells. */
+export interface KeptReference {
+  readonly part: string;
+  /** A comment goes with its cell, and so does the shape that shows it. */
+  readonly kind: 'formula' | 'ranges' | 'source' | 'comment' | 'shape';
+  readonly start: number;
+  readonly end: number;
+  /** What it refers to now, as a formula; several ranges each in a line. */
+  readonly text: string;
+  /** Whose cells are meant where the text names no sheet. */
+  readonly sheet?: Sheet;
+}
+
 /** What a protected sheet still allows. */
 export interface SheetProtection {
   readonly allowed: ReadonlySet<ProtectedAction>;
@@ -274,6 +287,8 @@ export class Workbook implements contract.Workbook {
   readonly palette: readonly string[] = [];
   /** Days are counted from 1904. */
   readonly date1904: boolean = false;
+  /** References in parts that are only kept; null until something moves. */
+  readonly kept: readonly KeptReference[] | null = null;
   /** How the text file was written that it was read from. */
   delimited: Delimited | null = null;
   /** Set once the workbook is read. */

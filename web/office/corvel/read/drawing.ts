@@ -1,7 +1,7 @@
 import { emu2pt } from '../../suite/core/units.ts';
 import { partContext } from '../../suite/drawing/read/context.ts';
 import { readObject } from '../../suite/drawing/read/objects.ts';
-import { parse } from '../../suite/drawing/read/parse.ts';
+import { parse, standing } from '../../suite/drawing/read/parse.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { readFrom } from '../../suite/source/origins.ts';
 import type { Anchor, AnchoredObject, AnchorPoint } from '../model/drawings.ts';
@@ -17,7 +17,7 @@ export function readDrawing(wb: Workbook, part: string | undefined): AnchoredObj
     const anchor = anchorOf(element);
     const held = element.children.find(({ localName }) => !NO_OBJECTS.has(localName));
     const object = anchor && held ? readObject(held, context) : null;
-    return anchor && object ? [readFrom({ anchor, object }, element)] : [];
+    return anchor && object ? [readFrom({ anchor, object }, standing(element), context.from)] : [];
   });
 }
 

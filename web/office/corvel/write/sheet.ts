@@ -30,7 +30,12 @@ export interface PreparedSheet {
 const key = (name: string): string => `{${NS.s}}${name}`;
 
 /** Works out what of a sheet is to be written, so that the texts and formats it needs are known before any part is. */
-export function prepareSheet(sheet: Sheet, pools: CellPools, isSelected: boolean | null): PreparedSheet {
+export function prepareSheet(
+  sheet: Sheet,
+  pools: CellPools,
+  isSelected: boolean | null,
+  kept: readonly XmlEdit[] = [],
+): PreparedSheet {
   const old = asRead(sheet);
   const text = (sheet.part !== null && sheet.wb.pkg?.text(sheet.part)) || NEW_SHEET;
   const root = parse(text);
@@ -40,7 +45,7 @@ export function prepareSheet(sheet: Sheet, pools: CellPools, isSelected: boolean
   const linksChanged = sheet.links !== (old?.links ?? sheet.links) || (!old && sheet.links.length > 0);
   const view = viewEdits(sheet, old?.view, root, isSelected);
   const extensions = old ? extensionEdits(sheet, old, root, owned) : [];
-  const edits = [...rows.edits, ...view, ...extensions];
+  const edits = [...rows.edits, ...view, ...extensions, ...kept];
   const changed = !old || edits.length > 0 || linksChanged || Object.keys(owned).length > 0;
 
   function write(rels: RelationshipBuilder, parts: Readonly<Record<string, Markup>> = {}): string {

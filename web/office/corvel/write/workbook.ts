@@ -1,11 +1,14 @@
+import { writeContext } from '../../suite/drawing/write/part-context.ts';
 import type { OfficeFormat } from '../../suite/package/formats.ts';
 import type { LossDocument } from '../../suite/package/losses.ts';
 import { type Markup, merge } from '../../suite/package/merge.ts';
 import { NS } from '../../suite/package/namespaces.ts';
 import type { RelationshipBuilder } from '../../suite/package/output.ts';
-import { relationshipType } from '../../suite/package/relationships.ts';
+import { relationshipType, XML_DECLARATION } from '../../suite/package/relationships.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
+import { patch, type XmlEdit } from '../../suite/package/source-text.ts';
 import type { PackageOutput } from '../../suite/package/writer.ts';
+import type { Bytes } from '../../suite/package/zip.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { basisOf, originOf, xmlOf } from '../../suite/source/origins.ts';
 import { type DocumentPart, savePackage } from '../../suite/source/save-package.ts';
@@ -13,6 +16,8 @@ import type { Table } from '../model/tables.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { asRead } from '../read/as-read.ts';
 import { childOf, numberOf } from '../read/fonts.ts';
+import { keptEdits } from '../structure/kept-references.ts';
+import { drawingXml } from './drawing.ts';
 import { CellMetadata } from './metadata.ts';
 import { lostPivots, pivotCaches } from './pivot-caches.ts';
 import { StringWriter } from './shared-strings.ts';
@@ -25,11 +30,21 @@ import { escaped, tag } from './text.ts';
 const TYPES = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
 
 /** The workbook as a package of the given format. What nobody changed is copied from the file byte for byte. */
-export function writeWorkbook(wb: Workbook, format: OfficeFormat, doc: LossDocument = {}): PackageOutput {
+export function writeWorkbook(
+  wb: Workbook,
+  format: OfficeFormat,
+  doc: LossDocument = {},
+  media: ReadonlyMap<string, Bytes> = new Map(),
+): PackageOutput {
   const { pkg } = wb;
   if (!pkg?.main) throw new Error('A workbook is written from a package');
-  return new WorkbookWriter(wb, pkg, pkg.main).write(format, doc);
+  return new WorkbookWriter(wb, pkg, pkg.main, media).write(format, doc);
 }
+
+const NOTHING: Sheet['drawing'] = [];
+
+const drawingLink = (rels: RelationshipBuilder, part: string): string =>
+  tag('drawing', { 'xmlns:r': NS.rel, 'r:id': rels.add(`${NS.rel}/drawing`, `/${part}`) });
 
 class WorkbookWriter {
   private readonly wb: Workbook;
@@ -40,9 +55,13 @@ class WorkbookWriter {
   private readonly strings: StringWriter;
   private readonly styles: StyleWriter;
   private readonly metadata: CellMetadata;
-  private readonly names = new Map<Sheet | Table, string>();
+  private readonly names = new Map<object, string>();
+  /** What parts that are only kept say of cells that have moved. */
+  private readonly kept: Map<string, XmlEdit[]>;
+  /** Pictures that no file holds yet. */
+  private readonly media: ReadonlyMap<string, Bytes>;
 
-  constructor(wb: Workbook, pkg: SourcePackage, main: string) {
+  constructor(wb: Workbook, pkg: SourcePackage, main: string, media: ReadonlyMap<string, Bytes>) {
     const root = pkg.xml(main);
     if (!root) throw new Error('The package has no workbook');
     this.wb = wb;
@@ -50,6 +69,8 @@ class WorkbookWriter {
     this.main = main;
     this.root = root;
     this.old = asRead(wb);
+    this.kept = keptEdits(wb);
+    this.media = media;
     this.strings = new StringWriter(wb.strings);
     this.styles = new StyleWriter(wb);
     const marks = this.partOf('sheetMetadata');
@@ -68,7 +89,12 @@ class WorkbookWriter {
       const isSelected = isMoved ? sheet === wb.activeSheet : null;
       return {
         sheet,
-        ...prepareSheet(sheet, { strings: this.strings, styles: this.styles, metadata: this.metadata }, isSelected),
+        ...prepareSheet(
+          sheet,
+          { strings: this.strings, styles: this.styles, metadata: this.metadata },
+          isSelected,
+          this.kept.get(sheet.part ?? ''),
+        ),
       };
     });
     const sheets = prepared.flatMap((entry) => this.sheetParts(entry.sheet, entry));
@@ -81,7 +107,8 @@ class WorkbookWriter {
       ...this.lostTables(),
       ...lostPivots(wb).parts,
     ];
-    const parts = [this.workbookPart(), ...sheets, ...this.poolParts()];
+    const known = [this.workbookPart(), ...sheets, ...this.poolParts()];
+    const parts = [...known, ...this.keptParts(new Set([...known.map(({ source }) => source), ...removed]))];
     return savePackage({ pkg, doc, format, parts, removed });
   }
 
@@ -94,8 +121,15 @@ class WorkbookWriter {
     return before.length !== this.wb.sheets.length || before.some((sheet, i) => sheet !== this.wb.sheets[i]);
   }
 
+  private keptParts(known: ReadonlySet<string | undefined>): DocumentPart[] {
+    return Array.from(this.kept).flatMap(([name, edits]): DocumentPart[] => {
+      const write = () => patch(this.pkg.text(name) ?? '', edits);
+      return known.has(name) ? [] : [{ name, source: name, changed: true, write }];
+    });
+  }
+
   /** What the package calls a part that has none yet. */
-  private newName(owner: Sheet | Table, folder: string, stem: string): string {
+  private newName(owner: object, folder: string, stem: string): string {
     const known = this.names.get(owner);
     if (known) return known;
     const taken = new Set([...this.pkg.names, ...this.names.values()]);
@@ -108,14 +142,18 @@ class WorkbookWriter {
 
   private sheetParts(sheet: Sheet, prepared: PreparedSheet): DocumentPart[] {
     const old = asRead(sheet);
-    const name = sheet.part ?? this.newName(sheet, 'xl/worksheets', 'sheet');
+    const name =
+      sheet.part ?? this.newName(sheet, sheet.kind === 'chart' ? 'xl/chartsheets' : 'xl/worksheets', 'sheet');
     const tablesChanged = sheet.tables !== (old?.tables ?? sheet.tables) || (!old && sheet.tables.length > 0);
     const tables = tablesChanged ? sheet.tables.map((table) => this.tablePart(sheet, table)) : [];
+    const drawing = this.drawingPart(sheet);
+    const isDrawn = drawing !== null && !drawing.source;
+    if (sheet.kind === 'chart' && !sheet.part) return this.chartSheet(name, drawing);
     const part: DocumentPart = {
       name,
       ...(sheet.part && { source: sheet.part }),
       ...(!sheet.part && { contentType: `${TYPES}.worksheet+xml` }),
-      changed: prepared.changed || tablesChanged,
+      changed: prepared.changed || tablesChanged || isDrawn,
       write: (rels) => {
         const links = tables.map((table) =>
           tag('tablePart', { 'r:id': rels.add(`${NS.rel}/table`, `/${table.name}`) }),
@@ -124,10 +162,43 @@ class WorkbookWriter {
           links.length > 0
             ? `<tableParts xmlns:r="${NS.rel}" count="${links.length}">${links.join('')}</tableParts>`
             : [];
-        return prepared.write(rels, tablesChanged ? { tableParts: list } : {});
+        return prepared.write(rels, {
+          ...(tablesChanged && { tableParts: list }),
+          ...(isDrawn && { drawing: drawingLink(rels, drawing.name) }),
+        });
       },
     };
-    return [part, ...tables];
+    return [part, ...tables, ...(drawing ? [drawing] : [])];
+  }
+
+  /** A chart that has a new sheet to itself. */
+  private chartSheet(name: string, drawing: DocumentPart | null): DocumentPart[] {
+    const write = (rels: RelationshipBuilder) =>
+      `${XML_DECLARATION}<chartsheet xmlns="${NS.s}"><sheetViews><sheetView zoomToFit="1" workbookViewId="0"/></sheetViews>` +
+      `<pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>` +
+      `<pageSetup orientation="landscape"/>${drawing ? drawingLink(rels, drawing.name) : ''}</chartsheet>`;
+    const part = { name, contentType: `${TYPES}.chartsheet+xml`, changed: true, write };
+    return [part, ...(drawing ? [drawing] : [])];
+  }
+
+  private drawingPart(sheet: Sheet): DocumentPart | null {
+    const old = asRead(sheet);
+    if (sheet.drawing === (old?.drawing ?? NOTHING) || (!old && sheet.drawing.length === 0)) return null;
+    const { pkg } = this;
+    const isDrawing = (type: string | null) => relationshipType(type ?? '')?.endsWith('/drawing') ?? false;
+    const source = sheet.part === null ? undefined : pkg.rels(sheet.part).find(({ type }) => isDrawing(type))?.part;
+    const text = source === undefined ? null : pkg.text(source);
+    const name = source ?? this.newName(sheet.drawing, 'xl/drawings', 'drawing');
+    return {
+      name,
+      ...(source ? { source } : { contentType: 'application/vnd.openxmlformats-officedocument.drawing+xml' }),
+      changed: true,
+      write: (rels, session) => {
+        const from = source === undefined ? undefined : { pkg, part: source };
+        const context = writeContext({ session, rels, vocabulary: 'xdr', media: this.media, ...(from && { from }) });
+        return drawingXml(sheet.drawing, context, text === null ? null : { text, objects: old?.drawing ?? [] });
+      },
+    };
   }
 
   /** The part that a table was read from, also when it was edited since. */
@@ -199,7 +270,10 @@ class WorkbookWriter {
       if (originOf(sheet))
         return xmlOf(sheet, () => '').replace(/^[^]*$/, (old) => withAttributes(old, { name: sheet.name, state }));
       highest++;
-      const id = rels.add(`${NS.rel}/worksheet`, `/${this.newName(sheet, 'xl/worksheets', 'sheet')}`);
+      const id = rels.add(
+        `${NS.rel}/${sheet.kind === 'chart' ? 'chartsheet' : 'worksheet'}`,
+        `/${this.newName(sheet, 'xl/worksheets', 'sheet')}`,
+      );
       return tag('sheet', { 'xmlns:r': NS.rel, name: sheet.name, sheetId: highest, state, 'r:id': id });
     });
   }

@@ -1,0 +1,132 @@
+import { editedFrom } from '../../suite/source/origins.ts';
+import { Cell } from '../model/cell.ts';
+import { contains, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
+import { Refusal } from '../model/refusal.ts';
+import type { Sheet } from '../model/workbook.ts';
+import { moved, References, sameOr } from './references.ts';
+import { cutSpills } from './shift-cells.ts';
+import { without } from './shift.ts';
+
+const holds = (outer: SheetRange, { r1, c1, r2, c2 }: SheetRange): boolean =>
+  contains(outer, r1, c1) && contains(outer, r2, c2);
+
+/** Moves cells to another place, of another sheet too, as part of a step. References to them follow. */
+export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { r: number; c: number }): void {
+  const { wb } = sheet;
+  const { history } = wb;
+  const [down, across] = [to.r - range.r1, to.c - range.c1];
+  const destination = moved(range, down, across);
+  const isWithin = (owner: Sheet, cells: SheetRange) => owner === sheet && holds(range, cells);
+  const references = new References(wb, {
+    cells: (owner, cells) => {
+      if (isWithin(owner, cells)) return { sheet: target, range: moved(cells, down, across) };
+      return owner === target && holds(destination, cells) ? null : { sheet: owner, range: cells };
+    },
+  });
+  checkArrays(sheet, range);
+  checkArrays(target, destination);
+  cutSpills(sheet, (array) => intersection(array, range) !== null);
+  cutSpills(target, (array) => intersection(array, destination) !== null);
+
+  const cells: { r: number; c: number; cell: Cell }[] = [];
+  sheet.each(range.r1, range.c1, range.r2, range.c2, (cell, r, c) => void cells.push({ r, c, cell }));
+  const formulas = cells.map(({ r, c, cell }) => {
+    const place = { sheet: target, r: r + down, c: c + across };
+    return cell.f && references.formula(cell.f, { sheet, r, c }, place);
+  });
+  references.follow();
+
+  for (const owner of wb.sheets) {
+    const conditional = owner.conditional.flatMap((rule) => movedRule(rule, owner));
+    const validations = owner.validations.flatMap((rule) => movedRule(rule, owner));
+    history.set(owner, 'conditional', sameOr(owner.conditional, conditional));
+    history.set(owner, 'validations', sameOr(owner.validations, validations));
+  }
+  function movedRule<T extends (typeof sheet.conditional)[number] | (typeof sheet.validations)[number]>(
+    rule: T,
+    owner: Sheet,
+  ): T[] {
+    const isSource = owner === sheet && rule.ranges.some((one) => intersection(one, range));
+    const isTarget = owner === target && rule.ranges.some((one) => intersection(one, destination));
+    if (!isSource && !isTarget) return [references.rule(rule, owner, rule.ranges)];
+    const stays = rule.ranges
+      .flatMap((one) => (isSource ? without(one, range) : [one]))
+      .flatMap((one) => (owner === target ? without(one, destination) : [one]));
+    const goes = isSource ? rule.ranges.flatMap((one) => intersection(one, range) ?? []) : [];
+    const along = goes.map((one) => moved(one, down, across));
+    if (target === sheet) {
+      const all = [...stays, ...along];
+      return all.length > 0 ? [references.rule(rule, owner, all)] : [];
+    }
+    if (along.length > 0) {
+      const key = 'rules' in rule ? 'conditional' : 'validations';
+      const added = references.rule(rule, owner, along, target);
+      // In another sheet, nothing is left of the text in the file.
+      history.set(target, key, [...target[key], { ...added }] as never);
+    }
+    return stays.length > 0 ? [references.rule(rule, owner, stays)] : [];
+  }
+
+  for (const { r, c } of cells) sheet.put(r, c, undefined);
+  target.each(destination.r1, destination.c1, destination.r2, destination.c2, (_, r, c) => {
+    target.put(r, c, undefined);
+  });
+  for (const [i, { r, c, cell }] of cells.entries()) {
+    target.put(r + down, c + across, new Cell(cell.v, cell.s, formulas[i] ?? null, cell.rich));
+  }
+
+  const merges = sheet.merges.filter((merge) => !holds(range, merge));
+  const taken = sheet.merges.filter((merge) => holds(range, merge)).map((merge) => moved(merge, down, across));
+  history.set(sheet, 'merges', sameOr(sheet.merges, merges));
+  const left = target.merges.filter((merge) => !intersection(merge, destination));
+  history.set(target, 'merges', sameOr(target.merges, [...left, ...taken]));
+
+  const links = sheet.links.filter((link) => holds(range, link.range));
+  history.set(
+    sheet,
+    'links',
+    sameOr(
+      sheet.links,
+      sheet.links.filter((link) => !links.includes(link)),
+    ),
+  );
+  const kept = target.links.filter((link) => !holds(destination, link.range));
+  const added = links.map((link) => {
+    const next = { ...link, range: moved(link.range, down, across) };
+    return target === sheet ? editedFrom(next, link) : next;
+  });
+  history.set(target, 'links', sameOr(target.links, [...kept, ...added]));
+
+  // Comments can't leave the sheet that their part belongs to.
+  if (target === sheet) {
+    const comments = sheet.comments.flatMap((comment) => {
+      const { r, c } = comment;
+      if (contains(range, r, c)) return [{ ...comment, r: r + down, c: c + across }];
+      return contains(destination, r, c) ? [] : [comment];
+    });
+    history.set(sheet, 'comments', sameOr(sheet.comments, comments));
+  }
+
+  const tables = sheet.tables.filter((table) => holds(range, table.range));
+  if (tables.length > 0) {
+    history.set(
+      sheet,
+      'tables',
+      sheet.tables.filter((table) => !tables.includes(table)),
+    );
+    const moving = tables.map((table) => {
+      const filter = table.filter && { ...table.filter, range: moved(table.filter.range, down, across) };
+      return editedFrom({ ...table, range: moved(table.range, down, across), filter }, table);
+    });
+    history.set(target, 'tables', [...target.tables, ...moving]);
+  }
+  history.touchStructure();
+}
+
+/** An array moves as a whole, or not at all. */
+function checkArrays(sheet: Sheet, range: SheetRange): void {
+  sheet.each(range.r1, range.c1, range.r2, range.c2, ({ f }) => {
+    if (f?.array && !f.spills && !isOneCell(f.array) && !holds(range, f.array))
+      throw new Refusal('You cannot change part of an array.');
+  });
+}

@@ -1,0 +1,201 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../../../test/support/home.ts';
+import { runPython } from '../../../../test/support/libreoffice.ts';
+import { needs } from '../../../../test/support/needs.ts';
+import { formats } from '../../suite/package/formats.ts';
+import { open } from '../../suite/package/source-package.ts';
+import { write } from '../../suite/package/zip.ts';
+import { storedText } from '../formula/stored-text.ts';
+import { Cell, type CellValue } from '../model/cell.ts';
+import { parseRange, rangeName } from '../model/ranges.ts';
+import type { Sheet, Workbook } from '../model/workbook.ts';
+import { newWorkbook, openWorkbook } from '../read/open-workbook.ts';
+import { writeWorkbook } from '../write/workbook.ts';
+import { moveCells } from './move-cells.ts';
+import { deleteColumns, deleteRows, insertColumns, insertRows, shiftRange } from './shift-cells.ts';
+import { addSheet, copySheet, deleteSheets, renameSheet } from './sheets.ts';
+
+const at = (name: string) => {
+  const range = parseRange(name)!;
+  return { r: range.r1, c: range.c1 };
+};
+
+function fill(sheet: Sheet, cells: Readonly<Record<string, string | number>>): void {
+  sheet.wb.tx('Type', () => {
+    for (const [name, value] of Object.entries(cells)) {
+      const { r, c } = at(name);
+      const formula = typeof value === 'string' && value.startsWith('=') ? { text: value.slice(1), r, c } : null;
+      sheet.put(r, c, new Cell(formula ? null : value, 0, formula));
+    }
+  });
+}
+
+const formulaIn = (sheet: Sheet, name: string): string | null => {
+  const { r, c } = at(name);
+  const formula = sheet.get(r, c)?.f;
+  return formula ? storedText(formula, r, c) : null;
+};
+
+const valuesOf = (wb: Workbook): string[] => {
+  const all = wb.sheets.flatMap((sheet) => {
+    const values: CellValue[] = [];
+    sheet.each(0, 0, Infinity, Infinity, ({ v }) => {
+      if (v !== null) values.push(v);
+    });
+    return values;
+  });
+  return all.map(String).sort();
+};
+
+const textsOf = async (wb: Workbook) => {
+  const archive = await write(writeWorkbook(wb, formats.xlsx!).files);
+  const pkg = await open(new Uint8Array(await archive.arrayBuffer()));
+  return new Map(pkg.names.map((name) => [name, pkg.text(name)]));
+};
+
+test('a thousand formulas go on to mean the same cells, and undoing it leaves the file as it was', async () => {
+  const wb = newWorkbook({});
+  const [data] = wb.sheets as [Sheet];
+  const sums = wb.tx('New', () => addSheet(wb, 1, 'Sums & more'));
+  wb.tx('Type', () => {
+    const twice = { text: 'A1*2+SUM($A$1:$A1)', r: 0, c: 1 };
+    for (let r = 0; r < 500; r++) {
+      data.put(r, 0, new Cell(r + 1));
+      data.put(r, 1, new Cell(null, 0, twice));
+      sums.put(r, 0, new Cell(null, 0, { text: `Sheet1!B${r + 1}-Sheet1!$A$${r + 1}`, r, c: 0 }));
+    }
+  });
+  await wb.calculator?.settled();
+  const [values, file] = [valuesOf(wb), await textsOf(wb)];
+  const steps = [
+    () => insertRows(data, 0, 3),
+    () => insertRows(data, 250, 40),
+    () => insertColumns(data, 0, 1),
+    () => insertColumns(data, 2, 2),
+    () => renameSheet(data, "Ann's data"),
+    () => moveCells(data, { r1: 0, c1: 1, r2: 600, c2: 1 }, data, { r: 700, c: 9 }),
+  ];
+  for (const step of steps) {
+    wb.tx('Step', step);
+    await wb.calculator?.settled();
+    expect(valuesOf(wb)).toEqual(values);
+  }
+  expect(formulaIn(sums, 'A1')).toBe("'Ann''s data'!E4-'Ann''s data'!$J$704");
+  while (wb.history.undoLabel === 'Step') wb.history.undo();
+  await wb.calculator?.settled();
+  expect(await textsOf(wb)).toEqual(file);
+});
+
+test('cells that go leave an error, and ranges shrink', async () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  fill(sheet, { A1: 1, A2: 2, A3: 3, B1: '=SUM(A1:A3)', B5: '=A2', C1: '=SUM(A:A)', D1: 7, D2: '=D1' });
+  wb.tx('Delete', () => deleteRows(sheet, 1, 1));
+  expect(['B1', 'B4', 'C1'].map((name) => formulaIn(sheet, name))).toEqual(['SUM(A1:A2)', '#REF!', 'SUM(A:A)']);
+  wb.tx('Delete', () => deleteColumns(sheet, 3, 1));
+  expect(formulaIn(sheet, 'C1')).toBe('SUM(A:A)');
+  wb.history.undo();
+  wb.history.undo();
+  wb.tx('Shift', () => shiftRange(sheet, parseRange('A1:A2')!, 'r', true));
+  expect(['B1', 'B5'].map((name) => formulaIn(sheet, name))).toEqual(['SUM(A3:A5)', 'A4']);
+  expect(sheet.get(4, 0)?.v).toBe(3);
+});
+
+test('sheets are copied and deleted with their names, and stacks of sheets close up', async () => {
+  const wb = newWorkbook({});
+  const [one] = wb.sheets as [Sheet];
+  wb.tx('Sheets', () => {
+    for (const name of ['Two', 'Three', 'Four']) addSheet(wb, wb.sheets.length, name);
+    wb.history.set(wb, 'names', [{ name: 'Local', text: 'Two!$A$1', sheet: wb.sheets[1]! }]);
+  });
+  fill(one, { A1: '=SUM(Two:Four!A1)', A2: '=Four!B2', A3: '=Two!A1' });
+  fill(wb.sheets[1]!, { A1: 5, B1: '=Two!A1+Local' });
+  const copy = wb.tx('Copy', () => copySheet(wb.sheets[1]!, 2));
+  await wb.calculator?.settled();
+  expect([copy.name, formulaIn(copy, 'B1'), copy.get(0, 1)?.v]).toEqual(['Two (2)', "'Two (2)'!A1+Local", 10]);
+  wb.tx('Delete', () => deleteSheets(wb, [wb.sheetByName('Four')!, wb.sheetByName('Two')!]));
+  expect(['A1', 'A2', 'A3'].map((name) => formulaIn(one, name))).toEqual(["SUM('Two (2):Three'!A1)", '#REF!', '#REF!']);
+  expect(wb.names).toHaveLength(1);
+});
+
+const BOOK = `
+import sys
+from openpyxl import Workbook
+from openpyxl.chart import BarChart, Reference
+from openpyxl.comments import Comment
+from openpyxl.formatting.rule import FormulaRule
+from openpyxl.styles import PatternFill
+from openpyxl.workbook.defined_name import DefinedName
+from openpyxl.worksheet.datavalidation import DataValidation
+from openpyxl.worksheet.table import Table
+book = Workbook()
+sheet = book.active
+sheet.title = 'Data'
+for row in [['Month', 'Sales'], ['May', 3], ['June', 5], ['July', 8]]: sheet.append(row)
+sheet['B3'].comment = Comment('Check', 'Ann')
+sheet.conditional_formatting.add('B2:B4', FormulaRule(formula=['B2>$B$4'], fill=PatternFill(bgColor='FF0000')))
+check = DataValidation(type='list', formula1='$A$2:$A$4'); check.add('D2:D9'); sheet.add_data_validation(check)
+sheet.merge_cells('F3:G4')
+sheet['A4'].hyperlink = 'https://example.org/'
+sheet.add_table(Table(displayName='Sales', ref='A1:B4'))
+sheet.print_area = 'A1:B4'
+sheet.print_title_rows = '1:2'
+chart = BarChart()
+chart.add_data(Reference(sheet, min_col=2, min_row=1, max_row=4), titles_from_data=True)
+chart.set_categories(Reference(sheet, min_col=1, min_row=2, max_row=4))
+sheet.add_chart(chart, 'D10')
+name = DefinedName('Total', attr_text='Data!$B$4')
+book.defined_names.append(name) if hasattr(book.defined_names, 'append') else book.defined_names.add(name)
+book.save(sys.argv[1])
+`;
+
+const LOOK = `
+import json, sys, zipfile, re
+from openpyxl import load_workbook
+book = load_workbook(sys.argv[1])
+sheet = book['Data']
+parts = zipfile.ZipFile(sys.argv[1])
+chart = next(parts.read(name).decode() for name in parts.namelist() if 'charts/chart' in name and name.endswith('.xml'))
+vml = next(parts.read(name).decode() for name in parts.namelist() if name.endswith('.vml') or 'legacyDrawing' in name)
+rules = [(str(f.sqref), f.rules[0].formula) for f in sheet.conditional_formatting]
+names = book.defined_names
+print(json.dumps([
+  rules, [(str(v.sqref), v.formula1) for v in sheet.data_validations.dataValidation], [str(r) for r in sheet.merged_cells.ranges],
+  [c.coordinate for row in sheet.iter_rows() for c in row if c.comment], [c.coordinate for row in sheet.iter_rows() for c in row if c.hyperlink],
+  sheet.tables['Sales'].ref, sheet.print_area, sheet.print_title_rows, sorted(set(re.findall('<(?:c:)?f>([^<]+)', chart))),
+  re.findall('<\\\\w+:(?:Row|Column)>(\\\\d+)', vml), sheet._charts[0].anchor._from.row,
+  (names['Total'] if hasattr(names, 'keys') else names.get('Total')).attr_text]))`;
+
+test('everything that belongs to cells moves with them in the saved file', async (context) => {
+  needs(context, 'openpyxl');
+  const [source, saved] = [join(tempDir(), 'old.xlsx'), join(tempDir(), 'new.xlsx')];
+  await runPython(BOOK, [source]);
+  const wb = openWorkbook(await open(readFileSync(source)), {});
+  const [sheet] = wb.sheets as [Sheet];
+  wb.tx('Insert', () => insertRows(sheet, 2, 2));
+  expect(sheet.comments.map(({ r, c }) => rangeName({ r1: r, c1: c, r2: r, c2: c }))).toEqual(['B5']);
+  const save = async () => {
+    const archive = await write(writeWorkbook(wb, formats.xlsx!).files);
+    writeFileSync(saved, new Uint8Array(await archive.arrayBuffer()));
+    return JSON.parse(await runPython(LOOK, [saved])) as unknown;
+  };
+  expect(await save()).toEqual([
+    [['B2:B6', ['B2>$B$6']]],
+    [['D2:D11', '$A$2:$A$6']],
+    ['F5:G6'],
+    ['B5'],
+    ['A6'],
+    'A1:B6',
+    ['$A$1:$B$6'],
+    '1:2',
+    ["'Data'!B1", 'Data!$A$2:$A$6', 'Data!$B$2:$B$6'],
+    ['4', '1'],
+    11,
+    'Data!$B$6',
+  ]);
+  wb.tx('Delete', () => deleteRows(sheet, 1, 1));
+  const [rules] = (await save()) as unknown[];
+  expect(rules).toEqual([['B2:B5', ['B2>$B$5']]]);
+});
