@@ -1,27 +1,8 @@
+import { readOutlineSide, type Side, writeOutlineSide } from '../../markdown/outline-side.ts';
 import type { WrennalPage } from '../contract.ts';
 
-const KEY = 'ostrel-office-outline-side';
 const CHEVRON =
   '<svg class="dm-chev" width="10" height="10" viewBox="0 0 10 10" fill="none" stroke="currentColor" stroke-width="1.6" aria-hidden="true"><path d="m2 3.5 3 3 3-3"/></svg>';
-
-type Side = 'left' | 'right';
-
-function storedSide(): Side {
-  try {
-    return localStorage.getItem(KEY) === 'right' ? 'right' : 'left';
-  } catch {
-    // Without storage the outline stands where it always stood.
-    return 'left';
-  }
-}
-
-function keepSide(side: Side): void {
-  try {
-    localStorage.setItem(KEY, side);
-  } catch {
-    // It then lasts as long as the page.
-  }
-}
 
 const bound = new WeakSet<object>();
 
@@ -67,9 +48,7 @@ function dress(map: HTMLElement): void {
   }
   button.addEventListener('click', (event) => {
     event.stopPropagation();
-    const side = map.dataset.side === 'right' ? 'left' : 'right';
-    keepSide(side);
-    show(side);
+    show(writeOutlineSide(map.dataset.side === 'right' ? 'left' : 'right'));
   });
-  show(storedSide());
+  show(readOutlineSide());
 }
