@@ -26,5 +26,3 @@ export const OFFICE_SAVE_TYPES = {
     ['pdf', 'PDF (*.pdf)'],
   ],
 } as const satisfies Record<string, readonly (readonly [type: string, name: string])[]>;
-
-export type SavedFormat = keyof typeof OFFICE_SAVE_TYPES;

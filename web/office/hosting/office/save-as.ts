@@ -13,6 +13,10 @@ const CHINESE: Readonly<Record<string, string>> = {
   'Presentation with macros': '启用宏的演示文稿',
   'Slide show': '放映文件',
   Template: '模板',
+  'Rich text': '富文本',
+  'Web page': '网页',
+  'Plain text': '纯文本',
+  'Markdown with pictures': '带图片的 Markdown',
 };
 
 /** Types whose files end in something else. */
@@ -36,7 +40,7 @@ const NAMELESS: Readonly<Record<OfficeFormat, string>> = { word: 'Document', xls
 
 /** A name without the ending of its type. A dot within the name stays. */
 export function officeSaveBase(name: string, format: OfficeFormat | ''): string {
-  const known = OFFICE_SAVE_TYPES[format || 'word'].map(([type]) => EXTENSIONS[type] ?? type).join('|');
+  const known = OFFICE_SAVE_TYPES[format || 'word'].flatMap(([type]) => [type, EXTENSIONS[type] ?? type]).join('|');
   const base = name
     .trim()
     .replace(new RegExp(`\\.(?:${known}|xls|ppt|doc)$`, 'i'), '')
