@@ -57,8 +57,8 @@ export interface Page {
   margin: { top: number; right: number; bottom: number; left: number };
   regions: readonly Region[];
   floats: readonly PlacedFloat[];
-  /** Where the line above the notes is. */
-  noteLine?: number;
+  /** Where the lines above the notes are. */
+  noteLines: readonly number[];
   /** Numbers of lines, in the margin. */
   lineNumbers: readonly { x: number; y: number; text: string }[];
   /** Lines between columns. */
@@ -138,6 +138,7 @@ class PageFilling {
   private readonly regions: Region[] = [];
   private readonly rules: { x: number; top: number; bottom: number }[] = [];
   private notes: string[] = [];
+  private readonly noteLines: number[] = [];
 
   constructor(
     doc: Doc,
@@ -179,6 +180,11 @@ class PageFilling {
     let cursor = start.cursor.i === 0 && start.cursor.from === 0 ? { i: first.from, from: 0 } : start.cursor;
     for (let i = start.flow; ; i++) {
       const flow = this.flow(i);
+      const isFirstNote = flow.note && !this.flows[i - 1]?.note && cursor.i === 0 && cursor.from === 0;
+      if (isFirstNote) {
+        this.noteLines.push(y + NOTE_LINE / 2);
+        y += NOTE_LINE;
+      }
       const filled = this.columns(flow, cursor, { y, bottom: bottom - carried, width, margin }, this.flows[i + 1]);
       y = filled.bottom;
       if (filled.next) {
@@ -211,7 +217,7 @@ class PageFilling {
       regions: this.aligned(section, y, bottom),
       floats: [],
       rules: this.rules,
-      ...(line !== undefined && { noteLine: line }),
+      noteLines: line === undefined ? this.noteLines : [...this.noteLines, line],
     };
     return { page: { ...page, floats: floatsOn(page) }, next };
   }

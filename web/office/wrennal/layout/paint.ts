@@ -209,9 +209,10 @@ export class PagePainter {
     this.floats.set(sheet, floats);
     const kept = new Set<Element>(floats.map(({ element }) => element));
     for (const old of sheet.querySelectorAll(':scope > :not(.pc, .crop)')) if (!kept.has(old)) old.remove();
-    const { noteLine, margin, rules, section, width, height } = page;
-    if (noteLine !== undefined)
-      sheet.append(box('note-line', { x: margin.left, y: noteLine, width: (width - margin.left - margin.right) / 3 }));
+    const { noteLines, margin, rules, section, width, height } = page;
+    for (const y of noteLines) {
+      sheet.append(box('note-line', { x: margin.left, y, width: (width - margin.left - margin.right) / 3 }));
+    }
     for (const { text, ...at } of page.lineNumbers) {
       const number = box('line-number', at);
       number.textContent = text;
