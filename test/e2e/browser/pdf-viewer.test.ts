@@ -12,7 +12,8 @@ const PREVIEW = `export default {
   styles: '.app-root { height: 100% } .ofp { height: 100% }',
   mount({ el, Vue, os }) {
     const props = Vue.reactive({ path: 'report.pdf' });
-    globalThis.preview = { props, os };
+    const quotes = [];
+    globalThis.preview = { props, quotes, os: { ...os, addToChat: (quote) => quotes.push(quote) } };
     Vue.createApp({ setup: () => preview, template: '<ostrel-toolbar-mode :name="props.path" variant="title" /><ostrel-file-preview v-bind="props" :os="os" />' }).mount(el);
   },
 };`;
@@ -81,6 +82,8 @@ test('a PDF is read, searched, cited and talked about', async () => {
 
   await viewer.locator('.textLayer').getByText('Bergen').first().dblclick();
   const bar = window.locator('.vow-sel');
+  await bar.getByRole('button', { name: 'Add to chat' }).click();
+  expect(await page.evaluate('preview.quotes')).toEqual([{ kind: 'quote', text: 'Bergen', source: 'selection' }]);
   await bar.locator('[data-name=explain]').click();
   await expect.poll(() => bar.locator('textarea').inputValue()).toBe(explained.text);
   expect(JSON.stringify(model.requests.at(-1))).toMatch(/help with reading.*Bergen/);
