@@ -13,6 +13,7 @@ import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addToolbars, contextEntries, menusFor, ribbonSpec } from './commands/bars.ts';
 import { addEditCommands, addFindCommands } from './commands/edit-commands.ts';
 import { addInsertCommands, type InsertOptions } from './commands/insert-commands.ts';
+import { addObjectCommands } from './commands/object-commands.ts';
 import { addPageCommands, currentSection } from './commands/page-commands.ts';
 import { addParagraphCommands } from './commands/paragraph-commands.ts';
 import { addReviewCommands } from './commands/review-commands.ts';
@@ -25,6 +26,7 @@ import { Editor } from './edit/editor.ts';
 import { Finder } from './edit/finder.ts';
 import { startInput } from './edit/input.ts';
 import { CaretKeys } from './edit/keys.ts';
+import { ObjectLayer } from './edit/objects.ts';
 import { TextPointer } from './edit/pointer.ts';
 import { sectionsOf } from './edit/sections.ts';
 import { DocumentMap } from './layout/document-map.ts';
@@ -52,6 +54,8 @@ const caretKeys = new CaretKeys(editor);
 startInput(editor, (direction) => caretKeys.toLineEnd(direction));
 const pointer = new TextPointer(editor);
 const clipboard = new TextClipboard(editor, pointer);
+const objects = new ObjectLayer(editor, pointer);
+clipboard.objects = objects;
 const finder = new Finder(editor);
 const map = new DocumentMap(
   element('docmap'),
@@ -76,13 +80,14 @@ addFileCommands(app, {
   exportPDF: () => app.exportAs('pdf', app.fileName),
   print: () => app.print(),
 });
-addEditCommands(editor, clipboard);
+addEditCommands(editor, clipboard, objects);
 addFindCommands(app, editor, finder);
 addTextCommands(app, editor);
 addParagraphCommands(editor);
 addStyleCommands(app, editor, panes);
 clipboard.insertPictures = addInsertCommands(editor, room);
 addTableCommands(editor, () => room().width);
+addObjectCommands(editor, objects);
 addPageCommands(editor);
 addReviewCommands(editor);
 addViewCommands(app, view);
@@ -90,23 +95,27 @@ addViewCommands(app, view);
 startKeys(menuBar(element('menurow'), menusFor(editor)), [view.root, element('docmap'), element('taskpane')]);
 addToolbars(element('toolbars'), app, editor);
 startStatusBar(element('statusbar'), element('viewbar'), file, view);
-view.scroller.addEventListener('contextmenu', (event) => contextMenu(event, contextEntries(editor, false)));
+view.scroller.addEventListener('contextmenu', (event) => contextMenu(event, contextEntries(editor, objects)));
 hooks.refocus = () => editor.show({ focus: true });
 hooks.ownsText = (target) => view.root.contains(target);
 
 file.onChange((now, before) => {
   if (before) {
+    const isWriting = view.root.contains(document.activeElement);
     view.update(now.doc);
-    editor.show();
+    editor.show({ focus: isWriting });
+    objects.update();
     bus.emit('sel');
     bus.emit('doc-changed');
   } else {
+    objects.clear();
     void view.open(now.doc).then(() => editor.begin());
     bus.emit('doc-loaded');
   }
   if (app.opts.docMap) map.render();
 });
 bus.on('layout-done', () => editor.show());
+bus.on('zoom', () => objects.update());
 void view.open(file.content).then(() => editor.begin());
 
 const own = (p: WordParagraph): Paragraph => p as Paragraph;

@@ -4,10 +4,12 @@ import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import type { Editor } from '../edit/editor.ts';
+import type { ObjectLayer } from '../edit/objects.ts';
 import { tableAround } from '../edit/spans.ts';
 import { styleDisplayName } from '../edit/styles.ts';
 import type { WordApp } from '../word-app.ts';
 import { linkAt } from './insert-commands.ts';
+import { wrapEntries } from './object-commands.ts';
 import { headerEntries } from './page-commands.ts';
 import { listEntries, spacingEntries } from './paragraph-commands.ts';
 import { shownStyles } from './style-commands.ts';
@@ -33,9 +35,7 @@ const TABLE_PARTS = ids(
 const CELLS = ids(
   'mergeCells splitCells splitTable - distributeCols headingRows - cellTop cellMiddle cellBottom cellShading',
 );
-const DRAWINGS = ids(
-  'textWrapping - bringToFront sendToBack - rotateLeft rotateRight - cropPicture objectSize altText',
-);
+const DRAWINGS = ids('rotateLeft rotateRight cropPicture - shapeFill shapeLine - objectSize altText');
 
 function paragraphEntries(editor: Editor): MenuEntry[] {
   return [
@@ -65,7 +65,7 @@ export function menusFor(editor: Editor): BarMenu[] {
         ...ids('pageBreak columnBreak lineBreak'),
         { label: '&Section Break', sub: ids('sectionNextPage sectionContinuous sectionEvenPage sectionOddPage') },
         '-',
-        ...ids('insertTable insertPicture insertTextBox'),
+        ...ids('insertTable insertPicture insertChart insertTextBox'),
         { label: 'S&hapes', sub: ids('insertLine insertArrow insertRect insertEllipse insertShape') },
         '-',
         ...ids('hyperlink bookmark'),
@@ -82,7 +82,7 @@ export function menusFor(editor: Editor): BarMenu[] {
         { label: '&Text', sub: TEXT },
         { label: 'Change Cas&e', sub: () => caseEntries(editor) },
         { label: 'Pa&ragraph', sub: () => paragraphEntries(editor) },
-        { label: 'P&icture and Shape', sub: DRAWINGS },
+        { label: 'P&icture and Shape', sub: ['textWrapping', ...DRAWINGS] },
         '-',
         ...ids('columns portrait landscape pageSetup'),
         { label: '&Header and Footer', sub: headerEntries },
@@ -113,10 +113,15 @@ export function menusFor(editor: Editor): BarMenu[] {
 }
 
 /** What a right click offers: first what the text or the table under it can do. */
-export function contextEntries(editor: Editor, hasObject: boolean): MenuEntry[] {
+export function contextEntries(editor: Editor, objects: ObjectLayer): MenuEntry[] {
   const { selection, doc } = editor;
   const clipboard = ids('cut copy paste pastePlain');
-  if (hasObject) return [...ids('cut copy paste delete -'), ...DRAWINGS];
+  if (objects.selected)
+    return [
+      ...ids('cut copy paste delete -'),
+      { label: 'Text &Wrapping', sub: () => wrapEntries(objects) },
+      ...DRAWINGS,
+    ];
   if (!selection) return clipboard;
   const isInTable = tableAround(doc, selection.f.key) !== undefined;
   const link = linkAt(editor);
@@ -143,7 +148,7 @@ export function contextEntries(editor: Editor, hasObject: boolean): MenuEntry[] 
       label: '&Insert',
       sub: [
         ...ids(
-          'insertTable insertPicture insertTextBox insertShape - hyperlink bookmark symbol pageNum date - footnote endnote toc updateTOC - pageBreak',
+          'insertTable insertPicture insertChart insertTextBox insertShape - hyperlink bookmark symbol pageNum date - footnote endnote toc updateTOC - pageBreak',
         ),
         { label: '&Section Break', sub: ids('sectionNextPage sectionContinuous sectionEvenPage sectionOddPage') },
       ],

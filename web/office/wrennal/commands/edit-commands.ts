@@ -9,12 +9,13 @@ import type { TextClipboard } from '../edit/clipboard.ts';
 import type { Editor } from '../edit/editor.ts';
 import type { Finder } from '../edit/finder.ts';
 import { wholeText } from '../edit/moves.ts';
+import type { ObjectLayer } from '../edit/objects.ts';
 import type { WordApp } from '../word-app.ts';
 
-export function addEditCommands(editor: Editor, clipboard: TextClipboard): void {
+export function addEditCommands(editor: Editor, clipboard: TextClipboard, objects: ObjectLayer): void {
   const { file } = editor;
   const mayEdit = () => !editor.readOnly && editor.selection !== null;
-  const hasText = () => !editor.collapsed();
+  const hasText = () => !editor.collapsed() || objects.selected !== undefined;
 
   for (const [id, label, icon, key] of [
     ['undo', '&Undo', 'undo', 'Ctrl+Z'],
@@ -46,7 +47,13 @@ export function addEditCommands(editor: Editor, clipboard: TextClipboard): void 
     enabled: mayEdit,
     run: () => clipboard.paste({ plain: true }),
   });
-  cmd('delete', { label: 'De&lete', icon: 'delete', key: 'Del', enabled: mayEdit, run: () => editor.delete(1) });
+  cmd('delete', {
+    label: 'De&lete',
+    icon: 'delete',
+    key: 'Del',
+    enabled: mayEdit,
+    run: () => (objects.selected ? objects.remove() : editor.delete(1)),
+  });
   cmd('selectAll', {
     label: 'Select A&ll',
     icon: 'selectAll',

@@ -4,7 +4,7 @@ import { t } from '../../suite/page/i18n.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { blocksOfHtml } from '../html/from-html.ts';
 import { htmlOf } from '../html/to-html.ts';
-import type { Block } from '../model/blocks.ts';
+import { type Block, type DrawingItem, newKey } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import type { Selection } from '../model/places.ts';
 import { textOf } from '../model/text.ts';
@@ -32,6 +32,8 @@ export class TextClipboard {
   clip: Clip | null = null;
   /** Puts pictures at the caret. */
   insertPictures: (files: readonly File[]) => Promise<void> = async () => {};
+  /** A selected drawing, which goes before selected text. */
+  objects: { readonly selected: DrawingItem | undefined; remove: (label?: string) => void } | null = null;
   private readonly editor: Editor;
   private dragged: Selection | null = null;
 
@@ -73,8 +75,9 @@ export class TextClipboard {
   copyData(): { text: string; html: string } | null {
     const { editor } = this;
     const { selection, doc } = editor;
-    if (!selection || editor.collapsed()) return null;
-    const blocks = copied(doc, selection);
+    const object = this.objects?.selected;
+    if (!selection || (editor.collapsed() && !object)) return null;
+    const blocks: Block[] = object ? [{ t: 'p', key: newKey(), pPr: {}, runs: [object] }] : copied(doc, selection);
     const text = blocks.map(plainText).join('\n');
     this.clip = { token: uid('c'), doc, blocks, text };
     return { text, html: htmlOf(doc, blocks, { picture: (id) => this.pictureData(id) }) };

@@ -1,5 +1,6 @@
 import { isComposing } from '../../../widgets/composing.ts';
 import { exec } from '../../suite/ui/commands.ts';
+import { menuOpen } from '../../suite/ui/menus.ts';
 import { isMac } from '../../suite/core/platform.ts';
 import { pointAtPosition } from '../layout/points.ts';
 import { cascadeOf } from '../model/cascade.ts';
@@ -17,7 +18,7 @@ export class CaretKeys {
   constructor(editor: Editor) {
     this.editor = editor;
     editor.view.root.addEventListener('keydown', (event) => {
-      if (event.defaultPrevented || isComposing(event) || !this.key(event)) return;
+      if (event.defaultPrevented || isComposing(event) || menuOpen() || !this.key(event)) return;
       event.preventDefault();
     });
   }

@@ -33,6 +33,8 @@ export class TextPointer {
     this.editor = editor;
     const { scroller } = editor.view;
     scroller.addEventListener('mousedown', (event) => this.press(event));
+    // A browser puts the caret into selected text when its button is released, also after later clicks.
+    editor.view.root.addEventListener('mouseup', (event) => event.preventDefault());
     scroller.addEventListener('dblclick', (event) => this.enterStory(event));
     window.addEventListener('mousemove', (event) => this.move(event));
     window.addEventListener('mouseup', () => this.release());

@@ -5,7 +5,8 @@ import type { SourcePackage } from '../../suite/package/source-package.ts';
 import { t } from '../../suite/page/i18n.ts';
 import type { PaperPage } from '../../suite/picture/page-jpegs.ts';
 import { pagePicture } from '../../suite/picture/page-picture.ts';
-import type { Block, TextBox } from '../model/blocks.ts';
+import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
+import type { Block, DrawingItem, TextBox } from '../model/blocks.ts';
 import { cascadeOf } from '../model/cascade.ts';
 import type { Doc } from '../model/document.ts';
 import { labelsOf } from '../model/labels.ts';
@@ -31,6 +32,14 @@ export interface ShownPage {
   top: number;
   left: number;
   painted: Page | null;
+}
+
+export interface FoundObject {
+  shown: ShownPage;
+  item: DrawingItem;
+  x: number;
+  y: number;
+  context: TextContext;
 }
 
 export type ViewKind = 'print' | 'web' | 'reading';
@@ -539,6 +548,39 @@ export class PageView {
     this.paintVisible();
   }
 
+  /** A drawing on the pages, with its place on its page in pixels. One in the line is where its element is. */
+  findObject(id: string, anchor: number): FoundObject | undefined {
+    for (const shown of this.pages) {
+      const float = shown.page.floats.find(({ item, key }) => item.object.id === id && key === anchor);
+      if (float) return { shown, item: float.item, x: float.x, y: float.y, context: float.context };
+      const inLine = shown.el.querySelector(`.wp[data-key="${anchor}"] > .ob[data-object="${CSS.escape(id)}"]`);
+      const parts = inLine ? shown.page.regions.flatMap(({ parts }) => Array.from(paragraphsOf(parts))) : [];
+      const part = parts.find(({ p }) => p.key === anchor);
+      const item = part?.p.runs.find((each) => each.t === 'drawing' && each.object.id === id);
+      if (!inLine || !part || item?.t !== 'drawing') continue;
+      const [box, sheet] = [inLine.getBoundingClientRect(), shown.el.getBoundingClientRect()];
+      const at = (distance: number) => distance / this.ratio;
+      return { shown, item, x: at(box.left - sheet.left), y: at(box.top - sheet.top), context: part.context };
+    }
+    return undefined;
+  }
+
+  /** The paragraph that a drawing at a height of a page belongs to, with its column's corner in pixels. */
+  anchorOn({ page }: ShownPage, y: number): { key: number; left: number; top: number } | undefined {
+    const all = page.regions.flatMap((region) => {
+      if (region.role !== 'text') return [];
+      return region.parts.flatMap((part) =>
+        part.t === 'p' ? [{ key: part.p.key, left: region.x, top: region.y + part.y }] : [],
+      );
+    });
+    return all.findLast(({ top }) => top <= y) ?? all[0];
+  }
+
+  /** What drawings on a page are painted with. */
+  surroundingsOn({ page }: ShownPage): Surroundings {
+    return this.contextOf(page.section, 'main').surroundings;
+  }
+
   /** The first letter of the main text on a page. */
   firstPlaceOn({ page }: ShownPage): Point | undefined {
     const texts = page.regions
@@ -657,6 +699,7 @@ function isSameStart(old: PageStart, now: PageStart, { oldTail, shift }: { oldTa
     old.cursor.from === now.cursor.from &&
     old.flow === now.flow &&
     old.goesOn === now.goesOn &&
+    old.line === now.line &&
     old.notes.length + now.notes.length === 0 &&
     JSON.stringify(old.cursor.row) === JSON.stringify(now.cursor.row)
   );

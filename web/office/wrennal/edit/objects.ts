@@ -1,0 +1,419 @@
+import type { ChartObject, DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import { createChart } from '../../suite/charts/chart.ts';
+import { chartIn } from '../../suite/charts/document-charts.ts';
+import type { ChartRecord } from '../../suite/charts/model.ts';
+import { turnObjects } from '../../suite/drawing/edit/arrange.ts';
+import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
+import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
+import { Drawing } from '../../suite/drawing/paint/drawing.ts';
+import { editedFrom } from '../../suite/source/origins.ts';
+import { refresh } from '../../suite/ui/commands.ts';
+import { menuOpen } from '../../suite/ui/menus.ts';
+import type { FoundObject, ShownPage } from '../layout/view.ts';
+import { pt } from '../layout/units.ts';
+import { type DrawingItem, type FloatPlace, type Item, newKey, type TextBox } from '../model/blocks.ts';
+import { changeParagraph, paragraphOf } from '../model/places.ts';
+import { ilen } from '../model/text.ts';
+import type { Editor } from './editor.ts';
+import { objectsIn } from './fragments.ts';
+import type { TextPointer } from './pointer.ts';
+import { withItems } from './runs.ts';
+
+/** A drawing by its anchor and its number. */
+interface Chosen {
+  key: number;
+  id: string;
+}
+
+/** How text goes around a drawing. */
+export type Wrapping = 'inline' | 'square' | 'topBottom' | 'behind' | 'front';
+
+const GAP = { top: 0, right: 9, bottom: 0, left: 9 };
+
+const edited = <T extends object>(record: T, changes: Partial<T>): T => editedFrom({ ...record, ...changes }, record);
+
+/** Selects, moves and reshapes pictures, shapes and text boxes, which stand in the line or beside the text. */
+export class ObjectLayer {
+  private readonly editor: Editor;
+  /** Lies over the page of what is selected. */
+  private readonly sheet = document.createElement('div');
+  private readonly layer = document.createElement('div');
+  private drawing: Drawing | null = null;
+  private objects: DrawingEditor | null = null;
+  private shown: ShownPage | null = null;
+  private chosen: Chosen | null = null;
+  private hidden: Element | null = null;
+
+  constructor(editor: Editor, pointer: TextPointer) {
+    this.editor = editor;
+    const { root } = editor.view;
+    this.sheet.className = 'objects';
+    this.sheet.append(this.layer);
+    pointer.takes.push((event) => this.press(event));
+    root.addEventListener('keydown', (event) => this.key(event), { capture: true });
+    root.addEventListener(
+      'beforeinput',
+      (event) => {
+        if (!this.chosen) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      },
+      { capture: true },
+    );
+  }
+
+  /* --------------------------------------------------------------- selection */
+
+  private find(): FoundObject | undefined {
+    return this.chosen ? this.editor.view.findObject(this.chosen.id, this.chosen.key) : undefined;
+  }
+
+  get selected(): DrawingItem | undefined {
+    return this.find()?.item;
+  }
+
+  /** As the page's layer has it: with its place on the page, in points. */
+  private placed({ item: { object }, x, y }: FoundObject): DrawingObject {
+    return edited(object, { x: pt(x), y: pt(y) });
+  }
+
+  private open(shown: ShownPage): DrawingEditor {
+    const { view } = this.editor;
+    this.objects?.close();
+    this.drawing?.close();
+    this.shown = shown;
+    this.place(shown);
+    // Beside the text, since nothing in the layer is written by the keyboard.
+    view.sizer.append(this.sheet);
+    const drawing = new Drawing(this.layer, view.surroundingsOn(shown));
+    this.drawing = drawing;
+    this.objects = new DrawingEditor({
+      drawing,
+      objects: () => {
+        const found = this.find();
+        return found ? [this.placed(found)] : [];
+      },
+      change: (label, objects, joins) => this.change(label, objects, joins),
+      page: () => ({ x: 0, y: 0, w: pt(shown.page.width), h: pt(shown.page.height) }),
+      readOnly: () => this.editor.readOnly,
+      selected: refresh,
+      editText: (object) => this.editText(object),
+      open: (object) => this.openObject(object),
+    });
+    return this.objects;
+  }
+
+  private place({ left, top, page: { width, height } }: ShownPage): void {
+    const scale = this.editor.view.scale();
+    Object.assign(this.sheet.style, {
+      left: `${left * scale}px`,
+      top: `${top * scale}px`,
+      width: `${width}px`,
+      height: `${height}px`,
+      transform: `scale(${scale})`,
+    });
+  }
+
+  /** Selects a drawing of a paragraph. */
+  select(key: number, id: string): boolean {
+    this.clear();
+    const found = this.editor.view.findObject(id, key);
+    if (!found) return false;
+    this.chosen = { key, id };
+    const objects = this.open(found.shown);
+    this.hide();
+    objects.update();
+    objects.select([id]);
+    // The caret is where the drawing is anchored, so that copying takes it along.
+    const at = this.offset(found.item);
+    this.editor.select({ a: { key, o: at }, f: { key, o: at + ilen(found.item) } });
+    this.editor.view.root.classList.add('has-object');
+    refresh();
+    return true;
+  }
+
+  private offset(item: DrawingItem): number {
+    const runs = (this.chosen && paragraphOf(this.editor.doc, this.chosen.key)?.runs) ?? [];
+    return runs.slice(0, runs.indexOf(item)).reduce((sum, each) => sum + ilen(each), 0);
+  }
+
+  clear(): void {
+    if (!this.objects) return;
+    this.hidden?.classList.remove('edited');
+    this.hidden = null;
+    this.objects.close();
+    this.drawing?.close();
+    this.objects = null;
+    this.drawing = null;
+    this.chosen = null;
+    this.shown = null;
+    this.sheet.remove();
+    this.editor.view.root.classList.remove('has-object');
+    refresh();
+  }
+
+  /** The page's own picture of it steps back while the layer shows it. */
+  private hide(): void {
+    const { key = 0, id = '' } = this.chosen ?? {};
+    const name = CSS.escape(id);
+    this.hidden?.classList.remove('edited');
+    this.hidden =
+      this.editor.view.root.querySelector(`.fl[data-anchor="${key}"][data-object="${name}"]`) ??
+      this.editor.view.root.querySelector(`.wp[data-key="${key}"] > .ob[data-object="${name}"]`);
+    this.hidden?.classList.add('edited');
+  }
+
+  /** After each change of the document: the drawing may lie elsewhere, or be gone. */
+  update(): void {
+    if (!this.objects || !this.chosen) return;
+    const found = this.find();
+    if (!found) {
+      this.clear();
+      return;
+    }
+    if (found.shown.el !== this.shown?.el) {
+      this.select(this.chosen.key, this.chosen.id);
+      return;
+    }
+    this.place(found.shown);
+    this.hide();
+    this.objects.update();
+  }
+
+  /** True for a press on a drawing. Text in a box is written like any other. */
+  private press(event: MouseEvent): boolean {
+    const target = event.target instanceof Element ? event.target : null;
+    if (this.sheet.contains(target)) {
+      // The text keeps the keyboard.
+      event.preventDefault();
+      return true;
+    }
+    const element = target?.closest<HTMLElement>('.fl, .ob');
+    const box = target?.closest('.in-box');
+    const isText = box && element?.contains(box);
+    if (!element || isText || this.editor.view.root.contentEditable === 'false') {
+      this.clear();
+      return false;
+    }
+    const key = Number(element.dataset.anchor ?? element.closest<HTMLElement>('.wp')?.dataset.key);
+    if (!this.select(key, element.dataset.object ?? '')) return false;
+    event.preventDefault();
+    return true;
+  }
+
+  private key(event: KeyboardEvent): void {
+    if (!this.objects || !this.chosen || event.isComposing || menuOpen()) return;
+    if (event.key === 'Escape') {
+      this.leave();
+      event.preventDefault();
+      event.stopPropagation();
+    } else if (this.objects.key(event)) event.stopPropagation();
+  }
+
+  /** Back to the text, behind the drawing's anchor. */
+  private leave(): void {
+    const { selection } = this.editor;
+    this.clear();
+    if (selection) this.editor.select({ a: selection.f, f: selection.f });
+  }
+
+  /* ----------------------------------------------------------------- changes */
+
+  private change(label: string, objects: readonly DrawingObject[], joins?: string): void {
+    const { chosen } = this;
+    const made = objects.find(({ id }) => id !== chosen?.id);
+    if (!chosen) {
+      if (made) this.add(made, label);
+      return;
+    }
+    const next = objects.find(({ id }) => id === chosen.id);
+    const found = this.find();
+    if (!found) return;
+    this.replace(label, found.item, next ? this.moved(found, next) : null, joins);
+  }
+
+  /** The item with a changed object. One in the line keeps its place there, whatever was dragged. */
+  private moved(found: FoundObject, next: DrawingObject): DrawingItem {
+    const { item } = found;
+    const { x, y } = item.object;
+    const object = edited(next, { x, y });
+    if (!item.float) return edited(item, { object });
+    const [dx, dy] = [next.x - pt(found.x), next.y - pt(found.y)];
+    const isMoved = Math.abs(dx) + Math.abs(dy) > 0.05;
+    return edited(item, { object, ...(isMoved && { float: this.shifted(found, next, dx, dy) }) });
+  }
+
+  private shifted({ item: { float }, shown }: FoundObject, next: DrawingObject, dx: number, dy: number): FloatPlace {
+    const anchor = this.editor.view.anchorOn(shown, next.y);
+    const place = float ?? { x: { from: 'column' }, y: { from: 'paragraph' }, wrap: 'none', gap: GAP };
+    // What was aligned is from now on where it was put.
+    const axis = (own: FloatPlace['x'], by: number, at: number, from: string) => {
+      if (own.at !== undefined && !own.align) return { from: own.from, at: own.at + by };
+      return { from, at };
+    };
+    return {
+      ...place,
+      x: axis(place.x, dx, next.x - pt(anchor?.left ?? 0), 'column'),
+      y: axis(place.y, dy, next.y, 'page'),
+    };
+  }
+
+  private replace(label: string, old: DrawingItem, next: DrawingItem | null, joins?: string): void {
+    const { chosen, editor } = this;
+    if (!chosen || editor.readOnly) return;
+    const doc = changeParagraph(editor.doc, chosen.key, (p) => ({
+      ...p,
+      runs: p.runs.flatMap((item): Item[] => (item === old ? (next ? [next] : []) : [item])),
+    }));
+    editor.file.history.commit({ label, doc, selection: editor.clamped(doc), ...(joins !== undefined && { joins }) });
+    if (!next) this.leave();
+  }
+
+  /** Changes the selected drawing. */
+  edit(label: string, change: (object: DrawingObject) => DrawingObject): void {
+    const item = this.selected;
+    if (item) this.replace(label, item, edited(item, { object: change(item.object) }));
+  }
+
+  remove(label = 'Delete'): void {
+    const item = this.selected;
+    if (item) this.replace(label, item, null);
+  }
+
+  turn(degrees: number): void {
+    this.edit('Rotate', (object) => turnObjects([object], new Set([object.id]), degrees)[0] ?? object);
+  }
+
+  crop(): void {
+    this.objects?.startCutting();
+  }
+
+  /** What the next drag on the page in view draws. */
+  draw(tool: DrawingTool): void {
+    this.clear();
+    const { view } = this.editor;
+    const shown = view.pages[view.pageInView()];
+    if (!shown) return;
+    this.open(shown).setTool(tool);
+    refresh();
+  }
+
+  get isDrawing(): boolean {
+    return this.objects?.tool !== null && this.objects !== null;
+  }
+
+  private nextId(): string {
+    return String(Math.max(0, ...Array.from(objectsIn(this.editor.doc), ({ id }) => Number(id) || 0)) + 1);
+  }
+
+  /** A new drawing in front of the text, anchored to the paragraph that it lies on. */
+  private add(made: DrawingObject, label: string): void {
+    const { editor, shown } = this;
+    const anchor = shown && editor.view.anchorOn(shown, (made.y * 4) / 3);
+    if (!anchor) return;
+    const id = this.nextId();
+    const float: FloatPlace = {
+      wrap: 'none',
+      x: { from: 'column', at: made.x - pt(anchor.left) },
+      y: { from: 'paragraph', at: made.y - pt(anchor.top) },
+      gap: GAP,
+    };
+    const object = withContent({ ...made, id, x: 0, y: 0 });
+    const item: DrawingItem = { t: 'drawing', object, float, rPr: {} };
+    const doc = changeParagraph(editor.doc, anchor.key, (p) => ({ ...p, runs: withItems(p.runs, 0, [item]) }));
+    editor.file.history.commit({ label, doc, selection: editor.clamped(doc) });
+    const isText = object.kind === 'shape' && object.textBox;
+    // The drawing editor still finishes what it has drawn.
+    setTimeout(() => {
+      if (isText) this.editText(object);
+      else this.select(anchor.key, id);
+    });
+  }
+
+  /** Lets text run around the selected drawing in another way. */
+  wrap(wrapping: Wrapping): void {
+    const found = this.find();
+    if (!found) return;
+    const { item, shown, x, y } = found;
+    const { float, ...inLine } = item;
+    if (wrapping === 'inline') {
+      this.replace('Text Wrapping', item, editedFrom(inLine, item));
+      return;
+    }
+    const anchor = this.editor.view.anchorOn(shown, y) ?? { left: 0, top: 0 };
+    const place: FloatPlace = float ?? {
+      wrap: 'none',
+      x: { from: 'column', at: pt(x - anchor.left) },
+      y: { from: 'paragraph', at: 0 },
+      gap: GAP,
+    };
+    const { behind: _, ...free } = place;
+    const isFree = wrapping === 'behind' || wrapping === 'front';
+    const next = {
+      ...free,
+      wrap: isFree ? ('none' as const) : wrapping,
+      ...(wrapping === 'behind' && { behind: true }),
+    };
+    this.replace('Text Wrapping', item, edited(item, { float: next }));
+  }
+
+  get wrapping(): Wrapping | undefined {
+    const item = this.selected;
+    if (!item) return undefined;
+    const { float } = item;
+    if (!float) return 'inline';
+    if (float.wrap === 'none') return float.behind ? 'behind' : 'front';
+    return float.wrap === 'topBottom' ? 'topBottom' : 'square';
+  }
+
+  /* ----------------------------------------------------------- what is inside */
+
+  private editText(object: DrawingObject): void {
+    if (object.kind !== 'shape') return;
+    const { chosen } = this;
+    const content = object.content as TextBox | undefined;
+    if (!content && chosen && this.selected) this.edit('Text', (old) => withContent(old));
+    const now = content ?? ((this.selected?.object as Shape | undefined)?.content as TextBox | undefined);
+    const p = now?.blocks.find(({ t }) => t === 'p');
+    this.clear();
+    if (p) this.editor.select({ a: { key: p.key, o: 0 }, f: { key: p.key, o: 0 } });
+  }
+
+  private openObject(object: DrawingObject): void {
+    if (object.kind === 'chart') this.editChart(object);
+  }
+
+  /** The chart dialog for the selected chart, or for a new one in the line. */
+  editChart(object?: ChartObject): void {
+    const { doc } = this.editor;
+    const { pkg } = doc.source;
+    const known =
+      object &&
+      ((object.chart as ChartRecord | undefined) ??
+        (pkg && object.part ? chartIn(pkg, object.part, doc.theme) : undefined));
+    const size = { w: object?.w ?? 360, h: object?.h ?? 220 };
+    createChart(() => doc.theme).edit({ ...(known && { chart: known }), ...size }, (chart) => {
+      if (object) {
+        this.edit('Chart', (old) => (old.kind === 'chart' ? edited(old, { chart }) : old));
+        return;
+      }
+      const id = this.nextId();
+      const made: ChartObject = { kind: 'chart', id, name: `Chart ${id}`, x: 0, y: 0, ...size, part: '', chart };
+      this.editor.insert('Insert Chart', (look) => [{ t: 'drawing', object: made, ...look }]);
+    });
+  }
+}
+
+/** Shapes hold text as documents do. In a coloured one it stands white in the middle. */
+function withContent<T extends DrawingObject>(object: T): T {
+  if (object.kind !== 'shape' || object.content) return object;
+  const isPlain = object.textBox === true;
+  const rPr = isPlain ? {} : { color: 'FFFFFF' };
+  const pPr = isPlain ? {} : { align: 'center' as const, rPr };
+  const content: TextBox = { t: 'box', blocks: [{ t: 'p', key: newKey(), pPr, runs: [] }] };
+  const line =
+    isPlain && !object.line
+      ? { line: { c: '#000000', w: 0.5, dash: 'solid' }, fill: { t: 'solid', c: '#FFFFFF', a: 1 } }
+      : {};
+  return editedFrom({ ...object, ...line, content } as T, object);
+}
