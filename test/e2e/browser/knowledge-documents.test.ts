@@ -70,7 +70,7 @@ test('each document keeps its own text, title and history, however fast the user
 });
 
 test('a long text that is being typed is back after a reload, and newer text is not overwritten unasked', async () => {
-  const { openApp, page } = await openShell();
+  const { openApp, page } = await openShell({ config: { web: { restoreWindows: false } } });
   const window = await openApp('knowledge');
   const paragraph = `${'The river runs to the sea. '.repeat(12)}\n\n`;
   const { kb, ids } = await createNotes(window, { Rivers: paragraph.repeat(900) });
@@ -87,7 +87,6 @@ test('a long text that is being typed is back after a reload, and newer text is 
   const again = await openApp('knowledge', note);
   await expect.poll(() => textOf(again).locator('p').first().innerText()).toMatch(/^Douro Tejo /);
   await invoke(again, { action: 'update', target: 'entry', ...note, content: 'Written by somebody else.' });
-  await page.keyboard.press('Escape');
   await textOf(again).locator('p').first().click();
   await page.keyboard.press('Control+s');
   await page.getByRole('dialog').getByText('Somebody else has changed').waitFor();
