@@ -64,3 +64,12 @@ export function isWithin(path: string, folder: string): boolean {
     return !isAbsBrowserPath(inner) && inner !== COMPUTER_ROOT && !`${inner}/`.startsWith(`${DATA_ROOT}/`);
   return inner === outer || inner.startsWith(outer === '/' ? outer : `${outer}/`);
 }
+
+/** Tells of a path whether it is one of `folders` or lies in one. */
+export function withinAny(folders: readonly string[]): (path: string) => boolean {
+  const known = new Set(folders);
+  return (path) => {
+    for (let at: string | null = path; at !== null; at = parentBrowserPath(at)) if (known.has(at)) return true;
+    return false;
+  };
+}

@@ -4,9 +4,9 @@ import { decodeText, encodeText } from './text-form.ts';
 
 const bytes = (text: string) => new TextEncoder().encode(text);
 
-test('a text that was not edited is written back byte for byte', () => {
+test('a text that was not edited is written back byte for byte', async () => {
   const piece = fc.constantFrom('a', 'é', '漢', '\r\n', '\n', '\r', '\uFEFF', ',');
-  fc.assert(
+  await fc.assert(
     fc.property(fc.string({ unit: piece }), (raw) => {
       const { text, form } = decodeText(bytes(raw));
       expect(text).not.toContain('\r');

@@ -1,0 +1,77 @@
+// Work on many entries: its progress, its questions, and how it is stopped.
+
+import { ref, shallowRef } from 'vue';
+
+export interface ConflictAnswer {
+  action: 'replace' | 'keepBoth' | 'stop';
+  applyAll: boolean;
+}
+
+export interface Conflict {
+  name: string;
+  /** Nothing when the question is dismissed. */
+  resolve(answer?: ConflictAnswer): void;
+}
+
+export interface Progress {
+  title: string;
+  done: number;
+  total: number;
+  /** The user wants no further item to be begun. */
+  cancel: boolean;
+}
+
+export type Batches = ReturnType<typeof createBatches>;
+
+export function createBatches() {
+  const progress = ref<Progress | null>(null);
+  const conflict = shallowRef<Conflict | null>(null);
+  /** Questions come one after the other, also from a batch and an upload at once. */
+  let asked: Promise<unknown> = Promise.resolve();
+
+  function askConflict(name: string): Promise<ConflictAnswer | undefined> {
+    const answer = asked.then(
+      () =>
+        new Promise<ConflictAnswer | undefined>((resolve) => {
+          conflict.value = { name, resolve };
+        }),
+    );
+    asked = answer.finally(() => (conflict.value = null));
+    return answer;
+  }
+
+  return {
+    progress,
+    conflict,
+
+    /** Asks once for each taken name, or once for all of them. */
+    conflictPolicy() {
+      let settled: ConflictAnswer['action'] | undefined;
+      return async (name: string): Promise<ConflictAnswer['action']> => {
+        if (settled) return settled;
+        const { action = 'stop', applyAll = false } = (await askConflict(name)) ?? {};
+        if (applyAll) settled = action;
+        return action;
+      };
+    },
+
+    /**
+     * Runs `work` on one item after the other until it says "stop", and gives false when another batch is running.
+     * Nothing in the window can be pressed meanwhile, but its keys still work.
+     */
+    async each<Item>(title: string, items: readonly Item[], work: (item: Item) => Promise<'stop' | void>) {
+      if (progress.value) return false;
+      progress.value = { title, done: 0, total: items.length, cancel: false };
+      const running = progress.value;
+      try {
+        for (const item of items) {
+          if (running.cancel || (await work(item)) === 'stop') break;
+          running.done++;
+        }
+        return true;
+      } finally {
+        progress.value = null;
+      }
+    },
+  };
+}

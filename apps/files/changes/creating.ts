@@ -1,0 +1,46 @@
+import { joinBrowserPath, parentBrowserPath } from '../../../src/common/browser-path.ts';
+import type { Row } from '../list/kinds.ts';
+import type { Workbench } from './workbench.ts';
+
+/** New entries and new names. Each command keeps to the folder that was on show when it began. */
+export function createCreating(bench: Workbench) {
+  const { shell, t, files, journal } = bench;
+  const { os, notifyFailure } = shell;
+
+  function isUsable(name: string): boolean {
+    const usable = !/[/\\]/.test(name) && name !== '.' && name !== '..';
+    if (!usable) notifyFailure(t('nameInvalid'));
+    return usable;
+  }
+
+  async function create(prompt: string, folder: string, make: (path: string) => Promise<unknown>): Promise<void> {
+    const name = (await os.prompt(prompt))?.trim();
+    if (!name || !isUsable(name)) return;
+    const path = joinBrowserPath(folder, name);
+    const { items, keep } = journal.begin('create');
+    await shell.attempt(async () => {
+      // The server would take a folder that is there for a new one, and empty a file.
+      if (await files.exists(path)) throw new Error(t('nameTaken', { name }));
+      await make(path);
+      items.push({ to: path });
+    });
+    keep();
+    await bench.settle();
+  }
+
+  return {
+    mkdir: (folder: string) => create(t('folderPrompt'), folder, files.makeFolder),
+    newFile: (folder: string) => create(t('filePrompt'), folder, files.makeFile),
+
+    async renameEntry(row: Row): Promise<void> {
+      const typed = await os.prompt(t('renamePrompt'), row.name);
+      const name = typed?.trim();
+      if (!name || typed === row.name || !isUsable(name)) return;
+      const { items, keep } = journal.begin('rename');
+      const to = joinBrowserPath(parentBrowserPath(row.path) ?? '.', name);
+      await shell.attempt(() => journal.transfer(items, 'move', row.path, to));
+      keep();
+      await bench.settle(items.length > 0 ? [row.path] : []);
+    },
+  };
+}

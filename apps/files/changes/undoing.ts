@@ -1,0 +1,51 @@
+import { basenameBrowserPath } from '../../../src/common/browser-path.ts';
+import { errorMessage } from '../../../src/common/errors.ts';
+import { isRefusal } from '../files-api.ts';
+import type { Step } from './journal.ts';
+import type { Workbench } from './workbench.ts';
+
+/** Takes the newest command back, its last step first. */
+export function createUndo(bench: Workbench) {
+  const { shell, t, files, batches, journal } = bench;
+  const { os } = shell;
+
+  return async function undo(): Promise<void> {
+    if (batches.progress.value) return;
+    const record = journal.take();
+    if (!record) return void os.notify(t('undoEmpty'), '', { type: 'info' });
+
+    const left = [...record.items];
+    const failed: string[] = [];
+    let lost: unknown;
+    /** New entries go to the trash with all that came into them since. */
+    let trash = true;
+
+    async function revert(step: Step): Promise<void> {
+      if (step.from || trash) return journal.revert(step);
+      if (await bench.confirmWithoutTrash(basenameBrowserPath(step.to))) await files.remove(step.to);
+    }
+
+    try {
+      if (left.some(({ from }) => !from)) trash = await bench.trashIsOpen();
+      await batches.each(t('undo'), record.items.toReversed(), async (step) => {
+        try {
+          await revert(step);
+        } catch (error) {
+          // Out of reach, the rest waits for the next attempt.
+          if (!isRefusal(error)) throw error;
+          failed.push(`${basenameBrowserPath(step.from ?? step.to)}: ${errorMessage(error)}`);
+        }
+        left.pop();
+      });
+    } catch (error) {
+      lost = error;
+    }
+
+    if (left.length > 0) journal.putBack({ type: record.type, items: left });
+    if (lost) shell.notifyFailure(lost);
+    if (failed.length > 0) os.notify(t('undoFailed'), failed.join('\n'), { type: 'error' });
+    else if (left.length === 0)
+      os.notify(t('undoDone'), '', { type: 'success', category: 'app', channel: 'toast', source: 'files' });
+    await bench.settle();
+  };
+}
