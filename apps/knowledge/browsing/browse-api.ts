@@ -1,111 +1,227 @@
-import { computed, type InjectionKey, shallowRef, watch } from 'vue';
-import type { AppStorage } from '../../../web/services/storage.ts';
-import type { SharedKey } from '../data/storage-keys.ts';
+import { computed, type InjectionKey, type ShallowRef, shallowRef, watch } from 'vue';
+import type { ListedEntry } from '../../../src/common/knowledge/records.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import type { DocumentTab } from '../documents/document-tab.ts';
+import type { EditorApi } from '../documents/editor-api.ts';
 import type { OpenDocuments } from '../documents/open-documents.ts';
+import { documentKey } from '../documents/opened-document.ts';
 import type { Show } from '../documents/show.ts';
-import type { Passage } from '../window/browse-port.ts';
+import type { DraftStore } from '../drafts/draft-store.ts';
+import { entryShownName } from '../entries/names.ts';
+import { treeAncestors } from '../tree/loaded-tree.ts';
+import type { Tr } from '../texts/dictionary.ts';
+import type { BrowsePort, OpenOptions, Passage, ViewOptions } from '../window/browse-port.ts';
+import type { Dispose } from '../window/dispose.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
-import { createTimer } from '../../../web/widgets/lifetime.ts';
-import { refreshDocument } from '../documents/saving.ts';
-import { type BaseTree, createBaseTree } from './base-tree.ts';
+import type { View } from '../window/views.ts';
+import { createBases } from './bases.ts';
+import { createClosing } from './closing.ts';
+import { createCreating } from './creating.ts';
+import { createPassages } from './keepers/passages.ts';
+import { createReadingPlaces } from './keepers/reading-places.ts';
+import { createOtherWindows } from './keepers/windows.ts';
+import { createOpening } from './opening.ts';
+import { createRefreshing } from './refreshing.ts';
+import { createDraftReview } from './reviewing.ts';
+import { createNavStack } from './rules/nav-stack.ts';
+import { isPinTab, isPinView, PIN_LABEL } from './rules/tabs.ts';
+import { createCrumbs } from './stores/crumbs.ts';
+import { createEntryList } from './stores/entry-list.ts';
+import { createMetas } from './stores/metas.ts';
+import { createSelection } from './stores/selection.ts';
+import { createSummaries } from './stores/summaries.ts';
+import { createTabs } from './stores/tabs.ts';
+import { createTreeView } from './stores/tree-view.ts';
+import { createTreeActions } from './tree-actions.ts';
+import { createTreeRename } from './tree-rename.ts';
+import { createWorkScope } from './work-scope.ts';
 
 export type BrowseApi = ReturnType<typeof createBrowseApi>;
 export const BROWSE: InjectionKey<BrowseApi> = Symbol('browse controller');
 
-const LAST_KB: SharedKey = 'lastKb';
-/** A burst of changes makes one refresh. */
-const REFRESH_AFTER_MS = 400;
-
 interface Context {
-  state: Pick<WindowState, 'kbs' | 'kbId' | 'sel' | 'tree'>;
+  shell: Shell;
+  tr: Tr;
+  state: WindowState;
   api: KnowledgeApi;
-  storage: AppStorage;
   documents: OpenDocuments;
+  drafts: DraftStore;
   show: Show;
   run: Running['run'];
+  editor: Pick<EditorApi, 'settleUnsaved' | 'renameEntry' | 'openPage'>;
+  dispose: Dispose;
+  /** The main area can show it. */
+  hasScreen(view: View): boolean;
 }
 
-/** Finding one's way: the bases, the tree of the current one, and opening its documents. */
-export function createBrowseApi({ state, api, storage, documents, show, run }: Context) {
-  const { kbs, kbId, sel } = state;
-  const baseTree = shallowRef<BaseTree | null>(null);
-  let lastKb = '';
-  watch(
-    () => baseTree.value?.root.value,
-    (root) => (state.tree.value = root ?? null),
-  );
+/** Finding one's way: the bases, the tree and the lists of the current one, and a tab for all that is open. */
+export function createBrowseApi(context: Context) {
+  const { shell, tr, state, api, documents, drafts, show, run, editor, dispose, hasScreen } = context;
+  const { os, win } = shell;
+  const { storage } = os;
+  const { kbId, view, sel, parentId, tab: page } = state;
+  const treeEl: ShallowRef<HTMLElement | null> = shallowRef(null);
 
-  async function enterBase(kb: string): Promise<void> {
-    if (baseTree.value?.kb === kb) return;
-    const tree = createBaseTree(kb, api);
-    baseTree.value = tree;
-    // Only where the next window starts depends on it.
-    storage.set(LAST_KB, kb).catch(() => {});
-    await tree.refresh();
+  const windows = createOtherWindows({
+    win,
+    os,
+    hasDoc: (kb, id) => tabs.of(kb, id) !== undefined,
+    activate: async (kb, id) => {
+      const tab = tabs.of(kb, id);
+      return !!tab && (tab.key === tabs.activeTabKey.value || opening.showTab(tab));
+    },
+  });
+  const tabs = createTabs({ storage, isStored: windows.isPrimary });
+  const summaries = createSummaries({ state, api, storage });
+  const metas = createMetas({ state, storage, api });
+  const tree = createTreeView({ state, api, storage });
+  const list = createEntryList({ state, api });
+  const selection = createSelection(state);
+  const history = createNavStack();
+  const places = createReadingPlaces({ tabs, appEl: state.appEl });
+  const passages = createPassages();
+  const scope = createWorkScope({ state, api, storage, summaries });
+
+  type Found = Pick<ListedEntry, 'id' | 'title'> & Partial<ListedEntry>;
+  /** What the window knows of an entry. */
+  const findMeta = (id: string): Found | undefined =>
+    documents.at(documentKey(kbId.value, id))?.entry ??
+    state.list.value.find((entry) => entry.id === id) ??
+    (tree.index.value.get(id) as Found | undefined) ??
+    metas.find(id);
+
+  const shared = { state, api, storage, documents, tabs, tree, list, metas, summaries, history, windows, run };
+  const opening = createOpening({
+    ...shared,
+    show,
+    places,
+    passages,
+    titleOf: (id) => findMeta(id)?.title,
+  });
+  const closing = createClosing({ tabs, documents, opening, settle: editor.settleUnsaved });
+  const { applyKnowledgeChange, markTreeQuiet, refreshAll, refreshTree } = createRefreshing({
+    ...shared,
+    closing,
+    forgetStats: scope.forgetStats,
+  });
+  const reviewDrafts = createDraftReview({ state, api, drafts, tabs, windows, os, tr });
+  const bases = createBases({
+    ...shared,
+    opening,
+    closing,
+    refreshBase: refreshTree,
+    reviewDrafts,
+  });
+  const rename = createTreeRename({ run, treeEl, rename: (id, title) => editor.renameEntry(kbId.value, id, title) });
+  const createEntry = createCreating({ state, api, tr, run, tree, opening, rename, refreshTree });
+  const actions = createTreeActions({ state, tree, selection, opening, treeEl, deleteSelection: () => {} });
+
+  watch(tree.tree, (root) => (state.tree.value = root), { flush: 'sync' });
+  dispose.add(places.dispose);
+  dispose.add(windows.dispose);
+
+  async function openEntry(id: string, passage?: Passage | null, options?: OpenOptions): Promise<boolean> {
+    return opening.openEntry(id, passage, options);
   }
 
-  /** Only what is on screen stays open. Unsaved work comes back from its draft. */
-  function closeOthers(): void {
-    for (const document of documents.all()) {
-      if (document.entry !== sel.value) void documents.close(document);
-    }
+  async function jumpTo(kb: string, id: string, passage?: Passage | null): Promise<boolean> {
+    if (kb === kbId.value) return openEntry(id, passage);
+    return (await bases.openIn(kb, id)) && (!passage || openEntry(id, passage));
   }
 
-  async function jumpTo(kb: string, id: string, _passage?: Passage | null): Promise<boolean> {
-    const shown = await run(() =>
-      show(async ({ load }) => {
-        const open = await load(documents.load(kb, id, 'view'));
-        return open && { document: open() };
-      }),
-    );
-    if (!shown) return false;
-    closeOthers();
-    await run(() => enterBase(kb));
-    return true;
+  async function setView(next: View | 'ask', options?: ViewOptions): Promise<boolean> {
+    if (next === 'ask') win.pickChatOpen = true;
+    const shown = await opening.setView(next, options);
+    if (shown && next === 'favorites') await run(metas.load);
+    return shown;
   }
 
-  async function selectKb(kb: string): Promise<void> {
-    const shown = await run(() => show(async () => ({ kb })));
-    if (!shown) return;
-    closeOthers();
-    await run(() => enterBase(kb));
+  /** Closes the document here first: while it has a tab here, the new window would hand it back. */
+  async function openInNewWindow(id: string): Promise<void> {
+    const kb = kbId.value;
+    if (!id || (await windows.yieldTo(kb, id))) return;
+    const tab = tabs.of(kb, id);
+    if (!tab || (await closing.closeTab(tab.key))) windows.open(kb, id);
   }
 
-  const refreshTimer = createTimer(REFRESH_AFTER_MS);
-  async function refreshAll(): Promise<void> {
-    const reads = documents.all().map((document) => refreshDocument(document, api));
-    // An entry that is gone keeps its document, and a lost connection is told by the shell.
-    await Promise.allSettled([baseTree.value?.refresh(), ...reads]);
-  }
+  const port = {
+    openEntry,
+    jumpTo,
+    setView,
+    selectKb: bases.selectKb,
+    setTab: editor.openPage,
+    showList: (parent, { keepSel = false } = {}) => opening.showList(parent, { keepSel }),
+    openFilterList: opening.openFilterList,
+    openTagList: (name) => opening.openFilterList({ tags: [name] }, `${tr('filterTags')}: ${name}`),
+    refreshTree: () => run(refreshTree),
+    findMeta,
+    patchTreeEntry(id, patch) {
+      tabs.patch((tab) => (tab.id || tab.folderId) === id && !!patch.title && tab.title !== patch.title && patch);
+      return tree.patch(id, patch);
+    },
+    markTreeQuiet,
+    confirmCloseDocs: () => closing.confirmCloseDocs(),
+    isFav: metas.isFav,
+    toggleFav: metas.toggleFav,
+  } satisfies Partial<BrowsePort>;
 
   return {
-    kbs,
-    baseTree,
-    /** Somebody, perhaps this window, has changed a base. */
-    applyKnowledgeChange: () => refreshTimer.restart(() => void refreshAll()),
+    ...port,
+    tabs,
+    tree,
+    list,
+    metas,
+    selection,
+    scope,
+    closing,
+    rename,
+    actions,
+    treeEl,
+    appEl: state.appEl,
+    hasScreen,
+    createEntry,
+    openInNewWindow,
+    passages,
+    kb: state.kbMeta,
+    kbs: state.kbs,
+    readonly: computed(() => state.kbMeta.value?.visibility === 'readonly'),
     openId: computed(() => sel.value?.id),
-    kb: computed(() => kbs.value.find(({ id }) => id === kbId.value)),
+    activateTab: opening.activateTab,
+    openFolderTab: opening.openFolderTab,
+    refreshAll: () => run(refreshAll),
+    refreshKbs: summaries.refreshKbs,
+    startBase: summaries.startBase,
+    applyKnowledgeChange,
+    restoreScope: scope.restore,
 
-    async refreshKbs(): Promise<void> {
-      kbs.value = await api.listKbs();
-      lastKb = String(await storage.get(LAST_KB, '').catch(() => ''));
+    entries: state.list,
+    parentId: state.parentId,
+    ancestors: createCrumbs({ state, api, tree }),
+    /** The folder whose list is on show. */
+    openFolderId: computed(() => (sel.value || view.value !== 'browse' ? '' : parentId.value)),
+    isAtRoot: computed(() => view.value === 'browse' && !sel.value && !parentId.value && !tabs.activeTabKey.value),
+
+    /** From the top down; the open document itself is left out. */
+    ancestorsOf: (id: string) => treeAncestors(tree.index.value, id),
+
+    /** The text on a tab. */
+    tabLabel(tab: DocumentTab): string {
+      if (isPinTab(tab) && isPinView(tab.kind)) return tr(PIN_LABEL[tab.kind]);
+      const title = entryShownName(documents.at(tab.key)?.entry) || tab.title;
+      return title || tr('untitledDoc');
     },
 
-    /** The base to start with: the last one, or the user's default. */
-    startBase(): string {
-      const last = kbs.value.find(({ id }) => id === lastKb);
-      return (last ?? kbs.value.find(({ isDefault }) => isDefault) ?? kbs.value[0])?.id ?? '';
+    async setWorkScope(next: 'current' | 'all'): Promise<void> {
+      await scope.setWorkScope(next);
     },
 
-    selectKb,
-    jumpTo,
-    openEntry: (id: string, passage?: Passage | null) => jumpTo(kbId.value, id, passage),
-    refreshTree: async () => baseTree.value?.refresh(),
-    findMeta: (id: string) => baseTree.value?.find(id),
-    patchTreeEntry: (id: string, change: { title?: string; path?: string }) =>
-      baseTree.value?.patch(id, change) ?? false,
-    unfold: (tree: BaseTree, id: string) => run(() => tree.toggle(id)),
+    canBack: history.canBack,
+    canForward: history.canForward,
+    navBack: () => opening.applyNav(history.back(), editor.openPage),
+    navForward: () => opening.applyNav(history.forward(), editor.openPage),
+    view,
+    page,
   };
 }

@@ -8,6 +8,8 @@ export interface Closable {
   key: string;
   title: string;
   readonly unsaved: boolean;
+  /** It was deleted elsewhere, so that saving makes a new document. */
+  isGone?: boolean;
   /** False when it wasn't saved, which the user has been told. A failure rejects. */
   save(): Promise<boolean>;
   /** Drops the work, and the draft that is stored of it. */
@@ -55,7 +57,10 @@ async function askWhatToSave(unsaved: readonly Closable[], { os, tr }: Context):
   const nameOf = ({ title }: Closable) => title.trim() || tr('untitledDoc');
 
   if (others.length === 0) {
-    const choice = await os.choose(tr('saveChanges', { name: nameOf(first) }), buttons);
+    const choice = await os.choose(
+      tr(first.isGone ? 'saveChangesGone' : 'saveChanges', { name: nameOf(first) }),
+      buttons,
+    );
     if (choice === 'save') return new Set([first]);
     return choice === 'discard' ? new Set() : null;
   }

@@ -49,13 +49,14 @@ export function createKbApi(os: Pick<Os, 'invoke'>) {
     return data as ToolAnswer<Call>;
   }
 
-  async function entryMetas(kb: string, ids: readonly unknown[] = []): Promise<BriefMeta[]> {
+  /** Entries wherever they lie, in the order of their ids. Those that are gone are left out. */
+  async function byIds<Meta>(kb: string, ids: readonly unknown[], fields: readonly string[] = []): Promise<Meta[]> {
     const wanted = [...new Set(ids.map(asText).filter(Boolean))];
-    const found = new Map<string, BriefMeta>();
+    const found = new Map<string, Meta>();
     for (let start = 0; start < wanted.length; start += IDS_PER_CALL) {
       const batch = wanted.slice(start, start + IDS_PER_CALL);
-      const fields = [...META_FIELDS];
-      const answer = await inv({ action: 'list', target: 'entry', kb, ids: batch, embedded: true, fields });
+      const call = { action: 'list', target: 'entry', kb, ids: batch, embedded: true } as const;
+      const answer = await inv(fields.length > 0 ? { ...call, fields } : call);
       collect(answer?.tree, new Set(batch), found);
     }
     return wanted.flatMap((id) => found.get(id) ?? []);
@@ -63,7 +64,8 @@ export function createKbApi(os: Pick<Os, 'invoke'>) {
 
   return {
     inv,
-    entryMetas,
+    entryMetas: (kb: string, ids: readonly unknown[] = []) => byIds<BriefMeta>(kb, ids, META_FIELDS),
+    entriesById: (kb: string, ids: readonly unknown[]) => byIds<ListedEntry>(kb, ids),
 
     listKbs: async (): Promise<ListedKb[]> => (await inv({ action: 'list', target: 'kb' }))?.kbs ?? [],
 
@@ -113,11 +115,11 @@ export function createKbApi(os: Pick<Os, 'invoke'>) {
 }
 
 /** Finds the wanted entries in a tree that also holds their ancestors. */
-function collect(node: TreeRoot | TreeNode | undefined, wanted: Set<string>, found: Map<string, BriefMeta>): void {
+function collect<Meta>(node: TreeRoot | TreeNode | undefined, wanted: Set<string>, found: Map<string, Meta>): void {
   if (!node) return;
   if (wanted.has(node.id)) {
     const { children: _children, ...meta } = asRecord(node);
-    found.set(node.id, meta as unknown as BriefMeta);
+    found.set(node.id, meta as unknown as Meta);
   }
   for (const child of node.children ?? []) collect(child, wanted, found);
 }

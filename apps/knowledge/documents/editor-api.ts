@@ -18,7 +18,7 @@ import type { OpenDocuments } from './open-documents.ts';
 import type { OpenedDocument } from './opened-document.ts';
 import { createReading } from './reading.ts';
 import { createRenaming } from './renaming.ts';
-import { saveDocument } from './saving.ts';
+import { saveAnew, saveDocument } from './saving.ts';
 import type { Show } from './show.ts';
 import { createSidePanel } from './side-panel.ts';
 
@@ -28,6 +28,17 @@ export const EDITOR: InjectionKey<EditorApi> = Symbol('editor controller');
 /** How long the bar says that a document was saved. */
 const SAVED_FLASH_MS = 2000;
 
+/** What the documents need of browsing. */
+export const BROWSE_OPERATIONS = [
+  'refreshTree',
+  'patchTreeEntry',
+  'jumpTo',
+  'findMeta',
+  'showList',
+  'openTagList',
+  'entryMenu',
+] as const satisfies (keyof BrowsePort)[];
+
 interface Context {
   os: Os;
   tr: Tr;
@@ -36,7 +47,7 @@ interface Context {
   documents: OpenDocuments;
   show: Show;
   api: KnowledgeApi;
-  browse: Pick<BrowsePort, 'refreshTree' | 'patchTreeEntry' | 'jumpTo' | 'findMeta'>;
+  browse: Pick<BrowsePort, (typeof BROWSE_OPERATIONS)[number]>;
   run: Running['run'];
 }
 
@@ -58,6 +69,10 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   /** Saves text, properties and what an editor of its own holds. A failure rejects. */
   async function store(saved: OpenedDocument): Promise<boolean> {
     const { ownEditor } = saved;
+    if (saved.isGone) {
+      await saveAnew(saved, api);
+      return true;
+    }
     if (ownEditor?.dirty && !(await ownEditor.save())) return false;
     const isClean = !saved.dirty || (await saveDocument(saved, { api, os, tr }));
     if (isClean) flashSaved(saved);
@@ -79,6 +94,7 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     key: closing.key,
     title: closing.form.title || closing.entry.title,
     unsaved: isUnsaved(closing),
+    isGone: closing.isGone,
     save: () => store(closing),
     async discard() {
       await closing.ownEditor?.discard();
@@ -95,7 +111,7 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     ...onScreen,
     ...renaming,
     api,
-    jumpTo: browse.jumpTo,
+    browse,
     /** The present title of an entry, as far as the window knows it. */
     titleOf: (id: string) => browse.findMeta(id)?.title,
     page: state.tab,
@@ -110,7 +126,13 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     save,
 
     /** Saves the document on screen. True as well when there is nothing to save. */
-    saveEntry: async (): Promise<boolean> => !document.value || save(document.value),
+    async saveEntry(): Promise<boolean> {
+      const saved = document.value;
+      if (!saved?.isGone) return !saved || save(saved);
+      const successor = await run(() => saveAnew(saved, api));
+      if (successor) await browse.jumpTo(saved.kb, successor.id);
+      return successor !== undefined;
+    },
 
     /**
      * Asks what is to become of the unsaved work in these documents, and in boards that have no entry yet, and sees to

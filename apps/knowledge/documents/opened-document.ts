@@ -56,6 +56,8 @@ export interface OpenedDocument {
   /** Set by the editor while it shows the document: reports at once what it still holds. */
   reportTyping: (() => void) | null;
   ownEditor: OwnEditor | null;
+  /** The entry was deleted meanwhile. What is unsaved can only become a new document. */
+  isGone: boolean;
   /** The title that was sent last, while it isn't known to have arrived. */
   sentTitle: string | null;
   /** The unsaved work that is stored for the document, as far as this window knows. */
@@ -145,6 +147,7 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
     typing: false,
     reportTyping: null,
     ownEditor: null,
+    isGone: false,
     sentTitle: null,
     draft,
     get entry() {

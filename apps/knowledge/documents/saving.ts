@@ -1,3 +1,4 @@
+import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { isNativeNote } from '../entries/kinds.ts';
@@ -29,6 +30,22 @@ export function saveDocument(document: OpenedDocument, { api, os, tr }: Context)
       return { ...before, ...entry };
     },
   });
+}
+
+/** Makes a new document of the text in one that was deleted. */
+export async function saveAnew(document: OpenedDocument, api: Pick<KnowledgeApi, 'inv'>): Promise<EntryMeta> {
+  document.reportTyping?.();
+  const { title, tags, summary, official, body } = document.typed();
+  const fields = {
+    title: title.trim() || document.entry.title,
+    content: body,
+    tags: normTags(tags),
+    summary,
+    official,
+  };
+  const { entry } = await api.inv({ action: 'create', target: 'entry', kb: document.kb, ...fields });
+  document.revert();
+  return entry;
 }
 
 /** Takes in what others have written. */

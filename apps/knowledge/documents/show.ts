@@ -3,13 +3,17 @@ import type { Entry } from '../../../src/common/knowledge/entry.ts';
 import { DEFAULT_VIEW, type DocumentPage, type View } from '../window/views.ts';
 import type { OpenedDocument } from './opened-document.ts';
 
-/**
- * What the main area is to show: a page of a document, or a view of a base. Whatever else has to change in the same
- * moment (the active tab, say) gets a field here, and its cell in `ScreenCells`.
- */
+interface Place {
+  view?: View;
+  folder?: string;
+  /** Changes what belongs to the screen in the same moment, such as the active tab. It must not wait or fail. */
+  enter?(): void;
+}
+
+/** What the main area is to show: a page of a document, or a view of a base. */
 export type Screen =
-  | { document: OpenedDocument; view?: 'browse' | 'canvas'; page?: DocumentPage; folder?: string }
-  | { document?: undefined; kb: string; view?: View; folder?: string };
+  | (Place & { document: OpenedDocument; page?: DocumentPage })
+  | (Place & { document?: undefined; kb: string });
 
 export interface ScreenCells {
   kbId: ShallowRef<string>;
@@ -49,6 +53,7 @@ export function createShow(cells: ScreenCells): Show {
     cells.parentId.value = folder;
     cells.tab.value = document ? (screen.page ?? 'content') : 'content';
     cells.view.value = view;
+    screen.enter?.();
   }
 
   return async function show(prepare) {

@@ -9,13 +9,14 @@
 //
 // State lives here and in the controllers, never in a module: two windows share the modules.
 
-import { onBeforeUnmount, provide, watch, watchEffect } from 'vue';
+import { computed, onBeforeUnmount, provide, watch, watchEffect } from 'vue';
 import { asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
+import { titleTabs } from '../browsing/title-tabs.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
-import { createEditorApi, EDITOR } from '../documents/editor-api.ts';
+import { BROWSE_OPERATIONS, createEditorApi, EDITOR } from '../documents/editor-api.ts';
 import { createDraftQuestions } from '../drafts/questions.ts';
 import { createDraftStore } from '../drafts/draft-store.ts';
 import { followScreen } from '../documents/on-screen.ts';
@@ -26,7 +27,9 @@ import type { BrowsePort } from './browse-port.ts';
 import { createDispose } from './dispose.ts';
 import { deferredPort, forwarders } from './late-binding.ts';
 import { createRunning } from './running.ts';
+import { SCREENS } from './screens.ts';
 import { createWindowState } from './state.ts';
+import type { View } from './views.ts';
 
 /** How far the side column's handle reaches over its edge, in pixels. */
 const SIDE_GUTTER = 3;
@@ -36,7 +39,7 @@ export type KnowledgeWindow = ReturnType<typeof createKnowledgeWindow>;
 /** To be called in the setup of the window's root component. */
 export function createKnowledgeWindow(shell: Shell) {
   const { os, win } = shell;
-  const { storage, sidePane } = os;
+  const { sidePane } = os;
   const dispose = createDispose();
   const state = createWindowState();
   const { kbId, layoutHold, booting } = state;
@@ -64,28 +67,31 @@ export function createKnowledgeWindow(shell: Shell) {
   const onScreen = followScreen(state, documents);
   const show = createShow(state);
 
-  const browsing = forwarders(browsePort, 'refreshTree', 'patchTreeEntry', 'jumpTo', 'findMeta');
+  const browsing = forwarders(browsePort, ...BROWSE_OPERATIONS);
   const editor = createEditorApi({ os, tr, state, onScreen, documents, show, api, run, browse: browsing });
-  const browse = createBrowseApi({ state, api, storage, documents, show, run });
+  const hasScreen = (view: View) => view in SCREENS;
+  const opened = { documents, drafts, show, run, editor };
+  const browse = createBrowseApi({ shell, tr, state, api, ...opened, dispose, hasScreen });
   browsePort.bind(browse);
   provide(EDITOR, editor);
   provide(BROWSE, browse);
 
   // The editor's frame hands such keys to the page, and the page to the window that has the focus.
   dispose.add(os.shortcuts.add('mod+s', editor.saveEntry));
+  dispose.add(os.shortcuts.add('escape', () => editor.isWriting.value && editor.saveEntry()));
   dispose.add(os.shortcuts.add('mod+f', () => editor.find.start()));
   dispose.add(os.shortcuts.add('mod+alt+f', () => editor.find.start(true)));
-  win.beforeClose = () => editor.settleUnsaved(documents.all());
+  win.beforeClose = browse.confirmCloseDocs;
 
   /** What the options leave out stays as it is. */
   async function openWith({ kb, id }: WindowOptions): Promise<void> {
-    const base = asText(kb) || kbId.value || browse.startBase();
+    const base = asText(kb) || kbId.value || (await browse.startBase());
     if (asText(id)) await browse.jumpTo(base, asText(id));
-    else if (base !== kbId.value && (await run(() => api.kbBrief(base)))) await browse.selectKb(base);
+    else await browse.selectKb(base);
   }
 
   async function start(): Promise<void> {
-    await Promise.all([run(browse.refreshKbs), run(editor.restore)]);
+    await Promise.all([run(browse.refreshKbs), run(editor.restore), browse.restoreScope()]);
     await openWith(win.options);
     // The document or the base may be gone.
     if (!kbId.value) await openWith({});
@@ -98,9 +104,13 @@ export function createKnowledgeWindow(shell: Shell) {
   dispose.add(() => window.removeEventListener('pagehide', storeDrafts));
   dispose.add(storeDrafts);
   dispose.add(os.bus.on('app:reopen', ({ winId, options }) => winId === win.id && void openWith(options)));
-  dispose.add(os.bus.on('ev:knowledge_changed', ({ kind }) => kind !== 'index' && browse.applyKnowledgeChange()));
+  dispose.add(os.bus.on('ev:knowledge_changed', (event) => browse.applyKnowledgeChange(event)));
+  dispose.add(os.bus.on('ws:open', () => browse.applyKnowledgeChange()));
   onBeforeUnmount(dispose.run);
 
   void start();
-  return { state, sidePane };
+  const tabsInTitle = computed(() => os.titleTabsOn());
+  watchEffect(() => os.setTitleTabs(tabsInTitle.value ? titleTabs(shell, tr, browse) : null));
+
+  return { state, sidePane, tabsInTitle };
 }

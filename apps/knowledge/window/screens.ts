@@ -1,8 +1,8 @@
-import type { Component } from 'vue';
-import DocumentView from '../documents/DocumentView.vue';
+import { type Component, defineAsyncComponent } from 'vue';
 import type { View } from './views.ts';
 
-/** What the main area shows in each view. All but the first are `defineAsyncComponent`s, and load when first shown. */
+/** What the main area shows in each view but that of the documents, which is always there. Each loads when first shown. */
 export const SCREENS: Partial<Record<View, Component>> = {
-  browse: DocumentView,
+  recent: defineAsyncComponent(() => import('../browsing/screens/RecentScreen.vue')),
+  favorites: defineAsyncComponent(() => import('../browsing/screens/FavoritesScreen.vue')),
 };

@@ -41,5 +41,7 @@ test('each window keeps its own base and document, and unsaved text is back afte
   const after = await openApp('knowledge', porto);
   await expect.poll(() => textOf(after).innerText()).toContain('The river is the Douro.');
   await openApp('knowledge', lisbon);
+  await page.getByRole('dialog').getByText('Save the changes to “Porto”?').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   await expect.poll(() => textOf(after).innerText()).toContain('The river is the Tagus.');
 });

@@ -1,0 +1,242 @@
+import type { SearchFilter } from '../../../src/common/knowledge/search.ts';
+import type { OpenDocuments } from '../documents/open-documents.ts';
+import type { DocumentTab } from '../documents/document-tab.ts';
+import { documentKey } from '../documents/opened-document.ts';
+import type { Preparation, Screen, Show } from '../documents/show.ts';
+import { isBoard, isFolder } from '../entries/kinds.ts';
+import type { OpenOptions, Passage, ViewOptions } from '../window/browse-port.ts';
+import type { Running } from '../window/running.ts';
+import type { WindowState } from '../window/state.ts';
+import type { DocumentPage, PinView, View } from '../window/views.ts';
+import { isTabUnsaved } from './keepers/unsaved.ts';
+import type { OtherWindows } from './keepers/windows.ts';
+import type { Passages } from './keepers/passages.ts';
+import type { ReadingPlaces } from './keepers/reading-places.ts';
+import type { NavSnapshot, NavStack } from './rules/nav-stack.ts';
+import { entryTab, filterTab, folderTab, isListTab, isPinTab, isPinView, pinTab } from './rules/tabs.ts';
+import type { EntryList } from './stores/entry-list.ts';
+import type { Metas } from './stores/metas.ts';
+import type { Tabs } from './stores/tabs.ts';
+
+export type Opening = ReturnType<typeof createOpening>;
+
+interface Context {
+  state: Pick<WindowState, 'kbId' | 'view' | 'parentId' | 'sel' | 'tab' | 'selKeys'>;
+  documents: OpenDocuments;
+  show: Show;
+  run: Running['run'];
+  tabs: Tabs;
+  list: EntryList;
+  metas: Metas;
+  places: ReadingPlaces;
+  passages: Passages;
+  history: NavStack;
+  windows: Pick<OtherWindows, 'yieldTo' | 'isElsewhere' | 'whileOpening'>;
+  titleOf(id: string): string | undefined;
+}
+
+/** Views that lie over the document for a look. Asked for again, they give it back. */
+const LOOKS: readonly View[] = ['stats', 'planet'];
+
+/** Shows documents, lists and views, each in its tab. */
+export function createOpening(context: Context) {
+  const { state, documents, show, run, tabs, list, metas, places, passages, history, windows } = context;
+  const { kbId, view, parentId, sel, tab: page } = state;
+  /** Where the looks were taken from. */
+  let cameFrom: string[] = [];
+  let isMovingInHistory = false;
+
+  /** Documents live as long as their tabs. Their unsaved work is stored. */
+  function closeUntabbed(): void {
+    for (const document of documents.all()) {
+      if (!tabs.of(document.kb, document.id) && document.entry !== sel.value) void documents.close(document);
+    }
+  }
+
+  function pushNav(): void {
+    const snapshot = { view: view.value, parent: parentId.value, selId: sel.value?.id ?? '', tab: page.value };
+    if (!isMovingInHistory) history.push(snapshot);
+  }
+
+  /** Everything that is shown comes this way. `place` puts the tab in its place in the same moment. */
+  async function go(prepare: (preparation: Preparation) => Promise<Screen | null>): Promise<boolean> {
+    places.note();
+    const shown = await run(() =>
+      show(async (preparation) => {
+        const screen = await prepare(preparation);
+        return screen && { ...screen, enter: () => (screen.enter?.(), closeUntabbed()) };
+      }),
+    );
+    if (!shown) return false;
+    pushNav();
+    places.restore();
+    return true;
+  }
+
+  /** Makes a tab the active one. A new one takes the place of the last document, unless that is unsaved. */
+  function place(tab: DocumentTab, { newTab = false }: { newTab?: boolean | undefined } = {}): void {
+    const { value: open } = tabs.openTabs;
+    const { value: active } = tabs.active;
+    const known = tabs.at(tab.key);
+    if (known) {
+      const { title, path } = tab;
+      const fresh = { ...known, ...(title && { title }), ...(path && { path }), unsaved: false };
+      tabs.put(
+        open.map((other) => (other === known ? fresh : other)),
+        tab.key,
+      );
+      return;
+    }
+    const isReplaced = !newTab && active && !isPinTab(active) && !isListTab(active) && !isTabUnsaved(documents, active);
+    tabs.put(isReplaced ? open.map((other) => (other === active ? tab : other)) : [...open, tab], tab.key);
+  }
+
+  function listScreen(tab: DocumentTab): Screen {
+    const enter = () => {
+      place(tab);
+      list.enter(tab.filter);
+    };
+    return { kb: tab.kbId, folder: tab.folderId ?? '', enter };
+  }
+
+  /**
+   * Reads what a tab shows. Calling the answer opens it, which is the last thing to do before it is on screen. Null
+   * when the document is gone.
+   */
+  async function loadTab(
+    tab: DocumentTab,
+    { load }: Preparation,
+    { newTab, track }: Pick<OpenOptions, 'newTab'> & { track?: 'view' | 'search' } = {},
+  ): Promise<(() => Screen) | null> {
+    const { kbId: kb, id, kind } = tab;
+    if (isPinTab(tab)) return () => ({ kb, view: kind as PinView, enter: () => place(tab) });
+    if (isListTab(tab)) return () => listScreen(tab);
+    const open = id ? await load(documents.load(kb, id, track)) : null;
+    if (!open) return null;
+    return () => {
+      const document = open();
+      const { title, path } = document.entry;
+      if (isFolder(document.entry)) return listScreen(folderTab(kb, id, title));
+      const board = isBoard(document.entry) ? ({ kind: 'canvas' } as const) : {};
+      return { document, enter: () => place({ ...tab, title, path, ...board }, { newTab }) };
+    };
+  }
+
+  /** The first of the tabs that can be shown, or else the empty list. */
+  async function loadFirst(candidates: readonly DocumentTab[], preparation: Preparation): Promise<() => Screen> {
+    const calm: Preparation = { load: (reading) => preparation.load(reading.catch(() => null as never)) };
+    for (const tab of candidates) {
+      const open = await loadTab(tab, calm);
+      if (open) return open;
+    }
+    return () => rootScreen();
+  }
+
+  function rootScreen(): Screen {
+    const enter = () => {
+      tabs.put(tabs.openTabs.value, '');
+      list.enter(undefined);
+    };
+    return { kb: kbId.value, enter };
+  }
+
+  async function showTab(tab: DocumentTab): Promise<boolean> {
+    return go(async (preparation) => (await loadTab(tab, preparation))?.() ?? null);
+  }
+
+  async function openFolderTab(id: string, { title = context.titleOf(id) ?? '' } = {}): Promise<boolean> {
+    return id ? showTab(folderTab(kbId.value, id, title)) : showList('');
+  }
+
+  async function showList(parent: string, { keepSel = false } = {}): Promise<boolean> {
+    if (parent) return openFolderTab(parent);
+    if (!keepSel) state.selKeys.value = [];
+    return go(async () => rootScreen());
+  }
+
+  async function openEntry(id: string, passage: Passage | null = null, options: OpenOptions = {}): Promise<boolean> {
+    const { value: kb } = kbId;
+    if (!kb || !id || (await windows.yieldTo(kb, id))) return false;
+    const track = view.value === 'search' ? 'search' : 'view';
+    const open = () =>
+      go(async (preparation) => {
+        const opened = await loadTab(entryTab(kb, id), preparation, { ...options, track });
+        if (!opened || windows.isElsewhere(kb, id)) return null;
+        const screen = opened();
+        if (screen.document) passages.open(screen.document, passage);
+        return screen;
+      });
+    const shown = await windows.whileOpening(kb, id, open);
+    if (shown && sel.value?.id === id) metas.noteOpened(id);
+    return shown;
+  }
+
+  /** Closes a look, and shows what lay below it. */
+  async function closeLook(key: string): Promise<boolean> {
+    const from = tabs.at(cameFrom.pop() ?? '');
+    const others = tabs.openTabs.value.filter((tab) => tab.key !== key);
+    const candidates = [...(from ? [from] : []), ...others.filter(({ id }) => id).reverse()];
+    return go(async (preparation) => {
+      const open = await loadFirst(candidates, preparation);
+      const screen = open();
+      return { ...screen, enter: () => (tabs.remove(new Set([key])), screen.enter?.()) };
+    });
+  }
+
+  async function setView(next: View | 'ask', { fromHistory = false, list: asList = false }: ViewOptions = {}) {
+    if (next === 'ask') return false;
+    if (isPinView(next)) {
+      const tab = pinTab(kbId.value, next);
+      const isLook = LOOKS.includes(next);
+      if (isLook && !fromHistory && view.value === next) return closeLook(tab.key);
+      if (isLook && !fromHistory) cameFrom = [...cameFrom, tabs.activeTabKey.value].slice(-20);
+      // The document stays below a look, and its editor with it.
+      const { value: below } = sel;
+      const document = isLook && below ? documents.at(documentKey(kbId.value, below.id)) : undefined;
+      const enter = () => place(tab);
+      return go(async () => (document ? { document, view: next, enter } : { kb: kbId.value, view: next, enter }));
+    }
+    const { value: active } = tabs.active;
+    const lastDocument = active?.id ? active : tabs.openTabs.value.findLast(({ id }) => id);
+    return asList || !lastDocument ? showList('') : showTab(lastDocument);
+  }
+
+  return {
+    go,
+    loadTab,
+    loadFirst,
+    showTab,
+    showList,
+    openFolderTab,
+    openEntry,
+    setView,
+    closeUntabbed,
+
+    async activateTab(key: string): Promise<boolean> {
+      const tab = tabs.at(key);
+      return tab && key !== tabs.activeTabKey.value ? showTab(tab) : false;
+    },
+
+    async openFilterList(filter: SearchFilter, title = ''): Promise<boolean> {
+      const { tags = [], modality, month } = filter;
+      const name = title || (tags.length === 1 ? (tags[0] ?? '') : '');
+      const wanted = { recursive: true, tags, ...(modality && { modality }), ...(month && { month }) } as const;
+      return name !== '' && showTab(filterTab(kbId.value, wanted, name));
+    },
+
+    /** Turns to another page of the open document, and back when it is there already. */
+    async applyNav(snapshot: NavSnapshot | null, openPage: (page: DocumentPage) => Promise<unknown>): Promise<void> {
+      if (!snapshot) return;
+      const { parent = '', selId = '', tab = 'content' } = snapshot;
+      isMovingInHistory = true;
+      try {
+        if (snapshot.view !== 'browse') await setView(snapshot.view, { fromHistory: true });
+        else if (!selId) await openFolderTab(parent);
+        else if ((await openEntry(selId)) && tab !== page.value) await openPage(tab);
+      } finally {
+        isMovingInHistory = false;
+      }
+    },
+    pushNav,
+  };
+}

@@ -1,0 +1,121 @@
+import { asRecord } from '../../../src/common/json.ts';
+import type { IndexQueueStatus, KnowledgeChange } from '../../../src/common/knowledge/base.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
+import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import type { OpenDocuments } from '../documents/open-documents.ts';
+import { documentKey } from '../documents/opened-document.ts';
+import { refreshDocument } from '../documents/saving.ts';
+import { indexQueueActive, indexQueueForView } from '../statistics/index-queue.ts';
+import type { WindowState } from '../window/state.ts';
+import type { Closing } from './closing.ts';
+import { type ChangeEvent, knowledgeChangePlan, type RefreshPlan, strongerPlan } from './rules/change-plan.ts';
+import type { EntryList } from './stores/entry-list.ts';
+import type { Metas } from './stores/metas.ts';
+import type { Summaries } from './stores/summaries.ts';
+import type { Tabs } from './stores/tabs.ts';
+import type { TreeView } from './stores/tree-view.ts';
+
+/** A burst of changes makes one refresh. */
+const REFRESH_AFTER_MS = 400;
+/** For as long the window's own write of a board is no news. */
+const QUIET_MS = 1500;
+
+interface Context {
+  state: WindowState;
+  api: KnowledgeApi;
+  documents: OpenDocuments;
+  tabs: Tabs;
+  tree: TreeView;
+  list: EntryList;
+  metas: Metas;
+  summaries: Summaries;
+  closing: Pick<Closing, 'closeTabs' | 'tabUnsaved'>;
+  /** Statistics are counted anew. */
+  forgetStats(): void;
+}
+
+/** Keeps up with what others change in the bases: agents, other windows, imports and the indexer. */
+export function createRefreshing(context: Context) {
+  const { state, api, documents, tabs, tree, list, metas } = context;
+  let waiting: RefreshPlan = 'none';
+  let quietUntil = 0;
+  const timer = createTimer(REFRESH_AFTER_MS);
+  const quietTimer = createTimer(QUIET_MS);
+
+  const refreshDocuments = () => Promise.allSettled(documents.all().map((document) => refreshDocument(document, api)));
+
+  /** Tabs of deleted entries close, unless something in them is unsaved. A failed look-up says nothing. */
+  async function dropGone(): Promise<void> {
+    const kb = state.kbId.value;
+    const ids = tabs.openTabs.value.flatMap(({ id, folderId }) => id || folderId || []);
+    if (ids.length === 0) return;
+    const there = new Set((await api.entryMetas(kb, ids)).map(({ id }) => id));
+    if (kb !== state.kbId.value) return;
+    const gone = new Set(ids.filter((id) => !there.has(id)));
+    for (const id of gone) {
+      const document = documents.at(documentKey(kb, id));
+      if (document) document.isGone = true;
+    }
+    metas.forget(gone);
+    const closable = tabs.openTabs.value.filter(
+      (tab) => gone.has(tab.id || tab.folderId || '') && !context.closing.tabUnsaved(tab),
+    );
+    if (closable.length > 0) await context.closing.closeTabs(closable.map(({ key }) => key));
+  }
+
+  async function refreshTree(): Promise<void> {
+    const kb = state.kbId.value;
+    const readTags = api.tags(kb).catch(() => []);
+    await Promise.all([kb && tree.refreshRows(), list.reloadList(), kb && metas.load().catch(() => {})]);
+    const tags = await readTags;
+    if (kb === state.kbId.value) state.tagList.value = tags;
+  }
+
+  async function refreshAll(): Promise<void> {
+    await Promise.all([context.summaries.refreshCurrentKb(), refreshTree(), refreshDocuments().then(dropGone)]);
+  }
+
+  async function apply(plan: RefreshPlan): Promise<void> {
+    context.forgetStats();
+    if (plan === 'all' || plan === 'tree') await refreshAll();
+    else if (plan === 'list') await Promise.all([list.reloadList(), refreshDocuments()]);
+    else if (plan === 'index') await refreshDocuments();
+    else if (plan === 'kbs' && state.view.value === 'sources') await context.summaries.refreshCurrentKb();
+  }
+
+  function applyQueue(queue: IndexQueueStatus): void {
+    const wasActive = indexQueueActive(state.indexQueue.value);
+    state.indexQueue.value = indexQueueForView(queue, {
+      kbId: state.kbId.value,
+      all: state.workScope.value === 'all',
+    });
+    // What the indexer has extracted shows in the open documents.
+    if (wasActive && !indexQueueActive(state.indexQueue.value)) void refreshDocuments().then(context.forgetStats);
+  }
+
+  return {
+    refreshTree,
+    refreshAll,
+
+    /** Takes an event of the server, or none when the connection is back. */
+    applyKnowledgeChange(event?: ChangeEvent & Pick<KnowledgeChange, 'indexQueue'>): void {
+      if (event?.indexQueue) return applyQueue(event.indexQueue);
+      const canvasQuiet = Date.now() < quietUntil;
+      const { kbId, view } = state;
+      const plan = knowledgeChangePlan(asRecord(event), { kbId: kbId.value, view: view.value, canvasQuiet });
+      waiting = strongerPlan(waiting, plan);
+      const start = () => {
+        const next = waiting;
+        waiting = 'none';
+        // A base that can't be reached is told by the shell, and read again when the connection is back.
+        void apply(next).catch(() => {});
+      };
+      if (canvasQuiet) quietTimer.restart(start);
+      else timer.restart(start);
+    },
+
+    markTreeQuiet(): void {
+      quietUntil = Date.now() + QUIET_MS;
+    },
+  };
+}

@@ -1,0 +1,58 @@
+import { computed, shallowRef } from 'vue';
+import { selectRange } from '../../tree/selection.ts';
+import type { WindowState } from '../../window/state.ts';
+
+export type Selection = ReturnType<typeof createSelection>;
+
+/** The selected documents. The tree and the list share them. */
+export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
+  /** Where a range begins. */
+  const anchor = shallowRef('');
+  const keys = computed(() => new Set(selKeys.value));
+
+  function setSel(next: readonly string[], from?: string): void {
+    selKeys.value = [...next];
+    if (from !== undefined) anchor.value = from;
+  }
+
+  function extendTo(key: string, visible: readonly string[]): void {
+    anchor.value ||= key;
+    setSel(selectRange(visible, anchor.value, key));
+  }
+
+  return {
+    selKeys,
+    selN: computed(() => selKeys.value.length),
+    isSel: (key: string) => keys.value.has(key),
+    setSel,
+    extendTo,
+    clearSel: () => setSel([], ''),
+
+    /** A selected row takes the others along; any other is taken alone. */
+    ensureRowSelected(key: string): void {
+      if (key && !keys.value.has(key)) setSel([key], key);
+    },
+
+    /** Answers whether the click also opens the row. */
+    click(
+      event: Pick<MouseEvent, 'shiftKey' | 'metaKey' | 'ctrlKey'>,
+      key: string,
+      visible: readonly string[],
+    ): boolean {
+      if (!key) {
+        setSel([], '');
+        return true;
+      }
+      if (event.shiftKey) {
+        extendTo(key, visible);
+        return false;
+      }
+      if (event.metaKey || event.ctrlKey) {
+        setSel(keys.value.has(key) ? selKeys.value.filter((other) => other !== key) : [...selKeys.value, key], key);
+        return false;
+      }
+      setSel([key], key);
+      return true;
+    },
+  };
+}

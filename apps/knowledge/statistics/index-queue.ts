@@ -1,0 +1,19 @@
+import type { IndexQueueStatus } from '../../../src/common/knowledge/base.ts';
+
+type Counts = Partial<Pick<IndexQueueStatus, 'pending' | 'running'>> | null | undefined;
+
+/** The jobs that wait or run. */
+export const indexQueueCount = (queue: Counts): number => (queue?.pending ?? 0) + (queue?.running ?? 0);
+
+export const indexQueueActive = (queue: Counts): boolean => indexQueueCount(queue) > 0;
+
+/** What a window shows of the queue: the jobs of its base, or of all. */
+export function indexQueueForView(
+  { pending = 0, running = 0, failed = 0, items = [] }: Partial<IndexQueueStatus>,
+  { kbId = '', all = false }: { kbId?: string; all?: boolean },
+): IndexQueueStatus {
+  if (all || !kbId) return { pending, running, failed, items };
+  const own = items.filter(({ kb }) => kb === kbId);
+  const count = (state: string) => own.filter((item) => item.state === state).length;
+  return { pending: count('pending'), running: count('running'), failed: count('failed'), items: own };
+}
