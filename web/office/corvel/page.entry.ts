@@ -11,6 +11,15 @@ import { addToolbars, contextEntries, menus, ribbonSpec, sheetEntries } from './
 import { addEditCommands, goTo } from './commands/edit-commands.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
+import { addDataCommands } from './commands/data-commands.ts';
+import { addLinkCommands } from './commands/link-commands.ts';
+import { addNameCommands } from './commands/name-commands.ts';
+import { addOutlineCommands } from './commands/outline-commands.ts';
+import { addPageCommands } from './commands/page-commands.ts';
+import { addProtectionCommands } from './commands/protection-commands.ts';
+import { addRuleCommands } from './commands/rule-commands.ts';
+import { addValidationCommands } from './commands/validation-commands.ts';
+import { CellButtons } from './grid/cell-buttons.ts';
 import { addStructureCommands } from './commands/structure-commands.ts';
 import { addViewCommands } from './commands/view-commands.ts';
 import { CellEditor } from './edit/cell-editor.ts';
@@ -64,6 +73,15 @@ addEditCommands(workspace, { grid, editor, keyboard, clipboard });
 addFormatCommands(workspace, app, grid, pointer);
 addViewCommands(workspace, app, grid);
 addStructureCommands(workspace);
+const buttons = new CellButtons(grid);
+addDataCommands(workspace, buttons);
+addNameCommands(workspace);
+addValidationCommands(workspace, { grid, editor, buttons });
+addRuleCommands(workspace);
+addProtectionCommands(workspace);
+addLinkCommands(workspace);
+addPageCommands(workspace);
+addOutlineCommands(workspace, buttons);
 
 pointer.fill = (from, to, copies) => {
   if (!workspace.mayChange([to])) return;

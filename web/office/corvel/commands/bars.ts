@@ -29,7 +29,26 @@ const FREEZE: MenuEntry = {
   sub: ids('freezePanes freezeToRow freezeHeader freezeTopRow freezeFirstCol - unfreezePanes'),
 };
 
-const fileMenu = (): MenuEntry[] => [...ids('newFile open - save saveAs exportPDF - print -'), ...recentMenuItems()];
+const fileMenu = (): MenuEntry[] => [
+  ...ids('newFile open - save saveAs exportPDF - pageSetup'),
+  PRINTING,
+  ...ids('pageBreak print -'),
+  ...recentMenuItems(),
+];
+
+const RULES: MenuEntry = {
+  label: '&Conditional Formatting',
+  sub: ids('conditionalFormat manageRules - clearRules'),
+};
+const PRINTING: MenuEntry = { label: 'Print A&rea', sub: ids('setPrintArea clearPrintArea') };
+const OUTLINE: MenuEntry = {
+  label: '&Group and Outline',
+  sub: ids('groupLines ungroupLines - hideDetail showDetail'),
+};
+const TABLE: MenuEntry = {
+  label: '&Table',
+  sub: ids('insertTable renameTable tableTotals dissolveTable'),
+};
 
 export const menus = (): BarMenu[] => [
   { label: '&File', items: fileMenu },
@@ -50,7 +69,10 @@ export const menus = (): BarMenu[] => [
   },
   {
     label: '&Insert',
-    items: ids('insertCells insertRows insertColumns insertSheet - deleteCells deleteRows deleteColumns deleteSheet'),
+    items: [
+      ...ids('insertCells insertRows insertColumns insertSheet -'),
+      ...ids('deleteCells deleteRows deleteColumns deleteSheet - hyperlink removeLinks defineName'),
+    ],
   },
   {
     label: 'F&ormat',
@@ -64,6 +86,16 @@ export const menus = (): BarMenu[] => [
       { label: '&Row', sub: ids('rowHeight autoFitRows hideRows showRows') },
       { label: '&Column', sub: ids('columnWidth autoFitColumns hideColumns showColumns') },
       { label: '&Sheet', sub: ids('renameSheet copySheet tabColor sheetLeft sheetRight hideSheet showSheet') },
+      RULES,
+    ],
+  },
+  {
+    label: '&Data',
+    items: [
+      ...ids('sortAsc sortDesc sort - autoFilter clearFilter reapplyFilter -'),
+      TABLE,
+      OUTLINE,
+      ...ids('- validation chooseFromList nameManager - protectSheet lockCells hideFormulas'),
     ],
   },
 ];
@@ -91,6 +123,8 @@ export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cel
   { label: '&Alignment', sub: [...ALIGNMENT, '-', 'wrapText', 'mergeCells'] },
   NUMBERS,
   BORDERS,
+  RULES,
+  ...(on === 'cell' ? ['-', 'sortAsc', 'sortDesc', 'autoFilter', 'validation', 'hyperlink'] : []),
   ...(on === 'cell' ? [] : ['-', on === 'column' ? 'autoFitColumns' : 'autoFitRows']),
   '-',
   FREEZE,
@@ -134,7 +168,11 @@ export function addToolbars(container: HTMLElement, workspace: Workspace, app: S
     colorMenu(element, { mode: 'fill' }, (pick) => app.applyFill(hexOf(pick))),
   );
   container.append(
-    toolbar('standard', 'Standard', ids('newFile open save print | undo redo | cut copy paste | find freezePanes')),
+    toolbar(
+      'standard',
+      'Standard',
+      ids('newFile open save print | undo redo | cut copy paste | find sortAsc autoFilter freezePanes'),
+    ),
     toolbar('formatting', 'Formatting', [
       font,
       size,
@@ -162,6 +200,31 @@ export const ribbonSpec = (): RibbonSpec => ({
         { label: 'Number', items: ids('formatGeneral formatCurrency formatPercent formatDate incDecimal decDecimal') },
         { label: 'Editing', items: ids('fillDown clearContents find replace selectAll') },
       ],
+    },
+    {
+      id: 'insert',
+      label: 'Insert',
+      groups: [
+        { label: 'Cells', items: ids('insertRows insertColumns insertCells insertSheet') },
+        { label: 'Delete', items: ids('deleteRows deleteColumns deleteCells deleteSheet') },
+        { label: 'Tables', items: ids('insertTable') },
+        { label: 'Links', items: ids('hyperlink defineName') },
+      ],
+    },
+    {
+      id: 'data',
+      label: 'Data',
+      groups: [
+        { label: 'Sort & Filter', items: ids('sortAsc sortDesc sort autoFilter clearFilter reapplyFilter') },
+        { label: 'Rules', items: ids('validation conditionalFormat manageRules nameManager') },
+        { label: 'Outline', items: ids('groupLines ungroupLines showDetail hideDetail') },
+        { label: 'Protection', items: ids('protectSheet lockCells hideFormulas') },
+      ],
+    },
+    {
+      id: 'page',
+      label: 'Page Layout',
+      groups: [{ label: 'Page', items: ids('pageSetup setPrintArea clearPrintArea pageBreak') }],
     },
     {
       id: 'view',

@@ -80,7 +80,7 @@ export function addStructureCommands(workspace: Workspace): void {
   }
   cmd('insertCells', {
     label: '&Insert Cells...',
-    key: 'Ctrl+Shift+=',
+    key: 'Ctrl+Shift++',
     enabled: mayEdit,
     run: () => shiftCells(true),
   });

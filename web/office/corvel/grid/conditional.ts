@@ -1,9 +1,9 @@
 import { mix } from '../../suite/core/color.ts';
-import { dateToSerial } from '../../suite/numbers/serial-dates.ts';
 import type { Cell, CellValue, Formula } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
 import { contains, type SheetRange } from '../model/ranges.ts';
-import type { Comparison, ConditionalFormat, ConditionalRule, Threshold } from '../model/rules.ts';
+import { isInPeriod, satisfies } from '../model/comparisons.ts';
+import type { ConditionalFormat, ConditionalRule, Threshold } from '../model/rules.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { Overlay } from '../model/style.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -267,75 +267,3 @@ export class ConditionalResults {
 
 const keyOf = (value: CellValue): string =>
   typeof value === 'object' && value ? value.e : `${typeof value}:${String(value).toLowerCase()}`;
-
-/** Numbers come before texts, and those before truth values. */
-const rankOf = (value: CellValue): number => (typeof value === 'string' ? 1 : typeof value === 'boolean' ? 2 : 0);
-
-function order(a: CellValue, b: CellValue): number {
-  // A blank counts as what it is compared with.
-  const blank = (other: CellValue) => (typeof other === 'string' ? '' : typeof other === 'boolean' ? false : 0);
-  const [left, right] = [a ?? blank(b), b ?? blank(a)];
-  if (rankOf(left) !== rankOf(right)) return rankOf(left) - rankOf(right);
-  if (typeof left === 'string' && typeof right === 'string')
-    return left.localeCompare(right, undefined, { sensitivity: 'accent' });
-  return Number(left) - Number(right);
-}
-
-function satisfies(value: CellValue, operator: Comparison, first: CellValue, second: CellValue): boolean {
-  if ([value, first, second].some((part) => typeof part === 'object' && part !== null)) return false;
-  const [low, high] = order(first, second) <= 0 ? [first, second] : [second, first];
-  switch (operator) {
-    case 'equal':
-      return order(value, first) === 0;
-    case 'notEqual':
-      return order(value, first) !== 0;
-    case 'greaterThan':
-      return order(value, first) > 0;
-    case 'lessThan':
-      return order(value, first) < 0;
-    case 'greaterThanOrEqual':
-      return order(value, first) >= 0;
-    case 'lessThanOrEqual':
-      return order(value, first) <= 0;
-    case 'between':
-      return order(value, low) >= 0 && order(value, high) <= 0;
-    case 'notBetween':
-      return order(value, low) < 0 || order(value, high) > 0;
-  }
-}
-
-function isInPeriod(day: number, period: string, date1904: boolean): boolean {
-  const now = new Date();
-  const serial = (year: number, month: number, date: number) => {
-    const moved = new Date(Date.UTC(year, month, date));
-    return dateToSerial(moved.getUTCFullYear(), moved.getUTCMonth() + 1, moved.getUTCDate(), date1904);
-  };
-  const [year, month] = [now.getFullYear(), now.getMonth()];
-  const today = serial(year, month, now.getDate());
-  const sunday = today - now.getDay();
-  const within = (from: number, to: number) => day >= from && day < to;
-  switch (period) {
-    case 'today':
-      return day === today;
-    case 'yesterday':
-      return day === today - 1;
-    case 'tomorrow':
-      return day === today + 1;
-    case 'last7Days':
-      return within(today - 6, today + 1);
-    case 'lastWeek':
-      return within(sunday - 7, sunday);
-    case 'thisWeek':
-      return within(sunday, sunday + 7);
-    case 'nextWeek':
-      return within(sunday + 7, sunday + 14);
-    case 'lastMonth':
-      return within(serial(year, month - 1, 1), serial(year, month, 1));
-    case 'thisMonth':
-      return within(serial(year, month, 1), serial(year, month + 1, 1));
-    case 'nextMonth':
-      return within(serial(year, month + 1, 1), serial(year, month + 2, 1));
-    default:
-      return false;
-  }
-}

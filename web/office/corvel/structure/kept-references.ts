@@ -104,6 +104,24 @@ function sourcesIn(text: string): Found[] {
   });
 }
 
+/** Lets comments follow single cells, as part of a step. */
+export function moveComments(sheet: Sheet, move: (place: { r: number; c: number }) => { r: number; c: number }): void {
+  const { wb } = sheet;
+  const comments = sheet.comments.map((comment) => {
+    const { r, c } = move(comment);
+    return r === comment.r && c === comment.c ? comment : { ...comment, r, c };
+  });
+  if (comments.every((comment, i) => comment === sheet.comments[i])) return;
+  wb.history.set(sheet, 'comments', comments);
+  const kept = keptReferences(wb).map((entry) => {
+    const range = entry.sheet === sheet && /comment|shape/.test(entry.kind) ? parseRange(entry.text) : null;
+    if (!range) return entry;
+    const { r, c } = move({ r: range.r1, c: range.c1 });
+    return { ...entry, text: cellName(r, c) };
+  });
+  wb.history.set(wb, 'kept', kept);
+}
+
 /** The changes of each part's text; null takes an element out. */
 export function keptEdits(wb: Workbook): Map<string, XmlEdit[]> {
   const edits = new Map<string, XmlEdit[]>();

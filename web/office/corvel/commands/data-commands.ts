@@ -1,0 +1,309 @@
+import { h } from '../../suite/core/dom.ts';
+import { cmd } from '../../suite/ui/commands.ts';
+import { dialog } from '../../suite/ui/dialog.ts';
+import { check, field, select, type SelectOption } from '../../suite/ui/fields.ts';
+import { openMenu } from '../../suite/ui/menus.ts';
+import { msg } from '../../suite/ui/message.ts';
+import { prompt } from '../../suite/ui/prompts.ts';
+import { below } from '../../suite/ui/toolbar.ts';
+import { applyFilters, changeFilter, filterAt, type FilterPlace, filtersOf, listAt } from '../data/filter.ts';
+import { filterEntries } from '../data/filter-panel.ts';
+import { hasHeads, sortCells, type SortOptions } from '../data/sort.ts';
+import { addTable, dissolveTable, renameTable, toggleTotals } from '../data/tables.ts';
+import { BUTTON_ICONS, type CellButton, type CellButtons } from '../grid/cell-buttons.ts';
+import { regionAround } from '../grid/moves.ts';
+import { columnName, contains, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
+import { shownText } from '../model/shown-text.ts';
+import type { SortKey } from '../model/tables.ts';
+import type { Workspace } from '../workspace.ts';
+import { faultInName } from './name-commands.ts';
+
+interface SortArea {
+  /** Without its head row. */
+  range: SheetRange;
+  heads: boolean;
+}
+
+export function addDataCommands(workspace: Workspace, buttons: CellButtons): void {
+  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const tableHere = () => {
+    const { sheet, selection } = workspace;
+    return sheet.tables.find(({ range }) => contains(range, selection.r, selection.c));
+  };
+
+  /** What is to be sorted: the selected cells, or the whole list that the active cell stands in. */
+  function sortArea(): SortArea | null {
+    const { sheet, selection } = workspace;
+    const [only] = selection.ranges;
+    if (!only || selection.ranges.length > 1) {
+      void msg('That command cannot be used on multiple selections.', { icon: 'warn' });
+      return null;
+    }
+    const table = tableHere();
+    if (table) {
+      const { range, headerRow, totalsRow } = table;
+      return {
+        heads: headerRow,
+        range: { ...range, r1: range.r1 + Number(headerRow), r2: range.r2 - Number(totalsRow) },
+      };
+    }
+    const used = sheet.used();
+    const isList = isOneCell(only);
+    const range = isList ? (listAt(sheet, selection.r, selection.c) ?? regionAround(sheet, selection)) : only;
+    const area = used && intersection(range, used);
+    if (!area) return null;
+    const heads = (isList && sheet.filter?.range.r1 === area.r1) || hasHeads(sheet, area);
+    return { heads, range: heads ? { ...area, r1: area.r1 + 1 } : area };
+  }
+
+  function sort({ range }: SortArea, keys: readonly SortKey[], options: SortOptions = {}): void {
+    const { sheet } = workspace;
+    if (workspace.isForbidden('sort') || !workspace.mayChange([range])) return;
+    workspace.edit('Sort', () => {
+      sortCells(sheet, range, keys, options);
+      const place = filtersOf(sheet).find(({ filter }) => intersection(filter.range, range));
+      if (!place || options.across) return;
+      const sorted = { range, keys, matchCase: options.matchCase ?? false };
+      changeFilter(sheet, place, { ...place.filter, sorted });
+    });
+  }
+  const keyFor = (range: SheetRange, c: number, descending: boolean): SortKey => ({
+    range: { ...range, c1: c, c2: c },
+    descending,
+  });
+  const quick = (id: string, label: string, descending: boolean) =>
+    cmd(id, {
+      label,
+      icon: id,
+      enabled: mayEdit,
+      run: () => {
+        const area = sortArea();
+        if (area) sort(area, [keyFor(area.range, workspace.selection.c, descending)]);
+      },
+    });
+  quick('sortAsc', 'Sort &Ascending', false);
+  quick('sortDesc', 'Sort &Descending', true);
+  cmd('sort', {
+    label: '&Sort...',
+    icon: 'sortAsc',
+    enabled: mayEdit,
+    run: async () => {
+      const area = sortArea();
+      if (!area) return;
+      const wanted = await askSort(workspace, area);
+      if (wanted) sort({ ...area, range: wanted.range }, wanted.keys, wanted.options);
+    },
+  });
+
+  /* ------------------------------------------------------------------- filters */
+
+  const filterHere = (): FilterPlace | undefined => {
+    const table = tableHere();
+    const places = filtersOf(workspace.sheet);
+    return table ? places.find((place) => place.table === table) : places.find((place) => !place.table);
+  };
+  cmd('autoFilter', {
+    label: 'Auto&Filter',
+    icon: 'filter',
+    key: 'Ctrl+Shift+L',
+    enabled: mayEdit,
+    checked: () => filterHere() !== undefined,
+    run: () => {
+      const { sheet, selection, wb } = workspace;
+      if (workspace.isForbidden('autoFilter')) return;
+      const place = filterHere();
+      const table = tableHere();
+      if (place) {
+        workspace.edit('AutoFilter', () => changeFilter(sheet, place, null));
+        return;
+      }
+      const [only] = selection.ranges;
+      const range = table?.range ?? (only && !isOneCell(only) ? only : regionAround(sheet, selection));
+      const used = sheet.used();
+      const area = used && intersection(range, used);
+      if (!area) {
+        void msg('There is nothing to filter here. Select a cell within your data first.', { icon: 'info' });
+        return;
+      }
+      workspace.edit('AutoFilter', () => {
+        const filter = { range: area, columns: new Map() };
+        if (!table) {
+          wb.history.set(sheet, 'filter', filter);
+          return;
+        }
+        const last = { ...area, r2: area.r2 - Number(table.totalsRow) };
+        const tables = sheet.tables.map((one) =>
+          one === table ? { ...one, filter: { ...filter, range: last } } : one,
+        );
+        wb.history.set(sheet, 'tables', tables);
+      });
+    },
+  });
+  const isFiltered = () => filtersOf(workspace.sheet).some(({ filter }) => filter.columns.size > 0);
+  cmd('clearFilter', {
+    label: '&Clear Filters',
+    enabled: () => mayEdit() && isFiltered(),
+    run: () => {
+      const { sheet } = workspace;
+      if (workspace.isForbidden('autoFilter')) return;
+      workspace.edit('Clear Filters', () => {
+        // Each change makes new records, so the next filter is looked for anew.
+        for (let place = filtersOf(sheet).find(({ filter }) => filter.columns.size > 0); place;) {
+          changeFilter(sheet, place, { ...place.filter, columns: new Map() });
+          place = filtersOf(sheet).find(({ filter }) => filter.columns.size > 0);
+        }
+      });
+    },
+  });
+  cmd('reapplyFilter', {
+    label: '&Reapply Filters',
+    enabled: () => mayEdit() && isFiltered(),
+    run: () => workspace.edit('Reapply Filters', () => applyFilters(workspace.sheet)),
+  });
+
+  buttons.add((viewport) => {
+    const { sheet } = viewport;
+    return filtersOf(sheet).flatMap(({ filter }): CellButton[] => {
+      const { range } = filter;
+      return Array.from({ length: range.c2 - range.c1 + 1 }, (_, i): CellButton => {
+        const [r, c] = [range.r1, range.c1 + i];
+        const isOn = filter.columns.has(i);
+        const key = filter.sorted?.keys[0];
+        return {
+          r,
+          c,
+          on: 'cell',
+          label: `Filter ${shownText(sheet, r, c) || columnName(c)}`,
+          icon: isOn ? BUTTON_ICONS.filtered : BUTTON_ICONS.open,
+          pressed: isOn || (key?.range.c1 === c && key.range.c2 === c),
+          run: (button) => openFilter(button, r, c),
+        };
+      });
+    });
+  });
+  function openFilter(button: HTMLElement, r: number, c: number): void {
+    const { sheet } = workspace;
+    const place = filterAt(sheet, r, c);
+    if (!place || workspace.isForbidden('autoFilter')) return;
+    const { range } = place.filter;
+    const data = { ...range, r1: range.r1 + 1 };
+    const entries = filterEntries({
+      sheet,
+      place,
+      column: c - range.c1,
+      sort: (descending) => sort({ range: data, heads: true }, [keyFor(data, c, descending)]),
+      edit: (label, change) => void workspace.edit(label, change),
+    });
+    openMenu(entries, below(button), { cls: 'filter-menu' });
+  }
+
+  /* -------------------------------------------------------------------- tables */
+
+  cmd('insertTable', {
+    label: 'Insert &Table...',
+    icon: 'table',
+    key: 'Ctrl+T',
+    enabled: () => mayEdit() && !tableHere(),
+    run: async () => {
+      const { sheet, selection } = workspace;
+      const [only] = selection.ranges;
+      const range = only && !isOneCell(only) ? only : regionAround(sheet, selection);
+      const heads = check('My table has &headers', hasHeads(sheet, range));
+      workspace.select([range], selection);
+      const pressed = await dialog({
+        title: 'Insert Table',
+        width: 320,
+        body: h('div', null, h('p', null, 'The selected cells become a table.'), heads),
+        buttons: [{ label: 'OK', primary: true }, { label: 'Cancel' }],
+      }).done;
+      if (pressed === 0) workspace.edit('Insert Table', () => addTable(sheet, range, heads.input.checked));
+    },
+  });
+  cmd('renameTable', {
+    label: '&Rename Table...',
+    enabled: () => mayEdit() && tableHere() !== undefined,
+    run: async () => {
+      const table = tableHere();
+      if (!table) return;
+      const { sheet, wb } = workspace;
+      const name = await prompt('Table name:', table.name, 'Rename Table');
+      if (name === null || name === table.name) return;
+      const fault = faultInName(wb, name, table.name);
+      if (fault) await msg(fault, { icon: 'warn' });
+      else workspace.edit('Rename Table', () => renameTable(sheet, table, name));
+    },
+  });
+  cmd('tableTotals', {
+    label: '&Total Row',
+    enabled: () => mayEdit() && tableHere() !== undefined,
+    checked: () => tableHere()?.totalsRow,
+    run: () => {
+      const table = tableHere();
+      if (table) workspace.edit('Total Row', () => toggleTotals(workspace.sheet, table));
+    },
+  });
+  cmd('dissolveTable', {
+    label: 'Convert to &Range',
+    enabled: () => mayEdit() && tableHere() !== undefined,
+    run: () => {
+      const table = tableHere();
+      if (table) workspace.edit('Convert to Range', () => dissolveTable(workspace.sheet, table));
+    },
+  });
+}
+
+/* ----------------------------------------------------------------- the sort dialog */
+
+async function askSort(
+  { sheet, selection }: Workspace,
+  { range, heads }: SortArea,
+): Promise<{ range: SheetRange; keys: SortKey[]; options: SortOptions } | null> {
+  const hasHeadRow = check('My data has &headers', heads);
+  const matchCase = check('&Match case', false);
+  const first = heads ? range.r1 - 1 : range.r1;
+  const names = (): SelectOption[] =>
+    Array.from({ length: range.c2 - range.c1 + 1 }, (_, i) => {
+      const c = range.c1 + i;
+      const own = hasHeadRow.input.checked ? shownText(sheet, first, c) : '';
+      return [c, own || `Column ${columnName(c)}`];
+    });
+  const rows = [0, 1, 2].map((i) => ({
+    column: select([['', i === 0 ? '' : '(none)'], ...names()], i === 0 ? selection.c : ''),
+    way: select(
+      [
+        ['asc', 'Ascending'],
+        ['desc', 'Descending'],
+      ],
+      'asc',
+    ),
+  }));
+  hasHeadRow.input.addEventListener('change', () => {
+    for (const { column } of rows) {
+      for (const [i, [, label]] of (names() as [number, string][]).entries()) {
+        const option = column.options[i + 1];
+        if (option) option.textContent = label;
+      }
+    }
+  });
+  const pressed = await dialog({
+    title: 'Sort',
+    width: 420,
+    body: h(
+      'div',
+      null,
+      rows.map(({ column, way }, i) =>
+        h('div', { class: 'dlg-row' }, field(i === 0 ? 'Sort &by' : 'Then by', column), way),
+      ),
+      hasHeadRow,
+      matchCase,
+    ),
+    buttons: [{ label: 'OK', primary: true }, { label: 'Cancel' }],
+  }).done;
+  if (pressed !== 0) return null;
+  const sorted = { ...range, r1: hasHeadRow.input.checked ? first + 1 : first };
+  const keys = rows.flatMap(({ column, way }): SortKey[] => {
+    const c = Number(column.value);
+    return column.value === '' ? [] : [{ range: { ...sorted, c1: c, c2: c }, descending: way.value === 'desc' }];
+  });
+  return keys.length > 0 ? { range: sorted, keys, options: { matchCase: matchCase.input.checked } } : null;
+}

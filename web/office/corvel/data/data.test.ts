@@ -1,0 +1,177 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../../../test/support/home.ts';
+import { runPython } from '../../../../test/support/libreoffice.ts';
+import { needs } from '../../../../test/support/needs.ts';
+import { formats } from '../../suite/package/formats.ts';
+import { write } from '../../suite/package/zip.ts';
+import { storedText } from '../formula/stored-text.ts';
+import { Cell, type CellValue } from '../model/cell.ts';
+import { hashPassword, isPassword } from '../model/password.ts';
+import { parseRange } from '../model/ranges.ts';
+import type { Validation } from '../model/rules.ts';
+import type { ColumnFilter } from '../model/tables.ts';
+import type { Sheet } from '../model/workbook.ts';
+import { newWorkbook } from '../read/open-workbook.ts';
+import { writeWorkbook } from '../write/workbook.ts';
+import { applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
+import { changeLevel, groupsOf, toggleGroup } from './outline.ts';
+import { sortCells } from './sort.ts';
+import { addTable, renameTable, toggleTotals } from './tables.ts';
+import { isValid } from './validate.ts';
+
+function sheetWith(rows: readonly (readonly CellValue[])[]): Sheet {
+  const [sheet] = newWorkbook({}).sheets as [Sheet];
+  sheet.wb.tx('Type', () => {
+    for (const [r, row] of rows.entries()) for (const [c, v] of row.entries()) sheet.put(r, c, new Cell(v));
+  });
+  return sheet;
+}
+
+const column = (sheet: Sheet, c: number) => sheet.rows.map((row) => row?.cells[c]?.v ?? null);
+const range = (text: string) => parseRange(text)!;
+
+test('rows are put in order by kind, blanks last, and their formulas go along', async () => {
+  const sheet = sheetWith([['b'], [null], [10], [true], ['A'], [9], [{ e: '#N/A' }]]);
+  const { wb } = sheet;
+  wb.tx('Formulas', () => {
+    for (let r = 0; r < 7; r++) sheet.put(r, 1, new Cell(null, 0, { text: 'ISBLANK(A1)', r: 0, c: 1 }));
+  });
+  const all = range('A1:B7');
+  const sort = (descending: boolean) =>
+    wb.tx('Sort', () => sortCells(sheet, all, [{ range: range('A1:A7'), descending }]));
+  sort(false);
+  await wb.calculator?.settled();
+  expect(column(sheet, 0)).toEqual([9, 10, 'A', 'b', true, { e: '#N/A' }, null]);
+  expect(column(sheet, 1)).toEqual([false, false, false, false, false, false, true]);
+  sort(true);
+  expect(column(sheet, 0)).toEqual([{ e: '#N/A' }, true, 'b', 'A', 10, 9, null]);
+  wb.history.undo();
+  wb.history.undo();
+  expect(column(sheet, 0)).toEqual(['b', null, 10, true, 'A', 9, { e: '#N/A' }]);
+});
+
+test.each<[string, ColumnFilter, number[]]>([
+  ['chosen values', { type: 'values', values: ['ten', '3'], dates: [], blanks: true }, [1, 3, 6]],
+  ['a day', { type: 'values', values: [], dates: [{ grouping: 'month', parts: [2024, 5] }], blanks: false }, [5]],
+  ['a text', { type: 'custom', all: false, conditions: [{ operator: 'equal', value: 't*' }] }, [3, 4]],
+  [
+    'numbers between two others',
+    {
+      type: 'custom',
+      all: true,
+      conditions: [
+        { operator: 'greaterThan', value: '3' },
+        { operator: 'lessThan', value: '100' },
+      ],
+    },
+    [2],
+  ],
+  ['the largest', { type: 'top', rank: 2, percent: false, bottom: false }, [2, 5]],
+  ['those above average', { type: 'dynamic', name: 'aboveAverage' }, [5]],
+])('a filter for %s lets those rows through', (_, filter, rows) => {
+  const sheet = sheetWith([['Head'], [3], [7], ['ten'], ['Two'], [45430], [null]]);
+  sheet.wb.tx('Filter', () => {
+    sheet.wb.history.set(sheet, 'filter', { range: range('A1:A7'), columns: new Map() });
+    const [place] = filtersOf(sheet);
+    changeFilter(sheet, place!, withColumn(place!.filter, 0, filter));
+  });
+  const shown = [1, 2, 3, 4, 5, 6].filter((r) => !sheet.rows[r]?.filtered);
+  expect(shown).toEqual(rows);
+  sheet.wb.tx('All', () => changeFilter(sheet, filtersOf(sheet)[0]!, null));
+  expect(sheet.rows.some((row) => row?.filtered)).toBe(false);
+});
+
+test('entries are held to the rule of their cell', () => {
+  const sheet = sheetWith([['Red'], ['Blue']]);
+  const rule = (type: Validation['type'], formulas: string[], operator: Validation['operator'] = 'between') => ({
+    ranges: [range('C1:C9')],
+    type,
+    operator,
+    formulas,
+    allowBlank: true,
+    dropDown: true,
+  });
+  const place = { sheet, r: 3, c: 2 };
+  const valid = (validation: Validation, v: CellValue) => isValid(validation, place, new Cell(v));
+  expect([valid(rule('list', ['$A$1:$A$2']), 'blue'), valid(rule('list', ['"x, y"']), 'z')]).toEqual([true, false]);
+  expect([valid(rule('whole', ['1', '5']), 2), valid(rule('whole', ['1', '5']), 2.5)]).toEqual([true, false]);
+  expect(valid(rule('textLength', ['3'], 'lessThan'), 'four')).toBe(false);
+  // Written for C1, so that C4 is compared with A4.
+  expect(valid(rule('custom', ['ISBLANK(A1)']), 1)).toBe(true);
+  expect(valid(rule('decimal', ['0', '1']), null)).toBe(true);
+});
+
+test('passwords of sheets are known again, those of old files too', () => {
+  expect(isPassword('test', { algorithm: '', hash: 'CBEB' })).toBe(true);
+  expect(isPassword('Test', { algorithm: '', hash: 'CBEB' })).toBe(false);
+  const password = hashPassword('sécret');
+  expect([isPassword('sécret', password), isPassword('secret', password)]).toEqual([true, false]);
+});
+
+test('groups close and open, and remember closed groups within them', () => {
+  const sheet = sheetWith([[1], [2], [3], [4], [5]]);
+  const view = range('A1:C9');
+  sheet.wb.tx('Group', () => {
+    changeLevel(sheet, 'r', 0, 3, 1);
+    changeLevel(sheet, 'r', 1, 2, 1);
+  });
+  const groups = () =>
+    groupsOf(sheet, 'r', view).map(({ first, last, summary, isOpen }) => [first, last, summary, isOpen]);
+  expect(groups()).toEqual([
+    [1, 2, 3, true],
+    [0, 3, 4, true],
+  ]);
+  sheet.wb.tx('Close', () => toggleGroup(sheet, groupsOf(sheet, 'r', view)[1]!));
+  expect(sheet.rows.map((row) => row?.hidden)).toEqual([true, true, true, true, false]);
+});
+
+test('other programs find tables, filters, rules and protection', async (context) => {
+  needs(context, 'openpyxl');
+  const sheet = sheetWith([
+    ['Item', 'Price', 'Price'],
+    ['Tea', 3, 1],
+    ['Rice', 5, 2],
+  ]);
+  const { wb } = sheet;
+  wb.tx('Table', () => addTable(sheet, range('A1:C3'), true));
+  wb.tx('Rename', () => renameTable(sheet, sheet.tables[0]!, 'Goods'));
+  wb.tx('Totals', () => toggleTotals(sheet, sheet.tables[0]!));
+  await wb.calculator?.settled();
+  expect(storedText(sheet.get(3, 2)!.f!, 3, 2)).toBe('SUBTOTAL(109,Goods[Price2])');
+  expect(sheet.get(3, 2)?.v).toBe(3);
+  wb.tx('More', () => {
+    const [place] = filtersOf(sheet);
+    changeFilter(
+      sheet,
+      place!,
+      withColumn(place!.filter, 0, { type: 'values', values: ['Tea'], dates: [], blanks: false }),
+    );
+    applyFilters(sheet);
+    wb.history.set(sheet, 'protection', { allowed: new Set(['sort']), password: { algorithm: '', hash: 'CBEB' } });
+  });
+  const file = join(tempDir(), 'table.xlsx');
+  writeFileSync(file, new Uint8Array(await (await write(writeWorkbook(wb, formats.xlsx!).files)).arrayBuffer()));
+  const read = await runPython(
+    `
+import json, sys
+from openpyxl import load_workbook
+sheet = load_workbook(sys.argv[1]).active
+table = sheet.tables['Goods']
+print(json.dumps([table.ref, table.totalsRowCount, [c.name for c in table.tableColumns], table.autoFilter.ref,
+  table.autoFilter.filterColumn[0].filters.filter, sheet.row_dimensions[3].hidden, sheet.protection.sheet, sheet.protection.sort, sheet.protection.password]))`,
+    [file],
+  );
+  expect(JSON.parse(read)).toEqual([
+    'A1:C4',
+    1,
+    ['Item', 'Price', 'Price2'],
+    'A1:C3',
+    ['Tea'],
+    true,
+    true,
+    false,
+    'CBEB',
+  ]);
+});
