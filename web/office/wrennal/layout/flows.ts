@@ -2,8 +2,8 @@ import type { Block, Story } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { numberIn } from '../model/numbers.ts';
 import { paragraphsIn } from '../model/places.ts';
-import { sectionEndingWith } from '../model/sections.ts';
 import type { NoteNumbers, PageKind, Section } from '../model/props.ts';
+import { mayHold } from '../model/unread.ts';
 
 /** A stretch of text that pages are filled with: a section, or a note at the end of the document. */
 export interface Flow {
@@ -36,7 +36,7 @@ export function flowsOf(doc: Doc): readonly Flow[] {
     from = to;
   };
   for (const [i, block] of blocks.entries()) {
-    const ended = sectionEndingWith(block);
+    const ended = block.t === 'p' && mayHold(block, 'sectPr') ? block.pPr.section : undefined;
     if (ended) add(ended, i + 1);
   }
   add(doc.section, blocks.length);

@@ -2,6 +2,7 @@ import type { DrawingObject } from '../../suite/drawing/model.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import type { Block, Container, Paragraph, TextBox } from './blocks.ts';
 import type { Doc } from './document.ts';
+import { mayHold } from './unread.ts';
 
 /** A place in the text: a paragraph, by its key, and the characters before it. */
 export interface Point {
@@ -86,7 +87,7 @@ export function containersIn(block: Block): { path: Path; container: Container }
       cells.map((container, cell) => ({ path: ['rows', row, 'cells', cell], container })),
     );
   }
-  if (block.t !== 'p') return [];
+  if (block.t !== 'p' || !mayHold(block, 'txbxContent')) return [];
   return block.runs.flatMap((item, i) =>
     item.t === 'drawing' ? Array.from(boxesOf(item.object, ['runs', i, 'object'])) : [],
   );
