@@ -62,6 +62,12 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   const find = createFind({ document, editor: bodyEditor, canEdit: reading.canEdit });
   const renaming = createRenaming({ api, documents, browse });
 
+  const commitTitle = (renamed: OpenedDocument) => run(() => renaming.commitTitle(renamed));
+  // It was typed when the page went away, or while there was no connection.
+  watch(document, (shown) => {
+    if (shown && reading.canEdit.value && shown.form.title.trim() !== shown.entry.title) void commitTitle(shown);
+  });
+
   /** A note shows its text, which can be typed in. */
   const isWriting = computed(() => reading.canEdit.value && !reading.file.value && state.tab.value === 'content');
   watch(isWriting, (writing) => (state.editing.value = writing), { immediate: true });
@@ -110,6 +116,8 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   return {
     ...onScreen,
     ...renaming,
+    /** Stores the title that stands in a document's form. */
+    commitTitle,
     api,
     browse,
     /** The present title of an entry, as far as the window knows it. */

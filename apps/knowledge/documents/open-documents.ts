@@ -26,13 +26,15 @@ interface Kept {
 interface Context {
   api: Pick<KnowledgeApi, 'getEntry'>;
   drafts: DraftStore;
+  /** Nothing can be changed in the base, and so no draft is offered. */
+  isReadonly(kb: string): boolean;
   /** Which of a stored draft and the entry that was changed since the user wants; null to decide later. */
   chooseText(entry: Entry): Promise<'draft' | 'entry' | null>;
   onDraftFailure(error: unknown): void;
 }
 
 /** The documents that a window has open. There is one object for each, from the first look at it until its tab closes. */
-export function createOpenDocuments({ api, drafts, chooseText, onDraftFailure }: Context) {
+export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDraftFailure }: Context) {
   const kept = shallowReactive(new Map<string, Kept>());
   const closing = new Map<string, Kept & { done: Promise<void> }>();
 
@@ -57,7 +59,7 @@ export function createOpenDocuments({ api, drafts, chooseText, onDraftFailure }:
 
   /** The note's unsaved work, unless the user wants the entry as it is now. */
   async function draftFor(kb: string, entry: Entry, draft: DraftRecord | null): Promise<NoteDraft | null> {
-    if (draft?.type !== 'note' || draft.state !== 'edit' || !canEditEntry(entry)) return null;
+    if (draft?.type !== 'note' || draft.state !== 'edit' || !canEditEntry(entry, isReadonly(kb))) return null;
     const isCurrent = !draft.baseHash || draft.baseHash === entry.contentHash || draft.body === entry.body;
     const choice = isCurrent ? 'draft' : await chooseText(entry);
     if (choice === 'entry') await drafts.remove(kb, draft);

@@ -96,7 +96,7 @@ function openPage({ entries, stored }: Server) {
   const drafts = createDraftStore({ storage, fileUrl: (path) => path });
   // Only what nobody wants back may be lost.
   const chooseText = async () => 'draft' as const;
-  const documents = createOpenDocuments({ api, drafts, chooseText, onDraftFailure: () => {} });
+  const documents = createOpenDocuments({ api, drafts, isReadonly: () => false, chooseText, onDraftFailure: () => {} });
   const scope = effectScope(true);
   const show = createShow(state);
   const onScreen = scope.run(() => {

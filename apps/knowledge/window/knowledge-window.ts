@@ -62,7 +62,8 @@ export function createKnowledgeWindow(shell: Shell) {
   const { run } = createRunning(shell, state.busy);
   const browsePort = deferredPort<Partial<BrowsePort>>('browse');
   const drafts = createDraftStore(os);
-  const documents = createOpenDocuments({ api, drafts, ...createDraftQuestions(shell, tr) });
+  const isReadonly = (kb: string) => state.kbs.value.find(({ id }) => id === kb)?.visibility === 'readonly';
+  const documents = createOpenDocuments({ api, drafts, isReadonly, ...createDraftQuestions(shell, tr) });
   dispose.add(documents.dispose);
   const onScreen = followScreen(state, documents);
   const show = createShow(state);

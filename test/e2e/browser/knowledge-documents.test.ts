@@ -94,3 +94,28 @@ test('a long text that is being typed is back after a reload, and newer text is 
   expect((await invoke(again, { action: 'get', target: 'entry', ...note })).body).toBe('Written by somebody else.');
   expect(await textOf(again).locator('p').first().innerText()).toMatch(/^Douro Tejo /);
 });
+
+test('closing a window saves the documents that are ticked, and drops the changes to the others', async () => {
+  const { openApp, page } = await openShell();
+  const window = await openApp('knowledge');
+  const { kb, ids } = await createNotes(window, { One: 'First.', Two: 'Second.', Three: 'Third.' });
+  for (const [at, name] of ['First', 'Second', 'Third'].entries()) {
+    await openApp('knowledge', { kb, id: ids[at] ?? '' });
+    await expect.poll(() => textOf(window).innerText()).toContain(`${name}.`);
+    await textOf(window).locator('p').first().click();
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(' Changed.');
+  }
+  await window.getByRole('button', { name: 'Close Window' }).click();
+  const question = page.getByRole('dialog');
+  await question.getByRole('checkbox', { name: 'Two' }).uncheck();
+  await question.getByRole('button', { name: 'Save', exact: true }).click();
+  await window.waitFor({ state: 'detached' });
+
+  const after = await openApp('knowledge', { kb, id: ids[1] ?? '' });
+  await expect.poll(() => textOf(after).innerText()).toContain('Second.');
+  const bodies: string[] = [];
+  for (const id of ids) bodies.push((await invoke(after, { action: 'get', target: 'entry', kb, id })).body.trim());
+  expect(bodies).toEqual(['First. Changed.', 'Second.', 'Third. Changed.']);
+  expect(await textOf(after).innerText()).not.toContain('Changed');
+});
