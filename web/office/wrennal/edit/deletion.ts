@@ -49,7 +49,7 @@ export function deleteBetween(doc: Doc, from: Point, to: Point): Edited {
   ];
   const parted = first.findIndex((step, i) => step !== last[i]);
   const path = first.slice(0, parted);
-  if (path.at(-1) !== 'blocks') return { doc: clearCells(doc, { a: from, f: to }), at: { ...from, o: 0 } };
+  if (path.at(-1) !== 'blocks') return clearCells(doc, { a: from, f: to }, from);
   const [i, j] = [first[parted] as number, last[parted] as number];
   const blocks = blocksAt(doc, path);
   const [head, tail] = [blocks[i], blocks[j]];
@@ -123,19 +123,22 @@ function mapParagraphs(table: Table, change: (p: Paragraph) => Paragraph): Table
 }
 
 /** Empties the chosen cells, which stay. */
-function clearCells(doc: Doc, selection: Selection): Doc {
+function clearCells(doc: Doc, selection: Selection, at: Point): Edited {
   const range = cellsOf(doc, selection);
-  if (!range) return doc;
-  return cellsIn(range).reduce(
+  if (!range) return { doc, at };
+  const cells = cellsIn(range);
+  const first = cells[0]?.cell.blocks.find(({ t }) => t === 'p');
+  const cleared = cells.reduce(
     (now, { path }) => changeAt(now, [...path, 'blocks'], (old) => emptiedBlocks(old as readonly Block[])),
     doc,
   );
+  return { doc: cleared, at: { key: first?.key ?? at.key, o: 0 } };
 }
 
 /** What a selection covers is taken out: text, or the content of cells. With a revision it is marked as deleted. */
 export function deleteSelection(doc: Doc, selection: Selection, revision?: Revision): Edited {
   const [from, to] = ordered(doc, selection);
-  if (revision) return { doc: markDeleted(doc, from, to, revision), at: from };
+  if (revision) return markDeleted(doc, from, to, revision);
   return deleteBetween(doc, from, to);
 }
 
@@ -144,7 +147,8 @@ export function deleteSelection(doc: Doc, selection: Selection, revision?: Revis
 const isOwn = (made: Revision | undefined, { author }: Revision): boolean => made?.author === author;
 
 /** Marks text as deleted. What the same reviewer has put in goes at once. */
-function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Doc {
+function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Edited {
+  let at = from;
   const spans = spansBetween(doc, from, to);
   let now = doc;
   for (const [i, { p, start, end }] of spans.entries()) {
@@ -166,7 +170,9 @@ function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Doc 
     const place = placeOf(now, p.key);
     const [own, next] = place ? [blockAt(now, place), blockAt(now, { ...place, i: place.i + 1 })] : [];
     if (own?.t !== 'p' || next?.t !== 'p' || !isOwn(own.pPr.ins, revision)) continue;
-    now = deleteBetween(now, { key: own.key, o: plen(own) }, { key: next.key, o: 0 }).doc;
+    const whole = deleteBetween(now, { key: own.key, o: plen(own) }, { key: next.key, o: 0 });
+    now = whole.doc;
+    if (own.key === from.key) at = { key: whole.at.key, o: from.o };
   }
-  return now;
+  return { doc: now, at };
 }

@@ -469,6 +469,15 @@ export class Editor {
     });
   }
 
+  /** Where a table ends the text, going on from it makes a paragraph behind it. */
+  goBehindTable(): boolean {
+    const { selection, doc } = this;
+    const around = selection && tableAround(doc, selection.f.key);
+    const isLast = around?.place.path.join() === 'main,blocks' && !neighbour(doc, around.table.key, 1);
+    if (!isLast) return false;
+    return this.edit('Typing', (now) => addParagraph(now, { ...around.place, i: around.place.i + 1 }));
+  }
+
   /** Deletes what is selected, or a letter or word before or behind the caret. */
   delete(direction: 1 | -1, unit: Unit = 'letter'): void {
     if (!this.collapsed()) {

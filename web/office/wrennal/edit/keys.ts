@@ -38,7 +38,11 @@ export class CaretKeys {
         const ends = editor.ends();
         // The first step out of a selection goes to its end.
         if (!editor.collapsed() && !shiftKey && !byWord && ends) this.go(isBack ? ends[0] : ends[1], false);
-        else this.go(step(doc, f, isBack ? -1 : 1, byWord ? 'word' : 'letter'), shiftKey);
+        else {
+          const to = step(doc, f, isBack ? -1 : 1, byWord ? 'word' : 'letter');
+          const isStuck = !isBack && !shiftKey && to.key === f.key && to.o === f.o;
+          if (!isStuck || !editor.goBehindTable()) this.go(to, shiftKey);
+        }
         return true;
       }
       case 'ArrowUp':
@@ -94,7 +98,9 @@ export class CaretKeys {
     // Out of a selection, the caret leaves from the end that lies ahead.
     const from = editor.collapsed() || extends_ ? selection.f : (editor.ends()?.[direction > 0 ? 1 : 0] ?? selection.f);
     const x = this.x(from);
-    const to = lineStep(editor.view.root, from, x, direction) ?? lineEnd(editor.view.root, from, direction);
+    const next = lineStep(editor.view.root, from, x, direction);
+    if (!next && direction > 0 && !extends_ && editor.goBehindTable()) return;
+    const to = next ?? lineEnd(editor.view.root, from, direction);
     this.go(to, extends_);
     this.across = { x, at: to };
   }

@@ -1,4 +1,5 @@
-import { domOf, pointAtPosition } from '../layout/points.ts';
+import { extentOf } from '../layout/paragraph.ts';
+import { domOf } from '../layout/points.ts';
 import type { Point } from '../model/places.ts';
 
 /** Steps of the caret from line to line, by what the page looks like. */
@@ -9,19 +10,24 @@ export interface CaretBox {
   bottom: number;
 }
 
+/** Where a line is broken, the caret is before the first letter of the next one. */
+function besideLetter(text: Text, offset: number): CaretBox {
+  const range = document.createRange();
+  const isLast = offset >= text.length;
+  range.setStart(text, isLast ? Math.max(0, offset - 1) : offset);
+  range.setEnd(text, isLast ? offset : offset + 1);
+  const parent = text.parentElement as Element;
+  const rect = Array.from(range.getClientRects()).at(isLast ? -1 : 0) ?? parent.getBoundingClientRect();
+  const isRightToLeft = getComputedStyle(parent).direction === 'rtl';
+  return { x: isLast === isRightToLeft ? rect.left : rect.right, top: rect.top, bottom: rect.bottom };
+}
+
 /** Where the caret stands in the window, if its page is drawn. */
 export function caretBox(root: HTMLElement, point: Point): CaretBox | null {
   const place = domOf(root, point);
   if (!place) return null;
   const { node, offset } = place;
-  const range = document.createRange();
-  if (node instanceof Text) {
-    range.setStart(node, offset);
-    const own = range.getClientRects()[0];
-    if (own) return { x: own.left, top: own.top, bottom: own.bottom };
-    const { left, top, bottom } = (node.parentElement as Element).getBoundingClientRect();
-    return { x: left, top, bottom };
-  }
+  if (node instanceof Text) return besideLetter(node, offset);
   const children = (node as Element).childNodes;
   const [next, last] = [children[offset], children[offset - 1]];
   const element = (next ?? last) as Element | undefined;
@@ -76,10 +82,47 @@ function chosenLine(lines: readonly Line[], x: number, direction: 1 | -1): Line 
   return (row.find(({ away }) => away === 0) ?? ranked.find(({ away }) => away === 0) ?? first).line;
 }
 
-/** The place in a line nearest to `x`. */
-function pointIn(root: HTMLElement, { left, right, middle, p }: Line, x: number): Point | null {
-  const found = pointAtPosition(root, Math.min(Math.max(x, left + 0.5), right - 0.5), middle);
-  return found?.key === Number(p.dataset.key) ? found : { key: Number(p.dataset.key), o: found?.o ?? 0 };
+/** The letter of a text at which a line reaches `x`. Letters follow each other by line, and then across. */
+function letterAt(text: Text, { top, bottom }: Line, x: number): number {
+  const range = document.createRange();
+  const isRightToLeft = getComputedStyle(text.parentElement as Element).direction === 'rtl';
+  let [low, high] = [0, text.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    range.setStart(text, middle);
+    range.setEnd(text, middle + 1);
+    const rect = range.getBoundingClientRect();
+    const y = (rect.top + rect.bottom) / 2;
+    const isPast = (rect.left + rect.right) / 2 < x !== isRightToLeft;
+    if (y < top || (y <= bottom && isPast)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+/** The place in a line nearest to `x`, wherever the window stands. */
+function pointIn(line: Line, x: number): Point {
+  const { p, top, bottom } = line;
+  const key = Number(p.dataset.key);
+  const pieces = Array.from(p.children).flatMap((child) => {
+    const extent = extentOf(child);
+    const rect = Array.from(child.getClientRects()).find((each) => {
+      const middle = (each.top + each.bottom) / 2;
+      return middle >= top && middle <= bottom;
+    });
+    return extent && rect ? [{ child, extent, rect }] : [];
+  });
+  const away = ({ rect }: (typeof pieces)[number]) => Math.max(0, rect.left - x, x - rect.right);
+  const near = pieces.toSorted((a, b) => away(a) - away(b))[0];
+  if (!near) return { key, o: 0 };
+  const { child, extent, rect } = near;
+  const text = child.firstChild;
+  const isPlain = text instanceof Text && text.length === extent.to - extent.from;
+  if (!isPlain) return { key, o: x > (rect.left + rect.right) / 2 ? extent.to : extent.from };
+  const o = letterAt(text, line, x);
+  // Behind the last letter of a line that was broken, one would be in the next line.
+  const isBroken = o < text.length && o > 0 && x >= rect.right && /\s/.test(text.data.charAt(o - 1));
+  return { key, o: extent.from + (isBroken ? o - 1 : o) };
 }
 
 /** A line up or down from a place, as near to `x` as it gets. Null at the first and the last line. */
@@ -95,7 +138,7 @@ export function lineStep(root: HTMLElement, from: Point, x: number, direction: 1
   const cell = node?.closest('.tc');
   const inCell = cell && chosenLine(paragraphsIn(cell).flatMap(linesOf).filter(isBeyond), x, direction);
   const near = inCell ?? chosenLine(paragraphsIn(region).flatMap(linesOf).filter(isBeyond), x, direction);
-  if (near) return pointIn(root, near, x);
+  if (near) return pointIn(near, x);
   const { role, story } = region.dataset;
   if (role !== 'text' || region.classList.contains('in-box')) return null;
   const regions = Array.from(root.querySelectorAll<HTMLElement>('.page > .pc[data-role="text"]'));
@@ -103,7 +146,7 @@ export function lineStep(root: HTMLElement, from: Point, x: number, direction: 1
     regions.filter((other) => other.dataset.story === story).indexOf(region) + direction
   ];
   const line = next && chosenLine(paragraphsIn(next).flatMap(linesOf), x, direction);
-  return line ? pointIn(root, line, x) : null;
+  return line ? pointIn(line, x) : null;
 }
 
 /** The first or the last place of the line that the caret is in. */
@@ -116,5 +159,6 @@ export function lineEnd(root: HTMLElement, from: Point, direction: 1 | -1): Poin
   const middle = (box.top + box.bottom) / 2;
   const line = linesOf(p).find(({ top, bottom }) => middle >= top && middle <= bottom);
   if (!line) return from;
-  return pointIn(root, line, direction > 0 ? Infinity : -Infinity) ?? from;
+  const isRight = direction > 0 !== (getComputedStyle(p).direction === 'rtl');
+  return pointIn(line, isRight ? Infinity : -Infinity);
 }

@@ -1,0 +1,204 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../../../test/support/home.ts';
+import { runPython } from '../../../../test/support/libreoffice.ts';
+import { letterFile } from '../../../../test/support/office-files.ts';
+import { open } from '../../suite/package/source-package.ts';
+import { write } from '../../suite/package/zip.ts';
+import type { Block, Paragraph } from '../model/blocks.ts';
+import type { Doc } from '../model/document.ts';
+import { paragraphOf, paragraphsIn, type Point, replaceBlocks, type Selection } from '../model/places.ts';
+import { plen, textOf } from '../model/text.ts';
+import { readDocument } from '../read/document.ts';
+import { saveDocument } from '../write/save.ts';
+import { insertContents } from './contents.ts';
+import { deleteBetween, deleteSelection, type Edited } from './deletion.ts';
+import { copied, pasteAt } from './fragments.ts';
+import { indent, restartList, toggleList } from './lists.ts';
+import { insertNote } from './notes.ts';
+import { settleAll, settleSelection } from './review.ts';
+import { breakSection, ensureArea } from './sections.ts';
+import { cellsOf, isCaret, ordered, storyOf, tableAround } from './spans.ts';
+import {
+  deleteColumns,
+  deleteRows,
+  insertColumns,
+  insertRows,
+  mergeCells,
+  newTable,
+  splitCell,
+  withoutTable,
+} from './tables.ts';
+import {
+  addParagraph,
+  caretAt,
+  formatParagraphs,
+  formatText,
+  insertBlocks,
+  replaceText,
+  splitParagraph,
+} from './text-changes.ts';
+
+const REVISION = { id: '1', author: 'Ann', date: '2024-05-01T10:00:00Z' };
+
+/** The same numbers in every run. */
+function dice(seed: number): (below: number) => number {
+  let state = seed;
+  return (below) => {
+    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
+    return Math.floor((state / 2_147_483_648) * below);
+  };
+}
+
+type Roll = ReturnType<typeof dice>;
+type Step = (doc: Doc, selection: Selection, roll: Roll) => Edited | Doc | null;
+
+const changeTable =
+  (
+    change: (table: ReturnType<typeof newTable>, row: number, column: number, roll: Roll) => typeof table | null,
+  ): Step =>
+  (doc, { f }, roll) => {
+    const around = tableAround(doc, f.key);
+    if (!around) return null;
+    const table = change(around.table, around.row, roll(around.table.grid.length), roll);
+    return table ? replaceBlocks(doc, around.place, 1, [table]) : withoutTable(doc, around.place);
+  };
+
+const STEPS: readonly Step[] = [
+  (doc, selection, roll) => replaceText(doc, selection, ['a', 'word ', '你好', 'one\ntwo', 'tab\there'][roll(5)] ?? ''),
+  (doc, selection) => replaceText(doc, selection, 'tracked', { revision: REVISION }),
+  (doc, selection) => deleteSelection(doc, selection),
+  (doc, selection) => deleteSelection(doc, selection, REVISION),
+  (doc, { f }) => splitParagraph(doc, f),
+  (doc, { f }) => splitParagraph(doc, f, { revision: REVISION }),
+  (doc, selection) => formatText(doc, selection, { b: true, sz: 14 }),
+  (doc, selection) => formatParagraphs(doc, selection, () => ({ align: 'center', style: 'Heading1' })),
+  (doc, selection, roll) => toggleList(doc, selection, roll(2) ? 'bullet' : 'number'),
+  (doc, selection, roll) => indent(doc, selection, roll(3) ? 1 : -1),
+  (doc, { f }) => restartList(doc, paragraphOf(doc, f.key) as Paragraph),
+  (doc, { f }) => insertBlocks(doc, f, [newTable(2, 3, { width: 400 })]),
+  (doc, selection) => pasteAt({ doc, at: ordered(doc, selection)[0] }, doc, copied(doc, selection)),
+  (doc, { f }) => (storyOf(doc, f.key) === 'main' && !tableAround(doc, f.key) ? insertNote(doc, f, 'footnote') : null),
+  (doc, { f }) => breakSection(doc, f, 'nextPage'),
+  (doc) => ensureArea(doc, 0, 'header', 'default').doc,
+  (doc, { f }) => (tableAround(doc, f.key) ? null : insertContents(doc, f, { pageOf: () => 1, width: 400 })),
+  (doc, selection, roll) => settleSelection(doc, selection, roll(2) ? 'accept' : 'reject'),
+  changeTable((table, row) => insertRows(table, row, 1, row)),
+  changeTable((table, _, column) => insertColumns(table, column, 1, column)),
+  changeTable((table, row) => deleteRows(table, row, row)),
+  changeTable((table, _, column) => deleteColumns(table, column, column)),
+  changeTable((table, row, column, roll) => splitCell(table, { row, cell: column }, 1 + roll(3), 1 + roll(2))),
+  changeTable((table, row, column) =>
+    mergeCells(table, { r1: row, r2: Math.min(row + 1, table.rows.length - 1), c1: 0, c2: column }),
+  ),
+];
+
+function somewhere(doc: Doc, roll: Roll): Selection {
+  const all = Array.from(paragraphsIn(doc.main.blocks));
+  const point = (p: Paragraph | undefined): Point => ({ key: p?.key ?? 0, o: roll(plen(p as Paragraph) + 1) });
+  const at = roll(all.length);
+  const a = point(all[at]);
+  return roll(2) ? caretAt(a) : { a, f: point(all[Math.min(all.length - 1, at + roll(4))]) };
+}
+
+/** What every program takes for granted. */
+function check(blocks: readonly Block[], place: string): void {
+  expect(blocks.at(-1)?.t, `${place} ends with a paragraph`).not.toBe('tbl');
+  expect(
+    blocks.some(({ t }) => t === 'p'),
+    `${place} has a paragraph`,
+  ).toBe(true);
+  for (const block of blocks) {
+    if (block.t !== 'tbl') continue;
+    const widths = new Set(
+      block.rows.map(({ trPr, cells }) =>
+        cells.reduce((sum, { tcPr }) => sum + (tcPr.span ?? 1), (trPr.before ?? 0) + (trPr.after ?? 0)),
+      ),
+    );
+    expect(widths, 'rows are equally wide').toEqual(new Set([block.grid.length]));
+    for (const { cells } of block.rows) for (const cell of cells) check(cell.blocks, 'a cell');
+  }
+}
+
+const textsOf = (doc: Doc): string[] => Array.from(paragraphsIn(doc.main.blocks), ({ runs }) => textOf(runs));
+
+const PYTHON = `
+import sys
+from docx import Document
+document = Document(sys.argv[1])
+print(len(document.paragraphs), len(document.tables), [len(t.columns) for t in document.tables] != None)
+`;
+
+test.each([1, 2, 3, 4, 5, 6])(
+  'random edits keep documents that others can read (%i)',
+  async (seed) => {
+    const roll = dice(seed * 7919);
+    const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+    // The letter ends with a table.
+    let { doc } = addParagraph(letter, { path: ['main', 'blocks'], i: letter.main.blocks.length });
+    for (let i = 0; i < 60; i++) {
+      const selection = somewhere(doc, roll);
+      const step = STEPS[roll(STEPS.length)] as Step;
+      const made = step(doc, selection, roll);
+      const next = made && 'at' in made ? made.doc : made;
+      if (made && 'at' in made) {
+        const p = paragraphOf(made.doc, made.at.key);
+        expect(p, `the caret has a place after ${String(step)}`).toBeDefined();
+        expect(made.at.o).toBeLessThanOrEqual(plen(p as Paragraph));
+      }
+      doc = next ?? doc;
+      try {
+        check(doc.main.blocks, 'the text');
+      } catch (error) {
+        throw new Error(`After step ${i}, ${String(step)}: ${String(error)}`, { cause: error });
+      }
+    }
+    const { files } = await saveDocument(doc, 'docx');
+    const file = join(tempDir(), 'edited.docx');
+    writeFileSync(file, new Uint8Array(await (await write(files)).arrayBuffer()));
+    const saved = await open(new Uint8Array(readFileSync(file)));
+    expect(saved.problems()).toEqual([]);
+    const again = readDocument(saved);
+    expect(textsOf(again)).toEqual(textsOf(doc));
+    await runPython(PYTHON, [file]);
+    const plain = settleAll(doc, 'accept');
+    expect(Array.from(paragraphsIn(plain.main.blocks)).some((p) => p.runs.some(({ del, ins }) => del ?? ins))).toBe(
+      false,
+    );
+  },
+  60_000,
+);
+
+test('what is deleted takes whole fields along and leaves bookmarks to be filled again', async () => {
+  const doc = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+  const [first] = paragraphsIn(doc.main.blocks);
+  const rPr = {};
+  const p: Paragraph = {
+    t: 'p',
+    key: (first?.key ?? 0) + 1_000_000,
+    pPr: {},
+    runs: [
+      { t: 'text', text: 'ab', rPr },
+      { t: 'bms', id: '9', name: 'here', rPr },
+      { t: 'text', text: 'cd', rPr },
+      { t: 'bme', id: '9', rPr },
+      { t: 'fb', rPr },
+      { t: 'instr', text: ' PAGE ', rPr },
+      { t: 'fs', rPr },
+      { t: 'text', text: '12', rPr },
+      { t: 'fe', rPr },
+      { t: 'text', text: 'ef', rPr },
+    ],
+  };
+  const own = replaceBlocks(doc, { path: ['main', 'blocks'], i: 0 }, 0, [p]);
+  const kinds = (from: number, to: number) =>
+    paragraphOf(deleteBetween(own, { key: p.key, o: from }, { key: p.key, o: to }).doc, p.key)
+      ?.runs.map(({ t }) => t)
+      .join(' ');
+  expect(kinds(4, 6)).toBe('text bms text bme text');
+  expect(kinds(5, 6)).toBe('text bms text bme fb instr fs text fe text');
+  expect(kinds(2, 4)).toBe('text bms bme fb instr fs text fe text');
+  expect(kinds(0, 8)).toBe('');
+  expect(isCaret(caretAt({ key: p.key, o: 0 })) && cellsOf(own, caretAt({ key: p.key, o: 0 }))).toBeUndefined();
+});
