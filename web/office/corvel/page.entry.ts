@@ -14,6 +14,7 @@ import { addFormatCommands } from './commands/format-commands.ts';
 import { addDataCommands } from './commands/data-commands.ts';
 import { addLinkCommands } from './commands/link-commands.ts';
 import { addNameCommands } from './commands/name-commands.ts';
+import { addObjectCommands, objectEntries } from './commands/object-commands.ts';
 import { addOutlineCommands } from './commands/outline-commands.ts';
 import { addPageCommands } from './commands/page-commands.ts';
 import { addProtectionCommands } from './commands/protection-commands.ts';
@@ -35,6 +36,7 @@ import { GridPointer } from './grid/pointer.ts';
 import { SheetDrawing } from './grid/sheet-drawing.ts';
 import { formatCells } from './model/format-cells.ts';
 import { cellName } from './model/ranges.ts';
+import { SheetObjects } from './objects/sheet-objects.ts';
 import { type Sheet, Workbook } from './model/workbook.ts';
 import { blankWorkbook, lossesOf, openFile, workbookBlob } from './open-file.ts';
 import { SheetPrinter } from './print/sheet-printer.ts';
@@ -51,10 +53,13 @@ function element<E extends HTMLElement = HTMLElement>(id: string): E {
 
 const workspace = new Workspace(blankWorkbook());
 const grid = new Grid(element('gridwrap'), workspace);
-new SheetDrawing(grid);
+const drawing = new SheetDrawing(grid);
 showComments(grid);
 const editor = new CellEditor(workspace, grid, element<HTMLTextAreaElement>('fbinput'));
 const clipboard = new CellClipboard(workspace, grid);
+const objects = new SheetObjects(workspace, grid, drawing, editor);
+clipboard.objects = objects;
+objects.onCopy = () => clipboard.forget();
 const keyboard = new GridKeyboard(workspace, grid, editor);
 const pointer = new GridPointer(workspace, grid, editor);
 const panes = new TaskPanes(element('taskpane'));
@@ -82,6 +87,9 @@ addProtectionCommands(workspace);
 addLinkCommands(workspace);
 addPageCommands(workspace);
 addOutlineCommands(workspace, buttons);
+const chartWizard = addObjectCommands(workspace, objects, () => page.chartWizard);
+objects.menu = (event) => contextMenu(event, objectEntries());
+keyboard.objectKey = (event) => objects.key(event);
 
 pointer.fill = (from, to, copies) => {
   if (!workspace.mayChange([to])) return;
@@ -103,6 +111,11 @@ for (const kind of ['copy', 'cut'] as const) {
   editor.field.addEventListener(kind, (event) => {
     if (editor.active) return;
     event.preventDefault();
+    if (objects.copy(kind === 'cut')) {
+      // Nothing else is on the system's clipboard then, which tells that the objects are the latest.
+      event.clipboardData?.setData('text/plain', '');
+      return;
+    }
     const copied = clipboard.take(kind === 'cut');
     event.clipboardData?.setData('text/plain', copied?.text ?? '');
     event.clipboardData?.setData('text/html', copied?.html ?? '');
@@ -167,6 +180,8 @@ const page = startOfficePage<CorvelPage>({
   dlg: app.dlg,
   model: { Workbook },
   panes: { task: panes },
+  drawing: objects,
+  chartWizard,
   ribbonSpec,
 });
 

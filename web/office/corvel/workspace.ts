@@ -118,10 +118,10 @@ export class Workspace {
   }
 
   /** Runs a change as one step that can be undone. False when nothing may change, or the user was told why it can't. */
-  edit(label: string, change: () => void): boolean {
+  edit(label: string, change: () => void, joins?: string): boolean {
     if (this.readOnly) return false;
     try {
-      this.wb.tx(label, change);
+      this.wb.tx(label, change, joins);
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       void msg(error.message, { icon: 'warn' });

@@ -717,6 +717,10 @@ export interface CorvelPage extends OfficePage {
   dlg: { saveAs: () => { done: Promise<unknown>; close: (result?: unknown) => void } };
   model: { Workbook: { prototype: { nextSheetName: (base?: string) => string } } };
   panes: { task: TaskPaneManager };
+  /** Copied drawing objects, and pasting them. */
+  drawing: { readonly clipboard: unknown; pasteObject: () => void };
+  /** With `sheet`, the new chart gets a sheet of its own. */
+  chartWizard: { open: (options?: { sheet?: boolean }) => Promise<void> };
 }
 
 /* ---------------------------------------------------------------- Dovrin */

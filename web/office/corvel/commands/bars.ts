@@ -8,6 +8,7 @@ import { tbButton, tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import { fontFamily } from '../grid/fonts.ts';
 import type { SheetApp } from '../sheet-app.ts';
 import type { Workspace } from '../workspace.ts';
+import { shapeMenu } from './object-commands.ts';
 import { structureEntries } from './structure-commands.ts';
 
 /** Where commands stand: in menus, on toolbars and in the ribbon. */
@@ -71,7 +72,10 @@ export const menus = (): BarMenu[] => [
     label: '&Insert',
     items: [
       ...ids('insertCells insertRows insertColumns insertSheet -'),
-      ...ids('deleteCells deleteRows deleteColumns deleteSheet - hyperlink removeLinks defineName'),
+      ...ids('deleteCells deleteRows deleteColumns deleteSheet -'),
+      ...ids('insertChart newSheetChart insertPicture'),
+      shapeMenu(),
+      ...ids('insertTextBox insertLine - hyperlink removeLinks defineName'),
     ],
   },
   {
@@ -171,7 +175,7 @@ export function addToolbars(container: HTMLElement, workspace: Workspace, app: S
     toolbar(
       'standard',
       'Standard',
-      ids('newFile open save print | undo redo | cut copy paste | find sortAsc autoFilter freezePanes'),
+      ids('newFile open save print | undo redo | cut copy paste | find sortAsc autoFilter insertChart freezePanes'),
     ),
     toolbar('formatting', 'Formatting', [
       font,
@@ -208,6 +212,15 @@ export const ribbonSpec = (): RibbonSpec => ({
         { label: 'Cells', items: ids('insertRows insertColumns insertCells insertSheet') },
         { label: 'Delete', items: ids('deleteRows deleteColumns deleteCells deleteSheet') },
         { label: 'Tables', items: ids('insertTable') },
+        { label: 'Charts', items: ids('insertChart newSheetChart') },
+        {
+          label: 'Drawing',
+          items: [
+            'insertPicture',
+            { label: 'Shapes', icon: 'square', menu: [shapeMenu()] },
+            ...ids('insertTextBox insertLine'),
+          ],
+        },
         { label: 'Links', items: ids('hyperlink defineName') },
       ],
     },

@@ -47,6 +47,7 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
   });
 
   async function copy(cut: boolean): Promise<void> {
+    if (clipboard.objects?.copy(cut)) return;
     const copied = clipboard.take(cut);
     if (!copied) return;
     const item = new ClipboardItem({

@@ -4,19 +4,12 @@ import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { field, select } from '../../suite/ui/fields.ts';
 import { msg } from '../../suite/ui/message.ts';
-import { sheetPrefix } from '../formula/print.ts';
+import { absoluteName } from '../formula/absolute-name.ts';
 import { parseFormula } from '../formula/parser.ts';
-import { columnName, parseRange, type SheetRange } from '../model/ranges.ts';
+import { parseRange } from '../model/ranges.ts';
 import type { DefinedName, Sheet, Workbook } from '../model/workbook.ts';
 import { References } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
-
-/** Cells as other places name them, as "Sheet1!$A$1:$B$2". */
-export function absoluteName(sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): string {
-  const corner = (r: number, c: number) => `$${columnName(c)}$${r + 1}`;
-  const last = r1 === r2 && c1 === c2 ? '' : `:${corner(r2, c2)}`;
-  return sheetPrefix({ first: sheet.name }) + corner(r1, c1) + last;
-}
 
 /** Why something can't be called that, in words for the user; null when it can. */
 export function faultInName({ names, sheets }: Workbook, name: string, own = ''): string | null {

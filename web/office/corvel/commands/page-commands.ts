@@ -4,11 +4,12 @@ import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { check, field, radio, select, spin, tabs } from '../../suite/ui/fields.ts';
 import { msg } from '../../suite/ui/message.ts';
+import { absoluteName } from '../formula/absolute-name.ts';
 import { columnName, LAST_COLUMN, LAST_ROW, parseRange, rangeName, type SheetRange } from '../model/ranges.ts';
 import type { PageSetup } from '../model/page-setup.ts';
 import type { Sheet } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
-import { absoluteName, setSheetName } from './name-commands.ts';
+import { setSheetName } from './name-commands.ts';
 
 const AREA = '_xlnm.Print_Area';
 const TITLES = '_xlnm.Print_Titles';

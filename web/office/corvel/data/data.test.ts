@@ -12,7 +12,7 @@ import { hashPassword, isPassword } from '../model/password.ts';
 import { parseRange } from '../model/ranges.ts';
 import type { Validation } from '../model/rules.ts';
 import type { ColumnFilter } from '../model/tables.ts';
-import type { Sheet } from '../model/workbook.ts';
+import type { ProtectedAction, Sheet } from '../model/workbook.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
 import { applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
@@ -149,7 +149,10 @@ test('other programs find tables, filters, rules and protection', async (context
       withColumn(place!.filter, 0, { type: 'values', values: ['Tea'], dates: [], blanks: false }),
     );
     applyFilters(sheet);
-    wb.history.set(sheet, 'protection', { allowed: new Set(['sort']), password: { algorithm: '', hash: 'CBEB' } });
+    wb.history.set(sheet, 'protection', {
+      allowed: new Set<ProtectedAction>(['sort']),
+      password: { algorithm: '', hash: 'CBEB' },
+    });
   });
   const file = join(tempDir(), 'table.xlsx');
   writeFileSync(file, new Uint8Array(await (await write(writeWorkbook(wb, formats.xlsx!).files)).arrayBuffer()));

@@ -31,6 +31,10 @@ interface Copied {
 export interface ObjectClipboard {
   readonly clipboard: unknown;
   pasteObject: () => void;
+  /** Copies the selected objects. False when there are none. */
+  copy: (cut?: boolean) => boolean;
+  /** Cells were copied since. */
+  forgetCopy: () => void;
 }
 
 const PASTE_HINT = 'Use Ctrl+V to paste from other programs.';
@@ -86,6 +90,7 @@ export class CellClipboard {
     const merges = sheet.merges.filter(
       (merge) => contains(bounded, merge.r1, merge.c1) && contains(bounded, merge.r2, merge.c2),
     );
+    this.objects?.forgetCopy();
     this.copied = { sheet, range: bounded, cut, text, cells, merges };
     this.grid.marks.set('copied', [{ sheet, range, color: '#2F6FB0', dashed: true }]);
     this.grid.paint();

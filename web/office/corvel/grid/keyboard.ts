@@ -22,6 +22,8 @@ export class GridKeyboard {
   private readonly workspace: Workspace;
   private readonly grid: Grid;
   private readonly editor: CellEditor;
+  /** Lets the objects over the cells have the key first. True when they used it. */
+  objectKey: (event: KeyboardEvent) => boolean = () => false;
 
   constructor(workspace: Workspace, grid: Grid, editor: CellEditor) {
     this.workspace = workspace;
@@ -33,7 +35,7 @@ export class GridKeyboard {
 
   private onKey(event: KeyboardEvent): void {
     if (event.defaultPrevented || dialogKey(event) || menuKey(event)) return;
-    if (isComposing(event)) return;
+    if (this.objectKey(event) || isComposing(event)) return;
     const target = event.target as HTMLElement;
     const isOurs = target === this.editor.field || target === document.body || this.grid.element.contains(target);
     const command = commandFor(event);

@@ -1,10 +1,10 @@
 import { chartPainter } from '../../suite/charts/document-charts.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
-import type { DrawingObject } from '../../suite/drawing/model.ts';
+import type { DrawingObject, Placement } from '../../suite/drawing/model.ts';
 import { Drawing } from '../../suite/drawing/paint/drawing.ts';
 import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
-import { placedAt } from '../../suite/drawing/placement.ts';
 import { pagePicture } from '../../suite/picture/page-picture.ts';
+import { editedFrom } from '../../suite/source/origins.ts';
 import type { Anchor, AnchoredObject, AnchorPoint } from '../model/drawings.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import type { Grid } from './grid.ts';
@@ -32,16 +32,39 @@ function placeOf(metrics: SheetMetrics, anchor: Anchor): { x: number; y: number;
 export function placedObject(metrics: SheetMetrics, { anchor, object }: AnchoredObject): DrawingObject {
   const { x, y, w, h } = placeOf(metrics, anchor);
   const isSteep = Math.abs(Math.sin(((object.rot ?? 0) * Math.PI) / 180)) > Math.SQRT1_2;
-  if (!isSteep || anchor.type !== 'cells') return placedAt(object, { ...object, x, y, w, h });
-  return placedAt(object, { ...object, x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w });
+  const place =
+    isSteep && anchor.type === 'cells' ? { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w } : { x, y, w, h };
+  return editedFrom({ ...object, ...place }, object);
+}
+
+/** An anchor of the same kind that holds an object where it lies. */
+export function anchorFor(
+  metrics: SheetMetrics,
+  object: Placement,
+  type: Anchor['type'],
+  keep?: 'size' | 'place',
+): Anchor {
+  const isSteep = Math.abs(Math.sin(((object.rot ?? 0) * Math.PI) / 180)) > Math.SQRT1_2;
+  const { w, h } = isSteep && type === 'cells' ? { w: object.h, h: object.w } : object;
+  const x = Math.max(0, object.x + (object.w - w) / 2);
+  const y = Math.max(0, object.y + (object.h - h) / 2);
+  if (type === 'sheet') return { type, x, y, w, h };
+  const point = (px: number, py: number): AnchorPoint => {
+    const [c, r] = [metrics.columns.at(px * PX_PER_PT), metrics.rows.at(py * PX_PER_PT)];
+    return { r, c, x: px - metrics.columns.start(c) / PX_PER_PT, y: py - metrics.rows.start(r) / PX_PER_PT };
+  };
+  if (type === 'cell') return { type, from: point(x, y), w, h };
+  return { type, from: point(x, y), to: point(x + w, y + h), ...(keep && { keep }) };
 }
 
 export function surroundingsOf({ pkg, theme }: Workbook): Surroundings {
   return { ...(theme && { theme }), chart: chartPainter(pkg, theme ?? undefined) };
 }
 
-interface Layer {
+export interface Layer {
   clip: HTMLElement;
+  /** What lies on the sheet, as large as that shows. */
+  page: HTMLElement;
   drawing: Drawing;
 }
 
@@ -50,12 +73,37 @@ export class SheetDrawing {
   private readonly grid: Grid;
   private readonly layers: Layer[] = [];
   private book: Workbook | null = null;
-  private shown: { objects: readonly AnchoredObject[]; metrics: SheetMetrics } | null = null;
-  private placed: readonly DrawingObject[] = [];
+  private shown: { list: readonly AnchoredObject[]; metrics: SheetMetrics; objects: DrawingObject[] } | null = null;
+  /** Hears of each layer, whose number differs with the frozen panes. */
+  onLayer: (layer: Layer) => void = () => {};
+  /** Hears that the objects are in their places. */
+  onPlace: () => void = () => {};
+  /** Makes the element for a chart. */
+  chart: Surroundings['chart'];
 
   constructor(grid: Grid) {
     this.grid = grid;
     grid.onPaint((viewport) => this.place(viewport));
+  }
+
+  /** The objects of the shown sheet where they lie on it now, in points. */
+  get objects(): readonly DrawingObject[] {
+    const { drawing: list } = this.grid.sheet();
+    const { metrics } = this.grid.viewport;
+    if (this.shown?.list === list && this.shown.metrics === metrics) return this.shown.objects;
+    const before = new Map(this.shown?.list.map((anchored, i) => [anchored, this.shown?.objects[i]]));
+    const objects = list.map((anchored) => {
+      const next = placedObject(metrics, anchored);
+      const old = before.get(anchored);
+      const stays = old && old.x === next.x && old.y === next.y && old.w === next.w && old.h === next.h;
+      return stays ? old : next;
+    });
+    this.shown = { list, metrics, objects };
+    return objects;
+  }
+
+  private surroundings(wb: Workbook): Surroundings {
+    return { ...surroundingsOf(wb), ...(this.chart && { chart: this.chart }) };
   }
 
   private layer(i: number, wb: Workbook): Layer {
@@ -63,28 +111,29 @@ export class SheetDrawing {
     if (known) return known;
     const clip = document.createElement('div');
     clip.className = 'grid-objects';
-    const element = clip.appendChild(document.createElement('div'));
-    this.grid.element.insertBefore(clip, this.grid.bars.element);
-    const layer = { clip, drawing: new Drawing(element, surroundingsOf(wb)) };
+    const page = clip.appendChild(document.createElement('div'));
+    this.grid.element.append(clip);
+    const element = page.appendChild(document.createElement('div'));
+    const layer = { clip, page, drawing: new Drawing(element, this.surroundings(wb)) };
     this.layers[i] = layer;
+    this.onLayer(layer);
     return layer;
+  }
+
+  /** Draws all objects anew, as when the cells behind charts have changed. */
+  redraw(): void {
+    for (const { drawing } of this.layers) drawing.redraw();
   }
 
   private place(viewport: Viewport): void {
     const { sheet, metrics, panes, zoom } = viewport;
-    const isNew = this.shown?.objects !== sheet.drawing || this.shown.metrics !== metrics;
-    if (isNew) {
-      this.shown = { objects: sheet.drawing, metrics };
-      this.placed = sheet.drawing.map((object) => placedObject(metrics, object));
-    }
     if (this.book !== sheet.wb) {
       this.book = sheet.wb;
-      for (const { drawing } of this.layers) drawing.surround(surroundingsOf(sheet.wb));
+      for (const { drawing } of this.layers) drawing.surround(this.surroundings(sheet.wb));
     }
-    const count = sheet.drawing.length > 0 ? panes.length : 0;
-    for (const [i, { clip }] of this.layers.entries()) clip.hidden = i >= count;
-    for (const [i, pane] of panes.slice(0, count).entries()) {
-      const { clip, drawing } = this.layer(i, sheet.wb);
+    for (const [i, { clip }] of this.layers.entries()) clip.hidden = i >= panes.length;
+    for (const [i, pane] of panes.entries()) {
+      const { clip, page, drawing } = this.layer(i, sheet.wb);
       Object.assign(clip.style, {
         left: `${pane.clip.x}px`,
         top: `${pane.clip.y}px`,
@@ -93,9 +142,10 @@ export class SheetDrawing {
       });
       const x = pane.x - pane.clip.x - metrics.columns.start(pane.range.c1) * zoom;
       const y = pane.y - pane.clip.y - metrics.rows.start(pane.range.r1) * zoom;
-      drawing.layer.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`;
-      drawing.show(this.placed);
+      page.style.transform = `translate(${x}px, ${y}px) scale(${zoom})`;
+      drawing.show(this.objects);
     }
+    this.onPlace();
   }
 }
 

@@ -18,6 +18,8 @@ interface Assignment {
 
 interface Step<Place> {
   label: string;
+  /** The next step with the same mark becomes part of this one. */
+  joins?: string | undefined;
   assignments: Assignment[];
   cells: Place[];
   formats: Place[];
@@ -61,8 +63,11 @@ export class History<Place> {
     return this.undone.at(-1)?.label;
   }
 
-  /** Runs `change` as one step. Inside another step it becomes part of that. A failure takes everything back. */
-  tx<T>(label: string, change: () => T): T {
+  /**
+   * Runs `change` as one step. Inside another step it becomes part of that. A failure takes everything back. Steps in a
+   * row with the same `joins` are undone together.
+   */
+  tx<T>(label: string, change: () => T, joins?: string): T {
     if (this.open) return change();
     const step: Step<Place> = { label, assignments: [], cells: [], formats: [], structure: false, others: false };
     this.open = step;
@@ -76,7 +81,14 @@ export class History<Place> {
       this.open = null;
     }
     if (step.assignments.length === 0) return result;
-    this.done.push(step);
+    const before = this.done.at(-1);
+    if (joins !== undefined && before?.joins === joins) {
+      before.assignments.push(...step.assignments);
+      before.cells.push(...step.cells);
+      before.formats.push(...step.formats);
+    } else {
+      this.done.push({ ...step, joins });
+    }
     this.undone = [];
     if (this.done.length > MAX_STEPS) {
       this.done.shift();
@@ -84,6 +96,12 @@ export class History<Place> {
     }
     this.tell(step, 'edit');
     return result;
+  }
+
+  /** What comes next is a step of its own. */
+  pause(): void {
+    const last = this.done.at(-1);
+    if (last) last.joins = undefined;
   }
 
   /** Sets a field, also one that is read-only for everybody else. */

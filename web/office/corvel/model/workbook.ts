@@ -328,8 +328,8 @@ export class Workbook implements contract.Workbook {
   }
 
   /** Runs a change of this workbook as one step that can be undone. */
-  tx<T>(label: string, change: () => T): T {
-    return this.history.tx(label, change);
+  tx<T>(label: string, change: () => T, joins?: string): T {
+    return this.history.tx(label, change, joins);
   }
 }
 

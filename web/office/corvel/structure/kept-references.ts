@@ -104,6 +104,13 @@ function sourcesIn(text: string): Found[] {
   });
 }
 
+/** What a formula of a kept part says by now. */
+export function currentText(wb: Workbook, part: string, text: string): string {
+  if (!wb.kept) return text;
+  const at = asReadFrom(wb).findIndex((entry) => entry.part === part && entry.text === text);
+  return wb.kept[at]?.text ?? text;
+}
+
 /** Lets comments follow single cells, as part of a step. */
 export function moveComments(sheet: Sheet, move: (place: { r: number; c: number }) => { r: number; c: number }): void {
   const { wb } = sheet;

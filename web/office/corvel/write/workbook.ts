@@ -1,3 +1,4 @@
+import type { ChartObject } from '../../suite/drawing/model.ts';
 import { writeContext } from '../../suite/drawing/write/part-context.ts';
 import type { OfficeFormat } from '../../suite/package/formats.ts';
 import type { LossDocument } from '../../suite/package/losses.ts';
@@ -16,6 +17,7 @@ import type { Table } from '../model/tables.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { asRead } from '../read/as-read.ts';
 import { childOf, numberOf } from '../read/fonts.ts';
+import { liveChart } from '../objects/live-charts.ts';
 import { keptEdits } from '../structure/kept-references.ts';
 import { drawingXml } from './drawing.ts';
 import { CellMetadata } from './metadata.ts';
@@ -196,7 +198,14 @@ class WorkbookWriter {
       write: (rels, session) => {
         const from = source === undefined ? undefined : { pkg, part: source };
         const context = writeContext({ session, rels, vocabulary: 'xdr', media: this.media, ...(from && { from }) });
-        return drawingXml(sheet.drawing, context, text === null ? null : { text, objects: old?.drawing ?? [] });
+        // Other programs show the values that a chart remembers, until they have looked at its cells.
+        const chart = (object: ChartObject) =>
+          context.chart(object.chart ? { ...object, chart: liveChart(this.wb, object) } : object);
+        return drawingXml(
+          sheet.drawing,
+          { ...context, chart },
+          text === null ? null : { text, objects: old?.drawing ?? [] },
+        );
       },
     };
   }

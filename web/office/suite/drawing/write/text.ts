@@ -233,7 +233,8 @@ function paragraphXml(paragraph: Paragraph, old: Old<Paragraph> | undefined, con
   if (endProps && !equal(before.endProps, endProps)) {
     const value = runPropsXml(rawKid(root, 'endParaRPr'), before.endProps ?? {}, endProps, context);
     const close = text.lastIndexOf('</');
-    edits.push(end ? { ...placed(end), value } : { start: close, end: close, value });
+    // It stands behind the runs, also where those are new: of insertions at one place, the last comes first.
+    edits.unshift(end ? { ...placed(end), value } : { start: close, end: close, value });
   }
   return patch(text, edits);
 }

@@ -1,0 +1,72 @@
+import { chartIn } from '../../suite/charts/document-charts.ts';
+import type { ChartRecord, ChartSeries } from '../../suite/charts/model.ts';
+import type { ChartObject } from '../../suite/drawing/model.ts';
+import type { CellValue } from '../model/cell.ts';
+import { shownText } from '../model/shown-text.ts';
+import type { Workbook } from '../model/workbook.ts';
+import { currentText } from '../structure/kept-references.ts';
+
+interface Listed {
+  v: CellValue;
+  text: string;
+}
+
+/** The cells that a reference names, in order. Hidden rows and columns are left out, as charts do. */
+function cellsOf(wb: Workbook, text: string): Listed[] | null {
+  const place = { sheet: wb.activeSheet, r: 0, c: 0 };
+  const areas = wb.calculator?.ranges(text, place) ?? [];
+  if (areas.length === 0) return null;
+  return areas.flatMap(({ sheet, range }) => {
+    const used = sheet.used() ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
+    const listed: Listed[] = [];
+    for (let { r1: r } = range; r <= Math.min(range.r2, Math.max(range.r1, used.r2)); r++) {
+      if (sheet.rows[r]?.hidden || sheet.rows[r]?.filtered) continue;
+      for (let { c1: c } = range; c <= Math.min(range.c2, Math.max(range.c1, used.c2)); c++) {
+        if (!sheet.column(c)?.hidden) listed.push({ v: sheet.get(r, c)?.v ?? null, text: shownText(sheet, r, c) });
+      }
+    }
+    return listed;
+  });
+}
+
+const numbers = (cells: readonly Listed[]): (number | null)[] =>
+  cells.map(({ v }) => (typeof v === 'number' ? v : v === null || typeof v === 'object' ? null : 0));
+
+/** The chart of an object with what its cells hold now, and with the references as they are by now. */
+export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null {
+  const own = object.chart as ChartRecord | undefined;
+  const chart = own ?? (wb.pkg && object.part ? chartIn(wb.pkg, object.part, wb.theme ?? undefined) : null);
+  if (!chart) return null;
+  const refsOf = ({ refs = {} }: ChartSeries): NonNullable<ChartSeries['refs']> =>
+    own
+      ? refs
+      : Object.fromEntries(Object.entries(refs).map(([key, text]) => [key, currentText(wb, object.part, text)]));
+  let cats: readonly Listed[] | null = null;
+  const series = chart.series.map((one): ChartSeries => {
+    const refs = refsOf(one);
+    const [name, vals, labels, sizes] = [refs.name, refs.vals, refs.cats, refs.sizes].map((text) =>
+      text === undefined ? null : cellsOf(wb, text),
+    );
+    cats ??= labels ?? null;
+    return {
+      ...one,
+      refs,
+      ...(name && { name: name.map(({ text }) => text).join(' ') }),
+      ...(vals && { vals: numbers(vals) }),
+      ...(sizes && { sizes: numbers(sizes) }),
+      ...(labels && one.xs && { xs: pointsOf(labels) }),
+    };
+  });
+  const found = cats as readonly Listed[] | null;
+  const most = Math.max(0, ...series.map(({ vals }) => vals.length));
+  const names = found?.map(({ text }) => text) ?? [...chart.cats];
+  // Without names, the points are counted.
+  while (names.length < most) names.push(String(names.length + 1));
+  return { ...chart, series, cats: found || names.length !== chart.cats.length ? names : chart.cats };
+}
+
+/** Points whose x values are words stand one after the other. */
+function pointsOf(labels: readonly Listed[]): (number | null)[] {
+  const found = numbers(labels);
+  return labels.some(({ v }) => typeof v === 'number') ? found : labels.map((_, i) => i + 1);
+}
