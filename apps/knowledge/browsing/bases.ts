@@ -130,7 +130,7 @@ export function createBases(context: Context) {
 
   return {
     async selectKb(kb: string, options: { openActive?: boolean } = {}): Promise<boolean> {
-      return kb === kbId.value || (kb !== '' && enterBase(kb, options));
+      return kb !== '' && enterBase(kb, options);
     },
 
     /** Goes over to another base, straight to one of its documents. */

@@ -73,7 +73,7 @@ export function createOpening(context: Context) {
     return true;
   }
 
-  /** Makes a tab the active one. A new one takes the place of the last document, unless that is unsaved. */
+  /** Makes a tab the active one. A new document takes the place of the last one, unless that is unsaved. */
   function place(tab: DocumentTab, { newTab = false }: { newTab?: boolean | undefined } = {}): void {
     const { value: open } = tabs.openTabs;
     const { value: active } = tabs.active;
@@ -87,7 +87,14 @@ export function createOpening(context: Context) {
       );
       return;
     }
-    const isReplaced = !newTab && active && !isPinTab(active) && !isListTab(active) && !isTabUnsaved(documents, active);
+    const isReplaced =
+      !newTab &&
+      !isPinTab(tab) &&
+      !isListTab(tab) &&
+      active &&
+      !isPinTab(active) &&
+      !isListTab(active) &&
+      !isTabUnsaved(documents, active);
     tabs.put(isReplaced ? open.map((other) => (other === active ? tab : other)) : [...open, tab], tab.key);
   }
 

@@ -22,6 +22,7 @@ import { createDraftStore } from '../drafts/draft-store.ts';
 import { followScreen } from '../documents/on-screen.ts';
 import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
+import { createSearchApi, SEARCH } from '../search/search-api.ts';
 import { createTr } from '../texts/dictionary.ts';
 import type { BrowsePort } from './browse-port.ts';
 import { createDispose } from './dispose.ts';
@@ -76,7 +77,10 @@ export function createKnowledgeWindow(shell: Shell) {
   browsePort.bind(browse);
   provide(EDITOR, editor);
   provide(BROWSE, browse);
+  provide(SEARCH, createSearchApi({ shell, tr, state, api, browse, run }));
 
+  dispose.add(os.shortcuts.add('mod+[', browse.navBack));
+  dispose.add(os.shortcuts.add('mod+]', browse.navForward));
   // The editor's frame hands such keys to the page, and the page to the window that has the focus.
   dispose.add(os.shortcuts.add('mod+s', editor.saveEntry));
   dispose.add(os.shortcuts.add('escape', () => editor.isWriting.value && editor.saveEntry()));

@@ -5,4 +5,5 @@ import type { View } from './views.ts';
 export const SCREENS: Partial<Record<View, Component>> = {
   recent: defineAsyncComponent(() => import('../browsing/screens/RecentScreen.vue')),
   favorites: defineAsyncComponent(() => import('../browsing/screens/FavoritesScreen.vue')),
+  search: defineAsyncComponent(() => import('../search/SearchScreen.vue')),
 };

@@ -1,0 +1,157 @@
+import type { Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
+
+const textOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.vditor-wysiwyg > .vditor-reset');
+const rowOf = (window: Locator, title: string) => window.locator('.trow', { hasText: title });
+const tabsOf = (window: Locator) => window.locator('.doc-tab-label').allInnerTexts();
+
+interface Answer {
+  entry: { id: string; title: string; body: string };
+  kb: { id: string };
+  kbs: { id: string }[];
+}
+
+/** Calls the tool as another window or an agent would. */
+async function invoke(window: Locator, call: object): Promise<Answer> {
+  await window.page().evaluate((call) => Object.assign(globalThis, { call }), call);
+  const { data } = await withOs(window, (os) =>
+    os.invoke<Answer>('knowledge', (globalThis as unknown as { call: object }).call as never),
+  );
+  if (!data) throw new Error('The tool gave no data');
+  return data;
+}
+
+async function create(window: Locator, kb: string, ...titles: string[]): Promise<string[]> {
+  const ids: string[] = [];
+  for (const title of titles) {
+    const { entry } = await invoke(window, {
+      action: 'create',
+      target: 'entry',
+      kb,
+      title,
+      content: `About ${title}.`,
+    });
+    ids.push(entry.id);
+  }
+  return ids;
+}
+
+async function closeTab(window: Locator, title: string): Promise<void> {
+  const tab = window.locator('.doc-tab', { hasText: title });
+  await tab.hover();
+  await tab.getByTitle('Close').click();
+}
+
+const firstBase = async (window: Locator) => (await invoke(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
+
+async function type(window: Locator, text: string): Promise<void> {
+  await textOf(window).locator('p').first().click();
+  await window.page().keyboard.press('Control+End');
+  await window.page().keyboard.type(text);
+}
+
+test('documents are found by their names, open in tabs, and are asked about once when they close', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  await create(window, kb, 'Lisbon', 'Porto', 'Faro');
+
+  // By keyboard alone: the filter, its second hit, another document below it, and back.
+  await window.getByRole('button', { name: 'Find by name' }).click();
+  await page.keyboard.type('o');
+  await expect.poll(() => window.locator('.trow mark').allInnerTexts()).toEqual(['o', 'o', 'o', 'o']);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => textOf(window).innerText()).toContain('About Porto.');
+  await window.getByRole('textbox', { name: 'Find by name' }).focus();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Home');
+  await page.keyboard.press('End');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => textOf(window).innerText()).toContain('About Faro.');
+  expect(await tabsOf(window)).toEqual(['Faro']);
+
+  // An unsaved document keeps its tab, and stays unsaved below other views.
+  await type(window, ' The lagoon.');
+  await rowOf(window, 'Lisbon').click();
+  await expect.poll(() => tabsOf(window)).toEqual(['Faro', 'Lisbon']);
+  await window.getByRole('button', { name: 'More views' }).click();
+  await page.getByRole('menuitem', { name: 'Recent' }).click();
+  await window.getByRole('heading', { name: 'Opened recently' }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await closeTab(window, 'Faro');
+  const question = page.getByRole('dialog');
+  await question.getByText('Save the changes to “Faro”?').waitFor();
+  await question.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => tabsOf(window)).toEqual(['Lisbon', 'Recent']);
+  expect(await question.count()).toBe(0);
+  await rowOf(window, 'Faro').click();
+  await expect.poll(() => textOf(window).innerText()).toContain('The lagoon.');
+  expect(await accessibilityFaults(page)).toEqual([]);
+});
+
+test('each base has its tabs, however fast the user goes from one to another', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const south = await firstBase(window);
+  const north = (await invoke(window, { action: 'create', target: 'kb', title: 'The north' })).kb.id;
+  const [lisbon = ''] = await create(window, south, 'Lisbon', 'Faro');
+  const [porto = ''] = await create(window, north, 'Porto', 'Braga');
+  await openApp('knowledge', { kb: south, id: lisbon });
+  await openApp('knowledge', { kb: north, id: porto });
+  await expect.poll(() => tabsOf(window)).toEqual(['Porto']);
+  for (const kb of [south, north, south]) await openApp('knowledge', { kb });
+  await expect.poll(() => tabsOf(window)).toEqual(['Lisbon']);
+  await expect.poll(() => textOf(window).innerText()).toContain('About Lisbon.');
+
+  await loadShell(page);
+  const after = await openApp('knowledge', { kb: north });
+  await expect.poll(() => tabsOf(after)).toEqual(['Porto']);
+  await openApp('knowledge', { kb: south });
+  await expect.poll(() => tabsOf(after)).toEqual(['Lisbon']);
+});
+
+test('what others change shows, and text outlives the deletion of its document', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  const [lisbon = ''] = await create(window, kb, 'Lisbon');
+  await rowOf(window, 'Lisbon').click();
+  await type(window, ' The river.');
+  await create(window, kb, 'Sintra');
+  await rowOf(window, 'Sintra').waitFor();
+
+  await invoke(window, { action: 'remove', target: 'entry', kb, id: lisbon });
+  await rowOf(window, 'Lisbon').waitFor({ state: 'detached' });
+  expect(await tabsOf(window)).toEqual(['Lisbon']);
+  await closeTab(window, 'Lisbon');
+  await page.getByRole('dialog').getByText('was deleted in the meantime').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
+  await rowOf(window, 'Lisbon').click();
+  await expect.poll(() => textOf(window).innerText()).toContain('The river.');
+});
+
+test('a document has one window at a time, and takes its text along into its own', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  await create(window, await firstBase(window), 'Lisbon', 'Porto');
+  await rowOf(window, 'Lisbon').click();
+  await type(window, ' The river.');
+  await window.locator('.doc-tab', { hasText: 'Lisbon' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Open in its own window' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
+  const own = page.locator(`.window:not([data-win-id="${await window.getAttribute('data-win-id')}"])`);
+  await expect.poll(() => textOf(own).innerText()).toContain('The river.');
+  expect(await tabsOf(window)).toEqual([]);
+
+  // The new window lies over the first.
+  await rowOf(window, 'Porto').dispatchEvent('click');
+  await expect.poll(() => tabsOf(window)).toEqual(['Porto']);
+  await rowOf(window, 'Lisbon').dispatchEvent('click');
+  await expect.poll(() => page.evaluate(() => shell.store.keyFocusId)).toBe(await own.getAttribute('data-win-id'));
+  expect(await tabsOf(window)).toEqual(['Porto']);
+});
