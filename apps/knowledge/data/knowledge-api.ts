@@ -2,7 +2,12 @@ import { asNumber, asRecord, asText } from '../../../src/common/json.ts';
 import type { IndexQueueStatus, ListedKb } from '../../../src/common/knowledge/base.ts';
 import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { EntryDetail, ListedEntry, TreeNode, TreeRoot } from '../../../src/common/knowledge/records.ts';
-import { SEARCH_MAX_TOP_N, type SearchFilter, type SearchMode } from '../../../src/common/knowledge/search.ts';
+import {
+  SEARCH_MAX_TOP_N,
+  type SearchFilter,
+  type SearchHit,
+  type SearchMode,
+} from '../../../src/common/knowledge/search.ts';
 import type { StatsScope } from '../../../src/common/knowledge/statistics.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { ToolAnswer, ToolCall } from './tool-answers.ts';
@@ -25,6 +30,13 @@ export interface EntryListing {
   sort?: string;
   offset?: number;
   limit?: number;
+}
+
+export interface LookUp {
+  mode: SearchMode;
+  filter?: SearchFilter | undefined;
+  under?: string;
+  topN: number;
 }
 
 export interface RelatedOptions {
@@ -98,6 +110,20 @@ export function createKbApi(os: Pick<Os, 'invoke'>) {
       const wanted = Number(topN);
       const top_n = wanted > 0 ? wanted : SEARCH_MAX_TOP_N;
       return inv({ action: 'search', query, mode, filter, top_n, ...given({ kb, under }) });
+    },
+
+    /** The same for what the user did not ask for: it leaves no trace in the statistics, and a failure no mark. */
+    async lookUp(kb: string, query: string, { mode, filter, under, topN }: LookUp): Promise<SearchHit[]> {
+      const call = {
+        action: 'search',
+        query,
+        mode,
+        filter,
+        top_n: topN,
+        track: false,
+        ...given({ kb, under }),
+      } as const;
+      return (await inv(call, { reportError: false }))?.hits ?? [];
     },
 
     /** The documents around an entry, or without an id those of the whole base. */

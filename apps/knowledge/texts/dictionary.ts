@@ -10,14 +10,16 @@ import { closing } from './closing.ts';
 import { documents } from './documents.ts';
 import { drafts } from './drafts.ts';
 import { paper } from './paper.ts';
+import { search } from './search.ts';
 
-const en = { ...browsing.en, ...closing.en, ...documents.en, ...drafts.en, ...paper.en };
+const en = { ...browsing.en, ...closing.en, ...documents.en, ...drafts.en, ...paper.en, ...search.en };
 const zhCN: Record<keyof typeof en, string> = {
   ...browsing.zhCN,
   ...closing.zhCN,
   ...documents.zhCN,
   ...drafts.zhCN,
   ...paper.zhCN,
+  ...search.zhCN,
 };
 
 export const L = { en, 'zh-CN': zhCN };
