@@ -6,8 +6,12 @@ import { DIST, ROOT } from './tree.ts';
 
 const SRC = join(ROOT, 'src');
 const OUT = join(DIST, 'node');
+const CHANNEL_PLUGIN = /\/channels\/plugins\/([^/]+)\/[^/]+\.entry\.ts$/;
 
-/** The back end: a file for each `*.entry.ts`, their shared chunks beside them, and the `assets/` folders. */
+/**
+ * The back end: a file for each `*.entry.ts`, their shared chunks beside them, and the `assets/` folders. A channel's
+ * entry lies where the host of the plugins looks for it, and shares the chunks.
+ */
 export async function buildNode(): Promise<void> {
   const entries = globSync('**/*.entry.ts', { cwd: SRC });
   const input = Object.fromEntries(entries.map((path) => [basename(path, '.entry.ts'), join(SRC, path)]));
@@ -17,7 +21,16 @@ export async function buildNode(): Promise<void> {
     input,
     platform: 'node',
     external: Object.keys(manifest.dependencies),
-    output: { dir: OUT, format: 'esm', chunkFileNames: '[name]-[hash].js', comments: false },
+    output: {
+      dir: DIST,
+      format: 'esm',
+      entryFileNames({ facadeModuleId }) {
+        const channel = CHANNEL_PLUGIN.exec(facadeModuleId?.replaceAll('\\', '/') ?? '')?.[1];
+        return channel ? `plugins/${channel}/plugin.js` : 'node/[name].js';
+      },
+      chunkFileNames: 'node/[name]-[hash].js',
+      comments: false,
+    },
   });
   for (const assets of globSync('**/assets', { cwd: SRC })) {
     cpSync(join(SRC, assets), join(OUT, assets), { recursive: true });

@@ -87,6 +87,8 @@ export interface PluginContext {
   resolveFile(path: string): string;
   notify: Notify;
   handle(message: ImInboundMessage, hooks?: InboundHooks): Promise<ImReply>;
+  /** Whether a peer is listed or paired. For any other, fetch and store nothing: `handle` only wants their words. */
+  isPaired(peer: string): boolean;
   /** Vouches for a peer who has proved who they are on the platform's side. */
   pair(peer: string): void;
 }

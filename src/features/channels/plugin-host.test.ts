@@ -146,12 +146,14 @@ describe('lifecycle', () => {
 
 describe('inbound messages', () => {
   test('a stranger pairs by the code that only the desktop shows', async () => {
-    const { chat, notices, code } = await running();
+    const { host, chat, notices, code } = await running();
     for (const text of ['123456', '12345', 'Hi'])
       expect(await chat.say('eve', text)).toBe(t('plugins.pairPrompt', { digits: 6 }));
     expect(notices).toHaveLength(1);
+    expect(host.pairingNotices()).toMatchObject([{ body: notices[0] }]);
     expect(await chat.say('eve', `From Eve:\n${code()}`, { rawText: code() })).toBe(t('plugins.paired'));
     expect(await chat.say('eve', 'Hi')).toBe('re: Hi');
+    expect(host.pairingNotices()).toEqual([]);
   });
 
   test('five wrong codes lock even the right one out, and afterwards it is no longer right', async () => {
@@ -191,6 +193,18 @@ describe('inbound messages', () => {
       await (answer ? chat.say('ann', answer) : host.stop());
     }
     expect([await reply, chat.pushed.length]).toEqual(['true,false,false,false', 3]);
+  });
+
+  test('a group that hears only mentions is told to mention the bot', async () => {
+    const { chat, irc } = await running({}, async ({ confirm }) => String(await confirm('May I?')));
+    for (const [index, requireMention] of [undefined, false].entries()) {
+      irc.requireMention = requireMention;
+      const reply = chat.say('ann', 'Go', { isGroup: true });
+      await expect.poll(() => chat.pushed).toHaveLength(index + 1);
+      expect(chat.pushed.at(-1)?.text?.includes('Mention me')).toBe(requireMention !== false);
+      await chat.say('ann', 'yes', { isGroup: true });
+      expect(await reply).toBe('true');
+    }
   });
 
   test('a yes that comes just after the time-out approves nothing, and the next question is still asked', async () => {

@@ -16,6 +16,7 @@ import { createInbound, type RunTurn, textReply } from './host/inbound.ts';
 import { createLeases } from './host/leases.ts';
 import { createLifecycle } from './host/lifecycle.ts';
 import { createOutbound } from './host/outbound.ts';
+import { createPairing } from './host/pairing.ts';
 import { type ApplyPluginConfig, createSetupWizard } from './host/setup-wizard.ts';
 import type { HostServices } from './host/services.ts';
 
@@ -46,7 +47,8 @@ export function createPluginHost(options: PluginHostOptions) {
   const state = createHostState(services);
   const lifecycle = createLifecycle(services, { catalogue, leases, canRun, retryMs, contextFor });
   const approvals = createApprovals(services, lifecycle.isStopped);
-  const handle = createInbound(services, { state, approvals, runTurn });
+  const pairing = createPairing(services, state);
+  const handle = createInbound(services, { state, approvals, pairing, runTurn });
   const outbound = createOutbound(services, state, lifecycle.running);
   const wizard = createSetupWizard(services, { catalogue, leases, save: options.applyPluginConfig });
 
@@ -64,6 +66,7 @@ export function createPluginHost(options: PluginHostOptions) {
       notify: notifierOf(plugin),
       handle: async (message, hooks) =>
         lifecycle.mayRun() && lifecycle.running().includes(instance) ? handle(instance, message, hooks) : textReply(''),
+      isPaired: (peer) => state.contactsOf(plugin).includes(peer),
       pair(given) {
         const peer = asText(given).trim();
         if (!peer) return;
@@ -104,6 +107,7 @@ export function createPluginHost(options: PluginHostOptions) {
     status: lifecycle.status,
     list: () => [...catalogue.discover()].map(listItem),
     discover: catalogue.discover,
+    pairingNotices: pairing.notices,
     handle,
     ...outbound.sends,
     ...wizard.operations,

@@ -39,7 +39,9 @@ export function createWebServer(options: WebServerOptions) {
     // The shell is greeted whatever became of the account.
     await account.refreshKessamAccount().catch(() => {});
     bus.send(conn, state.stateEvent());
-    if (!settings.signedOut && !conn.isVerifier) bus.send(conn, listing.sessionsEvent());
+    if (settings.signedOut || conn.isVerifier) return;
+    bus.send(conn, listing.sessionsEvent());
+    for (const notice of pluginHost.pairingNotices()) bus.send(conn, { e: 'notify', ...notice });
   }
 
   const handleOp = createDispatcher(core, opTable(core, services));

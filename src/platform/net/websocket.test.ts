@@ -138,6 +138,24 @@ describe('as a client', () => {
     expect((await once(theirs, 'close'))[0]).toBe(1000);
   });
 
+  test('carries bytes, leaves a peer that is silent, and ends with its signal', async () => {
+    const { server, port } = await serve(() => {});
+    const peers = new WebSocketServer({ server });
+    peers.on('connection', (peer) => peer.on('message', (bytes, binary) => peer.send(bytes, { binary })));
+    const abort = new AbortController();
+    const connect = (options = {}) => connectWebSocket(`ws://127.0.0.1:${port}`, { signal: abort.signal, ...options });
+    const [quiet, other] = [await connect({ silenceMs: 50 }), await connect()];
+    const echoed = new Promise((resolve) => (quiet.onbinary = resolve));
+    quiet.send(Uint8Array.of(0, 255));
+    expect(await echoed).toEqual(Buffer.of(0, 255));
+    expect(await ending(quiet)).toEqual([1001, 'peer is silent']);
+
+    const ended = ending(other);
+    abort.abort(new Error('stopped'));
+    expect(await ended).toEqual([1000, '']);
+    await expect(connect()).rejects.toThrow('stopped');
+  });
+
   test("a secure connection goes through the process's proxy", async (context) => {
     needs(context, 'openssl');
     const origin = await serveTls('a.test', (req) => {

@@ -2,6 +2,7 @@ import { hash, randomBytes } from 'node:crypto';
 import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import type { Socket } from 'node:net';
+import { toError } from '../../common/errors.ts';
 import { type ConnectionOptions, WsConnection } from './websocket/connection.ts';
 
 export type { WsConnection };
@@ -41,18 +42,21 @@ export function upgradeWebSocket(
   return new WsConnection(socket, options);
 }
 
-export interface ConnectOptions extends Pick<ConnectionOptions, 'maxPayload'> {
+export interface ConnectOptions extends Pick<ConnectionOptions, 'maxPayload' | 'silenceMs'> {
   headers?: Record<string, string>;
   /** How long the handshake may stay silent. */
   timeoutMs?: number;
+  /** Ends the handshake, or the connection that came of it. */
+  signal?: AbortSignal;
 }
 
 /** Opens a client connection. Set `onmessage` as soon as it resolves: reading begins on the next turn of the loop. */
 export function connectWebSocket(
   url: string,
-  { headers = {}, timeoutMs = 10_000, maxPayload }: ConnectOptions = {},
+  { headers = {}, timeoutMs = 10_000, maxPayload, silenceMs, signal }: ConnectOptions = {},
 ): Promise<WsConnection> {
   return new Promise((resolve, reject) => {
+    signal?.throwIfAborted();
     const address = new URL(url);
     const protocol = HTTP_SCHEMES.get(address.protocol);
     if (!protocol) throw new Error(`unsupported protocol: ${address.protocol}`);
@@ -69,20 +73,28 @@ export function connectWebSocket(
     request.setHeader('Sec-WebSocket-Key', key).setHeader('Sec-WebSocket-Version', '13');
 
     const fail = (error: Error) => {
+      signal?.removeEventListener('abort', abort);
       reject(error);
       request.destroy();
     };
+    const abort = () => fail(toError(signal?.reason));
+    signal?.addEventListener('abort', abort);
     request.on('error', fail);
     request.on('timeout', () => fail(new Error('websocket handshake timeout')));
     request.on('response', ({ statusCode }) => fail(new Error(`websocket handshake rejected (HTTP ${statusCode})`)));
     request.on('upgrade', (response, socket, head) => {
+      signal?.removeEventListener('abort', abort);
       if (response.headers['sec-websocket-accept'] !== websocketAccept(key)) {
         socket.destroy();
         return reject(new Error('websocket accept mismatch'));
       }
       socket.setTimeout(0).pause();
       if (head.length > 0) socket.unshift(head);
-      resolve(new WsConnection(socket, { maxPayload, pingIntervalMs: 0, maskOutgoing: true }));
+      const connection = new WsConnection(socket, { maxPayload, silenceMs, pingIntervalMs: 0, maskOutgoing: true });
+      const close = () => connection.close();
+      signal?.addEventListener('abort', close);
+      socket.on('close', () => signal?.removeEventListener('abort', close));
+      resolve(connection);
       setImmediate(() => socket.resume());
     });
     request.end();

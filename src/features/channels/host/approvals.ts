@@ -17,7 +17,11 @@ export interface Chat {
   peer: string;
   /** Absent when the plugin has no way of writing in the middle of a turn. */
   say?: (text: string) => unknown;
+  /** Only messages that mention the bot arrive from there, so a bare answer would be lost. */
+  needsMention?: boolean;
 }
+
+type AskableChat = Chat & Required<Pick<Chat, 'say'>>;
 
 export type Approvals = ReturnType<typeof createApprovals>;
 
@@ -39,7 +43,7 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
     pauses.set(key, { over, end });
   }
 
-  async function ask({ plugin, peer, say }: Required<Chat>, question: string): Promise<boolean> {
+  async function ask({ plugin, peer, say, needsMention }: AskableChat, question: string): Promise<boolean> {
     const key = peerKey(plugin, peer);
     await pauses.get(key)?.over;
     // The reply to the answer before this question goes out first.
@@ -63,12 +67,12 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
     }
     const timer = setTimeout(timeOut, timerDelay(seconds * 1000));
     asked.set(key, settle);
-    tell(t('plugins.askPrompt', { text: question, seconds }));
+    tell(t(needsMention ? 'plugins.askPromptInGroup' : 'plugins.askPrompt', { text: question, seconds }));
     return answered;
   }
 
-  function enqueue({ plugin, peer, say }: Chat, question: string): boolean | Promise<boolean> {
-    if (say) return questions.run(peerKey(plugin, peer), () => ask({ plugin, peer, say }, question));
+  function enqueue({ plugin, peer, say, needsMention }: Chat, question: string): boolean | Promise<boolean> {
+    if (say) return questions.run(peerKey(plugin, peer), () => ask({ plugin, peer, say, needsMention }, question));
     logger?.warn(EVENTS.plugin.error, { plugin, error: t('plugins.pushUnavailable', { name: plugin }) });
     return false;
   }

@@ -12,7 +12,7 @@ import type {
 } from '../contract.ts';
 import type { Approvals, Chat } from './approvals.ts';
 import { type HostState, mainKey, peerKey } from './host-state.ts';
-import { createPairingGate } from './pairing.ts';
+import type { Pairing } from './pairing.ts';
 import { createSerialQueues } from './serial-queues.ts';
 import type { HostServices } from './services.ts';
 
@@ -24,13 +24,16 @@ export type Handle = (plugin: ChannelPlugin, message: ImInboundMessage, hooks?: 
 
 export const textReply = (text: string): ImReply => ({ text, files: [] });
 
+interface InboundDeps {
+  state: HostState;
+  approvals: Approvals;
+  pairing: Pairing;
+  runTurn: RunTurn;
+}
+
 /** The road of a chat message: an open approval, else the pairing gate, else a turn in its session's queue. */
-export function createInbound(
-  services: HostServices,
-  { state, approvals, runTurn }: { state: HostState; approvals: Approvals; runTurn: RunTurn },
-): Handle {
+export function createInbound(services: HostServices, { state, approvals, pairing, runTurn }: InboundDeps): Handle {
   const { logger, t, getConfig, configOf } = services;
-  const pairingGate = createPairingGate(services, state);
   const turns = createSerialQueues();
 
   function replyText(pluginName: string, { text, error, errorScene, suppressEmptyReply }: PluginTurnResult): string {
@@ -66,13 +69,14 @@ export function createInbound(
     logger?.info(EVENTS.plugin.message, { plugin, peer, chars: text.length });
 
     const ownWords = asText(message.rawText ?? text).trim();
-    const answer = approvals.answer(plugin, peer, ownWords) ?? pairingGate(plugin, peer, ownWords);
+    const answer = approvals.answer(plugin, peer, ownWords) ?? pairing.gate(plugin, peer, ownWords);
     if (answer !== undefined) return textReply(answer);
 
     const ownSession = message.isGroup || getConfig().session.dmScope === 'peer';
     const sessionKey = ownSession ? peerKey(plugin, peer) : mainKey(plugin);
     if (turns.size(sessionKey) >= MAX_QUEUE) return textReply(t('plugins.queueFull'));
     const say = hooks?.onConfirmRequest ?? (instance.push && ((said: string) => instance.push?.(peer, { text: said })));
-    return turns.run(sessionKey, () => takeTurn({ plugin, peer, say }, sessionKey, text));
+    const needsMention = message.isGroup === true && configOf(plugin).requireMention !== false;
+    return turns.run(sessionKey, () => takeTurn({ plugin, peer, say, needsMention }, sessionKey, text));
   };
 }

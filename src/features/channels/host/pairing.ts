@@ -1,4 +1,6 @@
 import { randomInt } from 'node:crypto';
+import type { ServerNotice } from '../../../common/protocol/payloads/system.ts';
+import { nowIso } from '../../../common/time.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { type HostState, peerKey } from './host-state.ts';
 import type { HostServices } from './services.ts';
@@ -14,20 +16,28 @@ interface PendingPairing {
   expires: number;
   attempts: number;
   lockedUntil: number;
+  /** The code as the desktops are told it. */
+  notice: ServerNotice;
 }
 
-/**
- * Strangers must send back a code that only the desktop shows. The gate gives the answer for a peer whom it stops,
- * and nothing for one who may pass.
- */
-export function createPairingGate({ logger, t, notifierOf }: HostServices, state: HostState) {
+export type Pairing = ReturnType<typeof createPairing>;
+
+/** Strangers must send back a code that only the desktops show. */
+export function createPairing({ logger, t, notifierOf }: HostServices, state: HostState) {
   const pending = new Map<string, PendingPairing>();
 
   function issueCode(plugin: string, peer: string): void {
     const code = String(randomInt(10 ** (PAIR_DIGITS - 1), 10 ** PAIR_DIGITS));
-    pending.set(peerKey(plugin, peer), { code, expires: Date.now() + PAIR_TTL_MS, attempts: 0, lockedUntil: 0 });
-    const notice = t('plugins.pairNotice', { plugin, peer, code });
-    notifierOf(plugin)(t('plugins.pairNoticeTitle'), notice, 'info', { priority: 'high' });
+    const [title, body] = [t('plugins.pairNoticeTitle'), t('plugins.pairNotice', { plugin, peer, code })];
+    const notice = { title, body, type: 'info', time: nowIso(), category: 'plugin', source: plugin, priority: 'high' };
+    pending.set(peerKey(plugin, peer), {
+      code,
+      expires: Date.now() + PAIR_TTL_MS,
+      attempts: 0,
+      lockedUntil: 0,
+      notice,
+    });
+    notifierOf(plugin)(title, body, 'info', { priority: 'high' });
     logger?.info(EVENTS.plugin.pair, { plugin, peer, pending: true });
   }
 
@@ -44,15 +54,28 @@ export function createPairingGate({ logger, t, notifierOf }: HostServices, state
     return t('plugins.pairLocked');
   }
 
-  return function pairingGate(plugin: string, peer: string, text: string): string | undefined {
-    if (state.contactsOf(plugin).includes(peer)) return undefined;
+  function forgetExpired(): void {
     for (const [key, { expires, lockedUntil }] of pending) {
       if (Date.now() >= Math.max(expires, lockedUntil)) pending.delete(key);
     }
-    const entry = pending.get(peerKey(plugin, peer));
-    if (!entry) issueCode(plugin, peer);
-    else if (entry.lockedUntil) return t('plugins.pairLocked');
-    else if (CODE_FORM.test(text)) return tryCode(plugin, peer, entry, text);
-    return t('plugins.pairPrompt', { digits: PAIR_DIGITS });
+  }
+
+  return {
+    /** The answer for a peer who is stopped, and nothing for one who may pass. */
+    gate(plugin: string, peer: string, text: string): string | undefined {
+      if (state.contactsOf(plugin).includes(peer)) return undefined;
+      forgetExpired();
+      const entry = pending.get(peerKey(plugin, peer));
+      if (!entry) issueCode(plugin, peer);
+      else if (entry.lockedUntil) return t('plugins.pairLocked');
+      else if (CODE_FORM.test(text)) return tryCode(plugin, peer, entry, text);
+      return t('plugins.pairPrompt', { digits: PAIR_DIGITS });
+    },
+
+    /** The codes that still count, for a desktop that was not there when they were made. */
+    notices(): ServerNotice[] {
+      forgetExpired();
+      return [...pending.values()].flatMap(({ lockedUntil, notice }) => (lockedUntil ? [] : [notice]));
+    },
   };
 }

@@ -31,6 +31,7 @@ export { default as knowledgeKernel } from './en/knowledge-kernel.ts';
 export { default as toolsMedia } from './en/tools-media.ts';
 export { default as knowledgeIngest } from './en/knowledge-ingest.ts';
 export { default as channelHost } from './en/channel-host.ts';
+export { default as channelMessages } from './en/channel-messages.ts';
 export { default as appServices } from './en/app-services.ts';
 export { default as knowledgeTool } from './en/knowledge-tool.ts';
 export { default as toolsFetch } from './en/tools-fetch.ts';

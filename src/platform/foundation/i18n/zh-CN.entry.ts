@@ -31,6 +31,7 @@ export { default as knowledgeKernel } from './zh-CN/knowledge-kernel.ts';
 export { default as toolsMedia } from './zh-CN/tools-media.ts';
 export { default as knowledgeIngest } from './zh-CN/knowledge-ingest.ts';
 export { default as channelHost } from './zh-CN/channel-host.ts';
+export { default as channelMessages } from './zh-CN/channel-messages.ts';
 export { default as appServices } from './zh-CN/app-services.ts';
 export { default as knowledgeTool } from './zh-CN/knowledge-tool.ts';
 export { default as toolsFetch } from './zh-CN/tools-fetch.ts';

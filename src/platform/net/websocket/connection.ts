@@ -9,14 +9,18 @@ export interface ConnectionOptions {
   maxPayload?: number;
   /** 0 turns keep-alive pings off. */
   pingIntervalMs?: number;
+  /** Ends the connection when nothing at all has arrived for so long. */
+  silenceMs?: number;
   /** Clients mask what they send; servers do not. */
   maskOutgoing?: boolean;
 }
 
-/** An open WebSocket that carries text messages, on either side. */
+/** An open WebSocket, on either side. */
 export class WsConnection {
   readonly socket: Socket;
   onmessage: ((text: string) => void) | undefined;
+  /** Without it, a binary message ends the connection. */
+  onbinary: ((bytes: Buffer) => void) | undefined;
   /** Called exactly once, however the connection ends. */
   onclose: ((code: number, reason: string) => void) | undefined;
 
@@ -24,17 +28,19 @@ export class WsConnection {
   readonly #maxPayload: number;
   readonly #maskOutgoing: boolean;
   readonly #pingTimer: NodeJS.Timeout | undefined;
+  #silence: NodeJS.Timeout | undefined;
   /** The message whose fragments are arriving. */
   #message: { opcode: number; parts: Buffer[]; size: number } | undefined;
   #alive = true;
   #closed = false;
 
   constructor(socket: Socket, options: ConnectionOptions = {}) {
-    const { maxPayload = 8 * 1024 * 1024, pingIntervalMs = 30_000, maskOutgoing = false } = options;
+    const { maxPayload = 8 * 1024 * 1024, pingIntervalMs = 30_000, silenceMs = 0, maskOutgoing = false } = options;
     this.socket = socket;
     this.#maxPayload = maxPayload;
     this.#maskOutgoing = maskOutgoing;
     if (pingIntervalMs > 0) this.#pingTimer = setInterval(() => this.#keepAlive(), pingIntervalMs).unref();
+    this.limitSilence(silenceMs);
     socket.setNoDelay(true);
     socket.on('data', (chunk: Buffer) => this.#receive(chunk));
     socket.on('end', () => this.#finish(1006, 'socket ended'));
@@ -43,8 +49,15 @@ export class WsConnection {
   }
 
   /** Answers false when the message could not be written. Nothing is queued. */
-  send(text: string): boolean {
-    return this.#write(OPCODES.text, text);
+  send(message: string | Uint8Array): boolean {
+    return this.#write(typeof message === 'string' ? OPCODES.text : OPCODES.binary, message);
+  }
+
+  /** Ends the connection when nothing at all arrives for so long from now on; 0 lifts the limit. */
+  limitSilence(ms: number): void {
+    clearTimeout(this.#silence);
+    this.#silence =
+      ms > 0 && !this.#closed ? setTimeout(() => this.close(1001, 'peer is silent'), ms).unref() : undefined;
   }
 
   /** Ends the connection without waiting for the peer's answer. The reason has to fit in 123 bytes. */
@@ -57,6 +70,7 @@ export class WsConnection {
     if (this.#closed) return;
     // Any byte is a sign of life: a large frame can take longer than the wait for an answer.
     this.#alive = true;
+    this.#silence?.refresh();
     this.#reader.push(chunk);
     while (!this.#closed) {
       const header = this.#reader.peekHeader();
@@ -101,9 +115,11 @@ export class WsConnection {
     message.size += payload.length;
     if (!fin) return;
     this.#message = undefined;
-    if (message.opcode === OPCODES.binary) return this.close(1003, 'binary not supported');
+    const isBinary = message.opcode === OPCODES.binary;
+    if (isBinary && !this.onbinary) return this.close(1003, 'binary not supported');
     const whole = payload.length === message.size ? payload : Buffer.concat(message.parts);
-    this.onmessage?.(whole.toString());
+    if (isBinary) this.onbinary?.(whole);
+    else this.onmessage?.(whole.toString());
   }
 
   #keepAlive(): void {
@@ -131,6 +147,7 @@ export class WsConnection {
     if (this.#closed) return;
     this.#closed = true;
     clearInterval(this.#pingTimer);
+    clearTimeout(this.#silence);
     this.socket.destroy();
     this.onclose?.(code, reason);
   }

@@ -13,6 +13,8 @@ export default {
   'plugins.pairLocked': 'Too many wrong codes. Please try again in 10 minutes.',
   'plugins.askPrompt':
     'Your approval is needed:\n{text}\n\nReply "yes" within {seconds} seconds to allow it. Any other reply denies it.',
+  'plugins.askPromptInGroup':
+    'Your approval is needed:\n{text}\n\nMention me and write "yes" within {seconds} seconds to allow it. Any other reply that mentions me denies it.',
   'plugins.askAllowed': 'Allowed.',
   'plugins.askDenied': 'Denied.',
   'plugins.askTimeout': 'No answer came in time, so the request was denied.',

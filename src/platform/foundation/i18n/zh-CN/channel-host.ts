@@ -13,6 +13,8 @@ export default {
   'plugins.pairCodeWrong': '配对码不正确，请核对桌面通知后重试。',
   'plugins.pairLocked': '错误次数过多，请 10 分钟后再试。',
   'plugins.askPrompt': '需要你批准：\n{text}\n\n请在 {seconds} 秒内回复“允许”。回复其他内容视为拒绝。',
+  'plugins.askPromptInGroup':
+    '需要你批准：\n{text}\n\n请在 {seconds} 秒内 @我 并回复“允许”。@我 并回复其他内容视为拒绝。',
   'plugins.askAllowed': '已允许。',
   'plugins.askDenied': '已拒绝。',
   'plugins.askTimeout': '未在限定时间内收到回复，已拒绝该请求。',

@@ -1,0 +1,87 @@
+import { errorMessage } from '../../../../common/errors.ts';
+import { asNumber, asRecord, type JsonObject } from '../../../../common/json.ts';
+import type { DeliveredFile } from '../../../../common/message/record.ts';
+import { EVENTS } from '../../../../platform/foundation/log/events.ts';
+import type { ImInboundMessage, ImMessage, PluginContext } from '../../contract.ts';
+import { pause } from './connection-loop.ts';
+import { RETRY_AFTER_MS } from './requests.ts';
+
+const MOST_REPEATS = 3;
+
+export type Say = (text: string) => Promise<unknown>;
+
+/** The ways into one chat. */
+export interface Chat {
+  say: Say;
+  /** Shows an approval question to the letter. */
+  ask: Say;
+  /** Fails when the file cannot be sent. */
+  sendFile: (file: DeliveredFile) => Promise<unknown>;
+}
+
+export type Replies = ReturnType<typeof createReplies>;
+
+/** What every channel does around the host's `handle`, in the name of `plugin`. */
+export function createReplies(plugin: string, ctx: PluginContext, stopped: AbortSignal) {
+  function report(error: unknown, about = '', more: JsonObject = {}): void {
+    ctx.logger?.warn(EVENTS.plugin.error, { plugin, error: about + errorMessage(error), ...more });
+  }
+
+  async function sendFile({ say, sendFile: send }: Pick<Chat, 'say' | 'sendFile'>, file: DeliveredFile): Promise<void> {
+    try {
+      await send(file);
+    } catch (error) {
+      report(error, 'file: ');
+      const { name, path } = file;
+      await say(ctx.t('plugins.fileFailed', { name, path, message: errorMessage(error) })).catch(() => {});
+    }
+  }
+
+  return {
+    report,
+
+    logStep: (step: string, more: JsonObject = {}) => ctx.logger?.info(EVENTS.plugin.login, { plugin, step, ...more }),
+
+    /** The connection is lost until the user corrects something. */
+    giveUp(error: unknown, title: string, body: string): void {
+      report(error, '', { fatal: true });
+      ctx.notify(title, body, 'error');
+    },
+
+    /** Repeats a send that fails for a passing reason, so that the rest of an answer isn't lost. */
+    async insist<T>(send: () => Promise<T>): Promise<T> {
+      for (let repeats = 0; ; repeats++) {
+        try {
+          return await send();
+        } catch (error) {
+          const { retryable, retryAfterMs } = asRecord(error);
+          if (retryable !== true || repeats === MOST_REPEATS || stopped.aborted) throw error;
+          report(error, 'sending again after: ');
+          await pause(asNumber(retryAfterMs) || RETRY_AFTER_MS, stopped);
+        }
+      }
+    },
+
+    /** Hands a message to the agent, and its answer to the chat. Never fails. */
+    async answer(message: ImInboundMessage, chat: Chat): Promise<void> {
+      try {
+        const { text, files } = await ctx.handle(message, { onConfirmRequest: chat.ask });
+        if (text) await chat.say(text);
+        for (const file of files) await sendFile(chat, file);
+      } catch (error) {
+        report(error);
+      }
+    },
+
+    /** A message that the host sends by itself. A text that cannot be sent fails, for the host to repeat. */
+    async push({ text = '', files = [] }: ImMessage, chat: Pick<Chat, 'say' | 'sendFile'>): Promise<void> {
+      if (text) await chat.say(text);
+      for (const file of files) await sendFile(chat, file);
+    },
+
+    async tellFileFailure(error: unknown, say: Say): Promise<void> {
+      report(error, 'media: ');
+      await say(ctx.t('plugins.mediaRecvFailed', { message: errorMessage(error) })).catch(() => {});
+    },
+  };
+}
