@@ -35,7 +35,12 @@ test('frames have the bytes that the platform expects', () => {
 
 test("the platform's own client gets along with the stand-in", async () => {
   const platform = await feishuPlatform();
-  const options = { appId: 'cli_a1b2c3d4e5f6a7b8', appSecret: 's', domain: platform.url, loggerLevel: lark.LoggerLevel.fatal };
+  const options = {
+    appId: 'cli_a1b2c3d4e5f6a7b8',
+    appSecret: 's',
+    domain: platform.url,
+    loggerLevel: lark.LoggerLevel.fatal,
+  };
   const heard = Promise.withResolvers<unknown>();
   const client = new lark.WSClient(options);
   whenDone(() => client.close());

@@ -1,16 +1,16 @@
 import { openAsBlob } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, extname } from 'node:path';
+import { basename } from 'node:path';
 import { asNumber, asRecord, asText, type JsonObject } from '../../../../common/json.ts';
 import type { DeliveredFile } from '../../../../common/message/record.ts';
 import type { PluginContext } from '../../contract.ts';
+import { asPictureOrFile, isPicture } from '../shared/pictures.ts';
 import type { Chat, Replies } from '../shared/replies.ts';
 import { chunkText } from '../shared/text-pieces.ts';
 import type { FeishuApi } from './api.ts';
 
 /** A rich text may hold about 30 KB. */
 const MAX_HARD_CHARS = 28_000;
-const IMAGE_EXTS = new Set(['.png', '.jpg', '.jpeg', '.gif', '.webp', '.bmp']);
 const MOST_REMEMBERED = 200;
 
 interface Target {
@@ -77,14 +77,8 @@ export function createSender(ctx: PluginContext, api: FeishuApi, replies: Replie
       await deliver(target, kind, { [key]: answer[key] });
     }
     const asFile = () => upload('file', { file_type: 'stream', file_name: shown });
-    if (!IMAGE_EXTS.has(extname(shown).toLowerCase())) return asFile();
-    try {
-      await upload('image', { image_type: 'message' });
-    } catch (error) {
-      if (asRecord(error).retryable === true) throw error;
-      // Too large or too long for a picture.
-      await asFile();
-    }
+    if (isPicture(shown)) await asPictureOrFile(() => upload('image', { image_type: 'message' }), asFile);
+    else await asFile();
   }
 
   return {

@@ -6,6 +6,7 @@ export default {
     'I could not fetch what you sent: {message}\nPlease send it again, or send it in another form.',
   'plugins.imageReceived': '[Picture from the user, saved at {path}]',
   'plugins.fileReceived': '[File from the user: {name}, saved at {path}]',
+  'plugins.linkReceived': '[File from the user: {name}, kept elsewhere at {url}]',
   'plugins.voiceReceived': '[Voice message from the user, saved at {path}]',
   'plugins.videoReceived': '[Video from the user: {name}, saved at {path}]',
   'plugins.audioReceived': '[Audio from the user: {name}, saved at {path}]',

@@ -7,6 +7,7 @@ export default {
   'plugins.mediaRecvFailed': '未能取得你发送的内容：{message}\n请重新发送，或换一种形式发送。',
   'plugins.imageReceived': '[用户发来图片，已保存到 {path}]',
   'plugins.fileReceived': '[用户发来文件 {name}，已保存到 {path}]',
+  'plugins.linkReceived': '[用户发来文件 {name}，存放在别处：{url}]',
   'plugins.voiceReceived': '[用户发来语音，已保存到 {path}]',
   'plugins.videoReceived': '[用户发来视频 {name}，已保存到 {path}]',
   'plugins.audioReceived': '[用户发来音频 {name}，已保存到 {path}]',

@@ -1,0 +1,160 @@
+import { openAsBlob } from 'node:fs';
+import { basename, extname, join } from 'node:path';
+import { errorMessage } from '../../../../common/errors.ts';
+import { asList, asNumber, asRecord, asText, asTrimmed, type JsonObject } from '../../../../common/json.ts';
+import type { DeliveredFile } from '../../../../common/message/record.ts';
+import { EVENTS } from '../../../../platform/foundation/log/events.ts';
+import type { PluginContext } from '../../contract.ts';
+import type { Channel } from '../shared/channel-plugin.ts';
+import { keepTrying } from '../shared/connection-loop.ts';
+import { asPictureOrFile, isPicture } from '../shared/pictures.ts';
+import { receiveFile, safeFileName } from '../shared/received-files.ts';
+import { type Chat, createReplies } from '../shared/replies.ts';
+import { evenPieces } from '../shared/text-pieces.ts';
+import { createTelegramApi } from './api.ts';
+import { type Inbound, isForBot, resolveInbound } from './inbound.ts';
+
+const POLL_TIMEOUT = 30;
+/** When a poll without an answer is given up. */
+const POLL_LIMIT_MS = 45_000;
+const MAX_REPLY_CHARS = 4096;
+const MAX_SEGMENTS = 4;
+const MAX_FILE_MB = 2048;
+const EXTENSIONS: Readonly<Record<string, string>> = { video: '.mp4', sticker: '.webp', image: '.jpg' };
+
+type Media = Extract<Inbound, { fileId: string }>;
+
+/** People talk to the bot in private chats, and in groups where they mention or answer it. */
+export function openTelegram(ctx: PluginContext): Channel {
+  if (!asTrimmed(ctx.config.botToken)) throw new Error('plugins.telegram.botToken is required');
+  const { t } = ctx;
+  const stopping = new AbortController();
+  const { signal } = stopping;
+  const api = createTelegramApi(ctx);
+  const replies = createReplies('telegram', ctx, signal);
+  let offset = asNumber(ctx.state.get().offset);
+  let state: 'idle' | 'ok' | 'failed' = 'idle';
+
+  async function sendFile(peer: string, { path, name }: DeliveredFile): Promise<void> {
+    const file = ctx.resolveFile(path);
+    const shown = name || basename(file);
+    const bytes = await openAsBlob(file);
+    function upload(method: string, field: string): Promise<unknown> {
+      const form = new FormData();
+      form.append('chat_id', peer);
+      form.append(field, bytes, shown);
+      return api.call(method, { form });
+    }
+    const asFile = () => upload('sendDocument', 'document');
+    if (isPicture(shown)) await asPictureOrFile(() => upload('sendPhoto', 'photo'), asFile);
+    else await asFile();
+  }
+
+  function chatWith(peer: string, repeat = true): Chat {
+    const send = (work: () => Promise<unknown>) => (repeat ? replies.insist(work) : work());
+    async function say(text: string): Promise<void> {
+      for (const piece of evenPieces(text, MAX_REPLY_CHARS, MAX_SEGMENTS, t('plugins.truncated')))
+        await send(() => api.call('sendMessage', { json: { chat_id: peer, text: piece } }));
+    }
+    return { say, ask: say, sendFile: (file) => send(() => sendFile(peer, file)) };
+  }
+
+  async function noteOf({ kind, fileId, fileName }: Media): Promise<string> {
+    const { path: remote, body } = await api.file(fileId);
+    const extension = kind === 'voice' ? '.ogg' : extname(remote) || (EXTENSIONS[kind] ?? '.bin');
+    const path = await receiveFile(body, {
+      folder: join(ctx.paths.ostrelRoot, 'uploads', 'telegram'),
+      maxMb: MAX_FILE_MB,
+      name: extname(safeFileName(fileName)) ? fileName : `${kind}-${fileId.slice(-8)}${extension}`,
+    });
+    const name = fileName || basename(path);
+    switch (kind) {
+      case 'image':
+        return t('plugins.imageReceived', { path });
+      case 'voice':
+        return t('plugins.voiceReceived', { path });
+      case 'sticker':
+        return t('plugins.stickerReceived', { path });
+      case 'video':
+      case 'animation':
+        return t('plugins.videoReceived', { name, path });
+      case 'audio':
+        return t('plugins.audioReceived', { name, path });
+      case 'file':
+        return t('plugins.fileReceived', { name, path });
+    }
+  }
+
+  async function dispatch(peer: string, text: string, isGroup: boolean): Promise<void> {
+    await api.call('sendChatAction', { json: { chat_id: peer, action: 'typing' } }).catch(() => {});
+    await replies.answer({ peer, text, isGroup }, chatWith(peer));
+  }
+
+  /** Completes when the message has been read; its turn goes on apart. */
+  async function receive(message: JsonObject): Promise<void> {
+    const { id, type } = asRecord(message.chat);
+    const peer = asText(id);
+    if (!peer) return;
+    const isGroup = type === 'group' || type === 'supergroup';
+    if (isGroup) {
+      const bot = await api.bot();
+      if (ctx.config.requireMention !== false && !isForBot(message, bot)) return;
+    }
+    const inbound = resolveInbound(message, api.knownBot(), t);
+    if (!inbound) return;
+    const { say } = chatWith(peer);
+    if (inbound.kind === 'unsupported') {
+      await say(t('plugins.telegramUnsupported')).catch(() => {});
+      return;
+    }
+
+    let text = inbound.kind === 'note' ? inbound.note : '';
+    if (inbound.kind !== 'note') {
+      if (!ctx.isPaired(peer)) return void dispatch(peer, inbound.caption || `[${inbound.kind}]`, isGroup);
+      try {
+        text = await noteOf(inbound);
+      } catch (error) {
+        return replies.tellFileFailure(error, say);
+      }
+    }
+    const whole = [text, inbound.caption].filter(Boolean).join('\n');
+    ctx.logger?.info(EVENTS.plugin.message, { plugin: 'telegram', peer, chars: whole.length });
+    void dispatch(peer, whole, isGroup);
+  }
+
+  async function poll(): Promise<void> {
+    state = 'ok';
+    const query = { offset: String(offset), timeout: String(POLL_TIMEOUT), allowed_updates: '["message"]' };
+    for (const each of asList(await api.call('getUpdates', { query, ms: POLL_LIMIT_MS, signal }))) {
+      if (signal.aborted) return;
+      const update = asRecord(each);
+      const id = asNumber(update.update_id);
+      if (id >= offset) {
+        // Before it is handled, so that nothing is ever answered twice.
+        ctx.state.set({ offset: id + 1 });
+        offset = id + 1;
+      }
+      await receive(asRecord(update.message)).catch((error: unknown) => replies.report(error));
+    }
+  }
+
+  async function run(): Promise<void> {
+    const fatal = await keepTrying(poll, { signal, baseMs: 1000, onFailure: (error) => replies.report(error) });
+    state = fatal ? 'failed' : 'idle';
+    if (!fatal) return;
+    const body = t('plugins.telegramTokenFatal', { message: errorMessage(fatal) });
+    replies.giveUp(fatal, t('plugins.telegramTitle'), body);
+  }
+
+  api.bot().catch(() => {});
+  void run();
+
+  return {
+    info() {
+      const name = api.knownBot()?.username;
+      return { configured: asTrimmed(ctx.config.botToken) !== '', bot: name ? `@${name}` : '', polling: state };
+    },
+    stop: () => stopping.abort(),
+    push: (peer, message) => replies.push(message, chatWith(peer, false)),
+  };
+}

@@ -1,0 +1,136 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Bot } from 'grammy';
+import { expect, test, vi } from 'vitest';
+import { startChannel, type Turn } from '../../../../../test/support/channels/host.ts';
+import { telegramPlatform } from '../../../../../test/support/channels/telegram.ts';
+import { writeTree } from '../../../../../test/support/home.ts';
+import { whenDone } from '../../../../../test/support/lifetime.ts';
+import { tEnglish as t } from '../../../../platform/foundation/i18n/i18n.ts';
+import { resolveInbound } from './inbound.ts';
+
+const GROUP = { chat: { id: -5, type: 'supergroup' } };
+const BOT = { id: 7, username: 'Helper_Bot' };
+
+async function connected(section = {}, turn?: Turn) {
+  const platform = await telegramPlatform();
+  const keys = { botToken: ` ${platform.token} `, baseUrl: `${platform.url}/`, allowFrom: ['1', '-5'] };
+  const channel = await startChannel('telegram', { ...keys, ...section }, turn);
+  await expect.poll(channel.info).toMatchObject({ polling: 'ok', bot: '@Helper_Bot' });
+  return { platform, ...channel };
+}
+
+test('a common client gets along with the stand-in', async () => {
+  const platform = await telegramPlatform();
+  const bot = new Bot(platform.token, { client: { apiRoot: platform.url } });
+  bot.on('message:text', (message) => message.reply(`re: ${message.message.text}`));
+  void bot.start();
+  platform.say({ text: 'Hi' });
+  await expect.poll(platform.texts).toEqual(['re: Hi']);
+  platform.say({ text: 'Last' });
+  await bot.stop();
+});
+
+test("a stranger's photo leaves no file, and the code pairs; files go both ways", async () => {
+  const files = ['chart.PNG', 'data.csv', 'none'].map((name) => ({ path: name, name, size: 1 }));
+  const { platform, paths, turns, code } = await connected({}, () => ({ text: 'Here', files }));
+  writeTree(paths.root, { 'chart.PNG': 'pixels', 'data.csv': '1,2' });
+  platform.files.set('photo-123456789', 'jpeg');
+  const photo = { photo: [{ file_id: 'small' }, { file_id: 'photo-123456789' }], caption: 'Look' };
+  platform.say({ ...photo, chat: { id: 2, type: 'private' } });
+  await expect.poll(platform.texts).toEqual([t('plugins.pairPrompt', { digits: 6 })]);
+  expect(readdirSync(paths.root)).not.toContain('uploads');
+  platform.say({ text: code(), chat: { id: 2, type: 'private' } });
+  await expect.poll(() => platform.texts().at(-1)).toBe(t('plugins.paired'));
+
+  platform.refusals.push({ method: 'sendPhoto', status: 400, description: 'PHOTO_INVALID_DIMENSIONS' });
+  platform.say(photo);
+  await expect.poll(() => platform.texts().at(-1)).toContain('none');
+  const folder = join(paths.root, 'uploads/telegram');
+  const [saved = ''] = readdirSync(folder);
+  expect([saved, readFileSync(join(folder, saved), 'utf8')]).toEqual([
+    expect.stringMatching(/^\d+-image-23456789\.jpg$/),
+    'jpeg',
+  ]);
+  expect(turns).toEqual([`${t('plugins.imageReceived', { path: join(folder, saved) })}\nLook`]);
+  expect(platform.calls.filter(({ method }) => method === 'sendDocument')).toMatchObject([
+    { chat_id: '1', document: { name: 'chart.PNG', text: 'pixels' } },
+    { chat_id: '1', document: { name: 'data.csv', text: '1,2' } },
+  ]);
+});
+
+test('a group is heard when it mentions or answers the bot, and approves with a mention', async () => {
+  const { platform, turns } = await connected({}, async ({ confirm }) => String(await confirm('May I?')));
+  const mention = { ...GROUP, entities: [{ type: 'mention', offset: 0, length: 11 }] };
+  platform.say({ ...GROUP, text: 'Not for the bot' });
+  platform.say({ ...mention, text: '@other__bot hello' });
+  platform.say({ ...mention, text: '@HELPER_bot clean up' });
+  await expect.poll(platform.texts).toEqual([expect.stringContaining('Mention me')]);
+  platform.say({ ...GROUP, text: 'yes', reply_to_message: { from: { id: 7 } } });
+  await expect.poll(platform.texts).toContain('true');
+  expect(turns).toEqual(['clean up']);
+});
+
+test.each<[object, string]>([
+  [
+    { venue: { location: { latitude: 1, longitude: 2 }, title: 'Café', address: 'Main St' }, location: {} },
+    t('plugins.locationReceived', { lat: '1', lon: '2', place: '（Café，Main St）' }),
+  ],
+  [{ contact: {} }, t('plugins.contactReceived', { name: '?', phone: '' })],
+  [
+    { poll: { question: 'Which?', options: [{ text: 'A' }, { text: 'B' }] } },
+    t('plugins.pollReceived', { question: 'Which?', options: 'A | B' }),
+  ],
+])('%j is read as "%s"', (message, note) => {
+  expect(resolveInbound({ ...message }, BOT, t)).toEqual({ kind: 'note', note, caption: '' });
+});
+
+test('other kinds are files by their most telling member, unreadable, or nothing', () => {
+  const audio = { file_id: 'a', performer: 'X', title: 'Y' };
+  expect(
+    [{ animation: { file_id: 'a' }, document: { file_id: 'b' } }, { audio }, { dice: {} }, { pinned_message: {} }].map(
+      (message) => resolveInbound(message, BOT, t),
+    ),
+  ).toEqual([
+    { kind: 'animation', fileId: 'a', fileName: 'animation.mp4', caption: '' },
+    { kind: 'audio', fileId: 'a', fileName: 'X - Y', caption: '' },
+    { kind: 'unsupported' },
+    undefined,
+  ]);
+});
+
+test('a long answer survives a rate limit, and a restart answers nothing twice', async () => {
+  const { platform, host, paths, section } = await connected({}, () => 'x'.repeat(4095) + '😀'.repeat(9000));
+  platform.refusals.push({ method: 'sendMessage', status: 429, description: 'Too Many Requests', retryAfter: 1 });
+  platform.say({ text: 'Go' });
+  await expect.poll(platform.texts, { timeout: 5000 }).toHaveLength(4);
+  expect([platform.texts()[0]?.length, platform.texts()[3]?.endsWith(t('plugins.truncated'))]).toEqual([4095, true]);
+  await host.stop();
+  const next = await startChannel('telegram', section, undefined, paths);
+  await expect.poll(() => platform.polls.at(-1)).toBe(524);
+  expect(next.turns).toEqual([]);
+});
+
+test('failed polls are logged without the token and go on, and a refused token is told once', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  whenDone(() => vi.useRealTimers());
+  const platform = await telegramPlatform();
+  const section = { botToken: platform.token, baseUrl: platform.url.replace('http://', ''), allowFrom: ['1'] };
+  const channel = await startChannel('telegram', section);
+  await vi.waitUntil(() => channel.log.some(({ level }) => level === 'warn'));
+  expect(JSON.stringify(channel.log)).toContain('baseUrl must begin with');
+  expect(JSON.stringify(channel.log)).not.toContain('secret');
+
+  platform.refusals.push({ method: 'getUpdates', status: 409, description: 'Conflict: terminated by other request' });
+  channel.section.baseUrl = platform.url;
+  await vi.advanceTimersByTimeAsync(2000);
+  await vi.waitUntil(() => JSON.stringify(channel.log).includes('Conflict'));
+  await vi.advanceTimersByTimeAsync(4000);
+  platform.say({ text: 'Hi' });
+  await vi.waitUntil(() => channel.turns.length === 1);
+
+  channel.section.botToken = 'wrong';
+  await channel.host.reload();
+  await vi.waitUntil(() => channel.info()?.polling === 'failed');
+  expect(channel.notices).toMatchObject([{ type: 'error', body: expect.stringContaining('Unauthorized') }]);
+});
