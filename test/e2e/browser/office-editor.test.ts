@@ -41,8 +41,8 @@ beforeAll(async () => {
 });
 
 async function openPreview(path: string, setup: ShellSetup = {}) {
-  const shell = await openShell({ files, apps: { preview: PREVIEW }, ...setup });
-  const window = await shell.openApp('preview', { size: { width: 1200, height: 760 } });
+  const shell = await openShell({ files, apps: { shower: PREVIEW }, ...setup });
+  const window = await shell.openApp('shower', { size: { width: 1200, height: 760 } });
   await show(shell.page, window, path);
   const frame = window.frameLocator('iframe.ostrel-office');
   const save = () => shell.page.evaluate(() => preview.view.value.saveOfficeEdits());
@@ -160,7 +160,7 @@ test('a locked document asks until the password is right, and a damaged one says
 
 test('each window has its own toolbar, also over a full screen', async () => {
   const { page, window, openApp } = await openPreview('deck.pptx');
-  const other = await openApp('preview', { size: { width: 900, height: 600 } });
+  const other = await openApp('shower', { size: { width: 900, height: 600 } });
   await show(page, other, 'book.xlsx');
   await other.locator('.titlebar [data-id=mode]').click();
   expect(await other.locator('.vdtb').count()).toBe(0);

@@ -410,16 +410,30 @@ export class Editor {
     if (f) Object.assign(this.typing, f);
   }
 
+  /** An input method is about to write. It would tear paragraphs out of the page together with what is selected. */
+  beginComposition(): void {
+    this.typing.id++;
+    if (this.collapsed()) return;
+    this.edit(
+      'Typing',
+      (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)),
+      `composed/${this.typing.id}`,
+    );
+  }
+
   /** Takes over what an input method has written in the place of some text. */
   writeBack(written: Selection, text: string): void {
     const { pending } = this;
-    this.typing.id++;
     this.file.history.select(written);
-    this.edit('Typing', (doc) => {
-      const look = typedLook(doc, written.f);
-      const own = pending ? { ...look, rPr: changedProps(look.rPr, pending) } : look;
-      return replaceText(doc, written, text, { look: own, ...this.tracked(doc) });
-    });
+    this.edit(
+      'Typing',
+      (doc) => {
+        const look = typedLook(doc, written.f);
+        const own = pending ? { ...look, rPr: changedProps(look.rPr, pending) } : look;
+        return replaceText(doc, written, text, { look: own, ...this.tracked(doc) });
+      },
+      `composed/${this.typing.id}`,
+    );
     if (this.selection) Object.assign(this.typing, this.selection.f);
   }
 

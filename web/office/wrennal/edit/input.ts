@@ -69,8 +69,7 @@ export function startInput(editor: Editor, toLineEnd: (direction: 1 | -1) => voi
 
   root.addEventListener('compositionstart', () => {
     if (editor.readOnly) return;
-    // An input method would tear paragraphs out of the page together with what is selected.
-    if (!editor.collapsed()) editor.delete(-1);
+    editor.beginComposition();
     const { anchorNode } = document.getSelection() ?? {};
     const element = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement;
     const paragraph = element?.closest<HTMLElement>('.wp');

@@ -1,3 +1,4 @@
+import { clamp } from '../../../../src/common/clamp.ts';
 import { extentOf } from '../layout/paragraph.ts';
 import { domOf } from '../layout/points.ts';
 import type { Point } from '../model/places.ts';
@@ -64,7 +65,7 @@ function linesOf(p: HTMLElement): Line[] {
 
 /** How far a place lies beside a paragraph's column or cell. */
 const beside = (p: Element, x: number): number => {
-  const { left, right } = (p.closest('.tc') ?? p).getBoundingClientRect();
+  const { left, right } = (p.closest('.tc, .pc') ?? p).getBoundingClientRect();
   return Math.max(0, left - x, x - right);
 };
 
@@ -101,8 +102,9 @@ function letterAt(text: Text, { top, bottom }: Line, x: number): number {
 }
 
 /** The place in a line nearest to `x`, wherever the window stands. */
-function pointIn(line: Line, x: number): Point {
+function pointIn(line: Line, across: number): Point {
   const { p, top, bottom } = line;
+  const x = clamp(across, line.left, line.right);
   const key = Number(p.dataset.key);
   const pieces = Array.from(p.children).flatMap((child) => {
     const extent = extentOf(child);

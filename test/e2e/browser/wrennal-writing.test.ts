@@ -1,0 +1,188 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Suite, WrennalPage } from '../../../web/office/suite/contract.ts';
+import type { PageView } from '../../../web/office/wrennal/layout/view.ts';
+import type { Item } from '../../../web/office/wrennal/model/blocks.ts';
+import type { OpenFile } from '../../../web/office/wrennal/open-file.ts';
+import { openOfficePage } from '../../support/browser/office-page.ts';
+import { tempDir } from '../../support/home.ts';
+import { runPython } from '../../support/libreoffice.ts';
+
+declare const L: Omit<WrennalPage, 'layout' | 'D'> & { layout: PageView; D: WrennalPage['D'] & { doc: OpenFile } };
+declare const MO: Suite;
+
+async function openBlank(): Promise<Page> {
+  const page = await openOfficePage('wrennal', 'new&lang=en', { permissions: ['clipboard-read', 'clipboard-write'] });
+  await page.locator('.page .wp').first().click();
+  return page;
+}
+
+/** The paragraphs' texts, in which whatever else is in the line shows by its kind. */
+const texts = (page: Page) =>
+  page.evaluate(() =>
+    L.D.allParas(L.D.doc)
+      .map(({ runs }) =>
+        (runs as Item[])
+          .map((item) => (item.t === 'text' ? item.text : item.t === 'tab' ? '\t' : `[${item.t}]`))
+          .join(''),
+      )
+      .join('|'),
+  );
+
+const exec = (page: Page, id: string) => page.evaluate((command) => void L.ui.exec(command), id);
+
+/** Writes as an input method does: letters first, then what was chosen for them. */
+async function compose(page: Page, letters: string, text: string): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  for (let length = 1; length <= letters.length; length++)
+    await session.send('Input.imeSetComposition', {
+      text: letters.slice(0, length),
+      selectionStart: length,
+      selectionEnd: length,
+    });
+  await session.send('Input.insertText', { text });
+  await session.detach();
+}
+
+test('Chinese by input method goes where the caret is, in every kind of place', async () => {
+  const page = await openBlank();
+  const { keyboard } = page;
+  await compose(page, 'nihao', '你好');
+  await keyboard.type('abc def ghi');
+  await keyboard.press('Home');
+  await compose(page, 'zhong', '中');
+  await keyboard.press('ArrowRight');
+  await compose(page, 'wen', '文');
+  await keyboard.press('Control+Shift+ArrowRight');
+  await compose(page, 'ti', '替换');
+  expect(await texts(page)).toBe('中你文替换abc def ghi');
+  await keyboard.press('End');
+  await keyboard.press('Enter');
+  await exec(page, 'bullets');
+  await compose(page, 'lie', '列表');
+  await keyboard.press('Enter');
+  await compose(page, 'qu', '');
+  await keyboard.press('Enter');
+  await exec(page, 'insertTable');
+  await page.locator('.ts-cell').nth(11).click();
+  await compose(page, 'biao', '表');
+  await keyboard.press('Tab');
+  await compose(page, 'ge', '格');
+  expect(await texts(page)).toBe('中你文替换abc def ghi|列表|表|格|||');
+
+  // What was composed over a selection is undone with the deletion.
+  await keyboard.press('Control+Home');
+  await keyboard.press('Shift+End');
+  await compose(page, 'dai', '代');
+  expect(await texts(page)).toBe('代|列表|表|格|||');
+  await keyboard.press('Control+z');
+  expect(await texts(page)).toBe('中你文替换abc def ghi|列表|表|格|||');
+  await exec(page, 'headerFooter');
+  await compose(page, 'ye', '页眉');
+  await exec(page, 'closeHeader');
+  await exec(page, 'footnote');
+  await compose(page, 'zhu', '注');
+  const around = await page.locator('.pc:is([data-role=header], [data-role=note])').allTextContents();
+  expect(around).toEqual(['页眉', '1 注']);
+}, 60_000);
+
+const READ = `
+import sys
+from docx import Document
+document = Document(sys.argv[1])
+for p in document.paragraphs:
+    print(p.style.name, [(r.text, r.bold) for r in p.runs])
+for t in document.tables:
+    print([[c.text for c in row.cells] for row in t.rows])
+print(document.sections[0].header.paragraphs[0].text)
+`;
+
+test('a document written by mouse and keyboard is read by python-docx as it was meant', async () => {
+  const page = await openBlank();
+  const { keyboard, mouse } = page;
+  await exec(page, 'styleH1');
+  await keyboard.type('A plan');
+  await keyboard.press('Enter');
+  await keyboard.type('Some plain words');
+  await keyboard.press('Control+z');
+  await keyboard.type('bold');
+  await keyboard.press('Control+Shift+ArrowLeft');
+  await keyboard.press('Control+b');
+  await keyboard.press('End');
+  await keyboard.press('Enter');
+  await exec(page, 'insertTable');
+  await page.locator('.ts-cell').nth(11).click();
+  for (const word of ['Name', 'Price', 'one']) {
+    await keyboard.type(word);
+    await keyboard.press('Tab');
+  }
+  await keyboard.type('10');
+
+  // Two cells are chosen by a drag, and made one.
+  const [from, to] = [page.locator('.tc', { hasText: 'Name' }), page.locator('.tc', { hasText: 'Price' })];
+  await from.hover({ position: { x: 20, y: 8 } });
+  await mouse.down();
+  await to.hover({ position: { x: 30, y: 8 } });
+  await mouse.up();
+  expect(await page.locator('.tc.chosen').count()).toBe(2);
+  await exec(page, 'mergeCells');
+
+  // Foreign text brings its formats along.
+  await page.evaluate(async () => {
+    const html = '<p>From <b>outside</b></p><ul><li>item</li></ul><script>document.title = "no"</script>';
+    const blobs = {
+      'text/html': new Blob([html], { type: 'text/html' }),
+      'text/plain': new Blob(['From outside'], { type: 'text/plain' }),
+    };
+    await navigator.clipboard.write([new ClipboardItem(blobs)]);
+  });
+  await keyboard.press('Control+End');
+  await keyboard.press('Control+v');
+  await exec(page, 'editHeader');
+  await keyboard.type('Top');
+
+  const saved = await page.evaluate(async () => new Uint8Array(await (await L.D.doc.blob()).arrayBuffer()).toBase64());
+  const file = join(tempDir(), 'written.docx');
+  writeFileSync(file, Buffer.from(saved, 'base64'));
+  const read = await runPython(READ, [file]);
+  expect(read).toContain("Heading 1 [('A plan', None)]");
+  expect(read).toContain("('bold', True)");
+  expect(read).toContain("('outside', True)");
+  expect(read).toContain("[['Name\\nPrice', 'Name\\nPrice'], ['one', '10']]");
+  expect(read).toContain('Top');
+}, 60_000);
+
+test('a selection is dragged over pages, copied, moved and taken back', async () => {
+  const page = await openBlank();
+  const { keyboard, mouse } = page;
+  await page.evaluate(() => {
+    const line = 'The quick brown fox jumps over the lazy dog. '.repeat(12);
+    L.ed.insertTextAt(Array.from({ length: 90 }, (_, i) => `${i} ${line}`).join('\n'), 'Insert');
+  });
+  await keyboard.press('Control+Home');
+  const { x, y } = (await page.locator('.wp').nth(1).boundingBox()) ?? { x: 0, y: 0 };
+  await mouse.move(x + 2, y + 8);
+  await mouse.down();
+  await mouse.move(x + 60, y + 60);
+  await mouse.move(x + 60, 855);
+  await expect.poll(() => page.evaluate(() => L.layout.pageInView()), { timeout: 20_000 }).toBeGreaterThan(3);
+  await mouse.move(x + 60, 400);
+  await mouse.up();
+  const count = () => page.evaluate(() => L.D.allParas(L.D.doc).length);
+  const [before, selected] = [
+    await count(),
+    await page.evaluate(() => MO.ostrel.selection()?.text.split('\n').length ?? 0),
+  ];
+  expect(selected).toBeGreaterThan(20);
+  await keyboard.press('Control+x');
+  expect(await count()).toBe(before - selected + 1);
+  await keyboard.press('Control+End');
+  await keyboard.press('Control+v');
+  expect(await count()).toBe(before);
+  await keyboard.press('Control+z');
+  await keyboard.press('Control+z');
+  expect((await texts(page)).startsWith('0 The quick')).toBe(true);
+  expect(await count()).toBe(before);
+}, 60_000);
