@@ -41,9 +41,17 @@ export function createRenaming({ api, documents, browse }: Context) {
     syncTitle,
     renameEntry,
     /** Stores the title that stands in a document's form. */
-    async commitTitle({ kb, id, form, entry }: OpenedDocument): Promise<void> {
-      if (!form.title.trim()) form.title = entry.title;
-      else if (form.title.trim() !== entry.title) await renameEntry(kb, id, form.title);
+    async commitTitle(document: OpenedDocument): Promise<void> {
+      const { kb, id, form } = document;
+      if (!form.title.trim()) form.title = document.entry.title;
+      if (form.title.trim() === document.entry.title) return;
+      await document.exchange(async () => {
+        // More may have been typed meanwhile, and a save may have taken it along.
+        const title = form.title.trim();
+        if (!title || title === document.entry.title) return;
+        document.sentTitle = title;
+        await send(kb, id, title);
+      });
     },
   };
 }

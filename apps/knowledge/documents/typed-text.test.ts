@@ -8,10 +8,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { effectScope, nextTick, watch } from 'vue';
 import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import type { AppStorage } from '../../../web/services/storage.ts';
+import { connectShell } from '../../../web/app-kit/shell.ts';
+import { createBrowseApi } from '../browsing/browse-api.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
 import { createDraftStore } from '../drafts/draft-store.ts';
 import { createTr } from '../texts/dictionary.ts';
+import { createDispose } from '../window/dispose.ts';
+import { createRunning } from '../window/running.ts';
 import { createWindowState } from '../window/state.ts';
+import { createEditorApi } from './editor-api.ts';
 import { followScreen, type OnScreen } from './on-screen.ts';
 import { createOpenDocuments, type OpenDocuments } from './open-documents.ts';
 import { documentKey, type OpenedDocument } from './opened-document.ts';
@@ -25,7 +30,7 @@ const BASES = ['red', 'blue'];
 const IDS = ['k_a', 'k_b'];
 const KEYS = BASES.flatMap((kb) => IDS.map((id) => documentKey(kb, id)));
 
-const pick = <Item>(items: readonly Item[], choice: number) => items[choice % items.length] as Item;
+const pick = <Item>(items: readonly Item[], choice: number) => items[choice % (items.length || 1)] as Item;
 
 /** Answers that are on their way, and come in any order. */
 function createWire() {
@@ -61,12 +66,28 @@ function createServer() {
 
 type Server = ReturnType<typeof createServer>;
 
+/** What a listing answers. */
+function listed({ entries }: Server, { target, kb, ids }: Record<string, unknown>) {
+  if (target === 'kb') return { kbs: BASES.filter((id) => !kb || id === kb).map((id) => ({ id, title: id })) };
+  const wanted = Array.isArray(ids) ? ids : IDS;
+  const children = wanted.flatMap((id) => {
+    const entry = entries.get(documentKey(String(kb), String(id)));
+    return entry ? { ...entry, childCount: 0, children: [] } : [];
+  });
+  return { tree: { id: '', children, childCount: children.length }, items: children, total: children.length, tags: [] };
+}
+
 /** One page with the app's window in it, up to the editor. */
-function openPage({ entries, stored }: Server) {
+function openPage(server: Server) {
+  const { entries, stored } = server;
   const wire = createWire();
 
   // The socket keeps calls in order, so each is served at once, but its answer may come late.
   async function invoke(_tool: string, call: Record<string, unknown>) {
+    if (call.action === 'list') {
+      const data = listed(server, call);
+      return wire.send(() => ({ ok: true, text: '', data }));
+    }
     const key = documentKey(String(call.kb), String(call.id));
     if (call.action === 'update') {
       const { content, tags, summary, official, title } = call;
@@ -99,12 +120,34 @@ function openPage({ entries, stored }: Server) {
   const documents = createOpenDocuments({ api, drafts, isReadonly: () => false, chooseText, onDraftFailure: () => {} });
   const scope = effectScope(true);
   const show = createShow(state);
-  const onScreen = scope.run(() => {
-    const screen = followScreen(state, documents);
-    return { ...screen, editor: createEditor(screen.document, documents.report) };
+  /** What the user answers next: to save, which keeps the text, or to stay. */
+  const answer = { isSave: true };
+  const os = {
+    storage,
+    lang: 'en',
+    notify() {},
+    restore() {},
+    open() {},
+    // Replacing what others have written is the user's own choice, so here it never comes to that.
+    confirm: async () => false,
+    choose: async (_: string, __: object, options?: { checks: { id: string }[] }) => {
+      if (!answer.isSave) return 'cancel';
+      return options ? { id: 'save', checked: options.checks.map(({ id }) => id) } : 'save';
+    },
+  };
+  const page = scope.run(() => {
+    const onScreen = followScreen(state, documents);
+    const shell = connectShell({ os, win: { id: '', options: {} } } as never);
+    const { run } = createRunning({ notifyFailure: () => {} }, state.busy);
+    const browsing = { refreshTree: async () => {}, patchTreeEntry: () => false, findMeta: () => undefined } as never;
+    const editor = createEditorApi({ os: shell.os, tr, state, onScreen, documents, show, api, run, browse: browsing });
+    const dispose = createDispose();
+    const opened = { documents, drafts, show, run, editor };
+    const browse = createBrowseApi({ shell, tr, state, api, ...opened, dispose, hasScreen: () => true });
+    return { ...onScreen, browse, editor: createEditor(onScreen.document, documents.report) };
   });
-  if (!onScreen) throw new Error('The scope is closed');
-  return { wire, api, state, documents, show, scope, ...onScreen };
+  if (!page) throw new Error('The scope is closed');
+  return { wire, api, state, documents, show, scope, answer, ...page };
 }
 
 /** Holds the text of one document at a time, and says only now and then what was typed in it. */
@@ -159,11 +202,7 @@ class Run {
   }
 
   open(kb: string, id: string): void {
-    const { show, documents } = this.page;
-    void show(async ({ load }) => {
-      const open = await load(documents.load(kb, id));
-      return open && { document: open() };
-    });
+    void this.page.browse.jumpTo(kb, id);
   }
 
   async rest(): Promise<void> {
@@ -192,7 +231,17 @@ class Run {
 
 const COMMANDS: Record<string, (run: Run, choice: number) => unknown> = {
   open: (run, choice) => run.open(run.page.state.kbId.value || 'red', pick(IDS, choice)),
-  switchBase: ({ page: { show } }, choice) => void show(async () => ({ kb: pick(BASES, choice) })),
+  openInTab: ({ page: { browse } }, choice) => void browse.openEntry(pick(IDS, choice), null, { newTab: true }),
+  switchBase: ({ page: { browse } }, choice) => void browse.selectKb(pick(BASES, choice)),
+  showView: ({ page: { browse } }, choice) => void browse.setView(pick(['stats', 'recent', 'browse'], choice)),
+  showList: ({ page: { browse } }) => void browse.showList(''),
+  activateTab: ({ page: { browse } }, choice) =>
+    void browse.activateTab(pick(browse.tabs.openTabs.value, choice)?.key ?? ''),
+  closeTab: ({ page: { browse } }, choice) =>
+    void browse.closing.closeTab(pick(browse.tabs.openTabs.value, choice)?.key ?? ''),
+  closeAll: ({ page: { browse } }) => void browse.closing.closeTabsFrom('', 'all'),
+  goBack: ({ page: { browse } }) => void browse.navBack(),
+  changeMind: ({ page: { answer } }) => void (answer.isSave = !answer.isSave),
   openElsewhere: (run, choice) => run.open(pick(BASES, choice), pick(IDS, choice >> 1)),
   type: (run) => run.page.editor.type((key) => run.words(key)),
   changeTitle(run) {
@@ -222,10 +271,6 @@ const COMMANDS: Record<string, (run: Run, choice: number) => unknown> = {
   refresh: ({ page: { documents, api } }, choice) => {
     const document = pick(documents.all(), choice);
     return document && void refreshDocument(document, api);
-  },
-  async close({ page: { document, documents, show, state } }) {
-    const closing = document.value;
-    if (closing && (await show(async () => ({ kb: state.kbId.value })))) void documents.close(closing);
   },
   async reload(run) {
     void run.page.documents.storeDrafts({ keepalive: true });

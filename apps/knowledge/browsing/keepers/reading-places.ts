@@ -62,7 +62,7 @@ export function createReadingPlaces({ tabs, appEl }: Context) {
 
     restore(): void {
       const { value: tab } = tabs.active;
-      if (tab?.id) follow(tab.scrollTop);
+      if (tab?.id && appEl.value) follow(tab.scrollTop);
     },
     dispose: () => stop(),
   };
