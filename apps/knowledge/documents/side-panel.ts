@@ -18,18 +18,21 @@ export function createSidePanel(storage: AppStorage, width: ShallowRef<number>) 
   // The window has it already; only the next one would not.
   const remember = (key: SharedKey, value: unknown) => void storage.set(key, value).catch(() => {});
 
-  function setWidth(wanted: number): void {
-    width.value = clamp(Math.round(wanted), WIDTHS.least, WIDTHS.most);
-    remember(WIDTH, width.value);
-  }
+  const setWidth = (wanted: number) => (width.value = clamp(Math.round(wanted), WIDTHS.least, WIDTHS.most));
+  const keepWidth = () => remember(WIDTH, width.value);
 
   return {
     shown,
     /** The official fields are unfolded. */
     fieldsOpen,
     width,
+    /** While it is dragged. `keepWidth` is for the end. */
     setWidth,
-    resetWidth: () => setWidth(WIDTHS.usual),
+    keepWidth,
+    resetWidth(): void {
+      setWidth(WIDTHS.usual);
+      keepWidth();
+    },
 
     toggle(panel: PanelName): void {
       shown.value = shown.value === panel ? null : panel;
@@ -48,7 +51,7 @@ export function createSidePanel(storage: AppStorage, width: ShallowRef<number>) 
         storage.get(FIELDS),
       ]);
       if (outline === true) shown.value ??= 'outline';
-      if (Number(stored)) width.value = clamp(Number(stored), WIDTHS.least, WIDTHS.most);
+      if (Number(stored)) setWidth(Number(stored));
       fieldsOpen.value = fields === true;
     },
   };

@@ -25,8 +25,6 @@ export const pageMargins = (style: PreviewStyle) =>
 
 const [MIN_ZOOM, MAX_ZOOM] = [0.5, 2];
 export const ZOOM_STEP = 0.25;
-/** The text column of a note at zoom 1. */
-export const NOTE_COLUMN_PX = 880;
 
 export const clampPaperZoomRange = (zoom: number) => (Number.isFinite(zoom) ? clamp(zoom, MIN_ZOOM, MAX_ZOOM) : 1);
 
