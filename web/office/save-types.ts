@@ -17,6 +17,8 @@ export const OFFICE_SAVE_TYPES = {
     ['xltx', 'Template (*.xltx)'],
     ['csv', 'Values with commas (*.csv)'],
     ['tsv', 'Values with tabs (*.tsv)'],
+    ['xmlss', 'XML spreadsheet 2003 (*.xml)'],
+    ['html', 'Web page (*.htm)'],
   ],
   pptx: [
     ['pptx', 'Presentation (*.pptx)'],

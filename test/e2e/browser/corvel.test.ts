@@ -148,3 +148,49 @@ test('a Chinese text file keeps its encoding, its signs and every field that nob
   await page.getByRole('button', { name: 'Continue' }).click();
   expect((await saving).equals(Buffer.concat([head, Buffer.from(`${lines.join('\r\n')}2`)]))).toBe(true);
 });
+
+test('a list is sorted, filtered, charted and moved above a thousand formulas, and all of it can be undone', async () => {
+  const page = await openOfficePage('corvel');
+  const rows = Array.from({ length: 1000 }, (_, i) => `Item ${1000 - i},${i % 7}`);
+  await page.evaluate(
+    async (text) => {
+      await L.app.openFile(new File([text], 'list.csv'));
+    },
+    `Name,Size,Twice\n${rows.join('\n')}`,
+  );
+  await page.locator('#namebox').fill('C2:C1001');
+  await press(page, 'Enter');
+  await page.keyboard.type('=B2*2');
+  await press(page, 'Control+Enter');
+  const sums = () => column(page, 2, 1001);
+  const before = await sums();
+  expect(before.slice(0, 4)).toEqual(['Twice', 0, 2, 4]);
+
+  const run = (id: string) => page.evaluate((name) => void L.ui.exec(name), id);
+  await page.evaluate(() => L.grid.select(1, 1));
+  await run('insertRows');
+  await run('insertColumns');
+  expect((await column(page, 3, 5)).slice(2)).toEqual([0, 2, 4]);
+  await press(page, 'Control+z', 'Control+z');
+
+  await run('sortDesc');
+  expect(await column(page, 1, 3)).toEqual(['Size', 6, 6]);
+  await run('autoFilter');
+  await page.getByRole('button', { name: 'Filter Size' }).click();
+  await page.locator('.filter-panel input[type=search]').fill('6');
+  await page.locator('.filter-panel').getByRole('button', { name: 'OK' }).click();
+  const filtered = () => page.evaluate(() => L.grid.sheet().rows.filter((row) => row?.filtered).length);
+  expect(await filtered()).toBe(858);
+
+  await run('insertChart');
+  await page.getByRole('button', { name: 'OK' }).click();
+  const chart = page.locator('.grid-objects:not([hidden]) svg.drawn-chart');
+  const box = await chart.boundingBox();
+  await dragBetween(page, { x: box!.x + 20, y: box!.y + 20 }, { x: box!.x + 90, y: box!.y + 60 });
+  expect((await chart.boundingBox())!.x - box!.x).toBeCloseTo(70, 0);
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  for (let steps = 0; steps < 5; steps++) await press(page, 'Control+z');
+  expect([await filtered(), await chart.count()]).toEqual([0, 0]);
+  expect(await sums()).toEqual(before);
+}, 60_000);

@@ -114,7 +114,8 @@ export class SheetApp implements AppMembers {
       const chosen = name.value.trim();
       if (pressed !== 0 || !chosen) return 'cancelled';
       wb.password = secret.value || null;
-      return this.saveAs(type.value, `${chosen}.${type.value}`);
+      const extension = { xmlss: 'xml', html: 'htm' }[type.value] ?? type.value;
+      return this.saveAs(type.value, `${chosen}.${extension}`);
     });
     return { done, close: shown.close };
   }

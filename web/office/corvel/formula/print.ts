@@ -5,6 +5,8 @@ import type { Corner, Node, Reference, SheetNames } from './syntax.ts';
 export interface Spelling {
   /** As files write it, with the marks of newer functions. */
   stored: boolean;
+  /** Cells are named by numbers, as "R1C[-2]". */
+  numbered?: boolean;
 }
 
 /** Where a relative row or column leads from a cell; over the edge it comes in at the other side. */
@@ -32,7 +34,21 @@ export function sheetPrefix({ first, last, book = '' }: SheetNames): string {
   return plain ? `${name}!` : `'${name.replaceAll("'", "''")}'!`;
 }
 
-function referenceText({ sheets, from, to }: Reference, r: number, c: number): string {
+/** The name that is the same wherever the formula stands. */
+function numberedCorner(corner: Corner): string {
+  const part = (name: string, place: number | undefined, isFixed: boolean) => {
+    if (place === undefined) return '';
+    if (isFixed) return name + String(place + 1);
+    return place === 0 ? name : `${name}[${place}]`;
+  };
+  return part('R', corner.r, corner.absR) + part('C', corner.c, corner.absC);
+}
+
+function referenceText({ sheets, from, to }: Reference, r: number, c: number, numbered = false): string {
+  if (numbered) {
+    const [first, last] = [numberedCorner(from), to && numberedCorner(to)];
+    return (sheets ? sheetPrefix(sheets) : '') + (last === undefined || last === first ? first : `${first}:${last}`);
+  }
   const range = to ? `${cornerText(from, r, c)}:${cornerText(to, r, c)}` : cornerText(from, r, c);
   return (sheets ? sheetPrefix(sheets) : '') + range;
 }
@@ -50,7 +66,7 @@ export function printFormula(node: Node, r: number, c: number, spelling: Spellin
       if (typeof node.v === 'object') return node.v.e;
       return String(node.v).toUpperCase();
     case 'ref':
-      return referenceText(node, r, c);
+      return referenceText(node, r, c, spelling.numbered);
     case 'name':
       return (node.sheets ? sheetPrefix(node.sheets) : '') + node.name;
     case 'table':

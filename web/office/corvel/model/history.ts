@@ -98,6 +98,12 @@ export class History<Place> {
     return result;
   }
 
+  /** Takes everything as it was opened: there is nothing to undo. */
+  forget(): void {
+    this.done = [];
+    this.undone = [];
+  }
+
   /** What comes next is a step of its own. */
   pause(): void {
     const last = this.done.at(-1);

@@ -8,6 +8,11 @@ export function remember(wb: Workbook): void {
   for (const sheet of wb.sheets) read.set(sheet, { ...sheet });
 }
 
+/** For a workbook whose contents come from another kind of file: all of it has to be written. */
+export function forgetRead(wb: Workbook): void {
+  for (const record of [wb, ...wb.sheets]) read.delete(record);
+}
+
 /** Null for what is new. */
 export const asRead = <T extends Sheet | Workbook>(record: T): Readonly<T> | null =>
   (read.get(record) as T | undefined) ?? null;

@@ -3,6 +3,7 @@ import { type Delimited, keepText } from '../model/delimited.ts';
 import type { Workbook } from '../model/workbook.ts';
 import { newPackage } from '../write/new-workbook.ts';
 import { fieldText, plainNumber } from '../write/delimited.ts';
+import { forgetRead } from './as-read.ts';
 import { readWorkbook } from './workbook.ts';
 
 const MARKS: readonly (readonly [encoding: string, ...bytes: number[]])[] = [
@@ -97,5 +98,6 @@ export function readDelimited(
     c = ends ? 0 : c + 1;
     if (ends) r++;
   }
+  forgetRead(wb);
   return wb;
 }

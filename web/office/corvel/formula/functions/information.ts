@@ -1,5 +1,6 @@
 import type { CellValue } from '../../model/cell.ts';
 import { cellName } from '../../model/ranges.ts';
+import { UNKNOWN } from '../compile.ts';
 import type { Scope } from '../scope.ts';
 import { fail, gridOf, isError, isGrid, NA, REF, Ref, toNumber, VALUE, type Value } from '../values.ts';
 import { type Definition, fn, placed } from './definition.ts';
@@ -49,6 +50,15 @@ function environment({ wb }: Scope, kind: string): CellValue {
       return 'Automatic';
     case 'origin':
       return '$A:$A$1';
+    // A page knows nothing of the computer, so that what the file says of it stays.
+    case 'directory':
+    case 'memavail':
+    case 'memused':
+    case 'osversion':
+    case 'release':
+    case 'system':
+    case 'totmem':
+      throw UNKNOWN;
     default:
       return fail(NA);
   }

@@ -1,4 +1,5 @@
 import { s } from '../../core/dom.ts';
+import { t } from '../../page/i18n.ts';
 import type { Theme } from '../../drawing/model.ts';
 import { groupForKind } from '../kinds.ts';
 import type { ChartRecord, Layout } from '../model.ts';
@@ -33,7 +34,9 @@ export function render(record: ChartRecord, width: number, height: number, theme
   const brush = new Brush(theme);
   const size = chart.fsz ?? 10;
   const svg = s('svg', { width, height, viewBox: `0 0 ${width} ${height}`, role: 'img', class: 'drawn-chart' });
-  if (chart.title) svg.setAttribute('aria-label', chart.title);
+  // Without a title, it is known by what it compares.
+  const names = chart.series.map(({ name }) => name).filter(Boolean);
+  svg.setAttribute('aria-label', chart.title || names.join(', ') || t('Chart'));
   // A sheet of its own where the file says nothing else.
   const frame = { fill: chart.fill ?? solid('#FFFFFF'), line: chart.line ?? FAINT };
   svg.append(...brush.rect({ x: 0, y: 0, w: width, h: height }, frame.fill, frame.line));
