@@ -19,7 +19,7 @@ import { withItems } from '../edit/runs.ts';
 import { breakSection } from '../edit/sections.ts';
 import { isCaret, ordered, spansOf } from '../edit/spans.ts';
 import { ensureStyles, findStyle } from '../edit/styles.ts';
-import { changedProps, insertItems, replaceText, typedLook } from '../edit/text-changes.ts';
+import { changedProps, insertItems, replaceText, splitParagraph, typedLook } from '../edit/text-changes.ts';
 import type { Item, WordLink } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { changeParagraph, paragraphOf, paragraphsIn, type Point, type Selection } from '../model/places.ts';
@@ -72,13 +72,7 @@ export function addInsertCommands(
     ['columnBreak', 'column', '&Column Break', 'Ctrl+Shift+Enter'],
     ['lineBreak', 'line', '&Line Break', 'Shift+Enter'],
   ] as const) {
-    cmd(id, {
-      label,
-      icon: 'pageBreak',
-      key,
-      enabled,
-      run: () => editor.insert('Break', (look) => [{ t: 'br', type, ...look }]),
-    });
+    cmd(id, { label, icon: 'pageBreak', key, enabled, run: () => insertBreak(editor, type) });
   }
   for (const [id, type, label] of BREAKS) {
     const run = () =>
@@ -101,7 +95,13 @@ export function addInsertCommands(
     label: '&Table of Contents',
     icon: 'toc',
     enabled: () => enabled() && isInMain(editor),
-    run: () => editor.edit('Table of Contents', (doc, { f }) => insertContents(doc, f, options())),
+    run: () => {
+      const joins = `contents/${Date.now()}`;
+      editor.edit('Table of Contents', (doc, { f }) => insertContents(doc, f, options()), joins);
+      // The table itself has moved what it tells of.
+      const doc = updateContents(editor.doc, options());
+      if (doc) editor.file.history.commit({ label: 'Table of Contents', doc, selection: editor.clamped(doc), joins });
+    },
   });
   cmd('updateTOC', {
     label: '&Update Table of Contents',
@@ -141,6 +141,16 @@ export function addInsertCommands(
     run: async () => insertPictures(await pickFiles('image/*', true)),
   });
   return insertPictures;
+}
+
+/** What follows a page's break begins in a paragraph of its own, as a heading would. */
+function insertBreak(editor: Editor, type: 'page' | 'column' | 'line'): void {
+  editor.edit('Break', (doc, selection) => {
+    const { doc: cleared, at } = editor.cleared(doc, selection);
+    const { rPr } = typedLook(cleared, at);
+    const broken = insertItems(cleared, at, [{ t: 'br', type, rPr }]);
+    return type === 'line' ? broken : splitParagraph(broken.doc, broken.at, { keepsStyle: true });
+  });
 }
 
 const isInMain = ({ doc, selection }: Editor): boolean =>

@@ -29,11 +29,13 @@ const BUILT_IN = [
 
 const isUsual = (style: Style): boolean => !style.hidden && (style.type === 'paragraph' || style.type === 'character');
 
+const rankOf = ({ isDefault, priority = 99 }: Style): number => (isDefault ? -1 : priority);
+
 /** The styles that people choose from, the most important first. */
 export const shownStyles = ({ styles: { byId } }: Doc): Style[] =>
   Object.values(byId)
     .filter((style) => isUsual(style) && (style.quick || style.custom || style.isDefault))
-    .sort((a, b) => (a.priority ?? 99) - (b.priority ?? 99) || a.name.localeCompare(b.name));
+    .sort((a, b) => rankOf(a) - rankOf(b) || a.name.localeCompare(b.name));
 
 export function addStyleCommands(app: WordApp, editor: Editor, panes: TaskPanes): void {
   const enabled = () => !editor.readOnly && editor.selection !== null;

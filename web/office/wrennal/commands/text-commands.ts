@@ -113,12 +113,16 @@ export function addTextCommands(app: WordApp, editor: Editor): void {
   addPainter(app, editor);
 }
 
-/** Where a menu opens that a command has: below its button, or in the middle of the window. */
+/** Where a menu opens that a command has: below its button, or else below the caret. */
 export function anchorOf(context: unknown): { left: number; bottom: number } {
   const button =
     context instanceof Event && context.currentTarget instanceof HTMLElement ? context.currentTarget : null;
   if (button?.isConnected) return below(button) as { left: number; bottom: number };
-  return { left: innerWidth / 2 - 100, bottom: innerHeight / 3 };
+  const selection = getSelection();
+  const { left, bottom } = selection?.rangeCount ? selection.getRangeAt(0).getBoundingClientRect() : new DOMRect();
+  return bottom > 0 && bottom < innerHeight
+    ? { left, bottom }
+    : { left: innerWidth / 2 - 100, bottom: innerHeight / 3 };
 }
 
 function resize(editor: Editor, step: 1 | -1): void {
