@@ -18,6 +18,7 @@ import { addHistoryCommands } from './commands/edit-commands.ts';
 import { addFindCommands } from './commands/find-commands.ts';
 import { addFooterCommand } from './commands/footer-dialog.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
+import { addShowCommands } from './commands/show-commands.ts';
 import { addSlideCommands } from './commands/slide-commands.ts';
 import { addSpacingCommand } from './commands/spacing-dialog.ts';
 import { addViewCommands } from './commands/view-commands.ts';
@@ -25,6 +26,7 @@ import { type DocumentMembers, documentMembers } from './members.ts';
 import { Presentation } from './model/presentation.ts';
 import { OpenFile } from './open-file.ts';
 import { readDeck } from './read/deck.ts';
+import { Show } from './show/show.ts';
 import { SlideApp } from './slide-app.ts';
 import { ObjectClipboard } from './slide/clipboard.ts';
 import { Finder } from './slide/finder.ts';
@@ -63,6 +65,12 @@ const left = new LeftPane(element('leftpane'), presentation, thumbnails, () => {
 });
 const finder = new Finder(presentation, editor, () => app.setView('normal'));
 const notes = new NotesPane(element('notes'), presentation);
+const show = new Show(presentation, {
+  ended: (hasNewTimes) => {
+    if (hasNewTimes) app.setView('sorter');
+    editor.focus();
+  },
+});
 
 addFileCommands(app, {
   saveAs: () => app.saveAs(),
@@ -71,6 +79,7 @@ addFileCommands(app, {
 });
 addHistoryCommands(presentation);
 addSlideCommands(presentation, left.slides);
+addShowCommands(presentation, show);
 addClipboardCommands(clipboard, editor, left.slides);
 addFormatCommands(app, format);
 addSpacingCommand(format);
@@ -95,7 +104,7 @@ bus.on('slides-changed', () => {
   left.slides.render();
 });
 
-const members: Omit<AppMembers<DovrinPage>, 'show' | keyof DocumentMembers> = {
+const members: Omit<AppMembers<DovrinPage>, keyof DocumentMembers> = {
   app,
   editor,
   ed: editor,
@@ -106,6 +115,7 @@ const members: Omit<AppMembers<DovrinPage>, 'show' | keyof DocumentMembers> = {
     findReplaceAll: (search) => finder.findReplaceAll(search),
   },
   panes: { task },
+  show,
   ribbonSpec,
 };
 // Those of the document are getters, which a spread would read once and for all.

@@ -46,6 +46,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
       ],
     },
     { label: '&Slide', items: ['newSlide', 'duplicateSlide', 'deleteSlide', 'hideSlide'] },
+    { label: 'Slide Sho&w', items: ids('showFromStart showFromCurrent - rehearse clearTimings') },
   ];
 }
 
@@ -152,6 +153,14 @@ export const ribbonSpec = (): RibbonSpec => ({
       id: 'insert',
       label: 'Insert',
       groups: [{ label: 'Insert', items: ['newSlide', 'insertPicture', 'insertTextBox'] }],
+    },
+    {
+      id: 'slideshow',
+      label: 'Slide Show',
+      groups: [
+        { label: 'Start', items: ['showFromStart', 'showFromCurrent'] },
+        { label: 'Timings', items: ['rehearse', 'clearTimings'] },
+      ],
     },
     {
       id: 'view',

@@ -7,6 +7,7 @@ import type { Slide } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { moveSlides } from '../model/slides.ts';
 import { titleOf } from './prompts.ts';
+import { clockText, readTransition } from '../show/transition.ts';
 import type { Thumbnails } from './thumbnails.ts';
 
 const MENU = [
@@ -121,8 +122,11 @@ export class SlidesPane {
   private showPicture(row: Row): void {
     if (!this.visible.has(row.element)) return;
     const { slide, picture, element } = row;
-    const { hidden, objects } = slide.content();
+    const { hidden, objects, transition } = slide.content();
     element.classList.toggle('hidden-slide', hidden ?? false);
+    const after = readTransition(transition)?.after;
+    if (after === undefined) delete element.dataset.time;
+    else element.dataset.time = clockText(after);
     const title = titleOf(objects);
     const name = title ? `${element.dataset.number}. ${title}` : t('Slide {0}', element.dataset.number);
     element.ariaLabel = hidden ? t('{0} (hidden)', name) : name;
