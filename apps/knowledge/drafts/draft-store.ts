@@ -111,12 +111,15 @@ export function createDraftStore({ storage, fileUrl }: { storage: AppStorage; fi
       return drafts.filter((draft) => draft !== null);
     },
 
-    async remove(kb: string, { id, file }: Pick<DraftRecord, 'id' | 'file'>, options: WriteOptions = {}) {
+    /** Removes a draft as it was read or written here. What another device has stored in its place stays. */
+    async remove(kb: string, { id, file, updatedAt }: DraftRecord, options: WriteOptions = {}) {
       const key = storeKey(kb, 'draft', id);
       if (options.keepalive) {
         // Only a write can outlive the page. The list may go on naming what is gone.
         await storage.set(key, null, options);
       } else {
+        const stored = readRecord(await storage.get(key));
+        if (stored && stored.updatedAt !== updatedAt) return;
         await storage.remove(key);
         updateList(kb, (ids) => ids.delete(id));
       }

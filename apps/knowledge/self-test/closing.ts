@@ -72,6 +72,19 @@ export const selfTestClosing: Suite = async ({ assert }) => {
     assert.deepEqual(sent, [created]);
   });
 
+  await assert.case('changed-elsewhere', () => {
+    const entry = normalizeEntry({ id: 'k1', title: 'Old', body: 'old', contentHash: '1' });
+    const document = createOpenedDocument('kb', entry);
+    Object.assign(document.form, { title: 'Typed', summary: 'typed' });
+    document.body = 'typed';
+    document.take({ ...entry, title: 'Renamed', tags: ['new'], contentHash: '2' });
+    const { title, tags, summary, body } = document.typed();
+    // A new name is newer than one typed here; everything else that was typed stays.
+    assert.deepEqual([title, tags, summary, body, document.baseHash], ['Renamed', 'new', 'typed', 'typed', '1']);
+    document.revert();
+    assert.deepEqual([document.dirty, document.baseHash], [false, '2']);
+  });
+
   await assert.case('shown-text', () => {
     assert.deepEqual(findTextHits('白板和白板', '白板'), [
       { index: 0, length: 2 },

@@ -56,8 +56,10 @@ export const selfTestDrafts: Suite = async ({ assert }) => {
       (await drafts().readAll('kb')).map(({ id }) => id),
       ['k1', 'k2'],
     );
-    await store.remove('kb', first);
-    assert.equal(await store.read('kb', 'k1'), null);
+    await store.remove('kb', { ...last, updatedAt: -1 });
+    const current = await store.read('kb', 'k1');
+    if (current) await store.remove('kb', current);
+    assert.ok(current && !(await store.read('kb', 'k1')));
 
     const copies = { w1: { body: 'old', updatedAt: 5 }, w2: { body: 'newer', updatedAt: 20, windowId: 'w' } };
     const older = readRecord({ id: 'k', kind: 'edit', body: 'own', updatedAt: 10, windowId: 'x', others: copies });
