@@ -1,3 +1,5 @@
+import { percentDecode } from '../../common/urls.ts';
+
 /** The platform's response, or the guarded fetcher's. */
 interface WithBody {
   body: ReadableStream<Uint8Array> | null;
@@ -13,6 +15,17 @@ export async function readBodyUpTo({ body }: WithBody, maxBytes: number): Promis
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);
+}
+
+/** The name that a download gives itself; the empty text without one. */
+export function attachmentName({ headers }: Pick<Response, 'headers'>): string {
+  const disposition = headers.get('content-disposition') ?? '';
+  const encoded = /filename\*=UTF-8''([^;\s]+)/i.exec(disposition)?.[1];
+  const [, quoted, bare] = /filename=(?:"([^"]*)"|([^;]+))/i.exec(disposition) ?? [];
+  // Header bytes are read as Latin-1, whatever they were.
+  const name = encoded ?? Buffer.from(quoted ?? bare ?? '', 'latin1').toString();
+  // A plain name such as "100%.glb" is no reason to lose the file.
+  return percentDecode(name) ?? name;
 }
 
 /** Frees the connection of an answer that nobody will read any further. */

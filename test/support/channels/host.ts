@@ -21,7 +21,9 @@ export async function startChannel(
 ) {
   const bundledDir = tempDir();
   const entry = join(PLUGINS, name, `${name}.entry.ts`);
-  writeTree(bundledDir, { [`${name}/plugin.js`]: `export { default } from ${JSON.stringify(entry)};` });
+  // The built entry is the `plugin.js` itself, which every start evaluates anew.
+  const loader = `export default (await import(${JSON.stringify(entry)} + '?' + Math.random())).default;`;
+  writeTree(bundledDir, { [`${name}/plugin.js`]: loader });
   const config = withDefaults({ plugins: { [name]: { enabled: true, ...section } } });
   config.security.workspaceRoot = paths.root;
   const notices: { title: string; body: string; type: string }[] = [];

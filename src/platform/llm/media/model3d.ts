@@ -1,4 +1,4 @@
-import { percentDecode } from '../../../common/urls.ts';
+import { attachmentName } from '../../net/response-body.ts';
 import { readMedia } from '../http.ts';
 import { asList } from '../../../common/json.ts';
 import { awaitJob, createJob, downloadJob, fetchJob, isJobDone, isJobFailed, toJobState, withOptions } from './jobs.ts';
@@ -27,13 +27,6 @@ const MODEL3D: JobFamily<Model3dFile> = {
     return unwrapModel3dDownload(buffer, { mimeType, filename: attachmentName(response) });
   },
 };
-
-function attachmentName(response: Response): string {
-  const disposition = response.headers.get('content-disposition') ?? '';
-  const name = /filename\*?=(?:UTF-8''|")?([^";]+)/i.exec(disposition)?.[1] ?? '';
-  // A plain name such as "100%.glb" is no reason to lose a model that has been paid for.
-  return percentDecode(name) ?? name;
-}
 
 export const isModel3dDone = isJobDone;
 export const isModel3dFailed = isJobFailed;

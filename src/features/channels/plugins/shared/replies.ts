@@ -12,6 +12,7 @@ export type Say = (text: string) => Promise<unknown>;
 
 /** The ways into one chat. */
 export interface Chat {
+  /** Sends nothing for an empty text. */
   say: Say;
   /** Shows an approval question to the letter. */
   ask: Say;
@@ -66,7 +67,7 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
     async answer(message: ImInboundMessage, chat: Chat): Promise<void> {
       try {
         const { text, files } = await ctx.handle(message, { onConfirmRequest: chat.ask });
-        if (text) await chat.say(text);
+        await chat.say(text);
         for (const file of files) await sendFile(chat, file);
       } catch (error) {
         report(error);
