@@ -12,7 +12,7 @@ import { TaskPanes } from '../suite/ui/task-panes.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addToolbars, contextEntries, menusFor, ribbonSpec } from './commands/bars.ts';
 import { addEditCommands, addFindCommands } from './commands/edit-commands.ts';
-import { addInsertCommands, type InsertOptions } from './commands/insert-commands.ts';
+import { addInsertCommands, followsLinks, type InsertOptions } from './commands/insert-commands.ts';
 import { addObjectCommands } from './commands/object-commands.ts';
 import { addPageCommands, currentSection } from './commands/page-commands.ts';
 import { addParagraphCommands } from './commands/paragraph-commands.ts';
@@ -55,7 +55,10 @@ const caretKeys = new CaretKeys(editor);
 startInput(editor, (direction) => caretKeys.toLineEnd(direction));
 const pointer = new TextPointer(editor);
 const clipboard = new TextClipboard(editor, pointer);
-pointer.takes.push(new TableLines(editor).takes);
+pointer.takes.push(
+  new TableLines(editor).takes,
+  followsLinks(editor, (event) => pointer.pointAt(event)),
+);
 const objects = new ObjectLayer(editor, pointer);
 clipboard.objects = objects;
 const finder = new Finder(editor);

@@ -11,7 +11,7 @@ import { field } from '../../suite/ui/fields.ts';
 import { openMenu } from '../../suite/ui/menus.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { linkDialog } from '../../suite/ui/prompts.ts';
-import { type ContentsOptions, insertContents, updateContents } from '../edit/contents.ts';
+import { type ContentsOptions, insertContents, updateContents, updateFields } from '../edit/contents.ts';
 import type { Editor } from '../edit/editor.ts';
 import { objectsIn } from '../edit/fragments.ts';
 import { insertNote, type NoteKind } from '../edit/notes.ts';
@@ -62,6 +62,24 @@ export const fieldItems = (code: string, look: Pick<Item, 'rPr'>, result = resul
   { t: 'fe', ...look },
 ];
 
+/** A link is followed by a click with Ctrl, and by a mere one where nothing is written. */
+export function followsLinks(
+  editor: Editor,
+  pointAt: (event: MouseEvent) => Point | null,
+): (event: MouseEvent) => boolean {
+  return (event) => {
+    const isLink = event.target instanceof Element && event.target.closest('.lk') !== null;
+    if (!isLink || event.button !== 0 || !(event.ctrlKey || event.metaKey || editor.readOnly)) return false;
+    const at = pointAt(event);
+    if (!at) return false;
+    event.preventDefault();
+    editor.select({ a: at, f: at });
+    const link = linkAt(editor);
+    if (link) followLink(editor, link);
+    return true;
+  };
+}
+
 export function addInsertCommands(
   editor: Editor,
   options: () => InsertOptions,
@@ -104,14 +122,15 @@ export function addInsertCommands(
     },
   });
   cmd('updateTOC', {
-    label: '&Update Table of Contents',
+    label: '&Update Fields and Contents',
     icon: 'updateTOC',
     key: 'F9',
     enabled: () => !editor.readOnly,
     run: () => {
-      const doc = updateContents(editor.doc, options());
-      if (doc) editor.file.history.commit({ label: 'Update', doc, selection: editor.clamped(doc) });
-      else void msg('This document has no table of contents.');
+      const renewed = updateFields(editor.doc, (code) => (/^(?:DATE|TIME)\b/.test(code) ? resultOf(code) : undefined));
+      const doc = updateContents(renewed, options()) ?? renewed;
+      if (doc === editor.doc) void msg('This document has nothing to update.');
+      else editor.file.history.commit({ label: 'Update', doc, selection: editor.clamped(doc) });
     },
   });
   cmd('symbol', {

@@ -88,6 +88,9 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
       const point = at?.(table, range) ?? inCell(table, range.r1, range.c1);
       return { doc: changed, ...(point && { at: point }) };
     });
+  /** As many as are selected. A single cell counts as one, however many columns it takes. */
+  const newColumns = (c1: number, c2: number) =>
+    editor.selection && cellsOf(editor.doc, editor.selection) ? c2 - c1 + 1 : 1;
   const table = (
     id: string,
     label: string,
@@ -115,7 +118,7 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
   table(
     'colLeft',
     'Insert Column to the &Left',
-    () => change('Insert Column', ({ table: own, c1, c2 }) => insertColumns(own, c1, c2 - c1 + 1, c1)),
+    () => change('Insert Column', ({ table: own, c1, c2 }) => insertColumns(own, c1, newColumns(c1, c2), c1)),
     { icon: 'colLeft' },
   );
   table(
@@ -124,7 +127,7 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
     () =>
       change(
         'Insert Column',
-        ({ table: own, c1, c2 }) => insertColumns(own, c2 + 1, c2 - c1 + 1, c2),
+        ({ table: own, c1, c2 }) => insertColumns(own, c2 + 1, newColumns(c1, c2), c2),
         (made, { r1, c2 }) => inCell(made, r1, c2 + 1),
       ),
     { icon: 'colRight' },

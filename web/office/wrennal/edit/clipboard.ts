@@ -19,6 +19,9 @@ import { ordered, spansOf } from './spans.ts';
 /** Tells the window's own copies from those of others; only pages of this origin see it. */
 const OWN_TYPE = 'application/x-mellori-text';
 
+/** Tells text that is dragged within the window. */
+const DRAG_TYPE = 'application/x-mellori-drag';
+
 interface Clip {
   token: string;
   /** The document that the blocks were copied from, whose lists and styles they name. */
@@ -35,7 +38,7 @@ export class TextClipboard {
   /** A selected drawing, which goes before selected text. */
   objects: { readonly selected: DrawingItem | undefined; remove: (label?: string) => void } | null = null;
   private readonly editor: Editor;
-  private dragged: Selection | null = null;
+  private dragged: { selection: Selection; clip: Clip } | null = null;
 
   constructor(editor: Editor, pointer: TextPointer) {
     this.editor = editor;
@@ -44,8 +47,9 @@ export class TextClipboard {
       root.addEventListener(type, (event) => {
         if (!event.clipboardData || !this.copy(event.clipboardData)) return;
         event.preventDefault();
-        if (type === 'cut')
-          this.editor.edit('Cut', (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)));
+        if (type === 'copy') return;
+        if (this.objects?.selected) this.objects.remove('Cut');
+        else this.editor.edit('Cut', (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)));
       });
     }
     root.addEventListener('paste', (event) => {
@@ -71,24 +75,33 @@ export class TextClipboard {
     });
   }
 
-  /** The selection as text and as HTML. Null when nothing is selected. */
-  copyData(): { text: string; html: string } | null {
+  /** What is selected, as it is copied or dragged. Null when nothing is. */
+  private fragment(): Clip | null {
     const { editor } = this;
     const { selection, doc } = editor;
     const object = this.objects?.selected;
     if (!selection || (editor.collapsed() && !object)) return null;
     const blocks: Block[] = object ? [{ t: 'p', key: newKey(), pPr: {}, runs: [object] }] : copied(doc, selection);
-    const text = blocks.map(plainText).join('\n');
-    this.clip = { token: uid('c'), doc, blocks, text };
-    return { text, html: htmlOf(doc, blocks, { picture: (id) => this.pictureData(id) }) };
+    return { token: uid('c'), doc, blocks, text: blocks.map(plainText).join('\n') };
+  }
+
+  private htmlOf({ doc, blocks }: Clip): string {
+    return htmlOf(doc, blocks, { picture: (id) => this.pictureData(id) });
+  }
+
+  /** The selection as text and as HTML. Null when nothing is selected. */
+  copyData(): { text: string; html: string } | null {
+    const clip = this.fragment();
+    return clip && { text: clip.text, html: this.htmlOf(clip) };
   }
 
   private copy(data: DataTransfer): boolean {
-    const copy = this.copyData();
-    if (!copy || !this.clip) return false;
-    data.setData('text/plain', copy.text);
-    data.setData('text/html', copy.html);
-    data.setData(OWN_TYPE, this.clip.token);
+    const clip = this.fragment();
+    if (!clip) return false;
+    this.clip = clip;
+    data.setData('text/plain', clip.text);
+    data.setData('text/html', this.htmlOf(clip));
+    data.setData(OWN_TYPE, clip.token);
     return true;
   }
 
@@ -163,23 +176,27 @@ export class TextClipboard {
 
   private startDrag(event: DragEvent): void {
     this.dragged = null;
-    const { editor } = this;
-    if (!editor.selection || editor.collapsed() || !event.dataTransfer) return;
-    if (!this.copy(event.dataTransfer)) return;
+    const { selection } = this.editor;
+    const clip = this.fragment();
+    if (!selection || !clip || !event.dataTransfer) return;
+    this.dragged = { selection, clip };
+    event.dataTransfer.setData('text/plain', clip.text);
+    event.dataTransfer.setData('text/html', this.htmlOf(clip));
+    event.dataTransfer.setData(DRAG_TYPE, '1');
     event.dataTransfer.effectAllowed = 'copyMove';
-    this.dragged = editor.selection;
   }
 
   private drop(data: DataTransfer, at: Selection['a'], copies: boolean): void {
-    const { editor, dragged, clip } = this;
+    const { editor, dragged } = this;
     this.dragged = null;
     if (editor.readOnly) return;
-    if (!dragged || !clip) {
+    if (!dragged || !data.types.includes(DRAG_TYPE)) {
       editor.select({ a: at, f: at });
       void this.take(data, 'Drop');
       return;
     }
-    const [from, to] = ordered(editor.doc, dragged);
+    const { selection, clip } = dragged;
+    const [from, to] = ordered(editor.doc, selection);
     const isInside = (compare(editor.doc, from, at) ?? 1) <= 0 && (compare(editor.doc, at, to) ?? 1) <= 0;
     if (isInside) return;
     editor.edit(copies ? 'Copy' : 'Move', (doc) => {
@@ -188,12 +205,12 @@ export class TextClipboard {
       const isAfter = (compare(doc, to, at) ?? 1) < 0;
       if (isAfter) {
         const pasted = pasteAt({ doc, at }, clip.doc, clip.blocks);
-        const removed = deleteSelection(pasted.doc, dragged, revisionNow(doc));
+        const removed = deleteSelection(pasted.doc, selection, revisionNow(doc));
         const moved = to.key === pasted.at.key && from.key === to.key ? pasted.at.o - (to.o - from.o) : pasted.at.o;
         const isKept = spansOf(removed.doc, { a: pasted.at, f: pasted.at }).length > 0;
         return isKept ? { doc: removed.doc, at: { key: pasted.at.key, o: Math.max(0, moved) } } : removed;
       }
-      const removed = deleteSelection(doc, dragged, revisionNow(doc));
+      const removed = deleteSelection(doc, selection, revisionNow(doc));
       return pasteAt({ doc: removed.doc, at }, clip.doc, clip.blocks);
     });
   }

@@ -6,6 +6,7 @@ import { labelsOf } from '../model/labels.ts';
 import { changeParagraph, paragraphsIn, type Point, replaceBlocks } from '../model/places.ts';
 import { textOf } from '../model/text.ts';
 import type { Edited } from './deletion.ts';
+import { filled } from './runs.ts';
 import { ensureStyles, findStyle } from './styles.ts';
 import { insertBlocks } from './text-changes.ts';
 
@@ -103,6 +104,36 @@ export function insertContents(doc: Doc, at: Point, { pageOf, width }: ContentsO
   const found = headings(styled, 3, pageOf);
   const lines = linesOf(found.doc, found.entries, width, CODE);
   return insertBlocks(found.doc, at, [...lines, { t: 'p', key: newKey(), pPr: {}, runs: [] }]);
+}
+
+/** The document with other results for the fields of one paragraph after another, where `resultOf` has one. */
+export function updateFields(doc: Doc, resultOf: (code: string) => string | undefined): Doc {
+  return Array.from(paragraphsIn(doc.main.blocks, { boxes: true })).reduce((now, p) => {
+    if (!p.runs.some(({ t }) => t === 'instr')) return now;
+    return changeParagraph(now, p.key, (old) => {
+      const runs = withResults(old.runs, resultOf);
+      return runs === old.runs ? old : { ...old, runs };
+    });
+  }, doc);
+}
+
+function withResults(runs: readonly Item[], resultOf: (code: string) => string | undefined): readonly Item[] {
+  const open: { code: string; from: number }[] = [];
+  for (const [i, item] of runs.entries()) {
+    const last = open.at(-1);
+    if (item.t === 'fb') open.push({ code: '', from: -1 });
+    else if (item.t === 'instr' && last) last.code += item.text;
+    else if (item.t === 'fs' && last) last.from = i + 1;
+    else if (item.t === 'fe' && last) {
+      open.pop();
+      const text = last.from < 0 ? undefined : resultOf(last.code.trim());
+      const result = runs.slice(last.from, i);
+      if (text === undefined || textOf(result) === text) continue;
+      const changed = [...runs.slice(0, last.from), ...filled(result, text), ...runs.slice(i)];
+      return withResults(changed, resultOf);
+    }
+  }
+  return runs;
 }
 
 /** Where each table of contents begins and ends among the blocks of the main text. */

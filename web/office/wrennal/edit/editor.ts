@@ -121,7 +121,9 @@ export class Editor {
   begin(): void {
     const first = this.firstPlace();
     this.setArea(null);
-    if (first && !this.selection) this.select(caretAt(first), { focus: document.activeElement === document.body });
+    // A page in a frame is not to take the keyboard from the one around it.
+    const mayFocus = document.hasFocus() && document.activeElement === document.body;
+    if (first && !this.selection) this.select(caretAt(first), { focus: mayFocus });
   }
 
   /** Where the main text begins. */
@@ -153,9 +155,22 @@ export class Editor {
     if (this.isComposing) return;
     const isActive = root.contains(document.activeElement);
     if (focus && !isActive) root.focus({ preventScroll: true });
-    if (!selection || !(focus || isActive)) return;
+    const isElsewhere = !focus && !isActive;
+    // Somebody who types into another field sees what was found all the same.
+    CSS.highlights.delete('selected');
+    if (!selection || (isElsewhere && isCaret(selection))) return;
     const [a, f] = [this.placeOf(selection.a), this.placeOf(selection.f)];
     if (!a || !f) return;
+    if (isElsewhere) {
+      const range = new StaticRange({
+        startContainer: a.node,
+        startOffset: a.offset,
+        endContainer: f.node,
+        endOffset: f.offset,
+      });
+      CSS.highlights.set('selected', new Highlight(range));
+      return;
+    }
     this.shown = { a, f };
     const now = document.getSelection();
     const isShown =

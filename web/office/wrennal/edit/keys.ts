@@ -61,6 +61,10 @@ export class CaretKeys {
         this.go(command ? endOfText(doc, f.key, direction) : lineEnd(editor.view.root, f, direction), shiftKey);
         return true;
       }
+      case 'Escape':
+        if (!editor.area) return false;
+        exec('closeHeader');
+        return true;
       case 'Tab':
         if (command) return false;
         this.tab(shiftKey);

@@ -93,3 +93,20 @@ export function withItems(runs: readonly Item[], o: number, items: readonly Item
   const [before, after] = splitAt(runs, o);
   return joined(joined(before, items), after);
 }
+
+/**
+ * A stretch of items with a plain text in the place of what they show. Bookmarks and the like stay, and a control within
+ * the stretch keeps it as it is.
+ */
+export function filled(items: readonly Item[], text: string): Item[] {
+  if (items.some(({ t }) => t === 'sdts')) return [...items];
+  const rPr = { ...items.find(({ t }) => t === 'text' || t === 'sym')?.rPr };
+  const kept = items.filter((item) => ilen(item) === 0 && !['fb', 'fs', 'fe'].includes(item.t));
+  const lines = text
+    .split(/\r?\n/)
+    .flatMap((line, i): Item[] => [
+      ...(i > 0 ? [{ t: 'br', type: 'line', rPr } as const] : []),
+      ...(line ? [{ t: 'text', text: line, rPr } as const] : []),
+    ]);
+  return [...kept, ...lines];
+}
