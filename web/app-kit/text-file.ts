@@ -22,16 +22,31 @@ const fileTexts = appTexts(
   },
 );
 
-type FileShell = Pick<Os, 'fileUrl' | 'choose' | 'lang'>;
+type FileShell = Pick<Os, 'fileUrl' | 'choose' | 'lang' | 't'>;
 
 /** "load" is the user's wish to have the file's newer text instead; "kept" leaves both as they are. */
 export type SaveOutcome = 'saved' | 'load' | 'kept';
 
-export type TextFile = ReturnType<typeof createTextFile>;
+export interface TextFile {
+  path: string;
+  read(): Promise<string>;
+  form(): TextForm | null;
+  /** False when the file is in another encoding than UTF-8. */
+  writable(): boolean;
+  /** The text that the file had when it was last read or written here. */
+  known(): string;
+  /** Writes the whole text. Saves run one after the other. */
+  save(text: string): Promise<SaveOutcome>;
+  /** Whether the file has another content than the known one. */
+  changed(): Promise<boolean>;
+}
 
-/** A text file that is being edited: what is written keeps its form, and never somebody else's change unasked. */
-export function createTextFile(os: FileShell, path: string) {
-  let form: TextForm | null = { bom: false, newline: '\n' };
+/**
+ * A text file that is being edited: what is written keeps its form, and never somebody else's change unasked. A new file
+ * can take on the form of another.
+ */
+export function createTextFile(os: FileShell, path: string, like?: TextFile): TextFile {
+  let form: TextForm | null = like?.form() ?? { bom: false, newline: '\n' };
   /** Tells the content that we know from any later one. Empty for a file that we have not read. */
   let version = '';
   let known = '';
@@ -68,6 +83,7 @@ export function createTextFile(os: FileShell, path: string) {
     }
     const t = fileTexts({ os: os as Os });
     const buttons = [
+      { id: 'cancel', label: os.t('cancel') },
       { id: 'load', label: t('load') },
       { id: 'overwrite', label: t('overwrite'), primary: true },
     ];
@@ -82,12 +98,10 @@ export function createTextFile(os: FileShell, path: string) {
   return {
     path,
     read,
-    /** False when the file is in another encoding than UTF-8. */
+    form: () => form,
     writable: () => form !== null,
-    /** The text that the file had when it was last read or written here. */
     known: () => known,
 
-    /** Writes the whole text. Saves run one after the other. */
     save(text: string): Promise<SaveOutcome> {
       const saved = writing.then(() => saveNow(text));
       // The next save does not depend on how this one ends, of which the caller hears.
@@ -95,7 +109,6 @@ export function createTextFile(os: FileShell, path: string) {
       return saved;
     },
 
-    /** Whether the file has another content than the known one. */
     async changed(): Promise<boolean> {
       await writing;
       const response = await fetch(os.fileUrl(path), { method: 'HEAD' });

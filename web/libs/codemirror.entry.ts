@@ -23,6 +23,8 @@ export interface CodeEditorOptions {
   lineNumbers?: boolean;
   tabSize?: number;
   onChange?: (text: string) => void;
+  /** The same without the text, which takes its time to be put together when it is long. */
+  onEdit?: () => void;
 }
 
 const MODES: readonly (readonly [names: string[], language: () => Extension])[] = [
@@ -45,7 +47,7 @@ function languageOf(mode?: string | null): Extension {
 }
 
 export function createOstrelCodeEditor(mount: HTMLElement, options: CodeEditorOptions = {}) {
-  const { readOnly = false, tabSize = 2, onChange } = options;
+  const { readOnly = false, tabSize = 2, onChange, onEdit } = options;
   const language = new Compartment();
   let mode: string | null | undefined = options.mode;
 
@@ -66,7 +68,9 @@ export function createOstrelCodeEditor(mount: HTMLElement, options: CodeEditorOp
         EditorState.readOnly.of(readOnly),
         EditorView.lineWrapping,
         EditorView.updateListener.of((update) => {
-          if (update.docChanged) onChange?.(update.state.doc.toString());
+          if (!update.docChanged) return;
+          onEdit?.();
+          onChange?.(update.state.doc.toString());
         }),
         codeTheme,
       ],
