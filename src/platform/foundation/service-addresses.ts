@@ -15,5 +15,8 @@ export const SERVICE_ADDRESSES = {
   larkAccounts: 'https://accounts.larksuite.com',
   telegramApi: 'https://api.telegram.org',
   slackApi: 'https://slack.com/api',
+  // The gateway's real addresses are not public: these lie under a reserved domain, so nobody is asked there.
+  rorevurLogin: 'https://login.rorevur.example',
+  rorevurMedia: 'https://media.rorevur.example/c2c',
   wecomSocket: 'wss://openws.work.weixin.qq.com',
 } as const;

@@ -1,7 +1,7 @@
 import { asNumber, asRecord, asText, asTrimmed, type JsonObject, parseJson } from '../../../../common/json.ts';
 import { SERVICE_ADDRESSES } from '../../../../platform/foundation/service-addresses.ts';
 import type { PluginContext, SendFailure } from '../../contract.ts';
-import { fetchWithin, RETRY_AFTER_MS, sendFailure, TRANSFER_MS } from '../shared/requests.ts';
+import { askWithin, fetchWithin, RETRY_AFTER_MS, sendFailure, TRANSFER_MS } from '../shared/requests.ts';
 
 const REQUEST_MS = 30_000;
 const INVALID_TOKEN = 99991663;
@@ -37,12 +37,11 @@ export function createFeishuApi(ctx: PluginContext) {
     if (token && Date.now() < token.expiresAt) return token.value;
     const { appId, appSecret } = ctx.config;
     const url = `${baseUrlOf(ctx)}/open-apis/auth/v3/tenant_access_token/internal`;
-    const response = await fetchWithin({ ms: REQUEST_MS }, 'feishu token', url, {
+    const { response, answer } = await askWithin({ ms: REQUEST_MS }, 'feishu token', url, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ app_id: appId, app_secret: appSecret }),
     });
-    const answer = asRecord(parseJson(await response.text()));
     const value = asText(answer.tenant_access_token);
     if (answer.code !== 0 || !value) throw apiError('feishu token', answer, response.status);
     const seconds = Math.max(60, (asNumber(answer.expire) || 7200) - 300);
@@ -50,17 +49,14 @@ export function createFeishuApi(ctx: PluginContext) {
     return value;
   }
 
-  async function request(path: string, init: RequestInit, ms: number): Promise<Response> {
-    const headers = new Headers(init.headers);
-    headers.set('authorization', `Bearer ${await ensureToken()}`);
-    return fetchWithin({ ms }, nameOf(path), baseUrlOf(ctx) + path, { ...init, headers });
-  }
-
   async function whole(path: string, { method, json, form }: CallOptions = {}, isRepeat = false): Promise<JsonObject> {
-    const init: RequestInit = { method: method ?? 'GET', body: json ? JSON.stringify(json) : form };
-    if (json) init.headers = { 'content-type': 'application/json' };
-    const response = await request(path, init, form ? TRANSFER_MS : REQUEST_MS);
-    const answer = asRecord(parseJson(await response.text()));
+    const authorization = `Bearer ${await ensureToken()}`;
+    const limits = { ms: form ? TRANSFER_MS : REQUEST_MS };
+    const { response, answer } = await askWithin(limits, nameOf(path), baseUrlOf(ctx) + path, {
+      method: method ?? 'GET',
+      body: json ? JSON.stringify(json) : form,
+      headers: json ? { authorization, 'content-type': 'application/json' } : { authorization },
+    });
     if (answer.code === INVALID_TOKEN && !isRepeat) {
       token = undefined;
       return whole(path, { method, json, form }, true);
@@ -96,7 +92,8 @@ export function createFeishuApi(ctx: PluginContext) {
     async resource(messageId: string, key: string, type: 'image' | 'file'): Promise<Response> {
       const [id, file] = [messageId, key].map(encodeURIComponent);
       const path = `/open-apis/im/v1/messages/${id}/resources/${file}?type=${type}`;
-      const response = await request(path, {}, TRANSFER_MS);
+      const headers = { authorization: `Bearer ${await ensureToken()}` };
+      const response = await fetchWithin({ ms: TRANSFER_MS }, nameOf(path), baseUrlOf(ctx) + path, { headers });
       if (response.ok && !response.headers.get('content-type')?.includes('application/json')) return response;
       const { code, msg } = asRecord(parseJson(await response.text()));
       throw new Error(`resource: ${asText(code) || response.status} ${asText(msg)}`.trim());

@@ -4,7 +4,7 @@ import type { WsConnection } from '../../../../platform/net/websocket.ts';
 import type { PluginContext } from '../../contract.ts';
 import { holdSocket, keepTrying } from '../shared/connection-loop.ts';
 import type { Replies } from '../shared/replies.ts';
-import { fetchWithin, sendFailure } from '../shared/requests.ts';
+import { askWithin, sendFailure } from '../shared/requests.ts';
 import { baseUrlOf } from './api.ts';
 import { decodeFrame, encodeFrame, type FeishuFrame } from './frames.ts';
 
@@ -35,17 +35,13 @@ export function openLongConnection(ctx: PluginContext, { signal, replies, onEven
 
   async function pullEndpoint(): Promise<string> {
     const { appId, appSecret } = ctx.config;
-    const response = await fetchWithin(
-      { ms: 15_000, signal },
-      'ws endpoint',
-      `${baseUrlOf(ctx)}/callback/ws/endpoint`,
-      {
-        method: 'POST',
-        headers: { 'content-type': 'application/json', locale: 'zh' },
-        body: JSON.stringify({ AppID: appId, AppSecret: appSecret }),
-      },
-    );
-    const { code, msg, data } = asRecord(parseJson(await response.text()));
+    const address = `${baseUrlOf(ctx)}/callback/ws/endpoint`;
+    const { response, answer } = await askWithin({ ms: 15_000, signal }, 'ws endpoint', address, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', locale: 'zh' },
+      body: JSON.stringify({ AppID: appId, AppSecret: appSecret }),
+    });
+    const { code, msg, data } = answer;
     if (code !== 0) {
       const fatal = FATAL_ENDPOINT_CODES.has(asNumber(code));
       throw sendFailure(`ws endpoint: code=${asText(code) || response.status} ${asText(msg)}`, { fatal });

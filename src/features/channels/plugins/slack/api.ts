@@ -1,7 +1,7 @@
-import { asNumber, asRecord, asText, asTrimmed, type JsonObject, parseJson } from '../../../../common/json.ts';
+import { asNumber, asText, asTrimmed, type JsonObject } from '../../../../common/json.ts';
 import { SERVICE_ADDRESSES } from '../../../../platform/foundation/service-addresses.ts';
 import type { PluginContext, SendFailure } from '../../contract.ts';
-import { fetchWithin, RETRY_AFTER_MS, sendFailure } from '../shared/requests.ts';
+import { askWithin, RETRY_AFTER_MS, sendFailure } from '../shared/requests.ts';
 
 /** With these the credentials are wrong, and trying again cannot help. */
 const FATAL_AUTH_ERRORS = new Set([
@@ -36,8 +36,8 @@ export function createSlackApi(ctx: PluginContext) {
   async function post(method: string, token: string, ms: number, signal?: AbortSignal, init: RequestInit = {}) {
     const headers = { ...(init.headers as Record<string, string>), authorization: `Bearer ${token}` };
     const request = { ...init, method: 'POST', headers };
-    const response = await fetchWithin({ ms, signal }, `slack ${method}`, `${base()}/${method}`, request);
-    const answer = asRecord(parseJson(await response.text()));
+    const url = `${base()}/${method}`;
+    const { response, answer } = await askWithin({ ms, signal }, `slack ${method}`, url, request);
     if (answer.ok !== true) throw apiError(method, answer, response);
     return answer;
   }

@@ -1,8 +1,8 @@
 import { errorMessage } from '../../../../common/errors.ts';
-import { asNumber, asRecord, asText, asTrimmed, type JsonObject, parseJson } from '../../../../common/json.ts';
+import { asNumber, asRecord, asText, asTrimmed, type JsonObject } from '../../../../common/json.ts';
 import { SERVICE_ADDRESSES } from '../../../../platform/foundation/service-addresses.ts';
 import type { PluginContext, SendFailure } from '../../contract.ts';
-import { fetchWithin, RETRY_AFTER_MS, sendFailure, TRANSFER_MS } from '../shared/requests.ts';
+import { askWithin, fetchWithin, RETRY_AFTER_MS, sendFailure, TRANSFER_MS } from '../shared/requests.ts';
 
 const REQUEST_MS = 30_000;
 
@@ -36,10 +36,11 @@ export function createTelegramApi(ctx: PluginContext) {
   const token = () => asTrimmed(ctx.config.botToken);
   const base = () => (asTrimmed(ctx.config.baseUrl) || SERVICE_ADDRESSES.telegramApi).replace(/\/$/, '');
 
-  async function request(what: string, path: string, ms: number, init: RequestInit, signal?: AbortSignal) {
+  /** No failure may show the address. */
+  async function discreetly<T>(send: () => Promise<T>): Promise<T> {
     try {
-      if (!/^https?:\/\//i.test(base())) throw new Error(`${what}: baseUrl must begin with "https://"`);
-      return await fetchWithin({ ms, signal }, what, base() + path, init);
+      if (!/^https?:\/\//i.test(base())) throw new Error('telegram: baseUrl must begin with "https://"');
+      return await send();
     } catch (error) {
       const message = errorMessage(error).replaceAll(token(), '…');
       throw sendFailure(message, { fatal: false, retryable: true, retryAfterMs: RETRY_AFTER_MS });
@@ -52,10 +53,11 @@ export function createTelegramApi(ctx: PluginContext) {
     const posted: RequestInit = form
       ? { method: 'POST', body: form }
       : { method: 'POST', headers, body: JSON.stringify(json) };
-    const limit = ms ?? (form ? TRANSFER_MS : REQUEST_MS);
-    const path = `/bot${token()}/${method}${search}`;
-    const response = await request(`telegram ${method}`, path, limit, query ? {} : posted, signal);
-    const answer = asRecord(parseJson(await response.text()));
+    const limits = { ms: ms ?? (form ? TRANSFER_MS : REQUEST_MS), signal };
+    const url = `${base()}/bot${token()}/${method}${search}`;
+    const { response, answer } = await discreetly(() =>
+      askWithin(limits, `telegram ${method}`, url, query ? {} : posted),
+    );
     if (answer.ok !== true) throw apiError(method, answer, response);
     return answer.result;
   }
@@ -76,7 +78,8 @@ export function createTelegramApi(ctx: PluginContext) {
     async file(id: string): Promise<{ path: string; body: Response['body'] }> {
       const path = asText(asRecord(await call('getFile', { json: { file_id: id } })).file_path);
       if (!path) throw new Error('no file_path');
-      const response = await request('download', `/file/bot${token()}/${path}`, TRANSFER_MS, {});
+      const url = `${base()}/file/bot${token()}/${path}`;
+      const response = await discreetly(() => fetchWithin({ ms: TRANSFER_MS }, 'download', url));
       if (!response.ok) throw new Error(`download: ${response.status}`);
       return { path, body: response.body };
     },
