@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { isDue, parseSchedule } from './schedule.ts';
+import { clockIn, isDue, nextRunAt, parseSchedule } from './schedule.ts';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -9,7 +9,7 @@ test.each([
   ['every 1d', 1440],
   ['every 5 min', 5],
 ])('%j is an interval of %i minutes', (text, minutes) => {
-  expect(parseSchedule(text)).toEqual({ ok: true, type: 'every', ms: minutes * 60_000 });
+  expect(parseSchedule(text)).toMatchObject({ ok: true, type: 'every', ms: minutes * 60_000 });
 });
 
 test.each([
@@ -62,4 +62,29 @@ test.each([
 
 test.each(['30 * * * *', '30 */1 * * *'])('the hourly %j also runs in the hour that autumn repeats', (schedule) => {
   expect(starts(schedule, '2027-10-31T00:00Z', '2027-10-31T02:00Z')).toEqual(['10-31T00:30', '10-31T01:30']);
+});
+
+test('the next run is the first later minute in which the scheduler starts the task, also seen from another zone', () => {
+  let seed = 7;
+  const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+  const field = (lowest: number, highest: number) => {
+    const value = () => lowest + Math.floor(random() * (highest - lowest + 1));
+    return random() < 0.5 ? '*' : `${value()},${value()}`;
+  };
+  const zones = ['Europe/Berlin', 'America/New_York', 'Australia/Lord_Howe', 'Asia/Kolkata'];
+  for (let run = 0; run < 60; run++) {
+    const zone = zones[run % zones.length]!;
+    const schedule = [field(0, 59), field(0, 23), random() < 0.3 ? field(1, 28) : '*', '*', field(0, 6)].join(' ');
+    // Around the days on which the clocks change.
+    const now = Date.parse(run % 2 ? '2027-03-13T17:20:30Z' : '2027-10-30T17:20:30Z') + Math.floor(random() * 2e9);
+    const lastRun = random() < 0.5 ? now - 60_000 * Math.floor(random() * 90) : 0;
+    vi.stubEnv('TZ', zone);
+    let expected: number | null = (Math.floor(now / 60_000) + 1) * 60_000;
+    const end = now + 40 * 86_400_000;
+    while (expected < end && !isDue(schedule, lastRun && Math.min(lastRun, expected - 60_000), expected))
+      expected += 60_000;
+    vi.stubEnv('TZ', 'Asia/Tokyo');
+    const next = nextRunAt(schedule, lastRun, now, clockIn(zone));
+    expect(next === null || next >= end ? end : next, `${schedule} in ${zone}`).toBe(Math.min(expected, end));
+  }
 });

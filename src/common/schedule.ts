@@ -2,17 +2,26 @@
 type CronField = ReadonlySet<number> | null;
 type CronFields = Record<'min' | 'hour' | 'dom' | 'mon' | 'dow', CronField>;
 
+export type IntervalUnit = 'm' | 'h' | 'd';
+
 export type Schedule =
   | { ok: false }
-  | { ok: true; type: 'every'; ms: number }
+  | { ok: true; type: 'every'; n: number; unit: IntervalUnit; ms: number }
   | { ok: true; type: 'cron'; fields: CronFields };
 
+/** Gives a time as a clock on the wall shows it; the UTC fields of the date hold what it shows. */
+export type Clock = (time: number) => Date;
+
 const MINUTE_MS = 60_000;
+const HOUR_MINUTES = 60;
+
+/** How far ahead the next run is looked for. */
+const SEARCH_MS = 366 * 24 * HOUR_MINUTES * MINUTE_MS;
 
 /** The least time between the starts of two runs of one task, whatever its schedule. */
 export const MIN_RUN_INTERVAL_MS = MINUTE_MS;
 
-const UNIT_MINUTES: Record<string, number> = { m: 1, min: 1, h: 60, hr: 60, d: 24 * 60 };
+const UNIT_MINUTES: Record<IntervalUnit, number> = { m: 1, h: HOUR_MINUTES, d: 24 * HOUR_MINUTES };
 
 const CRON_RANGES = [
   ['min', 0, 59],
@@ -24,10 +33,11 @@ const CRON_RANGES = [
 
 /** Reads `every 30m` (units m, min, h, hr, d) or five numeric cron fields. */
 export function parseSchedule(text: string): Schedule {
-  const [, count, unit] = /^every\s+(\d+)\s*(min|m|hr|h|d)$/.exec(text.trim().toLowerCase()) ?? [];
-  if (unit) {
-    const ms = Number(count) * (UNIT_MINUTES[unit] ?? 0) * MINUTE_MS;
-    return ms > 0 ? { ok: true, type: 'every', ms } : { ok: false };
+  const [, count, word] = /^every\s+(\d+)\s*(min|m|hr|h|d)$/.exec(text.trim().toLowerCase()) ?? [];
+  if (word) {
+    const n = Number(count);
+    const unit = word.charAt(0) as IntervalUnit;
+    return n > 0 ? { ok: true, type: 'every', n, unit, ms: n * UNIT_MINUTES[unit] * MINUTE_MS } : { ok: false };
   }
 
   const words = text.trim().split(/\s+/);
@@ -43,16 +53,14 @@ export function parseSchedule(text: string): Schedule {
   return { ok: true, type: 'cron', fields };
 }
 
-/** Whether a local minute matches. Day of month and weekday must both match. */
-export function cronMatches({ min, hour, dom, mon, dow }: CronFields, date: Date): boolean {
-  const allows = (field: CronField, value: number) => field === null || field.has(value);
-  return (
-    allows(min, date.getMinutes()) &&
-    allows(hour, date.getHours()) &&
-    allows(dom, date.getDate()) &&
-    allows(mon, date.getMonth() + 1) &&
-    allows(dow, date.getDay())
-  );
+/** The clock of this process. */
+export const localClock: Clock = (time) => new Date(time - new Date(time).getTimezoneOffset() * MINUTE_MS);
+
+/** A clock in another time zone. Throws when there is no such zone. */
+export function clockIn(timeZone: string): Clock {
+  // Sweden writes "2027-03-28 03:00:00".
+  const format = new Intl.DateTimeFormat('sv-SE', { timeZone, dateStyle: 'short', timeStyle: 'medium' });
+  return (time) => new Date(`${format.format(time).replace(' ', 'T')}Z`);
 }
 
 /** Whether a task last started at `lastRun` (0 for never) should start now. */
@@ -62,15 +70,41 @@ export function isDue(schedule: string, lastRun: number, now = Date.now()): bool
   // The floor also keeps the two ticks of one cron minute from starting the task twice.
   if (!parsed.ok || elapsed < MIN_RUN_INTERVAL_MS) return false;
   if (parsed.type === 'every') return elapsed >= parsed.ms;
-  // When the clocks go back, a time of day comes twice and is meant once. What runs every hour goes on running.
-  const everyHour = (parsed.fields.hour?.size ?? 24) === 24;
-  if (!everyHour && clockMinute(now) <= clockMinute(lastRun)) return false;
-  return cronMatches(parsed.fields, new Date(now));
+  return minutesToWait(parsed.fields, localClock(now)) === 0 && !isRepeated(parsed.fields, lastRun, now, localClock);
 }
 
-/** The minute that the local clock shows, counted from the epoch. */
-function clockMinute(time: number): number {
-  return Math.floor(time / MINUTE_MS) - new Date(time).getTimezoneOffset();
+/** When a task last started at `lastRun` (0 for never) starts next; null when that is more than a year away. */
+export function nextRunAt(schedule: string, lastRun = 0, now = Date.now(), clock = localClock): number | null {
+  const parsed = parseSchedule(schedule);
+  if (!parsed.ok) return null;
+  if (parsed.type === 'every') return lastRun ? Math.max(lastRun + parsed.ms, now) : now;
+  const { fields } = parsed;
+  let time = (Math.floor(now / MINUTE_MS) + 1) * MINUTE_MS;
+  for (const end = now + SEARCH_MS; time <= end;) {
+    const wait = minutesToWait(fields, clock(time));
+    if (wait === 0 && !isRepeated(fields, lastRun, time, clock)) return time;
+    time += Math.max(1, wait) * MINUTE_MS;
+  }
+  return null;
+}
+
+/** When the clocks go back, a time of day comes twice and is meant once. What runs every hour goes on running. */
+function isRepeated({ hour }: CronFields, lastRun: number, now: number, clock: Clock): boolean {
+  const minute = (time: number) => Math.floor(clock(time).getTime() / MINUTE_MS);
+  return (hour?.size ?? 24) < 24 && minute(now) <= minute(lastRun);
+}
+
+/**
+ * 0 when the minute matches; day of month and weekday must both match. Otherwise the number of minutes in which none can:
+ * never past an hour's end on a matching day, nor into the next day, so that no change of the clocks is skipped.
+ */
+function minutesToWait({ min, hour, dom, mon, dow }: CronFields, wall: Date): number {
+  const allows = (field: CronField, value: number) => field === null || field.has(value);
+  const toNextHour = HOUR_MINUTES - wall.getUTCMinutes();
+  const isDay = allows(dom, wall.getUTCDate()) && allows(mon, wall.getUTCMonth() + 1) && allows(dow, wall.getUTCDay());
+  if (!isDay) return toNextHour + Math.max(0, 21 - wall.getUTCHours()) * HOUR_MINUTES;
+  if (!allows(hour, wall.getUTCHours())) return toNextHour;
+  return allows(min, wall.getUTCMinutes()) ? 0 : 1;
 }
 
 /** The values of one piece of a field; none when the piece is invalid. */
