@@ -3,6 +3,7 @@ import { languages } from './languages.ts';
 /** The page and the fields of official documents and journal articles. */
 export const paper = languages(
   {
+    paperSize: 'Paper size',
     paperA4: 'A4',
     paperA3: 'A3',
     paperA5: 'A5',
@@ -30,6 +31,7 @@ export const paper = languages(
     journalKeywords: 'Keywords',
   },
   {
+    paperSize: '纸张大小',
     paperA4: 'A4',
     paperA3: 'A3',
     paperA5: 'A5',
