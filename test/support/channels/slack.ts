@@ -78,6 +78,6 @@ export async function slackPlatform() {
       const payload = { type: 'event_callback', event_id: eventId, event: { ...message, ...event } };
       send({ type: 'events_api', envelope_id: `env-${++count}`, accepts_response_payload: false, payload });
     },
-    texts: () => posted.flatMap((message) => (message.method === 'chat.postMessage' ? [message.text] : [])),
+    texts: () => posted.flatMap((message) => (message.method === 'chat.postMessage' ? [String(message.text)] : [])),
   };
 }

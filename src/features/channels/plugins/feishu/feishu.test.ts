@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { join } from 'node:path';
 import * as lark from '@larksuiteoapi/node-sdk';
 import { describe, expect, test, vi } from 'vitest';
 import { feishuPlatform } from '../../../../../test/support/channels/feishu.ts';
@@ -7,9 +7,9 @@ import { startChannel, type Turn } from '../../../../../test/support/channels/ho
 import { tempDir, writeTree } from '../../../../../test/support/home.ts';
 import { whenDone } from '../../../../../test/support/lifetime.ts';
 import { sendJson, serve } from '../../../../../test/support/loopback.ts';
-import { sha256Hex } from '../../../../platform/foundation/digest.ts';
 import { getPaths } from '../../../../platform/foundation/paths.ts';
 import { createI18n, tEnglish as t } from '../../../../platform/foundation/i18n/i18n.ts';
+import { SERVICE_ADDRESSES } from '../../../../platform/foundation/service-addresses.ts';
 import type { SetupContext } from '../../contract.ts';
 import { decodeFrame, encodeFrame } from './frames.ts';
 import { expandMentionPlaceholders, parsePostToText } from './message-text.ts';
@@ -270,16 +270,26 @@ describe('the wizard', () => {
     ]);
   });
 
-  test("the owner's own chat is answered at once, and a group with the owner is not", async () => {
-    const paths = getPaths(tempDir());
-    const state = join(dirname(paths.config), 'im-connections', `${sha256Hex('feishu')}.json`);
-    writeTree(dirname(state), { [basename(state)]: '{"owner":{"openId":"ou_own"}}' });
-    const { platform, host } = await connected({ requireMention: false }, undefined, paths);
+  test('from the click to the first answer, the owner needs nothing but the phone', async () => {
+    const credentials = { client_id: 'a', client_secret: 's', user_info: { open_id: 'ou_own' } };
+    const [{ url }, platform] = [await accounts(BEGUN, credentials), await feishuPlatform()];
+    const realFetch = globalThis.fetch;
+    vi.stubGlobal('fetch', (address: string, init: RequestInit) =>
+      realFetch(address.replace(SERVICE_ADDRESSES.feishuAccounts, url), init),
+    );
+    whenDone(() => vi.unstubAllGlobals());
+    const { host, info, notices } = await startChannel('feishu', { baseUrl: platform.url, requireMention: false });
+    expect(host.list()).toMatchObject([{ running: false, configured: false, setupKind: 'qr' }]);
+    await host.startSetup('feishu', { waitQrMs: 5000 });
+    await expect.poll(() => host.setupStatus('feishu')).toMatchObject({ phase: 'done', detail: { owner: 'ou_own' } });
+    expect(notices[0]?.body).toContain('https://scan.test/page');
+    await host.reload();
+    await expect.poll(info).toMatchObject({ ws: 'connected', owner: 'ou_own' });
+
     platform.say('oc_own', { text: 'Hi' }, { from: 'ou_own' });
     await expect.poll(platform.texts).toEqual([expect.stringContaining('re: ')]);
     platform.say('oc_all', { text: 'Hi' }, { from: 'ou_own', chat_type: 'group' });
     await expect.poll(() => platform.texts().at(-1)).toContain(t('plugins.pairPrompt', { digits: 6 }));
-    expect(host.list()).toMatchObject([{ info: { owner: 'ou_own' }, paired: 1 }]);
   });
 
   test.each<[string, (object | string)[]]>([

@@ -137,8 +137,8 @@ export function openLongConnection(ctx: PluginContext, { signal, replies, onEven
 
   async function run(): Promise<void> {
     const fatal = await keepTrying(connect, { signal, baseMs: 2000, onFailure: (error) => replies.report(error) });
+    state = fatal ? 'failed' : 'idle';
     if (!fatal) return;
-    state = 'failed';
     const body = ctx.t('plugins.feishuWsFatal', { message: errorMessage(fatal) });
     replies.giveUp(fatal, ctx.t('plugins.feishuTitle'), body);
   }

@@ -9,9 +9,13 @@ const SHORTEST_CONNECTION_MS = 10_000;
 /** Waits without keeping the process alive, and no longer than until the signal fires. */
 export function pause(ms: number, signal: AbortSignal): Promise<void> {
   const { promise, resolve } = Promise.withResolvers<void>();
-  const timer = setTimeout(resolve, signal.aborted ? 0 : ms).unref();
-  signal.addEventListener('abort', () => resolve(), { once: true });
-  return promise.finally(() => clearTimeout(timer));
+  const end = () => resolve();
+  const timer = setTimeout(end, signal.aborted ? 0 : ms).unref();
+  signal.addEventListener('abort', end);
+  return promise.finally(() => {
+    clearTimeout(timer);
+    signal.removeEventListener('abort', end);
+  });
 }
 
 interface LoopOptions {
