@@ -186,3 +186,49 @@ test('a selection is dragged over pages, copied, moved and taken back', async ()
   expect((await texts(page)).startsWith('0 The quick')).toBe(true);
   expect(await count()).toBe(before);
 }, 60_000);
+
+const COMMANDS =
+  'bold superscript growFont clearFormat bullets numbering incIndent justify styleH1 pageBreak sectionNextPage pageNum footnote toc updateTOC rowBelow colRight deleteRow deleteCol mergeCells selectRow tableToText trackChanges acceptAll rejectAll editHeader closeHeader titlePage landscape cut copy undo redo selectAll'.split(
+    ' ',
+  );
+const KEYS =
+  'ArrowLeft ArrowRight ArrowUp ArrowDown Home End Enter Backspace Delete Control+Backspace Shift+ArrowDown Shift+Control+ArrowRight Control+Home Control+End Tab Control+v PageDown'.split(
+    ' ',
+  );
+
+test('200 random edits by keyboard, mouse and menu are undone to the first document and redone to the last', async () => {
+  const page = await openBlank();
+  const { keyboard, mouse } = page;
+  let seed = 11;
+  const roll = (below: number) => {
+    seed = (seed * 1_103_515_245 + 12_345) & 0x7fffffff;
+    return (seed >> 8) % below;
+  };
+  await exec(page, 'insertTable');
+  await page.locator('.ts-cell').nth(22).click();
+  const first = await page.evaluateHandle(() => L.D.doc.content);
+  const begun = await page.evaluate(() => L.D.doc.history.undoLabel);
+  for (let i = 0; i < 200; i++) {
+    const kind = roll(10);
+    if (kind < 3) await keyboard.type(['word ', '你好', 'x'][roll(3)] ?? '');
+    else if (kind < 6) await keyboard.press(KEYS[roll(KEYS.length)] ?? 'End');
+    else if (kind < 7) await mouse.click(300 + roll(600), 100 + roll(600));
+    else await exec(page, COMMANDS[roll(COMMANDS.length)] ?? 'bold');
+  }
+  expect(begun).toBe('Insert Table');
+  const last = await page.evaluateHandle(() => L.D.doc.content);
+  const isSame = await page.evaluate(
+    ([before, after]) => {
+      const { history } = L.D.doc;
+      while (history.redo()) continue;
+      const end = history.doc;
+      const found = () => history.doc === before;
+      while (!found() && history.undo()) continue;
+      const isFirst = found();
+      while (history.redo()) continue;
+      return [isFirst, history.doc === end, after !== before];
+    },
+    [first, last] as const,
+  );
+  expect(isSame).toEqual([true, true, true]);
+}, 60_000);
