@@ -102,7 +102,8 @@ export function openTelegram(ctx: PluginContext): Channel {
     }
     const inbound = resolveInbound(message, api.knownBot(), t);
     if (!inbound) return;
-    const { say } = chatWith(peer);
+    // Not repeated, since the next messages wait for it.
+    const { say } = chatWith(peer, false);
     if (inbound.kind === 'unsupported') {
       await say(t('plugins.telegramUnsupported')).catch(() => {});
       return;
