@@ -76,10 +76,11 @@ export function renameTable(sheet: Sheet, table: Table, name: string): void {
 export function dissolveTable(sheet: Sheet, table: Table): void {
   const { wb } = sheet;
   const old = filtersOf(sheet);
+  new References(wb, { dissolved: table }).follow();
   wb.history.set(
     sheet,
     'tables',
-    sheet.tables.filter((one) => one !== table),
+    sheet.tables.filter(({ id }) => id !== table.id),
   );
   applyFilters(sheet, old);
   wb.history.touchStructure();

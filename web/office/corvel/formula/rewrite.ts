@@ -5,6 +5,8 @@ import { printFormula } from './print.ts';
 import type { Corner, Node, Reference, SheetNames } from './syntax.ts';
 import { REF } from './values.ts';
 
+export type TableNode = Extract<Node, { k: 'table' }>;
+
 interface Place {
   r: number;
   c: number;
@@ -24,10 +26,12 @@ export interface Changes {
   target?: (target: Target) => Target | null;
   /** The sheets before a name: the same record while nothing changes, null for sheets that are gone. */
   sheets?: (sheets: SheetNames) => SheetNames | null;
-  /** Other names, as those of tables and of what the workbook defines. */
-  name?: (name: string, kind: 'table' | 'name') => string;
-  /** Other names of a table's columns. */
-  column?: (table: string, column: string) => string;
+  /** Other names, as those of tables and of what the workbook defines; null for what is gone. */
+  name?: (name: string, kind: 'table' | 'name') => string | null;
+  /** Other names of a table's columns; null for one that is gone. */
+  column?: (table: string, column: string) => string | null;
+  /** What stands in place of a table that is one no longer. */
+  cells?: (node: TableNode) => Node;
 }
 
 /**
@@ -60,17 +64,12 @@ export function rewriteTree(node: Node, changes: Changes): Node {
     case 'name': {
       const sheets = node.sheets && changes.sheets ? changes.sheets(node.sheets) : node.sheets;
       if (sheets === null) return { k: 'value', v: REF };
-      const name = changes.name?.(node.name, 'name') ?? node.name;
+      const name = changes.name ? changes.name(node.name, 'name') : node.name;
+      if (name === null) return { k: 'value', v: REF };
       return name === node.name && sheets === node.sheets ? node : { k: 'name', name, ...(sheets && { sheets }) };
     }
-    case 'table': {
-      const table = node.table && (changes.name?.(node.table, 'table') ?? node.table);
-      const column = (name: string | undefined) =>
-        name === undefined ? undefined : (changes.column?.(node.table, name) ?? name);
-      const [first, last] = [column(node.first), column(node.last)];
-      if (table === node.table && first === node.first && last === node.last) return node;
-      return { ...node, table, ...(first !== undefined && { first }), ...(last !== undefined && { last }) };
-    }
+    case 'table':
+      return changeTable(node, changes);
     case 'unary':
     case 'postfix':
     case 'group': {
@@ -94,6 +93,18 @@ export function rewriteTree(node: Node, changes: Changes): Node {
     case 'missing':
       return node;
   }
+}
+
+function changeTable(node: TableNode, { name, column, cells }: Changes): Node {
+  const cellsOf = cells?.(node) ?? node;
+  if (cellsOf !== node) return cellsOf;
+  const table = node.table && name ? name(node.table, 'table') : node.table;
+  const [first, last] = [node.first, node.last].map((one) =>
+    one === undefined || !column ? one : column(node.table, one),
+  );
+  if (table === null || first === null || last === null) return { k: 'value', v: REF };
+  if (table === node.table && first === node.first && last === node.last) return node;
+  return { ...node, table, ...(first !== undefined && { first }), ...(last !== undefined && { last }) };
 }
 
 function changeReference(node: Reference, { from, to = from, target }: Changes): Node {

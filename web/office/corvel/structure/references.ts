@@ -3,12 +3,14 @@ import { onPage } from '../../suite/drawing/placement.ts';
 import { changeObjects, edit } from '../../suite/drawing/edit/records.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
-import { type Changes, rewriteFormula, rewriteTree, type Target } from '../formula/rewrite.ts';
+import { type Changes, rewriteFormula, rewriteTree, type TableNode, type Target } from '../formula/rewrite.ts';
 import { printFormula } from '../formula/print.ts';
 import { storedText, treeOf } from '../formula/stored-text.ts';
-import type { SheetNames } from '../formula/syntax.ts';
+import type { Corner, Node, SheetNames } from '../formula/syntax.ts';
+import { tableAreas } from '../formula/table-references.ts';
+import { REF } from '../formula/values.ts';
 import { Cell, type Formula } from '../model/cell.ts';
-import type { SheetRange } from '../model/ranges.ts';
+import { contains, type SheetRange } from '../model/ranges.ts';
 import type { ConditionalFormat, ConditionalRule, Threshold, Validation } from '../model/rules.ts';
 import type { Table } from '../model/tables.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
@@ -27,6 +29,8 @@ export interface Relocation {
   sheets?: (sheets: SheetNames) => SheetNames | null;
   name?: Changes['name'];
   column?: Changes['column'];
+  /** A table whose cells are to be named instead. */
+  dissolved?: Table;
 }
 
 interface Home {
@@ -56,7 +60,7 @@ export class References {
 
   /** What a formula's references become, whose own cell goes from one place to another. */
   changes(from: Home, to: Home = from): Changes {
-    const { cells, sheets: renamed, name, column } = this.relocation;
+    const { cells, sheets: renamed, name, column, dissolved } = this.relocation;
     const target = (old: Target): Target | null => {
       const { range, sheets } = old;
       if (sheets?.book) return old;
@@ -74,7 +78,44 @@ export class References {
       if (next.range === range && isOwn) return old;
       return { range: next.range, sheets: isOwn ? sheets : { first: next.sheet.name } };
     };
-    return { from, to, target, ...(renamed && { sheets: renamed }), ...(name && { name }), ...(column && { column }) };
+    return {
+      from,
+      to,
+      target,
+      ...(renamed && { sheets: renamed }),
+      ...(name && { name }),
+      ...(column && { column }),
+      ...(dissolved && { cells: (node: TableNode) => this.cellsOf(node, dissolved, from) }),
+    };
+  }
+
+  /** The cells that a formula means by a table. */
+  private cellsOf(node: TableNode, table: Table, { sheet, r, c }: Home): Node {
+    const isMeant = node.table
+      ? node.table.toLowerCase() === table.name.toLowerCase()
+      : sheet.tables.includes(table) && contains(table.range, r, c);
+    if (!isMeant) return node;
+    try {
+      const [area] = tableAreas(node, { wb: this.wb, sheet, r, c });
+      if (!area) return node;
+      const isRow = node.items.includes('#This Row');
+      const corner = (row: number, column: number): Corner => ({
+        r: isRow ? row - r : row,
+        c: column,
+        absR: !isRow,
+        absC: true,
+      });
+      const isOne = area.r1 === area.r2 && area.c1 === area.c2;
+      return {
+        k: 'ref',
+        ...(area.sheet !== sheet && { sheets: { first: area.sheet.name } }),
+        from: corner(area.r1, area.c1),
+        ...(!isOne && { to: corner(area.r2, area.c2) }),
+      };
+    } catch {
+      // It named a column or a row that isn't there.
+      return { k: 'value', v: REF };
+    }
   }
 
   /** A formula for the place where its cell will be. */

@@ -43,7 +43,11 @@ export function renameSheet(sheet: Sheet, name: string): void {
 export function deleteSheets(wb: Workbook, gone: readonly Sheet[]): void {
   const { history } = wb;
   const isGone = (name: string) => gone.some((sheet) => sheet.name.toLowerCase() === name.toLowerCase());
-  const references = new References(wb, { sheets: (names) => left(wb, names, isGone) });
+  const tables = new Set(gone.flatMap((sheet) => sheet.tables.map(({ name }) => name.toLowerCase())));
+  const references = new References(wb, {
+    sheets: (names) => left(wb, names, isGone),
+    name: (name, kind) => (kind === 'table' && tables.has(name.toLowerCase()) ? null : name),
+  });
   const names = wb.names.filter((name) => !name.sheet || !gone.includes(name.sheet));
   history.set(wb, 'names', sameOr(wb.names, names));
   references.follow();

@@ -6,7 +6,7 @@ import { Refusal } from '../model/refusal.ts';
 import type { Comment } from '../model/rules.ts';
 import type { AutoFilter, Table, TableColumn } from '../model/tables.ts';
 import type { Column, Sheet } from '../model/workbook.ts';
-import { References, sameOr } from './references.ts';
+import { References, type Relocation, sameOr } from './references.ts';
 import {
   areaOf,
   columnShift,
@@ -47,6 +47,7 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
       const next = followed(range, shift);
       return next && { sheet, range: next };
     },
+    ...lostNames(sheet, shift),
   });
   references.follow();
   for (const owner of wb.sheets) followRules(owner, references, owner === sheet ? shift : null);
@@ -54,6 +55,22 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   else moveColumns(sheet, shift);
   moveLists(sheet, shift);
   wb.history.touchStructure();
+}
+
+/** What formulas name by a table or its column that goes along with the cells. */
+function lostNames({ tables }: Sheet, shift: Shift): Pick<Relocation, 'name' | 'column'> {
+  if (shift.count > 0 || tables.length === 0) return {};
+  const gone = new Set(tables.filter(({ range }) => !followed(range, shift)).map(({ name }) => name.toLowerCase()));
+  const isColumnGone = (table: string, column: string) => {
+    const owner = tables.find(({ name }) => name.toLowerCase() === table.toLowerCase());
+    const at = owner?.columns.findIndex(({ name }) => name.toLowerCase() === column.toLowerCase()) ?? -1;
+    const c = (owner?.range.c1 ?? 0) + at;
+    return shift.axis === 'c' && at >= 0 && shiftedSpan(c, c, shift) === null;
+  };
+  return {
+    name: (name, kind) => (kind === 'table' && gone.has(name.toLowerCase()) ? null : name),
+    column: (table, column) => (isColumnGone(table, column) ? null : column),
+  };
 }
 
 /* ---------------------------------------------------------------- what can't be */

@@ -13,6 +13,7 @@ import { parseRange, rangeName } from '../model/ranges.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { newWorkbook, openWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
+import { addTable, dissolveTable } from '../data/tables.ts';
 import { moveCells } from './move-cells.ts';
 import { deleteColumns, deleteRows, insertColumns, insertRows, shiftRange } from './shift-cells.ts';
 import { addSheet, copySheet, deleteSheets, renameSheet } from './sheets.ts';
@@ -118,6 +119,27 @@ test('sheets are copied and deleted with their names, and stacks of sheets close
   wb.tx('Delete', () => deleteSheets(wb, [wb.sheetByName('Four')!, wb.sheetByName('Two')!]));
   expect(['A1', 'A2', 'A3'].map((name) => formulaIn(one, name))).toEqual(["SUM('Two (2):Three'!A1)", '#REF!', '#REF!']);
   expect(wb.names).toHaveLength(1);
+});
+
+test('formulas that name a table follow its columns, and name its cells when it is one no longer', async () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  fill(sheet, { A1: 'Item', B1: 'Size', C1: 'Price', A2: 'Tea', B2: 2, C2: 3, A3: 'Rice', B3: 4, C3: 5 });
+  wb.tx('Table', () => addTable(sheet, parseRange('A1:C3')!, true));
+  const rest = wb.tx('Sheet', () => addSheet(wb, 1, 'Rest'));
+  fill(sheet, { E2: '=Table1[[#This Row],[Price]]*2' });
+  fill(rest, { A1: '=SUM(Table1[Price])', A2: '=SUM(Table1[Size])' });
+  wb.tx('Insert', () => insertColumns(sheet, 1, 1));
+  expect(sheet.tables[0]?.columns.map(({ name }) => name)).toEqual(['Item', 'Column1', 'Size', 'Price']);
+  wb.tx('Delete', () => deleteColumns(sheet, 2, 1));
+  expect(['A1', 'A2'].map((name) => formulaIn(rest, name))).toEqual(['SUM(Table1[Price])', 'SUM(#REF!)']);
+  wb.tx('Convert', () => dissolveTable(sheet, sheet.tables[0]!));
+  await wb.calculator?.settled();
+  expect([formulaIn(rest, 'A1'), formulaIn(sheet, 'E2'), rest.get(0, 0)?.v]).toEqual([
+    'SUM(Sheet1!$C$2:$C$3)',
+    '$C2*2',
+    8,
+  ]);
 });
 
 const BOOK = `
