@@ -20,25 +20,39 @@ test('the built program pairs, answers and asks for approval in every channel', 
     rorevurGateway(),
   ]);
   wechat.confirm();
+  // Groups, where the bot only hears what mentions it.
+  const [feishuGroup, telegramGroup] = [{ chat_type: 'group' }, { chat: { id: -5, type: 'supergroup' } }];
+  const [slackGroup, wecomGroup] = [
+    { type: 'app_mention', channel: 'C1' },
+    { chattype: 'group', chatid: 'g' },
+  ];
+  const mentions = [{ key: '@_user_1', id: { open_id: 'ou_bot' }, name: 'Bot' }];
+  const entities = [{ type: 'mention', offset: 0, length: 11 }];
   const chats = {
     feishu: {
-      say: (text: string) => feishu.say('oc_1', { text }),
-      showPicture: () => feishu.say('oc_1', { image_key: 'k' }, { message_type: 'image' }),
+      say: (text: string) => feishu.say('oc_1', { text: `@_user_1 ${text}` }, { ...feishuGroup, mentions }),
+      showPicture: () => feishu.say('oc_1', { image_key: 'k' }, { ...feishuGroup, mentions, message_type: 'image' }),
       texts: feishu.texts,
     },
     slack: {
-      say: (text: string) => slack.say(text),
-      showPicture: () => slack.say('', { files: [{ url_private: `${slack.origin}/files/f` }] }),
+      say: (text: string) => slack.say(`<@UBOT> ${text}`, slackGroup),
+      showPicture: () => slack.say('<@UBOT>', { ...slackGroup, files: [{ url_private: `${slack.origin}/files/f` }] }),
       texts: slack.texts,
     },
     telegram: {
-      say: (text: string) => telegram.say({ text }),
-      showPicture: () => telegram.say({ photo: [{ file_id: 'f' }] }),
+      say: (text: string) => telegram.say({ ...telegramGroup, text: `@Helper_Bot ${text}`, entities }),
+      showPicture: () =>
+        telegram.say({
+          ...telegramGroup,
+          photo: [{ file_id: 'f' }],
+          caption: '@Helper_Bot',
+          caption_entities: entities,
+        }),
       texts: telegram.texts,
     },
     wecom: {
-      say: (text: string) => wecom.say(text),
-      showPicture: () => wecom.say({ msgtype: 'image', image: { url: wecom.url } }),
+      say: (text: string) => wecom.say({ ...wecomGroup, text: { content: `@Bot ${text}` } }),
+      showPicture: () => wecom.say({ ...wecomGroup, msgtype: 'image', image: { url: wecom.url } }),
       texts: wecom.shown,
     },
   };
@@ -75,7 +89,7 @@ test('the built program pairs, answers and asks for approval in every channel', 
     say('Make a file');
     await expect.poll(() => texts().at(-1), { timeout: 20_000 }).toContain(`touch ${name}.txt`);
     say('yes');
-    await expect.poll(texts, { timeout: 20_000 }).toContain(`Made for ${name}`);
+    await expect.poll(() => texts().join('\n'), { timeout: 20_000 }).toContain(`Made for ${name}`);
   }
 
   for (const [name, chat] of Object.entries(chats)) {
