@@ -1,5 +1,5 @@
 import { asRecord } from '../../../src/common/json.ts';
-import type { IndexQueueStatus, KnowledgeChange } from '../../../src/common/knowledge/base.ts';
+import type { IndexQueueNotice, KnowledgeChange } from '../../../src/common/knowledge/base.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import type { OpenDocuments } from '../documents/open-documents.ts';
@@ -83,7 +83,7 @@ export function createRefreshing(context: Context) {
     else if (plan === 'kbs' && state.view.value === 'sources') await context.summaries.refreshCurrentKb();
   }
 
-  function applyQueue(queue: IndexQueueStatus): void {
+  function applyQueue(queue: IndexQueueNotice): void {
     const wasActive = indexQueueActive(state.indexQueue.value);
     state.indexQueue.value = indexQueueForView(queue, {
       kbId: state.kbId.value,

@@ -111,6 +111,7 @@ export function buildRelatedOption(
         lineStyle: { curveness: 0.15, opacity: 0.75 },
         edgeSymbol: ['none', 'arrow'],
         edgeSymbolSize: 8,
+        labelLayout: { hideOverlap: true },
         data: nodes.map((node) => nodeItem(node, centre, positions?.get(keyOf(node)), theme.accent)),
         links: edges.map((edge) => ({
           source: edge.from,

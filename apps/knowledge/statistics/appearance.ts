@@ -1,9 +1,12 @@
-import { onScopeDispose, type Ref, shallowRef } from 'vue';
+import { onScopeDispose, shallowRef } from 'vue';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 
-/** Counts the changes of theme and accent. What reads colours from the page has to read them again after each. */
-export function useAppearance(os: Pick<Os, 'bus'>): Readonly<Ref<number>> {
+/**
+ * What reads colours from the page has to read them again after a change of theme or accent. A computed value that calls
+ * the answer is computed anew then.
+ */
+export function useAppearance(os: Pick<Os, 'bus'>): () => number {
   const changes = shallowRef(0);
   onScopeDispose(os.bus.on('appearance:changed', () => (changes.value += 1)));
-  return changes;
+  return () => changes.value;
 }

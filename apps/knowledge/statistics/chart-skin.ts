@@ -97,6 +97,9 @@ function skinned(
     color: [...colors],
     backgroundColor: 'transparent',
     textStyle: inked(given.textStyle, ink),
+    ...(given.title !== undefined && {
+      title: eachPart(given.title, (title) => ({ ...title, textStyle: { color: ink, ...partOf(title.textStyle) } })),
+    }),
     ...(given.legend !== undefined && {
       legend: eachPart(given.legend, (legend) => ({ ...legend, textStyle: inked(legend.textStyle, ink) })),
     }),

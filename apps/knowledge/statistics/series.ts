@@ -3,20 +3,21 @@ import type { KbStats, RetrieverStats } from '../../../src/common/knowledge/stat
 
 type Counts = Readonly<Record<string, unknown>>;
 
-const two = (value: number) => String(value).padStart(2, '0');
+const DAY_MS = 86_400_000;
+
 const numberAt = (map: Counts, key: string) => Number(map[key]) || 0;
 
-/** One value for each month up to the present one. No earlier month that has one is left out. */
+/** One value for each month up to the present one. No earlier month that has one is left out. Months and days begin with those of UTC, by which the server counts. */
 export function padMonths(map: Counts = {}, n = 12, now = new Date()): { month: string; value: number }[] {
-  const keyOf = (date: Date) => `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}`;
-  const first = keyOf(new Date(now.getFullYear(), now.getMonth() - n + 1, 1));
+  const monthOf = (year: number, month: number) => new Date(Date.UTC(year, month, 1));
+  const keyOf = (date: Date) => date.toISOString().slice(0, 7);
+  const first = keyOf(monthOf(now.getUTCFullYear(), now.getUTCMonth() - n + 1));
   const known = Object.keys(map).filter((key) => /^\d{4}-\d{2}$/.test(key));
-  const start = [first, ...known].toSorted()[0] ?? first;
+  const [year = 0, month = 1] = ([first, ...known].toSorted()[0] ?? first).split('-').map(Number);
   const points: { month: string; value: number }[] = [];
-  const month = new Date(Number(start.slice(0, 4)), Number(start.slice(5)) - 1, 1);
-  while (month <= now) {
-    points.push({ month: keyOf(month), value: numberAt(map, keyOf(month)) });
-    month.setMonth(month.getMonth() + 1);
+  for (let date = monthOf(year, month - 1); date <= now;) {
+    points.push({ month: keyOf(date), value: numberAt(map, keyOf(date)) });
+    date = monthOf(date.getUTCFullYear(), date.getUTCMonth() + 1);
   }
   return points;
 }
@@ -24,8 +25,7 @@ export function padMonths(map: Counts = {}, n = 12, now = new Date()): { month: 
 /** One value for each of the last days, today included. */
 export function padDays(map: Counts = {}, n = 30, now = new Date()): { day: string; value: number }[] {
   return Array.from({ length: n }, (_, at) => {
-    const date = new Date(now.getFullYear(), now.getMonth(), now.getDate() - n + 1 + at);
-    const day = `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+    const day = new Date(now.getTime() - (n - 1 - at) * DAY_MS).toISOString().slice(0, 10);
     return { day, value: numberAt(map, day) };
   });
 }

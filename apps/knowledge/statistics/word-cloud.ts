@@ -107,13 +107,10 @@ export function layoutCloudWords(
   }
 
   function isFree(x: number, y: number, bw: number, bh: number): boolean {
-    const isInside = [-1, 1].every((side) =>
-      [-1, 1].every((end) => {
-        const [dx, dy] = [(x + (side * bw) / 2 - cx) / rx, (y + (end * bh) / 2 - cy) / ry];
-        return dx * dx + dy * dy <= 1;
-      }),
-    );
-    if (!isInside || taken[Math.floor(y / CELL) * columns + Math.floor(x / CELL)]) return false;
+    if (taken[Math.floor(y / CELL) * columns + Math.floor(x / CELL)]) return false;
+    // The corner that is farthest out decides.
+    const [dx, dy] = [(Math.abs(x - cx) + bw / 2) / rx, (Math.abs(y - cy) + bh / 2) / ry];
+    if (dx * dx + dy * dy > 1) return false;
     const { left, right, top, bottom } = cellsOf(x, y, bw, bh);
     if (left < 0 || top < 0 || right >= columns || bottom >= rows) return false;
     for (let row = top; row <= bottom; row++) {

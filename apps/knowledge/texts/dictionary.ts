@@ -10,16 +10,29 @@ import { closing } from './closing.ts';
 import { documents } from './documents.ts';
 import { drafts } from './drafts.ts';
 import { paper } from './paper.ts';
+import { related } from './related.ts';
 import { search } from './search.ts';
+import { statistics } from './statistics.ts';
 
-const en = { ...browsing.en, ...closing.en, ...documents.en, ...drafts.en, ...paper.en, ...search.en };
+const en = {
+  ...browsing.en,
+  ...closing.en,
+  ...documents.en,
+  ...drafts.en,
+  ...paper.en,
+  ...related.en,
+  ...search.en,
+  ...statistics.en,
+};
 const zhCN: Record<keyof typeof en, string> = {
   ...browsing.zhCN,
   ...closing.zhCN,
   ...documents.zhCN,
   ...drafts.zhCN,
   ...paper.zhCN,
+  ...related.zhCN,
   ...search.zhCN,
+  ...statistics.zhCN,
 };
 
 export const L = { en, 'zh-CN': zhCN };

@@ -1,7 +1,8 @@
-import type { ShallowRef } from 'vue';
+import type { InjectionKey, ShallowRef } from 'vue';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 
 export type Running = ReturnType<typeof createRunning>;
+export const RUNNING: InjectionKey<Running> = Symbol('running work');
 
 /** How everything that the user starts is run: the window is busy meanwhile, and a failure becomes a notice. */
 export function createRunning({ notifyFailure: fail }: Pick<Shell, 'notifyFailure'>, busy: ShallowRef<boolean>) {
@@ -16,5 +17,5 @@ export function createRunning({ notifyFailure: fail }: Pick<Shell, 'notifyFailur
       busy.value = false;
     }
   }
-  return { run, fail };
+  return { run, fail, busy: busy as Readonly<ShallowRef<boolean>> };
 }
