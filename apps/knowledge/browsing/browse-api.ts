@@ -8,6 +8,7 @@ import type { OpenDocuments } from '../documents/open-documents.ts';
 import { documentKey } from '../documents/opened-document.ts';
 import type { Show } from '../documents/show.ts';
 import type { DraftStore } from '../drafts/draft-store.ts';
+import type { OfficeKeeper } from '../drafts/office-keeper.ts';
 import { entryShownName } from '../entries/names.ts';
 import { treeAncestors } from '../tree/loaded-tree.ts';
 import type { Tr } from '../texts/dictionary.ts';
@@ -48,6 +49,7 @@ interface Context {
   api: KnowledgeApi;
   documents: OpenDocuments;
   drafts: DraftStore;
+  officeKeeper: Pick<OfficeKeeper, 'adopt'>;
   show: Show;
   run: Running['run'];
   editor: Pick<EditorApi, 'settleUnsaved' | 'renameEntry' | 'openPage'>;
@@ -58,7 +60,7 @@ interface Context {
 
 /** Finding one's way: the bases, the tree and the lists of the current one, and a tab for all that is open. */
 export function createBrowseApi(context: Context) {
-  const { shell, tr, state, api, documents, drafts, show, run, editor, dispose, hasScreen } = context;
+  const { shell, tr, state, api, documents, drafts, officeKeeper, show, run, editor, dispose, hasScreen } = context;
   const { os, win } = shell;
   const { storage } = os;
   const { kbId, view, sel, parentId, tab: page } = state;
@@ -100,7 +102,7 @@ export function createBrowseApi(context: Context) {
     passages,
     titleOf: (id) => findMeta(id)?.title,
   });
-  const closing = createClosing({ tabs, documents, opening, settle: editor.settleUnsaved });
+  const closing = createClosing({ tabs, documents, opening, officeKeeper, settle: editor.settleUnsaved });
   const { applyKnowledgeChange, markTreeQuiet, refreshAll, refreshTree } = createRefreshing({
     ...shared,
     closing,

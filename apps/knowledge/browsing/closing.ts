@@ -3,6 +3,7 @@ import { createQueue } from '../data/queue.ts';
 import type { DocumentTab } from '../documents/document-tab.ts';
 import type { OpenDocuments } from '../documents/open-documents.ts';
 import type { OpenedDocument } from '../documents/opened-document.ts';
+import type { OfficeKeeper } from '../drafts/office-keeper.ts';
 import { isTabUnsaved } from './keepers/unsaved.ts';
 import type { Opening } from './opening.ts';
 import { neighbours } from './rules/tabs.ts';
@@ -18,11 +19,12 @@ interface Context {
   tabs: Tabs;
   documents: OpenDocuments;
   opening: Pick<Opening, 'go' | 'loadFirst' | 'closeUntabbed'>;
+  officeKeeper: Pick<OfficeKeeper, 'adopt'>;
   /** Asks about unsaved work, and sees to it. False when the documents have to stay. */
   settle(leaving: readonly OpenedDocument[]): Promise<boolean>;
 }
 
-export function createClosing({ tabs, documents, opening, settle }: Context) {
+export function createClosing({ tabs, documents, opening, officeKeeper, settle }: Context) {
   const closingTabKey = shallowRef('');
   const enqueue = createQueue();
 
@@ -33,7 +35,10 @@ export function createClosing({ tabs, documents, opening, settle }: Context) {
     if (opened) return [opened];
     // A draft that came back has to be read before it can be saved.
     const open = unsaved && id ? await documents.load(kbId, id) : null;
-    return open ? [open()] : [];
+    if (!open) return [];
+    const document = open();
+    await officeKeeper.adopt(document);
+    return [document];
   }
 
   /** Asks what is to become of the unsaved work in these tabs, all at once. False when the user wants to stay. */

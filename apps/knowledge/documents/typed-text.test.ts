@@ -12,6 +12,7 @@ import { connectShell } from '../../../web/app-kit/shell.ts';
 import { createBrowseApi } from '../browsing/browse-api.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
 import { createDraftStore } from '../drafts/draft-store.ts';
+import { createOfficeKeeper } from '../drafts/office-keeper.ts';
 import { createTr } from '../texts/dictionary.ts';
 import { createDispose } from '../window/dispose.ts';
 import { createRunning } from '../window/running.ts';
@@ -142,7 +143,8 @@ function openPage(server: Server) {
     const browsing = { refreshTree: async () => {}, patchTreeEntry: () => false, findMeta: () => undefined } as never;
     const editor = createEditorApi({ os: shell.os, tr, state, onScreen, documents, show, api, run, browse: browsing });
     const dispose = createDispose();
-    const opened = { documents, drafts, show, run, editor };
+    const officeKeeper = createOfficeKeeper({ drafts, os: shell.os, tr });
+    const opened = { documents, drafts, officeKeeper, show, run, editor };
     const browse = createBrowseApi({ shell, tr, state, api, ...opened, dispose, hasScreen: () => true });
     return { ...onScreen, browse, editor: createEditor(onScreen.document, documents.report) };
   });

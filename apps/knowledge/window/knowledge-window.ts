@@ -19,6 +19,7 @@ import { createKbApi } from '../data/knowledge-api.ts';
 import { BROWSE_OPERATIONS, createEditorApi, EDITOR } from '../documents/editor-api.ts';
 import { createDraftQuestions } from '../drafts/questions.ts';
 import { createDraftStore } from '../drafts/draft-store.ts';
+import { createOfficeKeeper, OFFICE_KEEPER } from '../drafts/office-keeper.ts';
 import { followScreen } from '../documents/on-screen.ts';
 import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
@@ -72,10 +73,12 @@ export function createKnowledgeWindow(shell: Shell) {
   const browsing = forwarders(browsePort, ...BROWSE_OPERATIONS);
   const editor = createEditorApi({ os, tr, state, onScreen, documents, show, api, run, browse: browsing });
   const hasScreen = (view: View) => view in SCREENS;
-  const opened = { documents, drafts, show, run, editor };
+  const officeKeeper = createOfficeKeeper({ drafts, os, tr });
+  const opened = { documents, drafts, officeKeeper, show, run, editor };
   const browse = createBrowseApi({ shell, tr, state, api, ...opened, dispose, hasScreen });
   browsePort.bind(browse);
   provide(EDITOR, editor);
+  provide(OFFICE_KEEPER, officeKeeper);
   provide(BROWSE, browse);
   provide(SEARCH, createSearchApi({ shell, tr, state, api, browse, run }));
 
@@ -104,7 +107,10 @@ export function createKnowledgeWindow(shell: Shell) {
     layoutHold.value = false;
   }
 
-  const storeDrafts = () => void documents.storeDrafts({ keepalive: true });
+  const storeDrafts = () => {
+    void documents.storeDrafts({ keepalive: true });
+    void officeKeeper.storeAll({ keepalive: true });
+  };
   window.addEventListener('pagehide', storeDrafts);
   dispose.add(() => window.removeEventListener('pagehide', storeDrafts));
   dispose.add(storeDrafts);

@@ -155,3 +155,30 @@ test('a document has one window at a time, and takes its text along into its own
   await expect.poll(() => page.evaluate(() => shell.store.keyFocusId)).toBe(await own.getAttribute('data-win-id'));
   expect(await tabsOf(window)).toEqual(['Porto']);
 });
+
+test('unsaved edits of an Office document are back after a reload, and can be saved without opening it', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
+  await page.getByRole('menuitem', { name: 'Word document' }).click();
+  const paper = (shown: Locator) => shown.frameLocator('iframe[src*="wrennal"]').locator('.pages');
+  await paper(window).click();
+  await page.keyboard.type('Dear Vasco');
+  await expect.poll(() => paper(window).innerText()).toContain('Dear Vasco');
+  await page.waitForTimeout(4000);
+
+  await loadShell(page);
+  const again = await openApp('knowledge');
+  await expect.poll(() => paper(again).innerText()).toContain('Dear Vasco');
+  await create(again, await firstBase(again), 'Lisbon');
+  await rowOf(again, 'Lisbon').click();
+  await expect.poll(() => tabsOf(again)).toEqual(['New document', 'Lisbon']);
+  await page.waitForTimeout(1000);
+  await loadShell(page);
+  const third = await openApp('knowledge');
+  await closeTab(third, 'New document');
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => tabsOf(third)).toEqual(['Lisbon']);
+  await rowOf(third, 'New document').click();
+  await expect.poll(() => paper(third).innerText()).toContain('Dear Vasco');
+});
