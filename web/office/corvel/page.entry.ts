@@ -41,6 +41,7 @@ import { type Sheet, Workbook } from './model/workbook.ts';
 import { blankWorkbook, lossesOf, openFile, workbookBlob } from './open-file.ts';
 import { SheetPrinter } from './print/sheet-printer.ts';
 import { SheetApp } from './sheet-app.ts';
+import { moveSheet } from './structure/sheets.ts';
 import { SheetTabs } from './sheet-tabs.ts';
 import { showStatus } from './status-line.ts';
 import { Workspace } from './workspace.ts';
@@ -68,6 +69,7 @@ const app = new SheetApp(workspace, grid);
 const printer = new SheetPrinter(workspace);
 const tabs = new SheetTabs(element('tabs'), workspace);
 tabs.menu = () => sheetEntries(workspace);
+tabs.move = (from, to) => void workspace.edit('Move Sheet', () => moveSheet(workspace.wb, from, to));
 
 addFileCommands(app, {
   saveAs: () => app.dlg.saveAs().done,

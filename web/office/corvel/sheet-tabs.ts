@@ -1,5 +1,6 @@
 import { h } from '../suite/core/dom.ts';
 import { cmds, exec } from '../suite/ui/commands.ts';
+import { drag } from '../suite/ui/drag.ts';
 import { contextMenu } from '../suite/ui/menus.ts';
 import type { MenuEntry } from '../suite/contract.ts';
 import { hexOf } from './model/colors.ts';
@@ -11,6 +12,8 @@ export class SheetTabs {
   private readonly list = h('div', { class: 'sheet-tabs', role: 'tablist', 'aria-label': 'Sheets' });
   /** What a right click on a sheet offers. */
   menu: () => MenuEntry[] = () => [];
+  /** Puts a sheet in the place of another. */
+  move: (from: number, to: number) => void = () => {};
 
   constructor(element: HTMLElement, workspace: Workspace) {
     this.workspace = workspace;
@@ -38,6 +41,36 @@ export class SheetTabs {
     });
   }
 
+  /** A tab that is dragged shows where it will be. */
+  private drag(press: PointerEvent, from: number): void {
+    if (this.workspace.readOnly) return;
+    const tab = press.currentTarget as HTMLElement;
+    const places = this.workspace.wb.sheets.flatMap(({ state }, i) => (state === 'visible' ? [i] : []));
+    const boxes = Array.from(this.list.children, (element) => element.getBoundingClientRect());
+    const placeAt = (x: number) =>
+      places[
+        Math.max(
+          0,
+          boxes.findLastIndex(({ left }) => x >= left),
+        )
+      ] ?? from;
+    drag(press, {
+      threshold: 6,
+      capture: false,
+      move: (_, { dx }) => {
+        tab.style.translate = `${dx}px`;
+      },
+      up: (event, { moved }) => {
+        tab.style.translate = '';
+        const to = placeAt(event.clientX);
+        if (moved && to !== from) this.move(from, to);
+      },
+      cancel: () => {
+        tab.style.translate = '';
+      },
+    });
+  }
+
   render(): void {
     const { wb } = this.workspace;
     const hadFocus = this.list.contains(document.activeElement);
@@ -55,6 +88,7 @@ export class SheetTabs {
         'aria-selected': String(isActive),
         style: color ? { boxShadow: `inset 0 -3px ${color}` } : {},
         onclick: () => this.workspace.activate(i),
+        onpointerdown: (event: PointerEvent) => this.drag(event, i),
         ondblclick: () => exec('renameSheet'),
         oncontextmenu: (event: MouseEvent) => {
           this.workspace.activate(i);

@@ -14,7 +14,8 @@ import type { CellEditor } from '../edit/cell-editor.ts';
 import { entryOf } from '../edit/entry.ts';
 import { BUTTON_ICONS, type CellButtons } from '../grid/cell-buttons.ts';
 import type { Grid } from '../grid/grid.ts';
-import type { SheetRange } from '../model/ranges.ts';
+import type { Viewport } from '../grid/viewport.ts';
+import { contains, type SheetRange } from '../model/ranges.ts';
 import type { Comparison, Validation } from '../model/rules.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { without } from '../structure/shift.ts';
@@ -75,8 +76,10 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
   /* The active cell says what belongs into it, and offers the entries of its list. */
   const tip = h('div', { class: 'grid-comment', role: 'tooltip', translate: 'no', hidden: true });
   grid.element.append(tip);
-  const showPrompt = () => {
-    const { prompt } = validationAt(here()) ?? {};
+  const showPrompt = ({ panes }: Viewport) => {
+    const { selection } = workspace;
+    const isInView = panes.some(({ range }) => contains(range, selection.r, selection.c));
+    const { prompt } = (isInView && validationAt(here())) || {};
     tip.hidden = !prompt;
     if (!prompt) return;
     const title = prompt.title && h('b', { translate: 'no' }, prompt.title);

@@ -87,14 +87,21 @@ export function sortCells(
       ? Array.from({ length: area.r2 - area.r1 + 1 }, (_, i) => sheet.get(area.r1 + i, line))
       : Array.from({ length: area.c2 - area.c1 + 1 }, (_, i) => sheet.get(line, area.c1 + i)),
   );
+  // A formula goes on to mean the cells beside it, as when it is copied.
   for (const [i, line] of lines.entries()) {
     if (order[i] === line) continue;
-    for (const [j, cell] of (contents[i] ?? []).entries()) {
-      const [r, c] = across ? [area.r1 + j, line] : [line, area.c1 + j];
-      // A formula goes on to mean the cells beside it, as when it is copied.
-      if (sheet.get(r, c) !== cell) sheet.put(r, c, cell);
+    const content = contents[i] ?? [];
+    if (across) {
+      for (const [j, cell] of content.entries()) sheet.put(area.r1 + j, line, cell);
+      continue;
     }
+    const row = sheet.row(line);
+    const cells = row.cells.slice();
+    for (const [j, cell] of content.entries()) cells[area.c1 + j] = cell;
+    sheet.wb.history.set(row, 'cells', cells);
+    row.stale = true;
   }
+  if (lines.some((line, i) => line !== order[i])) sheet.wb.history.touchStructure();
   const move = ({ r, c }: { r: number; c: number }) => {
     if (!contains(area, r, c)) return { r, c };
     return across ? { r, c: places.get(c) ?? c } : { r: places.get(r) ?? r, c };
