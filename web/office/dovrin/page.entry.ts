@@ -13,14 +13,19 @@ import { contextMenu } from '../suite/ui/menus.ts';
 import { menuBar } from '../suite/ui/menu-bar.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
 import { addToolbars, contextEntries, menusFor, ribbonSpec } from './commands/bars.ts';
+import { addChartCommands, openObject } from './commands/chart-commands.ts';
 import { addClipboardCommands } from './commands/clipboard-commands.ts';
 import { addHistoryCommands } from './commands/edit-commands.ts';
 import { addFindCommands } from './commands/find-commands.ts';
 import { addFooterCommand } from './commands/footer-dialog.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
+import { addLinkCommands } from './commands/link-commands.ts';
+import { addObjectCommands } from './commands/object-commands.ts';
 import { addShowCommands } from './commands/show-commands.ts';
 import { addSlideCommands } from './commands/slide-commands.ts';
 import { addSpacingCommand } from './commands/spacing-dialog.ts';
+import { addTableCommands } from './commands/table-commands.ts';
+import { offerThemeColors } from './commands/colors.ts';
 import { addViewCommands } from './commands/view-commands.ts';
 import { type DocumentMembers, documentMembers } from './members.ts';
 import { Presentation } from './model/presentation.ts';
@@ -54,8 +59,10 @@ task.register({ id: 'recovery', title: 'Unsaved Versions', render: recoveryPane 
 const editor = new SlideEditor(element('editorwrap'), presentation, {
   status: (text) => app.status(text),
   insertPictures: (files) => void clipboard.insertPictures(files),
+  open: (object) => openObject(object, presentation, editor),
 });
 const format = new TextFormat(editor);
+offerThemeColors(() => editor.view.surroundings.theme);
 const clipboard = new ObjectClipboard(presentation, editor);
 const app = new SlideApp(file, presentation, format, task);
 const thumbnails = new Thumbnails(() => presentation.deck);
@@ -83,6 +90,10 @@ addShowCommands(presentation, show);
 addClipboardCommands(clipboard, editor, left.slides);
 addFormatCommands(app, format);
 addSpacingCommand(format);
+addObjectCommands(presentation, editor);
+addTableCommands(presentation, editor);
+addChartCommands(presentation, editor);
+addLinkCommands(presentation, editor, format);
 addFooterCommand(presentation);
 addFindCommands(finder, editor);
 addViewCommands(app, editor, element('leftpane'));

@@ -8,6 +8,7 @@ import { printPages } from '../suite/picture/print.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import type { TaskPanes } from '../suite/ui/task-panes.ts';
 import { askToSave, askWhereToSave } from '../suite/ui/save-questions.ts';
+import { colorFrom } from './commands/colors.ts';
 import type { Presentation } from './model/presentation.ts';
 import type { OpenFile } from './open-file.ts';
 import type { TextFormat } from './slide/text-format.ts';
@@ -135,8 +136,9 @@ export class SlideApp implements AppMembers {
 
   /** Takes what a colour menu gives. */
   pickFontColor(pick: unknown): void {
-    if (typeof pick === 'string') this.applyFontColor(pick);
-    else this.format.format('Font Color', { fill: undefined });
+    const color = colorFrom(pick);
+    if (color) this.lastFontColor = color.c;
+    this.format.format('Font Color', { fill: color ? { t: 'solid', ...color } : undefined });
   }
 
   get view(): string {

@@ -4,12 +4,15 @@ import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { exec } from '../../suite/ui/commands.ts';
-import { tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
+import { openMenu } from '../../suite/ui/menus.ts';
+import { tbDrop, tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import type { Presentation } from '../model/presentation.ts';
 import type { SlideApp } from '../slide-app.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
 import type { TextFormat } from '../slide/text-format.ts';
+import { shapeItems } from './object-commands.ts';
 import { layoutItems } from './slide-commands.ts';
+import { BAND_IDS, BORDER_IDS } from './table-commands.ts';
 
 /** Where commands stand: in menus, on toolbars and in the ribbon. */
 
@@ -21,6 +24,22 @@ const LINE_SPACING: MenuEntry = {
   label: 'Line &Spacing',
   sub: ['lineSpacing9', 'lineSpacing10', 'lineSpacing15', 'lineSpacing20', '-', 'lineSpacing'],
 };
+
+const ORDER: MenuEntry = { label: '&Order', sub: ids('bringToFront sendToBack bringForward sendBackward') };
+const ALIGN: MenuEntry = {
+  label: 'Ali&gn',
+  sub: ids(
+    'objectsLeft objectsCenter objectsRight - objectsTop objectsMiddle objectsBottom - distributeAcross distributeDown',
+  ),
+};
+const ROTATE: MenuEntry = { label: '&Rotate or Flip', sub: ids('rotateLeft rotateRight - flipAcross flipDown') };
+const ARRANGE: MenuEntry[] = ['group', 'ungroup', '-', ORDER, ALIGN, ROTATE];
+
+const TABLE: MenuEntry[] = [
+  ...ids('rowAbove rowBelow columnLeft columnRight - deleteRows deleteColumns - mergeCells splitCell - cellFill'),
+  { label: '&Borders', sub: [...BORDER_IDS, '-', 'borderColor'] },
+  { label: 'Table St&yle', sub: BAND_IDS },
+];
 
 export function menusFor(presentation: Presentation): BarMenu[] {
   const fromLayout: MenuEntry = {
@@ -34,7 +53,16 @@ export function menusFor(presentation: Presentation): BarMenu[] {
       items: ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'delete', 'selectAll', '-', 'find', 'replace', 'goTo'],
     },
     { label: '&View', items: ['viewNormal', 'viewSorter', '-', 'slidesPane', '-', 'zoomFit', 'zoomIn', 'zoomOut'] },
-    { label: '&Insert', items: ['newSlide', fromLayout, '-', 'insertPicture', 'insertTextBox', '-', 'headerFooter'] },
+    {
+      label: '&Insert',
+      items: [
+        'newSlide',
+        fromLayout,
+        ...ids('- insertPicture insertTextBox'),
+        { label: '&Shapes', icon: 'autoshapes', sub: shapeItems },
+        ...ids('insertTable insertChart - hyperlink removeLink - headerFooter'),
+      ],
+    },
     {
       label: 'F&ormat',
       items: [
@@ -43,8 +71,11 @@ export function menusFor(presentation: Presentation): BarMenu[] {
         LINE_SPACING,
         '-',
         ...ids('bullets numbering incIndent decIndent - clearFormat'),
+        ...ids('- shapeFill shapeLine formatObject'),
       ],
     },
+    { label: '&Arrange', items: ARRANGE },
+    { label: '&Table', items: ['insertTable', '-', ...TABLE] },
     { label: '&Slide', items: ['newSlide', 'duplicateSlide', 'deleteSlide', 'hideSlide'] },
     { label: 'Slide Sho&w', items: ids('showFromStart showFromCurrent - rehearse clearTimings') },
   ];
@@ -64,8 +95,24 @@ export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEnt
     },
     LINE_SPACING,
   ];
-  if (editor.editing()) return [...clipboard, '-', ...text];
-  if (editor.objects.ids.size > 0) return [...clipboard, 'delete', ...(format.isUsable ? ['-', ...text] : [])];
+  const { selection } = editor.objects;
+  const table = selection.length === 1 && selection[0]?.kind === 'table' ? ['-', ...TABLE] : [];
+  if (editor.editing()) return [...clipboard, '-', ...text, '-', 'hyperlink', 'removeLink', ...table];
+  if (selection.length > 0) {
+    const kinds = new Set(selection.map(({ kind }) => kind));
+    const own = [kinds.has('chart') && 'editChart', kinds.has('picture') && 'cropPicture'].filter((id) => id !== false);
+    return [
+      ...clipboard,
+      'delete',
+      '-',
+      ...own,
+      ...table,
+      ...(format.isUsable && table.length === 0 ? text : []),
+      '-',
+      ...ARRANGE,
+      ...ids('- hyperlink removeLink formatObject'),
+    ];
+  }
   return ['paste', 'selectAll', '-', 'newSlide', 'duplicateSlide', 'deleteSlide', 'hideSlide', '-', 'headerFooter'];
 }
 
@@ -96,7 +143,7 @@ function fontControls(app: SlideApp, format: TextFormat): HTMLElement[] {
 
 export function addToolbars(container: HTMLElement, app: SlideApp, format: TextFormat): void {
   const color = tbSplit('fontColor', (_, element) =>
-    colorMenu(element, { mode: 'font', scheme: false }, (pick) => app.pickFontColor(pick)),
+    colorMenu(element, { mode: 'font', grid: true }, (pick) => app.pickFontColor(pick)),
   );
   container.append(
     toolbar('standard', 'Standard', [
@@ -117,6 +164,16 @@ export function addToolbars(container: HTMLElement, app: SlideApp, format: TextF
       ...ids('bold italic underline |'),
       color,
       ...ids('| alignLeft alignCenter alignRight | bullets numbering decIndent incIndent'),
+    ]),
+    toolbar('drawing', 'Drawing', [
+      tbDrop('', 'autoshapes', (anchor) => openMenu(shapeItems(), anchor), 'Shapes'),
+      ...ids('drawLine drawArrow drawRectangle drawOval |'),
+      ...['shapeFill', 'shapeLine'].map((id) => tbSplit(id, (_, element) => exec(id, element))),
+      '|',
+      'insertTable',
+      'insertChart',
+      '|',
+      tbDrop('', 'bringFront', (anchor) => openMenu(ARRANGE, anchor), 'Arrange'),
     ]),
   );
 }
@@ -152,7 +209,31 @@ export const ribbonSpec = (): RibbonSpec => ({
     {
       id: 'insert',
       label: 'Insert',
-      groups: [{ label: 'Insert', items: ['newSlide', 'insertPicture', 'insertTextBox'] }],
+      groups: [
+        { label: 'Slides', items: ['newSlide'] },
+        { label: 'Objects', items: ids('insertPicture insertTextBox insertTable insertChart') },
+        { label: 'Draw', items: ids('drawLine drawArrow drawRectangle drawOval drawElbow drawFreeform') },
+        { label: 'Text', items: ['hyperlink', 'headerFooter'] },
+      ],
+    },
+    {
+      id: 'arrange',
+      label: 'Arrange',
+      groups: [
+        { label: 'Look', items: ids('shapeFill shapeLine formatObject cropPicture') },
+        { label: 'Order', items: ids('bringToFront sendToBack bringForward sendBackward group ungroup') },
+        { label: 'Align', items: ids('objectsLeft objectsCenter objectsRight objectsTop objectsMiddle objectsBottom') },
+        { label: 'Turn', items: ids('rotateLeft rotateRight flipAcross flipDown') },
+      ],
+    },
+    {
+      id: 'table',
+      label: 'Table',
+      groups: [
+        { label: 'Rows and Columns', items: ids('rowAbove rowBelow columnLeft columnRight deleteRows deleteColumns') },
+        { label: 'Cells', items: ids('mergeCells splitCell cellFill') },
+        { label: 'Borders', items: ids('bordersAll bordersOut bordersNone borderColor') },
+      ],
     },
     {
       id: 'slideshow',

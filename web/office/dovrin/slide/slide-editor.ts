@@ -18,7 +18,7 @@ import { Stage } from './stage.ts';
 
 const CLICK_REACH = 4;
 
-export interface SlideEditorHost extends Pick<TextHost, 'insertPictures'> {
+export interface SlideEditorHost extends Pick<TextHost, 'insertPictures' | 'open'> {
   /** Tells the user what to do next. */
   status: (text: string) => void;
 }
@@ -141,6 +141,8 @@ export class SlideEditor {
     } finally {
       this.isOwnChange = false;
     }
+    // What was to be drawn is there, so the advice has served.
+    if (!this.tool && this.scroller.classList.contains('drawing')) this.status('');
     this.showTool();
   }
 

@@ -67,7 +67,7 @@ export function edit(host: ChartHost, onDone: (chart: ChartRecord) => void, them
 
   function seriesRow(series: ChartSeries, row: number): HTMLElement {
     const swatch = button('', () => {
-      colorMenu(swatch, { mode: 'plain' }, (color) => {
+      colorMenu(swatch, { mode: 'plain', scheme: false }, (color) => {
         if (typeof color !== 'string') return;
         setSeriesColor(chart, series, color);
         swatch.style.background = color;

@@ -12,7 +12,8 @@ import { highestId } from './records.ts';
 
 /** What is drawn next: a shape or line of that geometry, a box for text, or a form of the user's own. */
 export type DrawingTool =
-  | { kind: 'shape' | 'line'; geom: string }
+  | { kind: 'shape'; geom: string }
+  | { kind: 'line'; geom: string; arrow?: boolean }
   | { kind: 'textBox' }
   | { kind: 'freeform' }
   | { kind: 'curve' };
@@ -40,7 +41,9 @@ function newTextBox(id: string, rect: Rect, isClick: boolean): Shape {
   return { kind: 'shape', id, name: `Text Box ${id}`, ...rect, geom: 'rect', fill: { t: 'none' }, textBox: true, text };
 }
 
-function newLine(id: string, geom: string, from: End, to: End): Connector {
+const ARROW = { tail: { type: 'triangle', w: 'med', len: 'med' } };
+
+function newLine(id: string, { geom, arrow }: { geom: string; arrow?: boolean }, from: End, to: End): Connector {
   const place = lineBetween([
     [from.x, from.y],
     [to.x, to.y],
@@ -51,7 +54,7 @@ function newLine(id: string, geom: string, from: End, to: End): Connector {
     name: `${getPreset(geom).label} ${id}`,
     ...place,
     geom,
-    line: { ...OUTLINE, ...ACCENT, t: undefined },
+    line: { ...OUTLINE, ...ACCENT, t: undefined, ...(arrow && ARROW) },
   };
 }
 
@@ -124,7 +127,7 @@ function dragOut(
   function drawn(to: End, isEven: boolean, isClick: boolean): DrawingObject {
     if (tool.kind === 'line') {
       const end = isClick ? { x: from.x + STANDARD.w, y: from.y + STANDARD.h } : isEven ? constrained(from, to) : to;
-      return style(newLine(id, tool.geom, from, end));
+      return style(newLine(id, tool, from, end));
     }
     const side = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
     const even = { x: from.x + Math.sign(to.x - from.x) * side, y: from.y + Math.sign(to.y - from.y) * side };
