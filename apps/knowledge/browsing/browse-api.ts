@@ -1,4 +1,4 @@
-import { computed, type InjectionKey, type ShallowRef, shallowRef, watch } from 'vue';
+import { computed, type InjectionKey, type ShallowRef, shallowRef, watch, watchEffect } from 'vue';
 import type { ListedEntry } from '../../../src/common/knowledge/records.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
@@ -121,6 +121,20 @@ export function createBrowseApi(context: Context) {
   const actions = createTreeActions({ state, tree, selection, opening, treeEl, deleteSelection: () => {} });
 
   watch(tree.tree, (root) => (state.tree.value = root), { flush: 'sync' });
+  // What the chat beside the document is told that it is about.
+  watchEffect(() => {
+    const isRead = view.value === 'browse' && page.value === 'content';
+    const open = isRead ? sel.value : null;
+    win.pickContext = open && { kb: kbId.value, id: open.id, title: open.title };
+  });
+  dispose.add(() => (win.pickContext = null));
+
+  /** What is unsaved is kept as a draft, but the user may have left by mistake. */
+  function askBeforeLeaving(event: BeforeUnloadEvent): void {
+    if (tabs.openTabs.value.some(closing.tabUnsaved)) event.preventDefault();
+  }
+  globalThis.window?.addEventListener('beforeunload', askBeforeLeaving);
+  dispose.add(() => globalThis.window?.removeEventListener('beforeunload', askBeforeLeaving));
   dispose.add(places.dispose);
   dispose.add(windows.dispose);
 

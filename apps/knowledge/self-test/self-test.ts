@@ -2,6 +2,7 @@
 // is written once. A file of cases exports one `Suite`, which gets a place in `SUITES`.
 
 import { selfTestAssembly } from './assembly.ts';
+import { selfTestBrowsing } from './browsing.ts';
 import { selfTestClosing } from './closing.ts';
 import { selfTestDrafts } from './drafts.ts';
 import { selfTestEntries } from './entries.ts';
@@ -16,6 +17,7 @@ export const SUITES: readonly Suite[] = [
   selfTestTree,
   selfTestDrafts,
   selfTestClosing,
+  selfTestBrowsing,
   selfTestLinks,
   selfTestKnowledgeApi,
   selfTestAssembly,

@@ -53,10 +53,6 @@ export function createKnowledgeWindow(shell: Shell) {
   watch(kbId, (id) => (win.kbId = id), { immediate: true });
 
   const tr = createTr(os);
-  watchEffect(() => {
-    const onClick = () => sidePane.toggle();
-    os.setTitleActions([{ icon: 'panelLeft', title: tr('treeLabel'), align: 'leading', onClick }]);
-  });
   // In a narrow window the tree lies over the document.
   watch(state.sel, () => sidePane.state.narrow && sidePane.toggle(false));
 
@@ -120,6 +116,20 @@ export function createKnowledgeWindow(shell: Shell) {
   onBeforeUnmount(dispose.run);
 
   void start();
+  const step = { align: 'leading', wideOnly: true } as const;
+  watchEffect(() =>
+    os.setTitleActions([
+      { icon: 'panelLeft', title: tr('treeLabel'), align: 'leading', onClick: () => sidePane.toggle() },
+      { ...step, icon: 'chevronLeft', title: tr('navBack'), enabled: browse.canBack(), onClick: browse.navBack },
+      {
+        ...step,
+        icon: 'chevronRight',
+        title: tr('navForward'),
+        enabled: browse.canForward(),
+        onClick: browse.navForward,
+      },
+    ]),
+  );
   const tabsInTitle = computed(() => os.titleTabsOn());
   watchEffect(() => os.setTitleTabs(tabsInTitle.value ? titleTabs(shell, tr, browse) : null));
 

@@ -100,8 +100,7 @@ test.each(LANGUAGES)(
     const cite = (request: ChatRequest) => `At noon. [${/b_\w+\/k_\w+(#\d+)?/.exec(lastResult(request))?.[0]}]`;
     await turn('When is high water?', [call('knowledge', { action: 'search', query: 'Brest' }), cite], 'At noon.');
     await chat.replies.last().getByText('Tides').click();
-    const cited = page.locator('.window', { has: page.locator('.doc-title') });
-    await expect.poll(() => cited.locator('.doc-title').inputValue()).toBe('Tides');
+    const cited = page.locator('.window', { has: page.locator('.crumb-stem', { hasText: 'Tides' }) });
     await cited.getByRole('button', { name: words.menuCloseWindow }).click();
 
     const task = call('tasks', { action: 'add', name: 'Digest', schedule: '0 9 1 1 *', prompt: 'Sum up the year' });

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue';
 import type { DocumentPage, View } from '../../window/views.ts';
 
 /** Where the user was. */
@@ -17,30 +18,29 @@ export type NavStack = ReturnType<typeof createNavStack>;
 
 /** The way back and forward. */
 export function createNavStack() {
-  let snapshots: NavSnapshot[] = [];
-  let at = -1;
+  const stack = shallowRef<{ snapshots: NavSnapshot[]; at: number }>({ snapshots: [], at: -1 });
 
   function step(by: 1 | -1): NavSnapshot | null {
+    const { snapshots, at } = stack.value;
     const next = snapshots[at + by];
-    if (next) at += by;
+    if (next) stack.value = { snapshots, at: at + by };
     return next ?? null;
   }
 
   return {
     reset(): void {
-      snapshots = [];
-      at = -1;
+      stack.value = { snapshots: [], at: -1 };
     },
     /** True when the stack has changed. What lay ahead is gone then. */
     push(snapshot: NavSnapshot): boolean {
+      const { snapshots, at } = stack.value;
       const current = snapshots[at];
       if (current && navSnapKey(current) === navSnapKey(snapshot)) return false;
-      snapshots = [...snapshots.slice(0, at + 1), snapshot];
-      at = snapshots.length - 1;
+      stack.value = { snapshots: [...snapshots.slice(0, at + 1), snapshot], at: at + 1 };
       return true;
     },
-    canBack: () => at > 0,
-    canForward: () => at < snapshots.length - 1,
+    canBack: () => stack.value.at > 0,
+    canForward: () => stack.value.at < stack.value.snapshots.length - 1,
     back: () => step(-1),
     forward: () => step(1),
   };
