@@ -1,6 +1,8 @@
 import { chartIn } from '../../suite/charts/document-charts.ts';
 import type { ChartRecord, ChartSeries } from '../../suite/charts/model.ts';
-import type { ChartObject } from '../../suite/drawing/model.ts';
+import { changeObjects } from '../../suite/drawing/edit/records.ts';
+import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
+import { onPage } from '../../suite/drawing/placement.ts';
 import type { CellValue } from '../model/cell.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { Workbook } from '../model/workbook.ts';
@@ -69,4 +71,16 @@ export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null
 function pointsOf(labels: readonly Listed[]): (number | null)[] {
   const found = numbers(labels);
   return labels.some(({ v }) => typeof v === 'number') ? found : labels.map((_, i) => i + 1);
+}
+
+/** A copy whose charts are no longer those of the file: no two objects may show the same part. */
+export function withOwnCharts(wb: Workbook, object: DrawingObject): DrawingObject {
+  const ids = new Set(
+    Array.from(onPage([object]), (entry) => entry.object).flatMap((one) => (one.kind === 'chart' ? one.id : [])),
+  );
+  const [copy = object] = changeObjects([object], ids, (one) => {
+    const chart = one.kind === 'chart' ? liveChart(wb, one) : null;
+    return chart ? { ...(one as ChartObject), chart } : one;
+  });
+  return copy;
 }

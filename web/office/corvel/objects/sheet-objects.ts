@@ -14,7 +14,7 @@ import type { Grid } from '../grid/grid.ts';
 import { anchorFor, type Layer, type SheetDrawing } from '../grid/sheet-drawing.ts';
 import type { AnchoredObject } from '../model/drawings.ts';
 import type { Workspace } from '../workspace.ts';
-import { liveChart } from './live-charts.ts';
+import { liveChart, withOwnCharts } from './live-charts.ts';
 
 /** Each further copy lies a little beside the one before. */
 const STEP = 12;
@@ -284,9 +284,9 @@ export class SheetObjects {
     if (!copied || this.isLocked) return;
     const by = ++copied.pasted * STEP;
     const { wb } = this.workspace;
-    // A copied chart gets a part of its own, and so has to know what it shows.
-    const copies = copiesFor(this.drawing.objects, copied.objects).map((object) =>
-      object.kind === 'chart' ? edit(object, { chart: liveChart(wb, object) ?? undefined }) : object,
+    const copies = copiesFor(
+      this.drawing.objects,
+      copied.objects.map((object) => withOwnCharts(wb, object)),
     );
     this.add(
       'Paste',

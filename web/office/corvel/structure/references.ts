@@ -219,19 +219,32 @@ export class References {
   private followInCharts(sheet: Sheet): void {
     const home = { sheet, r: 0, c: 0 };
     const drawing = sheet.drawing.map((anchored) => {
-      const object = withCharts(anchored.object, (chart) => {
-        const series = chart.series.map((one) => {
-          const refs = Object.fromEntries(
-            Object.entries(one.refs ?? {}).map(([key, text]) => [key, this.text(text, home)]),
-          );
-          const isSame = Object.entries(one.refs ?? {}).every(([key, text]) => refs[key] === text);
-          return isSame ? one : { ...one, refs };
-        });
-        return series.every((one, i) => one === chart.series[i]) ? chart : { ...chart, series };
-      });
+      const object = this.charts(anchored.object, home);
       return object === anchored.object ? anchored : editedFrom({ ...anchored, object }, anchored);
     });
     this.wb.history.set(sheet, 'drawing', sameOr(sheet.drawing, drawing));
+  }
+
+  /** An object whose charts follow their cells; the same record if none has to. */
+  charts(object: DrawingObject, home: Home): DrawingObject {
+    const ids = new Set(
+      Array.from(onPage([object]), (entry) => entry.object).flatMap((one) => (one.kind === 'chart' ? one.id : [])),
+    );
+    const [next = object] = changeObjects([object], ids, (one) => {
+      const old = one.kind === 'chart' ? (one.chart as ChartRecord | undefined) : undefined;
+      const chart = old && this.chart(old, home);
+      return chart === old ? one : edit(one as ChartObject, { chart });
+    });
+    return next;
+  }
+
+  private chart(chart: ChartRecord, home: Home): ChartRecord {
+    const series = chart.series.map((one) => {
+      const old = Object.entries(one.refs ?? {});
+      const refs = old.map(([key, text]) => [key, this.text(text, home)] as const);
+      return refs.every(([, text], i) => text === old[i]?.[1]) ? one : { ...one, refs: Object.fromEntries(refs) };
+    });
+    return series.every((one, i) => one === chart.series[i]) ? chart : { ...chart, series };
   }
 
   /* ------------------------------------------------------------------ rules */
@@ -328,18 +341,4 @@ function withFormulas(rule: ConditionalRule, text: (formula: string) => string):
     return isSame ? rule : { ...rule, icons: { ...rule.icons, thresholds } };
   }
   return rule;
-}
-
-/** The object with other charts in it; the same record if none changes. */
-function withCharts(object: DrawingObject, change: (chart: ChartRecord) => ChartRecord): DrawingObject {
-  const charts = Array.from(onPage([object]), (entry) => entry.object).filter(
-    (one): one is ChartObject => one.kind === 'chart' && one.chart !== undefined,
-  );
-  const ids = new Set(charts.map(({ id }) => id));
-  const [next = object] = changeObjects([object], ids, (one) => {
-    const old = (one as ChartObject).chart as ChartRecord;
-    const chart = change(old);
-    return chart === old ? one : edit(one as ChartObject, { chart });
-  });
-  return next;
 }

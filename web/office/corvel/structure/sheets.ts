@@ -1,6 +1,7 @@
 import type { SheetNames } from '../formula/syntax.ts';
 import { Cell, type Formula, Row } from '../model/cell.ts';
 import { type DefinedName, Sheet, type Workbook } from '../model/workbook.ts';
+import { withOwnCharts } from '../objects/live-charts.ts';
 import { keptReferences } from './kept-references.ts';
 import { References, sameOr } from './references.ts';
 
@@ -141,7 +142,11 @@ export function copySheet(sheet: Sheet, at: number): Sheet {
   copy.page = { ...sheet.page };
   copy.filter = sheet.filter && { ...sheet.filter };
   copy.selection = { ...sheet.selection, ranges: [...sheet.selection.ranges] };
-  copy.drawing = sheet.drawing;
+  // A chart of the sheet's own cells shows those of the copy there.
+  copy.drawing = sheet.drawing.map((anchored) => {
+    const object = references.charts(withOwnCharts(wb, anchored.object), home);
+    return object === anchored.object ? anchored : { ...anchored, object };
+  });
   copy.tables = copiedTables(sheet);
   const names = wb.names.flatMap((name): DefinedName[] =>
     name.sheet === sheet ? [{ ...name, sheet: copy, text: references.text(name.text, home) }] : [],

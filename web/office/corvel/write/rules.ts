@@ -9,11 +9,37 @@ import { escaped, tag } from './text.ts';
 const formulaTags = (formulas: readonly string[]): string =>
   formulas.map((formula) => tag('formula', {}, escaped(formula))).join('');
 
+/** Old markup with other formulas in their places. Null when it has others than those. */
+function withFormulas(old: string, before: readonly string[], after: readonly string[]): string | null {
+  const pattern = /(<(\w+:)?formula\d?(?:\s[^>]*)?>)[^<]*(<\/\2?formula\d?>)/g;
+  if (before.length !== after.length || Array.from(old.matchAll(pattern)).length !== before.length) return null;
+  let next = 0;
+  return old.replace(pattern, (whole, open: string, _prefix: string | undefined, close: string) => {
+    const at = next++;
+    return before[at] === after[at] ? whole : open + escaped(after[at] ?? '') + close;
+  });
+}
+
+const formulasIn = (rules: readonly ConditionalRule[]): string[] =>
+  rules.flatMap((rule) => ('formulas' in rule ? rule.formulas : []));
+
+/** The same but for formulas, so that all else of the old text goes on to hold. */
+const isAlike = (a: object, b: object): boolean => {
+  const bare = (key: string, value: unknown) => (key === 'formulas' || key === 'ranges' ? undefined : value);
+  return JSON.stringify(a, bare) === JSON.stringify(b, bare);
+};
+
 /** A format whose rules are those of the file keeps their text, and with it what older programs don't know. */
 export function conditionalXml(format: ConditionalFormat, styles: StyleWriter): string {
   return xmlOf(format, (record, old) => {
     const sqref = rangeList(record.ranges);
-    if (old && originalOf(record)?.rules === record.rules) return withAttributes(old, { sqref });
+    const rules = originalOf(record)?.rules;
+    if (old && rules === record.rules) return withAttributes(old, { sqref });
+    const kept =
+      old && rules && isAlike(rules, record.rules)
+        ? withFormulas(old, formulasIn(rules), formulasIn(record.rules))
+        : null;
+    if (kept) return withAttributes(kept, { sqref });
     return tag('conditionalFormatting', { sqref }, ...record.rules.map((rule) => ruleXml(rule, styles)));
   });
 }
@@ -85,8 +111,12 @@ function ruleXml(rule: ConditionalRule, styles: StyleWriter): string {
 }
 
 export function validationXml(validation: Validation): string {
-  return xmlOf(validation, ({ ranges, type, operator, formulas, allowBlank, dropDown, error, prompt }) =>
-    tag(
+  return xmlOf(validation, (record, old) => {
+    const { ranges, type, operator, formulas, allowBlank, dropDown, error, prompt } = record;
+    const original = originalOf(record);
+    const kept = old && original && isAlike(original, record) ? withFormulas(old, original.formulas, formulas) : null;
+    if (kept) return withAttributes(kept, { sqref: rangeList(ranges) });
+    return tag(
       'dataValidation',
       {
         type: type === 'none' ? null : type,
@@ -103,18 +133,16 @@ export function validationXml(validation: Validation): string {
         sqref: rangeList(ranges),
       },
       ...formulas.slice(0, 2).map((formula, i) => tag(`formula${i + 1}`, {}, escaped(formula))),
-    ),
-  );
+    );
+  });
 }
 
 /** `relate` gives the id of the relationship to an address. */
 export function linkXml(link: Link, relate: (url: string) => string): string {
-  return xmlOf(link, ({ range, url, place, tip }) =>
-    tag('hyperlink', {
-      ref: rangeName(range),
-      'r:id': url ? relate(url) : null,
-      location: place ?? null,
-      tooltip: tip ?? null,
-    }),
-  );
+  return xmlOf(link, (record, old) => {
+    const { range, url, place, tip } = record;
+    const own = { ref: rangeName(range), location: place ?? null, tooltip: tip ?? null };
+    if (old && originalOf(record)?.url === url) return withAttributes(old, own);
+    return tag('hyperlink', { ...own, 'r:id': url ? relate(url) : null });
+  });
 }

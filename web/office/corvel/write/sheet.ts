@@ -144,7 +144,12 @@ function ownedElements(
     owned.sortState = sheet.filter?.sorted ? sortXml(sheet.filter, styles) : [];
   }
   if (isChanged('protection')) owned.sheetProtection = sheet.protection ? protectionXml(sheet.protection) : [];
-  if (isChanged('page')) Object.assign(owned, pageElements(sheet.page, root));
+  if (isChanged('page')) {
+    const before = old && pageElements(old.page, root);
+    for (const [name, markup] of Object.entries(pageElements(sheet.page, root))) {
+      if (!before || String(before[name]) !== String(markup)) owned[name] = markup;
+    }
+  }
   return owned;
 }
 
