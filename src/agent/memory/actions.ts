@@ -1,5 +1,6 @@
 import { isOneOf } from '../../common/json.ts';
 import { MEMORY_TARGETS, type MemoryTarget } from '../../common/memory.ts';
+import { type EntryFormat, looksTagged, SEPARATED, TAGGED } from '../../common/memory-entries.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
@@ -7,7 +8,7 @@ import { guardMessages } from '../../platform/security/input-guard.ts';
 import { classifyText } from '../../platform/security/pii.ts';
 import { fail, type ToolResult } from '../tools/result.ts';
 import { dumpOf, hitsByFile, listingOf, type Memory } from './contents.ts';
-import { byScore, type EntryFormat, looksTagged, rankEntries, SEPARATED, shorten, TAGGED } from './entries.ts';
+import { byScore, rankEntries, shorten } from './entries.ts';
 import { MAIN_FILES, MemoryRefusal, roleOf } from './folder.ts';
 
 const MAX_HITS = 5;

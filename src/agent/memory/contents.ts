@@ -1,7 +1,8 @@
 import type { MemoryConfig } from '../../common/config.ts';
 import { MEMORY_TARGETS, type MemoryHit, type MemoryListing, type MemoryTarget } from '../../common/memory.ts';
+import { SEPARATED, TAGGED } from '../../common/memory-entries.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
-import { percentOf, rankEntries, SEPARATED, TAGGED } from './entries.ts';
+import { percentOf, rankEntries } from './entries.ts';
 import { MAIN_FILES, type MemoryFolder, roleOf } from './folder.ts';
 
 /** A memory directory with the limits and the language that it is presented in. */

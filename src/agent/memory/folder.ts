@@ -8,7 +8,7 @@ import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
 import { canonicalizePath, isInside } from '../../platform/security/canonical-path.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
-import type { EntryFormat } from './entries.ts';
+import type { EntryFormat } from '../../common/memory-entries.ts';
 
 export const MAIN_FILES = { memory: 'MEMORY.md', user: 'USER.md' } satisfies Record<MemoryTarget, string>;
 export const PRINCIPLES_FILE = 'MEMORY-principles.md';

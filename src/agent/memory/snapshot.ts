@@ -1,6 +1,7 @@
 import { MEMORY_TARGETS, type MemoryTarget } from '../../common/memory.ts';
+import { SEPARATED, TAGGED } from '../../common/memory-entries.ts';
 import { listingOf, type Memory } from './contents.ts';
-import { percentOf, SEPARATED, shorten, TAGGED } from './entries.ts';
+import { percentOf, shorten } from './entries.ts';
 import { MAIN_FILES, PRINCIPLES_FILE } from './folder.ts';
 
 const INDEX_SUMMARY_CHARS = 120;

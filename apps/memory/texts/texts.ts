@@ -1,0 +1,6 @@
+import { appTexts } from '../../../web/app-kit/texts.ts';
+import { en } from './en.ts';
+import { zhCN } from './zh-CN.ts';
+
+export const useTexts = appTexts(en, zhCN);
+export type Text = ReturnType<typeof useTexts>;
