@@ -9,6 +9,7 @@ import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
 import { N } from '../../suite/page/i18n.ts';
 import { brushOn } from '../../suite/ui/brush.ts';
 import { refresh } from '../../suite/ui/commands.ts';
+import { menuOpen } from '../../suite/ui/menus.ts';
 import { changeSheet } from '../model/changes.ts';
 import { slideAt, type SlideSheet } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
@@ -141,8 +142,6 @@ export class SlideEditor {
     } finally {
       this.isOwnChange = false;
     }
-    // What was to be drawn is there, so the advice has served.
-    if (!this.tool && this.scroller.classList.contains('drawing')) this.status('');
     this.showTool();
   }
 
@@ -155,6 +154,7 @@ export class SlideEditor {
     this.endInteraction();
     if (this.editing()) this.endText();
     if (tool) brushOn()?.stop();
+    else this.scroller.classList.remove('drawing');
     this.objects.setTool(tool);
     this.showTool();
     refresh();
@@ -189,7 +189,10 @@ export class SlideEditor {
   }
 
   private showTool(): void {
-    this.scroller.classList.toggle('drawing', this.objects.tool !== null);
+    const isDrawing = this.objects.tool !== null;
+    // What was to be drawn is there, so the advice how to do it has served.
+    if (!isDrawing && this.scroller.classList.contains('drawing')) this.status('');
+    this.scroller.classList.toggle('drawing', isDrawing);
   }
 
   private onChange(): void {
@@ -261,6 +264,8 @@ export class SlideEditor {
   }
 
   private onKey(event: KeyboardEvent): void {
+    // An open menu has the keys, though the slide has the focus.
+    if (menuOpen()) return;
     if (!this.editing()) {
       this.objects.key(event);
       return;

@@ -99,6 +99,27 @@ export function connected<T extends Connector | Shape>(line: T, from: End, to: E
   return edit<Connector | Shape>(laid, { geom, adj }) as T;
 }
 
+/** How near an end comes to a connection site before it is tied there, in pixels of the screen. */
+export const TIE_REACH = 14;
+
+export function nearestSite(sites: readonly Site[], point: End, reach: number): Site | undefined {
+  const distance = (site: Site) => Math.hypot(site.x - point.x, site.y - point.y);
+  const best = sites.toSorted((a, b) => distance(a) - distance(b))[0];
+  return best && distance(best) < reach ? best : undefined;
+}
+
+/** A new connector, tied to the objects whose connection sites its ends have come near to. */
+export function tiedNearby(line: Connector, objects: readonly DrawingObject[], reach: number): Connector {
+  const sites = Array.from(onPage(objects))
+    .filter(({ object }) => object.kind !== 'group' && object.kind !== 'connector')
+    .flatMap(({ object, placement }) => sitesOf(object, placement));
+  const [start, end] = endsOf(line);
+  const [from, to] = [nearestSite(sites, start, reach), nearestSite(sites, end, reach)];
+  if (!from && !to) return line;
+  const tie = ({ id, site }: Site) => ({ id, site });
+  return connected({ ...line, ...(from && { from: tie(from) }), ...(to && { to: tie(to) }) }, from ?? start, to ?? end);
+}
+
 /** Brings the connectors that are tied to any of these objects, or to members of them, up to date. */
 export function followTies(objects: readonly DrawingObject[], moved: Ids): readonly DrawingObject[] {
   const lines = objects.filter((object) => object.kind === 'connector' && (object.from ?? object.to));

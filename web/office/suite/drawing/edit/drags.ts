@@ -3,7 +3,7 @@ import { N } from '../../page/i18n.ts';
 import { adj, handles } from '../geometry/geometry.ts';
 import type { Connector, DrawingObject, Placement, Shape } from '../model.ts';
 import { boundsOf, onPage } from '../placement.ts';
-import { connected, type End, endsOf, followTies, type Site, sitesOf } from './connectors.ts';
+import { connected, type End, endsOf, followTies, nearestSite, sitesOf, TIE_REACH } from './connectors.ts';
 import { type Handles, hasEnds, inShape } from './handles.ts';
 import type { DrawingHost } from './host.ts';
 import { constrained } from './points.ts';
@@ -15,7 +15,6 @@ import { snapping } from './snap.ts';
 
 /** How near, in screen pixels, something pulls. */
 const REACH = 6;
-const TIE_REACH = 14;
 export const TURN_STEP = 15;
 
 export interface DragStep {
@@ -176,12 +175,6 @@ export function dragEnd(editor: Dragging, press: PointerEvent, which: 0 | 1): vo
 
 const isNear = ({ x, y, w, h }: Rect, point: End, reach: number): boolean =>
   point.x > x - reach && point.y > y - reach && point.x < x + w + reach && point.y < y + h + reach;
-
-function nearestSite(sites: readonly Site[], point: End, reach: number): Site | undefined {
-  const distance = (site: Site) => Math.hypot(site.x - point.x, site.y - point.y);
-  const best = sites.toSorted((a, b) => distance(a) - distance(b))[0];
-  return best && distance(best) < reach ? best : undefined;
-}
 
 /** A table's columns and rows share the room that its frame has. */
 function fittedTable(object: DrawingObject): DrawingObject {

@@ -5,7 +5,7 @@ import { getPreset } from '../geometry/presets.ts';
 import type { PathCommand } from '../geometry/types.ts';
 import type { Connector, DrawingObject, Fill, Shape } from '../model.ts';
 import { boundsOf } from '../placement.ts';
-import type { End } from './connectors.ts';
+import { type End, TIE_REACH, tiedNearby } from './connectors.ts';
 import type { DrawingHost } from './host.ts';
 import { constrained, rectBetween } from './points.ts';
 import { highestId } from './records.ts';
@@ -127,7 +127,7 @@ function dragOut(
   function drawn(to: End, isEven: boolean, isClick: boolean): DrawingObject {
     if (tool.kind === 'line') {
       const end = isClick ? { x: from.x + STANDARD.w, y: from.y + STANDARD.h } : isEven ? constrained(from, to) : to;
-      return style(newLine(id, tool, from, end));
+      return style(tiedNearby(newLine(id, tool, from, end), objects, isClick ? 0 : TIE_REACH / draft.scale));
     }
     const side = Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y));
     const even = { x: from.x + Math.sign(to.x - from.x) * side, y: from.y + Math.sign(to.y - from.y) * side };
