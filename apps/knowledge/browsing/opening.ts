@@ -59,7 +59,10 @@ export function createOpening(context: Context) {
   }
 
   /** Everything that is shown comes this way. `place` puts the tab in its place in the same moment. */
-  async function go(prepare: (preparation: Preparation) => Promise<Screen | null>): Promise<boolean> {
+  async function go(
+    prepare: (preparation: Preparation) => Promise<Screen | null>,
+    { atPassage = false } = {},
+  ): Promise<boolean> {
     places.note();
     const shown = await run(() =>
       show(async (preparation) => {
@@ -69,7 +72,7 @@ export function createOpening(context: Context) {
     );
     if (!shown) return false;
     pushNav();
-    places.restore();
+    if (!atPassage) places.restore();
     return true;
   }
 
@@ -166,13 +169,16 @@ export function createOpening(context: Context) {
     if (!kb || !id || (await windows.yieldTo(kb, id))) return false;
     const track = view.value === 'search' ? 'search' : 'view';
     const open = () =>
-      go(async (preparation) => {
-        const opened = await loadTab(entryTab(kb, id), preparation, { ...options, track });
-        if (!opened || windows.isElsewhere(kb, id)) return null;
-        const screen = opened();
-        if (screen.document) passages.open(screen.document, passage);
-        return screen;
-      });
+      go(
+        async (preparation) => {
+          const opened = await loadTab(entryTab(kb, id), preparation, { ...options, track });
+          if (!opened || windows.isElsewhere(kb, id)) return null;
+          const screen = opened();
+          if (screen.document) passages.open(screen.document, passage);
+          return screen;
+        },
+        { atPassage: passage !== null && !passage.whole },
+      );
     const shown = await windows.whileOpening(kb, id, open);
     if (shown && sel.value?.id === id) metas.noteOpened(id);
     return shown;

@@ -156,7 +156,8 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     },
 
     /** Puts a text from a chat into the open note, or makes a new one of it. False when the user cancelled. */
-    importPaper: (imported: ImportedPaper) => applyImportedPaper(imported, state.kbId.value, document.value),
+    importPaper: (imported: ImportedPaper, kb = state.kbId.value, target = document.value) =>
+      applyImportedPaper(imported, kb, target),
 
     async revertEdit(): Promise<void> {
       const reverted = document.value;

@@ -5,6 +5,7 @@
 
 import type { PlaceholderArguments, PlaceholderNames } from '../../../src/common/placeholders.ts';
 import { type Shell, useShell } from '../../../web/app-kit/shell.ts';
+import { ask } from './ask.ts';
 import { browsing } from './browsing.ts';
 import { closing } from './closing.ts';
 import { documents } from './documents.ts';
@@ -15,6 +16,7 @@ import { search } from './search.ts';
 import { statistics } from './statistics.ts';
 
 const en = {
+  ...ask.en,
   ...browsing.en,
   ...closing.en,
   ...documents.en,
@@ -25,6 +27,7 @@ const en = {
   ...statistics.en,
 };
 const zhCN: Record<keyof typeof en, string> = {
+  ...ask.zhCN,
   ...browsing.zhCN,
   ...closing.zhCN,
   ...documents.zhCN,

@@ -12,9 +12,12 @@
 import { computed, onBeforeUnmount, provide, watch, watchEffect } from 'vue';
 import { asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import { citeChunkOf } from '../../../web/chat/bubbles/citations.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
+import { CONVERSATION, createConversationApi } from '../ask/conversation-api.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
 import { titleTabs } from '../browsing/title-tabs.ts';
+import { CITATIONS, createCitations } from '../citations/citations.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
 import { BROWSE_OPERATIONS, createEditorApi, EDITOR } from '../documents/editor-api.ts';
 import { createDraftQuestions } from '../drafts/questions.ts';
@@ -25,7 +28,7 @@ import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
 import { createSearchApi, SEARCH } from '../search/search-api.ts';
 import { createTr } from '../texts/dictionary.ts';
-import type { BrowsePort } from './browse-port.ts';
+import type { BrowsePort, Passage } from './browse-port.ts';
 import { createDispose } from './dispose.ts';
 import { deferredPort, forwarders } from './late-binding.ts';
 import { createRunning } from './running.ts';
@@ -50,7 +53,7 @@ export function createKnowledgeWindow(shell: Shell) {
   watch(layoutHold, (held) => held || releaseLayout());
   sidePane.declare({ storeKey: 'sideWidth', default: 280, min: 200, gutter: SIDE_GUTTER });
   dispose.add(sidePane.release);
-  watch(kbId, (id) => (win.kbId = id), { immediate: true });
+  watch(kbId, (id) => (win.kbId = id), { immediate: true, flush: 'sync' });
 
   const tr = createTr(os);
   // In a narrow window the tree lies over the document.
@@ -76,7 +79,13 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(EDITOR, editor);
   provide(OFFICE_KEEPER, officeKeeper);
   provide(BROWSE, browse);
-  provide(SEARCH, createSearchApi({ shell, tr, state, api, browse, run }));
+  const search = createSearchApi({ shell, tr, state, api, browse, run });
+  provide(SEARCH, search);
+  const citations = createCitations({ os, tr, state, api, browse, editor, dispose });
+  const asking = { shell, tr, state, api, browse, editor, search, citations, dispose };
+  const conversation = createConversationApi(asking);
+  provide(CITATIONS, citations);
+  provide(CONVERSATION, conversation);
 
   dispose.add(os.shortcuts.add('mod+[', browse.navBack));
   dispose.add(os.shortcuts.add('mod+]', browse.navForward));
@@ -88,10 +97,12 @@ export function createKnowledgeWindow(shell: Shell) {
   win.beforeClose = browse.confirmCloseDocs;
 
   /** What the options leave out stays as it is. */
-  async function openWith({ kb, id }: WindowOptions): Promise<void> {
-    const base = asText(kb) || kbId.value || (await browse.startBase());
-    if (asText(id)) await browse.jumpTo(base, asText(id));
+  async function openWith(options: WindowOptions): Promise<void> {
+    const [kb, id, draft] = [options.kb, options.id, options.draft].map(asText);
+    const base = kb || kbId.value || (await browse.startBase());
+    if (id) await browse.jumpTo(base, id, passageOf(base, options));
     else await browse.selectKb(base);
+    if (draft?.trim()) conversation.writeDraft(draft);
   }
 
   async function start(): Promise<void> {
@@ -99,6 +110,7 @@ export function createKnowledgeWindow(shell: Shell) {
     await openWith(win.options);
     // The document or the base may be gone.
     if (!kbId.value) await openWith({});
+    await run(conversation.restorePane);
     booting.value = false;
     layoutHold.value = false;
   }
@@ -135,3 +147,17 @@ export function createKnowledgeWindow(shell: Shell) {
 
   return { state, sidePane, tabsInTitle };
 }
+
+/** The place that a citation leads to; null without one. */
+function passageOf(kb: string, { chunk, chunkIdx, offset, length, whole }: WindowOptions): Passage | null {
+  if (whole === true) return { kb, whole };
+  const number = citeChunkOf({ chunk: asNumeral(chunk), chunkIdx: asNumeral(chunkIdx) });
+  if (number === null && typeof offset !== 'number') return null;
+  return {
+    kb,
+    ...(number !== null && { chunkIdx: number }),
+    ...(typeof offset === 'number' && typeof length === 'number' && { offset, length }),
+  };
+}
+
+const asNumeral = (value: unknown) => (typeof value === 'number' || typeof value === 'string' ? value : null);

@@ -105,6 +105,8 @@ export interface CitationsItem {
   kind: 'citations';
   items: KnowledgeCitation[];
   open: boolean;
+  /** Gathered here while the answer came in. The server's own list, at the end of the turn, takes it in. */
+  synthetic?: true;
 }
 
 export interface ConfirmItem {

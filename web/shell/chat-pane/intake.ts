@@ -1,6 +1,6 @@
 // Files and drags that arrive in the pane.
 
-import { nextTick, ref, type Ref } from 'vue';
+import { computed, nextTick, ref, type Ref } from 'vue';
 import { createUploads } from '../../chat/conversation/uploads.ts';
 import type { ComposerHandle } from '../../chat/composer/contract.ts';
 import { OSTREL_ENTRIES_MIME, OSTREL_ENTRY_MIME } from '../../chat/entry/drag-payloads.ts';
@@ -25,7 +25,7 @@ export function usePaneIntake(
 
   /** The tab whose message gets the files. The user may move on to another one meanwhile. */
   let uploadTab: Tab | undefined;
-  const { uploading, uploadFiles } = createUploads({
+  const { uploadFiles } = createUploads({
     upload: (file) => uploadFile(file, '', { sid: uploadTab?.session.sid }),
     attach(file) {
       const record = (uploadTab !== active.value && uploadTab?.compose) || live.value;
@@ -34,15 +34,20 @@ export function usePaneIntake(
     failed: reportUploadFailure,
   });
 
+  /** Batches that are being uploaded, or wait for the one before them. */
+  const batches = ref(0);
+  let lastBatch: Promise<unknown> = Promise.resolve();
+
   async function uploadPickFiles(files: File[]): Promise<void> {
     const tab = ensurePickChat();
-    if (win.kbUploadAsk) {
-      await win.kbUploadAsk(files, tab.session);
-      return;
-    }
-    if (uploading.value) return;
-    uploadTab = tab;
-    await uploadFiles(files);
+    batches.value++;
+    const batch = lastBatch.then(() => {
+      uploadTab = tab;
+      return uploadFiles(files);
+    });
+    lastBatch = batch;
+    await batch;
+    batches.value--;
     await nextTick();
     composer.value?.focus();
   }
@@ -81,7 +86,7 @@ export function usePaneIntake(
   }
 
   return {
-    uploading,
+    uploading: computed(() => batches.value > 0),
     dragDepth,
     uploadPickFiles,
     startSessionForFolder,

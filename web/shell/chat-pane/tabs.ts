@@ -148,6 +148,14 @@ export function usePaneTabs(win: WindowRecord, compose: PaneCompose, collapse: (
   watch([() => win.pickChatOpen, bucket], ([open]) => (open || all.value.length > 0) && ensurePickChat(), {
     immediate: true,
   });
+  // It may begin a new conversation, which then takes the place of its last one.
+  watch(
+    () => win.kbSession,
+    (session) => {
+      const primary = tabs.value.find(({ key }) => key === `${bucket.value}-0`);
+      if (session && primary && primary.session !== session) Object.assign(primary, { session, title: '' });
+    },
+  );
   // It may also ask on its own session, and the answer should be seen.
   watch(
     () => win.kbSession?.busy,

@@ -2,7 +2,7 @@
 
 import type { ComposeFile } from '../../../src/common/compose-refs.ts';
 import type { MentionCandidate } from '../../../src/common/mention.ts';
-import type { Cite } from '../../chat/bubbles/citations.ts';
+import type { Cite, CiteMeta } from '../../chat/bubbles/citations.ts';
 import type { ComposeDocInput, MentionSearch, SubmittedMessage } from '../../chat/composer/contract.ts';
 import type { EntryRanking } from '../../chat/mentions/ranking.ts';
 import type { AssistantItem, ChatItem } from '../../chat/turn/items.ts';
@@ -55,13 +55,20 @@ interface PaneFields {
   pickHistWant?: number;
 }
 
+/** A message on its way to an app that asks in its own way. */
+export type KnowledgeMessage = Pick<SubmittedMessage, 'text' | 'mentions'> & {
+  chat: ChatSession;
+  model?: string | undefined;
+  /** Names the elements that the user has pointed at. */
+  lead?: string;
+};
+
 /** The knowledge app composes and asks in its own way, and shares that with the pane. */
 interface KnowledgeHooks {
   kbCompose?: ComposeRecord;
   /** The app's own session, which closing a tab never disposes. */
   kbSession?: ChatSession | null;
-  kbSendAsk?(message: SubmittedMessage & { chat: ChatSession; model?: string }): unknown;
-  kbUploadAsk?(files: File[], chat: ChatSession): unknown;
+  kbSendAsk?(message: KnowledgeMessage): unknown;
   /** True when the drag was one of the knowledge tree's. */
   kbTakeTreeDrag?(plainText: string): boolean;
   kbAttachDrop?(transfer: DataTransfer): unknown;
@@ -73,6 +80,12 @@ interface KnowledgeHooks {
   kbMentionRank?: EntryRanking;
   kbMentionLabel?(mention: MentionCandidate): string;
   kbOpenMention?(mention: MentionCandidate): unknown;
+  /** What the composer shows while it is empty. */
+  kbPlaceholder?: string;
+  /** Questions to begin with, each of which can be closed. */
+  kbSuggestions?: { texts: readonly string[]; hide(text: string): unknown };
+  /** Names the citations of an answer before its sources have arrived. */
+  kbCiteMeta?: readonly CiteMeta[];
 
   // Put here by the pane, while its composer exists.
   kbSetComposer?(doc: ComposeDocInput): void;

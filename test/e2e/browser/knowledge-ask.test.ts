@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { paneOf } from '../../support/browser/chat-pane.ts';
+import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { openShell } from '../../support/browser/shell.ts';
+import { call, type ChatRequest } from '../../support/model.ts';
+
+const LINES = Array.from({ length: 60 }, (_, at) => `Harbour ${at + 1} lies ${at + 2} miles up the coast.`);
+const TIDES = [...LINES, '## Brest', 'High water at Brest is at noon, when the moon is full.', ...LINES].join('\n\n');
+
+const lastPrompt = ({ messages }: ChatRequest) =>
+  JSON.stringify(messages.findLast(({ role }) => role === 'user')?.content);
+const found = ({ messages }: ChatRequest) => {
+  const result = JSON.stringify(messages.findLast(({ role }) => role === 'tool')?.content);
+  return /[\w-]+\/k_\w+#\d+/.exec(result)?.[0] ?? `nothing in ${result}`;
+};
+
+test('an answer from a private base names its sources while it is written, leads to them, and goes into a note', async () => {
+  const { page, openApp, model } = await openShell();
+  const window = await openApp('knowledge');
+  const { kb } = await invokeKnowledge(window, { action: 'create', target: 'kb', title: 'Sea', visibility: 'private' });
+  const create = async (title: string, content: string) =>
+    (await invokeKnowledge(window, { action: 'create', target: 'entry', kb: kb.id, title, content })).entry.id;
+  await create('Tides', TIDES);
+  const log = await create('Log', '');
+  const other = await create('Other', 'Another note.');
+  await invokeKnowledge(window, { action: 'reindex', kb: kb.id });
+  await openApp('knowledge', { kb: kb.id, id: log });
+
+  const { pane, toggle, send } = paneOf(window);
+  await toggle.click();
+  await pane.getByRole('button', { name: 'What has changed lately?' }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  const rest = Promise.withResolvers<string>();
+  model.say(call('knowledge', { action: 'search', query: 'Brest moon' }), (request) => ({
+    text: (async function* () {
+      yield `# High water\n\nAt noon. [${found(request)}]`;
+      yield await rest.promise;
+    })(),
+  }));
+  await send('When is high water?');
+  const badge = pane.locator('.cv-cite');
+  await badge.getByText('《Tides》').waitFor();
+  rest.resolve(' That is step [1/3], so answer [yes/no].');
+  await pane.getByText('[yes/no]').waitFor();
+
+  await badge.click();
+  await window.frameLocator('.omd-frame').locator('.omd-cite-tag').waitFor();
+  await openApp('knowledge', { kb: kb.id, id: log });
+  await expect.poll(() => window.locator('.doc-tab.on').innerText()).toContain('Log');
+  await pane.getByRole('button', { name: 'Take into the document' }).click();
+  await openApp('knowledge', { kb: kb.id, id: other });
+  const bodyOf = async (id: string) =>
+    (await invokeKnowledge(window, { action: 'get', target: 'entry', kb: kb.id, id })).entry.body;
+  await expect.poll(() => bodyOf(log)).toBe('At noon.《Tides》 That is step [1/3], so answer [yes/no].');
+  expect(await bodyOf(other)).toBe('Another note.');
+  await expect.poll(() => noteText(window).innerText()).toContain('Another note.');
+  expect(lastPrompt(model.requests[0] as ChatRequest)).toContain(`id=${log} title=Log`);
+});
