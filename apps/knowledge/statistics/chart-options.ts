@@ -172,17 +172,17 @@ export function buildIndexOption(index: readonly RetrieverStats[], labels: Index
   };
 }
 
-export function buildHotOption(queries: QueryStats['hot']) {
+export function buildHotOption(queries: QueryStats['hot'], { small = false } = {}) {
   const shown = queries.slice(0, MAX_HOT);
   return {
     tooltip,
-    grid: { ...grid, right: 40 },
-    xAxis: counts,
+    grid: { ...grid, right: small ? 24 : 40 },
+    xAxis: { ...counts, show: !small },
     yAxis: {
       type: 'category',
       inverse: true,
       data: shown.map(({ query }) => query),
-      axisLabel: { width: 90, overflow: 'truncate' },
+      axisLabel: { width: small ? 64 : 90, overflow: 'truncate' },
     },
     series: [{ type: 'bar', barMaxWidth: 18, label: atEnd, data: shown.map(({ count }) => count) }],
   };
@@ -300,7 +300,7 @@ export function completenessRows(
 /** In a small panel the names stand at its corners, where there is room for them. */
 export function buildCompletenessOption(rows: ReturnType<typeof completenessRows>, { small = false } = {}) {
   const indicator = rows.map(({ name }) => ({ name, min: 0, max: 100 }));
-  const place = small ? { radius: '58%', startAngle: 45, axisNameGap: 4 } : { radius: '62%' };
+  const place = small ? { radius: '48%', startAngle: 45, axisNameGap: 4 } : { radius: '62%' };
   return {
     tooltip: {
       ...tooltip,

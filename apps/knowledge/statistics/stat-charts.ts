@@ -139,7 +139,7 @@ export function buildStatCharts({ stats, tree, kbs, terms, dash, tr, go }: Chart
     index.some(({ chunks, entries: indexed, pending }) => hasAny([chunks, indexed, pending])),
     () => buildIndexOption(index, { ...amounts, entries: tr('statEntries') }),
   );
-  add('hot', hotQueries.length > 0, () => buildHotOption(hotQueries), findText);
+  add('hot', hotQueries.length > 0, () => buildHotOption(hotQueries, { small: dash }), findText);
 
   const activity = activitySeries(store.byMonth, store.byUpdatedMonth);
   add(

@@ -11,6 +11,7 @@ import { closing } from './closing.ts';
 import { documents } from './documents.ts';
 import { drafts } from './drafts.ts';
 import { paper } from './paper.ts';
+import { planet } from './planet.ts';
 import { related } from './related.ts';
 import { search } from './search.ts';
 import { statistics } from './statistics.ts';
@@ -22,6 +23,7 @@ const en = {
   ...documents.en,
   ...drafts.en,
   ...paper.en,
+  ...planet.en,
   ...related.en,
   ...search.en,
   ...statistics.en,
@@ -33,6 +35,7 @@ const zhCN: Record<keyof typeof en, string> = {
   ...documents.zhCN,
   ...drafts.zhCN,
   ...paper.zhCN,
+  ...planet.zhCN,
   ...related.zhCN,
   ...search.zhCN,
   ...statistics.zhCN,

@@ -26,12 +26,15 @@ import { createOfficeKeeper, OFFICE_KEEPER } from '../drafts/office-keeper.ts';
 import { followScreen } from '../documents/on-screen.ts';
 import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
+import { createPlanetApi, PLANET } from '../planet/planet-api.ts';
+import { createPlanetTools, PLANET_TOOLS } from '../planet/planet-tools.ts';
 import { createSearchApi, SEARCH } from '../search/search-api.ts';
+import { createStatsApi, STATS } from '../statistics/stats-api.ts';
 import { createTr } from '../texts/dictionary.ts';
 import type { BrowsePort, Passage } from './browse-port.ts';
 import { createDispose } from './dispose.ts';
 import { deferredPort, forwarders } from './late-binding.ts';
-import { createRunning } from './running.ts';
+import { createRunning, RUNNING } from './running.ts';
 import { SCREENS } from './screens.ts';
 import { createWindowState } from './state.ts';
 import type { View } from './views.ts';
@@ -60,7 +63,9 @@ export function createKnowledgeWindow(shell: Shell) {
   watch(state.sel, () => sidePane.state.narrow && sidePane.toggle(false));
 
   const api = createKbApi(os);
-  const { run } = createRunning(shell, state.busy);
+  const running = createRunning(shell, state.busy);
+  const { run } = running;
+  provide(RUNNING, running);
   const browsePort = deferredPort<Partial<BrowsePort>>('browse');
   const drafts = createDraftStore(os);
   const isReadonly = (kb: string) => state.kbs.value.find(({ id }) => id === kb)?.visibility === 'readonly';
@@ -80,12 +85,19 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(OFFICE_KEEPER, officeKeeper);
   provide(BROWSE, browse);
   const search = createSearchApi({ shell, tr, state, api, browse, run });
+  const planet = createPlanetApi({ os, tr, state, api, browse });
+  const openGaps = () => planet.openPlanet({ lens: 'gaps' });
+  const statistics = createStatsApi({ shell, tr, state, api, browse, search, openGaps });
   provide(SEARCH, search);
+  provide(STATS, statistics);
+  provide(PLANET, planet);
   const citations = createCitations({ os, tr, state, api, browse, editor, dispose });
   const asking = { shell, tr, state, api, browse, editor, search, citations, dispose };
   const conversation = createConversationApi(asking);
   provide(CITATIONS, citations);
   provide(CONVERSATION, conversation);
+  const changing = { shell, tr, state, api, browse, editor, run };
+  provide(PLANET_TOOLS, createPlanetTools({ ...changing, planet, ask: conversation }));
 
   dispose.add(os.shortcuts.add('mod+[', browse.navBack));
   dispose.add(os.shortcuts.add('mod+]', browse.navForward));
@@ -145,7 +157,7 @@ export function createKnowledgeWindow(shell: Shell) {
   const tabsInTitle = computed(() => os.titleTabsOn());
   watchEffect(() => os.setTitleTabs(tabsInTitle.value ? titleTabs(shell, tr, browse) : null));
 
-  return { state, sidePane, tabsInTitle };
+  return { state, sidePane, tabsInTitle, dashOn: statistics.dashOn };
 }
 
 /** The place that a citation leads to; null without one. */

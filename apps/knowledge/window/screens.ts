@@ -5,5 +5,7 @@ import type { View } from './views.ts';
 export const SCREENS: Partial<Record<View, Component>> = {
   recent: defineAsyncComponent(() => import('../browsing/screens/RecentScreen.vue')),
   favorites: defineAsyncComponent(() => import('../browsing/screens/FavoritesScreen.vue')),
+  planet: defineAsyncComponent(() => import('../planet/PlanetScreen.vue')),
+  stats: defineAsyncComponent(() => import('../statistics/StatisticsScreen.vue')),
   search: defineAsyncComponent(() => import('../search/SearchScreen.vue')),
 };

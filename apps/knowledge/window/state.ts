@@ -3,7 +3,6 @@ import type { IndexQueueStatus, ListedKb } from '../../../src/common/knowledge/b
 import type { Entry } from '../../../src/common/knowledge/entry.ts';
 import type { ListedEntry, TagRecord, TreeRoot } from '../../../src/common/knowledge/records.ts';
 import type { SearchHit } from '../../../src/common/knowledge/search.ts';
-import type { KbStats } from '../../../src/common/knowledge/statistics.ts';
 import { DEFAULT_VIEW, type DocumentPage, type View } from './views.ts';
 
 export type WindowState = ReturnType<typeof createWindowState>;
@@ -45,7 +44,6 @@ export function createWindowState() {
     showIndex: cell(false),
     propsOpen: cell(false),
 
-    stats: cell<KbStats | null>(null),
     indexQueue: cell<IndexQueueStatus | null>(null),
     reindexBusy: cell(false),
     linkQuery: cell(''),
