@@ -232,3 +232,22 @@ test('200 random edits by keyboard, mouse and menu are undone to the first docum
   );
   expect(isSame).toEqual([true, true, true]);
 }, 60_000);
+
+test('a table that begins the text runs over pages, and shows what is written on each', async () => {
+  const page = await openBlank();
+  const { keyboard } = page;
+  await page.evaluate(() => {
+    L.ed.insertTextAt(Array.from({ length: 120 }, (_, i) => `row ${i}\tcell ${i}`).join('\n'), 'Insert');
+  });
+  await keyboard.press('Control+a');
+  await exec(page, 'textToTable');
+  await page.locator('.dlg .primary').click();
+  expect(await page.evaluate(() => L.layout.pages.length)).toBe(3);
+  for (const row of [70, 3]) {
+    const cell = page.locator('.tc').getByText(`cell ${row}`, { exact: true });
+    await cell.click();
+    await keyboard.press('End');
+    await keyboard.type(' written');
+    expect(await page.locator('.tc', { hasText: `cell ${row} written` }).count()).toBe(1);
+  }
+}, 60_000);

@@ -177,7 +177,8 @@ class PageFilling {
 
     let y = margin.top;
     let next: PageStart | null = null;
-    let cursor = start.cursor.i === 0 && start.cursor.from === 0 ? { i: first.from, from: 0 } : start.cursor;
+    const { i: block, from, row } = start.cursor;
+    let cursor: Cursor = block === 0 && from === 0 && !row ? { i: first.from, from: 0 } : start.cursor;
     for (let i = start.flow; ; i++) {
       const flow = this.flow(i);
       const isFirstNote = flow.note && !this.flows[i - 1]?.note && cursor.i === 0 && cursor.from === 0;
@@ -259,7 +260,8 @@ class PageFilling {
   private margins({ margin, rtl }: Section): Page['margin'] {
     if (this.shape) {
       const side = this.shape.margin;
-      const isFirst = this.start.flow === 0 && this.start.cursor.i === 0 && this.start.cursor.from === 0;
+      const { i, from, row } = this.start.cursor;
+      const isFirst = this.start.flow === 0 && i === 0 && from === 0 && !row;
       return { top: isFirst ? side : 0, right: side, bottom: 0, left: side };
     }
     const { mirrorMargins, gutterAtTop } = this.doc.settings;

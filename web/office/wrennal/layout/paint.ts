@@ -27,6 +27,8 @@ interface Shown {
   element: HTMLElement;
 }
 
+const identityOf = (part: Placed): unknown => (part.t === 'p' ? part.p : part.table.key);
+
 type New = { element: HTMLElement; request: PlacedParagraph }[];
 
 function place({ style }: HTMLElement, place: { x?: number; y?: number; width?: number; height?: number }): void {
@@ -51,6 +53,11 @@ const PAGED = /\b(?:PAGE|NUMPAGES|SECTION|SECTIONPAGES)\b/;
 export class PagePainter {
   private readonly shown = new WeakMap<HTMLElement, Shown[]>();
   private readonly filler: BlockFiller;
+  /** How the frames of cells were drawn last. */
+  private readonly cells = new WeakMap<
+    HTMLElement,
+    Pick<PlacedCell, 'tcPr' | 'x' | 'width' | 'height' | 'used'> & { y: number }
+  >();
   /** The drawings beside the text, by the page that they are on. */
   private readonly floats = new WeakMap<
     HTMLElement,
@@ -117,10 +124,11 @@ export class PagePainter {
 
   private parts(host: HTMLElement, parts: readonly Placed[], fields: PageFields, added: New): void {
     const before = this.shown.get(host) ?? [];
-    const known = new Map(before.map((shown) => [shown.part.t === 'p' ? shown.part.p : shown.part.table, shown]));
+    // A table in which something was written keeps its element, and all cells but one.
+    const known = new Map(before.map((shown) => [identityOf(shown.part), shown]));
     const now = parts.map((part): Shown => {
       const key = this.keyOf(part, fields);
-      const old = known.get(part.t === 'p' ? part.p : part.table);
+      const old = known.get(identityOf(part));
       const isSame =
         old?.key === key &&
         (part.t === 'tbl' ||
@@ -173,6 +181,23 @@ export class PagePainter {
   }
 
   private cell(holder: HTMLElement, cell: PlacedCell, y: number, fields: PageFields, added: New): void {
+    const inner = holder.children[0] as HTMLElement;
+    const { tcPr, x, width, height, used } = cell;
+    const known = this.cells.get(holder);
+    const isSame =
+      known?.tcPr === tcPr &&
+      known.y === y &&
+      known.x === x &&
+      known.width === width &&
+      known.height === height &&
+      known.used === used;
+    // Styles that are written again are worked out again, and most cells stay as they are.
+    if (!isSame) this.frame(holder, cell, y);
+    this.cells.set(holder, { tcPr, x, y, width, height, used });
+    this.parts(inner, cell.parts, fields, added);
+  }
+
+  private frame(holder: HTMLElement, cell: PlacedCell, y: number): void {
     const { tcPr, margins, width, height } = cell;
     place(holder, { x: cell.x, y, width, height });
     const { shade } = tcPr;
@@ -187,7 +212,6 @@ export class PagePainter {
       height: cell.used,
     });
     drawEdges(edge, tcPr);
-    this.parts(inner, cell.parts, fields, added);
   }
 
   /* --------------------------------------------------------------- ornaments */

@@ -25,6 +25,9 @@ export interface FilledTable {
   next?: RowCursor;
 }
 
+/** A cell with the column of the grid that it begins in. */
+type ColumnCell = PlacedCell & { column: number };
+
 /** A table as it is before pages cut it. */
 interface TableLayout {
   looks: TableLooks;
@@ -43,6 +46,17 @@ export class TableFiller {
     Table,
     { width: number; cascade: TextContext['cascade']; layout: TableLayout }
   >();
+  private readonly knownRows = new WeakMap<
+    Row,
+    {
+      about: string;
+      r: number;
+      tblPr: Table['tblPr'];
+      context: TextContext;
+      cascade: TextContext['cascade'];
+      cells: readonly ColumnCell[];
+    }
+  >();
   /** Cells keep their content's layout when another cell of the table is edited. */
   private readonly contents = new WeakMap<
     Cell,
@@ -56,9 +70,11 @@ export class TableFiller {
   fill(table: Table, start: RowCursor = { row: 0 }, room: TableRoom): FilledTable {
     const layout = this.layout(table, room);
     const rows: PlacedRow[] = [];
+    const noted: string[] = [];
     let y = 0;
     const add = (row: PlacedRow) => {
       rows.push({ ...row, y });
+      noted.push(...notesInRow(row));
       y += row.height;
     };
     if (start.row > 0 || start.cells) {
@@ -66,9 +82,8 @@ export class TableFiller {
         if (row.row !== layout.rows[start.row]?.row) add({ ...row, repeated: true });
     }
     const headed = rows.length;
-    const notes = (more: readonly PlacedRow[]) => notesOf([this.part(table, layout, [...rows, ...more])]);
     const fits = (row: PlacedRow) => {
-      const taken = room.notesHeight ? room.notesHeight(notes([row])) : 0;
+      const taken = room.notesHeight ? room.notesHeight([...noted, ...notesInRow(row)]) : 0;
       return y + row.height + taken <= room.height + WITHIN;
     };
 
@@ -83,7 +98,7 @@ export class TableFiller {
       }
       const isFirst = rows.length === headed && room.mustPlace;
       const mayCut = !whole.row.trPr.whole && whole.row.trPr.heightRule !== 'exact';
-      const taken = room.notesHeight?.(notes([])) ?? 0;
+      const taken = room.notesHeight?.(noted) ?? 0;
       const cut = mayCut || isFirst ? this.cutRow(whole, cells, room.height - y - taken, room) : null;
       if (cut?.next && cut.placed) {
         add(cut.row);
@@ -193,17 +208,27 @@ export class TableFiller {
   private rows(table: Table, looks: TableLooks, columns: readonly number[], context: TextContext): PlacedRow[] {
     const isMirrored = looks.tblPr.rtl === true;
     const total = columns.reduce((sum, width) => sum + width, 0);
-    const rows = table.rows.map((row, r): { row: Row; cells: (PlacedCell & { column: number })[]; height: number } => {
-      let column = row.trPr.before ?? 0;
-      const cells = row.cells.map((cell) => {
-        const span = cell.tcPr.span ?? 1;
-        const left = columns.slice(0, column).reduce((sum, width) => sum + width, 0);
-        const width = columns.slice(column, column + span).reduce((sum, one) => sum + one, 0);
-        const placed = this.cell(cell, looks.cell(cell, r, column), looks, width, context);
-        const found = { ...placed, x: isMirrored ? total - left - width : left, column };
-        column += span;
-        return found;
-      });
+    const about = `${table.rows.length} ${columns.join()}`;
+    const rows = table.rows.map((row, r): { row: Row; cells: readonly ColumnCell[]; height: number } => {
+      // Most rows stay as they were when one of them is written in.
+      const { tblPr } = table;
+      const known = this.knownRows.get(row);
+      const isTable = known?.about === about && known.r === r && known.tblPr === tblPr;
+      const isKnown = isTable && known.context === context && known.cascade === context.cascade;
+      const make = () => {
+        let column = row.trPr.before ?? 0;
+        return row.cells.map((cell) => {
+          const span = cell.tcPr.span ?? 1;
+          const left = columns.slice(0, column).reduce((sum, width) => sum + width, 0);
+          const width = columns.slice(column, column + span).reduce((sum, one) => sum + one, 0);
+          const placed = this.cell(cell, looks.cell(cell, r, column), looks, width, context);
+          const found = { ...placed, x: isMirrored ? total - left - width : left, column };
+          column += span;
+          return found;
+        });
+      };
+      const cells = isKnown ? known.cells : make();
+      if (!isKnown) this.knownRows.set(row, { about, r, tblPr, context, cascade: context.cascade, cells });
       const { height = 0, heightRule } = row.trPr;
       const needed = Math.max(0, ...cells.filter(({ tcPr }) => !tcPr.merge).map(neededBy));
       return { row, cells, height: heightRule === 'exact' ? px(height) : Math.max(needed, px(height), 1) };
@@ -289,6 +314,8 @@ export class TableFiller {
     return { row, next: isCut ? next : null, placed: fits && cells.some(({ parts }) => parts.length > 0) };
   }
 }
+
+const notesInRow = ({ cells }: PlacedRow): string[] => cells.flatMap(({ parts }) => notesOf(parts));
 
 const neededBy = ({ used, margins }: PlacedCell): number => used + margins.top + margins.bottom;
 

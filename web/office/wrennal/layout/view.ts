@@ -274,9 +274,13 @@ export class PageView {
     if (old === now) return;
     const same = sameStart(old, now);
     const tail = sameEnd(old, now, same);
+    const row = firstRow(old[same], now[same]);
     const changed = this.pages.findIndex(({ page }) => {
       const { cursor, flow } = page.start;
-      return flow > 0 && flowsOf(before)[flow]?.note ? true : cursor.i > same;
+      if (flow > 0 && flowsOf(before)[flow]?.note) return true;
+      // A page may also begin within the block that has changed.
+      const begunRow = cursor.row?.row ?? (cursor.from > 0 ? 0 : -1);
+      return cursor.i > same || (cursor.i === same && begunRow >= row);
     });
     const holder = (changed < 0 ? this.pages.length : changed) - 1;
     // From the top of a page, text may move back to the one before, with what it is to stay together with.
@@ -683,6 +687,14 @@ function sameStart(old: readonly Block[], now: readonly Block[]): number {
   let same = 0;
   while (same < old.length && old[same] === now[same]) same++;
   return same;
+}
+
+/** The first row in which a table has changed; 0 where its columns may have become others, and for paragraphs. */
+function firstRow(old: Block | undefined, now: Block | undefined): number {
+  if (old?.t !== 'tbl' || now?.t !== 'tbl' || old.grid !== now.grid || old.tblPr !== now.tblPr) return 0;
+  const isTold = now.rows[0]?.cells.every(({ tcPr: { width } }) => width !== undefined && width !== 'auto');
+  const row = now.rows.findIndex((each, i) => each !== old.rows[i]);
+  return isTold ? Math.max(0, row) : 0;
 }
 
 function sameEnd(old: readonly Block[], now: readonly Block[], start: number): number {
