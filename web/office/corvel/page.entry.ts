@@ -91,6 +91,7 @@ addPageCommands(workspace);
 addOutlineCommands(workspace, buttons);
 const chartWizard = addObjectCommands(workspace, objects, () => page.chartWizard);
 objects.menu = (event) => contextMenu(event, objectEntries());
+app.formatObjects = (change, label) => objects.format(change, label);
 keyboard.objectKey = (event) => objects.key(event);
 
 pointer.fill = (from, to, copies) => {

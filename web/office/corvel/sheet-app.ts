@@ -143,8 +143,12 @@ export class SheetApp implements AppMembers {
     );
   }
 
+  /** Lets selected shapes have a format instead. True when they took it. */
+  formatObjects: (change: StyleChange, label: string) => boolean = () => false;
+
   /** Formats the selection. */
   format(change: StyleChange, label: string): void {
+    if (this.formatObjects(change, label)) return;
     if (!this.workspace.isForbidden('formatCells')) {
       const { sheet, selection } = this.workspace;
       this.workspace.edit(label, () => formatCells(sheet, selection.ranges, change));

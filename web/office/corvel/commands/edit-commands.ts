@@ -47,7 +47,11 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
   });
 
   async function copy(cut: boolean): Promise<void> {
-    if (clipboard.objects?.copy(cut)) return;
+    if (clipboard.objects?.copy(cut)) {
+      // An older text there would be taken for the latest copy.
+      await navigator.clipboard?.writeText('').catch(() => {});
+      return;
+    }
     const copied = clipboard.take(cut);
     if (!copied) return;
     const item = new ClipboardItem({

@@ -61,6 +61,9 @@ export function surroundingsOf({ pkg, theme }: Workbook): Surroundings {
   return { ...(theme && { theme }), chart: chartPainter(pkg, theme ?? undefined) };
 }
 
+/** Points. */
+const NEAR = 0.1;
+
 export interface Layer {
   clip: HTMLElement;
   /** What lies on the sheet, as large as that shows. */
@@ -95,11 +98,17 @@ export class SheetDrawing {
     const objects = list.map((anchored) => {
       const next = placedObject(metrics, anchored);
       const old = before.get(anchored);
-      const stays = old && old.x === next.x && old.y === next.y && old.w === next.w && old.h === next.h;
+      // Anchors count in whole units of the file, by which nobody sees a difference.
+      const stays = old && (['x', 'y', 'w', 'h'] as const).every((key) => Math.abs(old[key] - next[key]) < NEAR);
       return stays ? old : next;
     });
     this.shown = { list, metrics, objects };
     return objects;
+  }
+
+  /** Takes over a list that was made from objects which show already, as while their text is typed. */
+  adopt(list: readonly AnchoredObject[], objects: readonly DrawingObject[]): void {
+    this.shown = { list, metrics: this.grid.viewport.metrics, objects: [...objects] };
   }
 
   private surroundings(wb: Workbook): Surroundings {

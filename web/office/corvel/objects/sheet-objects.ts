@@ -1,7 +1,7 @@
 import { render } from '../../suite/charts/paint/chart.ts';
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
-import { copiesFor, edit } from '../../suite/drawing/edit/records.ts';
+import { changeObjects, copiesFor, edit } from '../../suite/drawing/edit/records.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
@@ -12,12 +12,26 @@ import { refresh } from '../../suite/ui/commands.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import type { Grid } from '../grid/grid.ts';
 import { anchorFor, type Layer, type SheetDrawing } from '../grid/sheet-drawing.ts';
+import { hexOf } from '../model/colors.ts';
 import type { AnchoredObject } from '../model/drawings.ts';
+import type { StyleChange } from '../model/style.ts';
 import type { Workspace } from '../workspace.ts';
 import { liveChart, withOwnCharts } from './live-charts.ts';
+import { alignmentOf, formatted, runChange } from './text-format.ts';
 
 /** Each further copy lies a little beside the one before. */
 const STEP = 12;
+const CELL_SIZE = 11;
+
+/** Text over cells is as large as theirs. */
+function inCellSize(object: DrawingObject): DrawingObject {
+  if (object.kind !== 'shape' || !object.text) return object;
+  const paragraphs = object.text.paragraphs.map((paragraph) => ({
+    ...paragraph,
+    endProps: { ...paragraph.endProps, sz: CELL_SIZE },
+  }));
+  return { ...object, text: { ...object.text, paragraphs } };
+}
 
 interface Editors {
   objects: DrawingEditor;
@@ -73,6 +87,7 @@ export class SheetObjects {
       ended: () => this.cells.focus(),
       wordEnded: () => this.workspace.wb.history.pause(),
       open: (object) => this.open(object),
+      style: inCellSize,
     };
     const editors: Editors = { objects: new DrawingEditor(host), text: new TextEditor(host) };
     this.editors.push(editors);
@@ -204,7 +219,8 @@ export class SheetObjects {
     });
     this.isOwn = true;
     try {
-      this.workspace.edit(label, () => wb.history.set(sheet, 'drawing', next), joins);
+      const isDone = this.workspace.edit(label, () => wb.history.set(sheet, 'drawing', next), joins);
+      if (isDone) this.drawing.adopt(next, objects);
     } finally {
       this.isOwn = false;
     }
@@ -225,6 +241,34 @@ export class SheetObjects {
     const { active } = this;
     if (!active || this.isLocked) return;
     active.objects.commit(label, change(this.drawing.objects, active.objects.ids));
+  }
+
+  /** Formats the text that is being typed, or all text of the selected shapes. False when cells are meant. */
+  format(change: StyleChange, label: string): boolean {
+    const { active } = this;
+    const { wb } = this.workspace;
+    if (!active || (active.objects.ids.size === 0 && !active.text.active())) return false;
+    const fill = change.fill && 'pattern' in change.fill ? change.fill : undefined;
+    if (active.text.active() && !fill) {
+      const props = runChange(wb, change, active.text.looks()[0] ?? {});
+      const align = alignmentOf(change);
+      if (Object.keys(props).length > 0) active.text.format(props, label);
+      if (align) active.text.formatParagraphs(() => ({ align }), label);
+      refresh();
+      return true;
+    }
+    const color = fill && hexOf(wb, fill.fg);
+    this.commit(label, (objects, ids) =>
+      changeObjects(objects, ids, (object) => {
+        if (object.kind !== 'shape') return object;
+        if (fill) return edit(object, { fill: color ? { t: 'solid', c: color, a: 1 } : { t: 'none' } });
+        const { text } = object;
+        return text
+          ? edit(object, { text: edit(text, { paragraphs: formatted(wb, text.paragraphs, change) }) })
+          : object;
+      }),
+    );
+    return true;
   }
 
   get objects(): readonly DrawingObject[] {
