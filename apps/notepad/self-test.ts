@@ -1,5 +1,6 @@
 // What verification runs in the mounted window, and what it gets hold of there.
 
+import { markRaw } from 'vue';
 import type { AssistantMessage } from './ai/ask-panel.ts';
 import type { AppModule } from '../../web/shell/api/app-api.ts';
 import { en } from './texts/en.ts';
@@ -16,7 +17,7 @@ interface TestedWindow {
 
 export function exposeTestHandle(notepad: Notepad): void {
   const { os, win } = notepad.shell;
-  Object.assign(win, { __notepad: testHandle(notepad) } satisfies TestedWindow);
+  Object.assign(win, { __notepad: markRaw(testHandle(notepad)) } satisfies TestedWindow);
   Object.assign(os, { __win: win });
 }
 
