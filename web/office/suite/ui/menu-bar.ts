@@ -1,5 +1,6 @@
 import type { BarKeys, BarMenu } from '../contract.ts';
 import { h } from '../core/dom.ts';
+import { i18n } from '../page/i18n.ts';
 import { accessKey, ampHTML } from './labels.ts';
 import { activeHasSubmenu, closeMenus, keyInMenu, menuDepth, menuOpen, onMenusClosed, openMenu } from './menus.ts';
 
@@ -25,6 +26,10 @@ export function menuBar(container: HTMLElement, menus: BarMenu[]): MenuBar {
   const items = menus.map(({ label }, i) => {
     const item = h('div', { class: 'mb-item', role: 'menuitem', tabindex: -1, 'aria-haspopup': 'menu' });
     item.innerHTML = ampHTML(label);
+    // The bar stands before the dictionary is there.
+    void i18n.ready.then(() => {
+      item.innerHTML = ampHTML(label);
+    });
     item.addEventListener('pointerdown', (event) => {
       event.preventDefault();
       if (openBar?.items === items && openBar.index === i) closeMenus();

@@ -320,7 +320,7 @@ function openTabs(editor: Editor): void {
       ['center', 'Center'],
       ['right', 'Right'],
       ['decimal', 'Decimal'],
-      ['bar', 'Bar'],
+      ['bar', 'Vertical bar'],
     ],
     'left',
   );

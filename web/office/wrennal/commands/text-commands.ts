@@ -250,7 +250,7 @@ function openFont(editor: Editor): void {
   const boxes = effects.map(([key, label]) => ({ key, box: check(label, now(key) === true) }));
   const raised = select(
     [
-      ['base', 'Normal'],
+      ['base', 'Regular'],
       ['super', 'Superscript'],
       ['sub', 'Subscript'],
     ],
