@@ -26,6 +26,8 @@ export function prepareDiagrams(root: ParentNode): void {
     box.append(block);
     // Beside a mind map's text the library has put its tree.
     if (element.dataset.code) box.dataset.code = element.dataset.code;
+    // Exports need it where a drawing can't be had.
+    box.dataset.source = element.textContent;
     (element.localName === 'code' ? element.parentElement : element)?.replaceWith(box);
   }
 }

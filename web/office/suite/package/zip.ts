@@ -1,3 +1,4 @@
+import { crc32 } from '../../../../src/common/crc32.ts';
 import { codedError } from '../../../../src/common/errors.ts';
 import {
   CENTRAL_HEADER,
@@ -10,7 +11,7 @@ import {
 import { isCompoundFile, readCompoundFile } from '../crypto/compound-file.ts';
 import { inflateRawOwn } from './inflate.ts';
 
-export { inflateRawOwn };
+export { crc32, inflateRawOwn };
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 
@@ -66,18 +67,6 @@ export function encode(text: string): Bytes {
 
 export function decode(bytes: Uint8Array): string {
   return new TextDecoder().decode(bytes);
-}
-
-const CRC_TABLE = Uint32Array.from({ length: 256 }, (_, byte) => {
-  let value = byte;
-  for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1;
-  return value;
-});
-
-export function crc32(bytes: Uint8Array): number {
-  let crc = -1;
-  for (let at = 0; at < bytes.length; at++) crc = CRC_TABLE[(crc ^ bytes[at]!) & 255]! ^ (crc >>> 8);
-  return ~crc >>> 0;
 }
 
 /* ------------------------------------------------------------------ reading */

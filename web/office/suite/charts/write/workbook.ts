@@ -1,8 +1,8 @@
+import { storedZip } from '../../../../../src/common/stored-zip.ts';
 import { escapeXml } from '../../../../../src/common/xml.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { Bytes } from '../../package/zip.ts';
 import type { ChartRecord } from '../model.ts';
-import { storedZip } from './stored-zip.ts';
 
 const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
