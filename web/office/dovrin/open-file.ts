@@ -11,7 +11,7 @@ import { opened, saved } from '../suite/page/recent/autosave.ts';
 import { pageJpegs } from '../suite/picture/page-jpegs.ts';
 import { busy } from '../suite/ui/busy.ts';
 import { compatibility } from '../suite/ui/compatibility.ts';
-import type { Deck } from './model/deck.ts';
+import type { Deck, Slide } from './model/deck.ts';
 import type { Presentation } from './model/presentation.ts';
 import { readDeck } from './read/deck.ts';
 import { paperPages } from './slide/paper.ts';
@@ -116,6 +116,14 @@ export class OpenFile implements LossDocument {
     const { pkg, deck: read } = this.source;
     const output = await saveDeck({ pkg, opened: read, deck: this.presentation.deck, format, doc: this });
     return packageBlob(output, format.mime, this.password);
+  }
+
+  /** A presentation of these slides alone, for another window of the same user. */
+  async withSlides(slides: readonly Slide[]): Promise<Blob> {
+    const { pkg, deck: opened } = this.source;
+    const format = formats.pptx!;
+    const deck = { ...this.presentation.deck, slides };
+    return packageBlob(await saveDeck({ pkg, opened, deck, format, doc: {} }), format.mime);
   }
 
   async pdf(): Promise<Blob> {

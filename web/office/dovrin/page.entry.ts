@@ -15,6 +15,7 @@ import { TaskPanes } from '../suite/ui/task-panes.ts';
 import { addToolbars, contextEntries, menusFor, ribbonSpec } from './commands/bars.ts';
 import { addChartCommands, openObject } from './commands/chart-commands.ts';
 import { addClipboardCommands } from './commands/clipboard-commands.ts';
+import { addDesignCommands } from './commands/design-commands.ts';
 import { addHistoryCommands } from './commands/edit-commands.ts';
 import { addFindCommands } from './commands/find-commands.ts';
 import { addFooterCommand } from './commands/footer-dialog.ts';
@@ -63,7 +64,7 @@ const editor = new SlideEditor(element('editorwrap'), presentation, {
 });
 const format = new TextFormat(editor);
 offerThemeColors(() => editor.view.surroundings.theme);
-const clipboard = new ObjectClipboard(presentation, editor);
+const clipboard = new ObjectClipboard(presentation, editor, (slides) => file.withSlides(slides));
 const app = new SlideApp(file, presentation, format, task);
 const thumbnails = new Thumbnails(() => presentation.deck);
 const left = new LeftPane(element('leftpane'), presentation, thumbnails, () => {
@@ -86,6 +87,7 @@ addFileCommands(app, {
 });
 addHistoryCommands(presentation);
 addSlideCommands(presentation, left.slides);
+addDesignCommands(presentation, left.slides, editor);
 addShowCommands(presentation, show);
 addClipboardCommands(clipboard, editor, left.slides);
 addFormatCommands(app, format);

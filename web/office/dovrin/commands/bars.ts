@@ -10,6 +10,7 @@ import type { Presentation } from '../model/presentation.ts';
 import type { SlideApp } from '../slide-app.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
 import type { TextFormat } from '../slide/text-format.ts';
+import { designItems, layoutChoices } from './design-commands.ts';
 import { shapeItems } from './object-commands.ts';
 import { layoutItems } from './slide-commands.ts';
 import { BAND_IDS, BORDER_IDS } from './table-commands.ts';
@@ -76,7 +77,15 @@ export function menusFor(presentation: Presentation): BarMenu[] {
     },
     { label: '&Arrange', items: ARRANGE },
     { label: '&Table', items: ['insertTable', '-', ...TABLE] },
-    { label: '&Slide', items: ['newSlide', 'duplicateSlide', 'deleteSlide', 'hideSlide'] },
+    {
+      label: '&Slide',
+      items: [
+        ...ids('newSlide duplicateSlide deleteSlide hideSlide -'),
+        { label: '&Layout', icon: 'layout', sub: () => layoutChoices(presentation) },
+        { label: 'Desi&gn', icon: 'design', sub: designItems },
+        'background',
+      ],
+    },
     { label: 'Slide Sho&w', items: ids('showFromStart showFromCurrent - rehearse clearTimings') },
   ];
 }
@@ -113,7 +122,18 @@ export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEnt
       ...ids('- hyperlink removeLink formatObject'),
     ];
   }
-  return ['paste', 'selectAll', '-', 'newSlide', 'duplicateSlide', 'deleteSlide', 'hideSlide', '-', 'headerFooter'];
+  return [
+    'paste',
+    'selectAll',
+    '-',
+    'newSlide',
+    'duplicateSlide',
+    'deleteSlide',
+    'hideSlide',
+    '-',
+    'background',
+    'headerFooter',
+  ];
 }
 
 /** Font, size and colour, which are more than buttons. */
@@ -214,6 +234,7 @@ export const ribbonSpec = (): RibbonSpec => ({
         { label: 'Objects', items: ids('insertPicture insertTextBox insertTable insertChart') },
         { label: 'Draw', items: ids('drawLine drawArrow drawRectangle drawOval drawElbow drawFreeform') },
         { label: 'Text', items: ['hyperlink', 'headerFooter'] },
+        { label: 'Ground', items: ['background'] },
       ],
     },
     {

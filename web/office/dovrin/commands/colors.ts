@@ -1,5 +1,6 @@
 import { applyMods } from '../../suite/core/color.ts';
 import type { Color, ColorRef, Theme } from '../../suite/drawing/model.ts';
+import { shownColor } from '../../suite/drawing/read/colors.ts';
 import { type ColorPick, scheme, type SchemeColor } from '../../suite/ui/color-menu.ts';
 
 /** The theme's colours, each with what it is called. */
@@ -51,8 +52,17 @@ function schemeColors(theme: Theme | undefined): SchemeColor[] {
   );
 }
 
+let shownTheme: () => Theme | undefined = () => undefined;
+
+/** A colour as it shows in the theme of the slide. */
+export function themed(color: Color): string {
+  const theme = shownTheme();
+  return shownColor(color, theme && { theme });
+}
+
 /** Offers the colours of the theme that shows in every colour menu. */
 export function offerThemeColors(theme: () => Theme | undefined): void {
+  shownTheme = theme;
   scheme.schemeColors = () => schemeColors(theme());
 }
 

@@ -1,12 +1,11 @@
 import { h } from '../../suite/core/dom.ts';
 import { PATTERN_NAMES } from '../../suite/drawing/geometry/patterns.ts';
 import type { Color, Fill, Line, LineEnd, Shadow } from '../../suite/drawing/model.ts';
-import { shownColor } from '../../suite/drawing/read/colors.ts';
 import { media } from '../../suite/files/media.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { button, check, field, select, spin } from '../../suite/ui/fields.ts';
-import { colorFrom } from './colors.ts';
+import { colorFrom, themed } from './colors.ts';
 
 /** Fields for what fills an area, for its edge and its shadow. Each tells its value, and null while nobody touched it. */
 export interface LookField<T> {
@@ -19,8 +18,9 @@ interface ColorField {
   get: () => Color;
 }
 
+/** A button in a colour, as the theme that shows has it. */
 function colorField(label: string, start: Color, onChange: () => void): ColorField {
-  let color = start;
+  let color = { ...start, c: themed(start) };
   const element = button('', () =>
     colorMenu(element, { mode: 'plain' }, (pick) => {
       const picked = colorFrom(pick);
@@ -30,7 +30,7 @@ function colorField(label: string, start: Color, onChange: () => void): ColorFie
       onChange();
     }),
   );
-  const show = () => (element.style.background = shownColor(color));
+  const show = () => (element.style.background = color.c);
   element.className = 'color-field';
   element.ariaLabel = label;
   show();
@@ -72,7 +72,9 @@ export function fillField(start: Fill | undefined): LookField<Fill> {
         ? { c: start.fg, a: 1, ...(start.fgRef && { ref: start.fgRef }) }
         : (first ?? BLUE);
   const other: Color =
-    start?.t === 'patt' ? { c: start.bg, a: 1, ...(start.bgRef && { ref: start.bgRef }) } : (last ?? WHITE);
+    start?.t === 'patt'
+      ? { c: start.bg, a: 1, ...(start.bgRef && { ref: start.bgRef }) }
+      : (last ?? (main.ref?.scheme.startsWith('bg') ? BLUE : WHITE));
   const kind = select(FILLS, start?.t ?? 'none', touch, { 'aria-label': 'Fill' });
   const [color, second] = [colorField('Color', main, touch), colorField('Second color', other, touch)];
   const clear = percent(start?.t === 'img' ? start.a : main.a, touch);

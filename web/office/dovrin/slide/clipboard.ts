@@ -1,9 +1,11 @@
-import { uid } from '../../suite/core/data.ts';
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import { copiesFor, edit, highestId } from '../../suite/drawing/edit/records.ts';
+import { changeSheet } from '../model/changes.ts';
+import type { Deck, Slide } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { plainText, textsOf } from '../model/text-places.ts';
+import { OtherWindows } from './other-windows.ts';
 import { isPrompting } from './prompts.ts';
 import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
 import type { SlideEditor } from './slide-editor.ts';
@@ -16,6 +18,10 @@ const STEP = 12;
 interface Copied {
   token: string;
   objects: readonly DrawingObject[];
+  /** The slide where they were copied, as it was then. */
+  deck: Deck;
+  from: string;
+  /** The one where they were pasted last. */
   slide: string;
   text: string;
   pasted: number;
@@ -27,9 +33,19 @@ export class ObjectClipboard {
   private readonly presentation: Presentation;
   private readonly editor: SlideEditor;
 
-  constructor(presentation: Presentation, editor: SlideEditor) {
+  private readonly others: OtherWindows;
+
+  /** `write` gives the file of a presentation with these slides alone. */
+  constructor(presentation: Presentation, editor: SlideEditor, write: (slides: readonly Slide[]) => Promise<Blob>) {
     this.presentation = presentation;
     this.editor = editor;
+    this.others = new OtherWindows((name) => {
+      const { copied } = this;
+      if (!copied || (name !== copied.token && name !== copied.text)) return null;
+      const { slides, ...deck } = copied.deck;
+      const own = { ...deck, slides: slides.filter(({ key }) => key === copied.from) };
+      return write(changeSheet(own, copied.from, (sheet) => ({ ...sheet, objects: copied.objects })).slides);
+    });
   }
 
   get isEmpty(): boolean {
@@ -42,7 +58,9 @@ export class ObjectClipboard {
     if (objects.length === 0) return false;
     const words = Array.from(textsOf(objects), ({ text }) => plainText(text)).join('\n');
     const text = words || objects.map(({ alt, name }) => alt ?? name).join('\n');
-    this.copied = { token: uid('c'), objects, slide: this.presentation.focus.slide, text, pasted: 0 };
+    const { deck, focus } = this.presentation;
+    const place = { deck, from: focus.slide, slide: focus.slide };
+    this.copied = { token: crypto.randomUUID(), objects, ...place, text, pasted: 0 };
     data.setData(OWN_TYPE, this.copied.token);
     data.setData('text/plain', text);
     return true;
@@ -56,10 +74,12 @@ export class ObjectClipboard {
   }
 
   async paste(data: DataTransfer): Promise<void> {
+    // The event's data is gone after the first wait.
     const files = [...data.files].filter(({ type }) => type.startsWith('image/'));
-    if (this.copied && data.getData(OWN_TYPE) === this.copied.token) this.pasteOwn();
+    const [token, text] = [data.getData(OWN_TYPE), data.getData('text/plain')];
+    if (this.copied && token === this.copied.token) this.pasteOwn();
     else if (files.length > 0) await this.insertPictures(files);
-    else this.insertText(data.getData('text/plain'));
+    else if (!token || !(await this.pasteFrom(token))) this.insertText(text);
   }
 
   /** For the menu's command. What was copied elsewhere since goes first, where the browser lets it be read. */
@@ -73,7 +93,19 @@ export class ObjectClipboard {
     }
     const text = blob ? (await blob.text()).replaceAll('\r\n', '\n') : '';
     if (this.copied && (!text || text === this.copied.text)) this.pasteOwn();
-    else this.insertText(text);
+    else if (text && !(await this.pasteFrom(text))) this.insertText(text);
+  }
+
+  /** Pastes what another window has copied, under its token or its text. */
+  private async pasteFrom(name: string): Promise<boolean> {
+    const found = await this.others.ask(name);
+    if (!found) return false;
+    const copies = copiesFor(this.editor.list, found);
+    this.editor.add(
+      'Paste',
+      copies.map((object) => (object.placed ? edit(object, { placed: undefined }) : object)),
+    );
+    return true;
   }
 
   private pasteOwn(): void {

@@ -22,6 +22,7 @@ import { partOf } from '../read/deck.ts';
 import { withoutDeadLinks } from './links.ts';
 import { emptySheet, NOTES_MASTER, notesMasterParts } from './new-deck.ts';
 import { sheetXml, slideXml } from './sheet.ts';
+import { themePartXml } from './theme.ts';
 
 export interface DeckToSave {
   pkg: SourcePackage;
@@ -186,12 +187,21 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
       },
     ];
   });
+  const themes = deck.masters.flatMap(({ key, content, source }): DocumentPart[] => {
+    const old = opened.masters.find((master) => master.key === key);
+    const part = source && partOf(pkg, source.part, 'theme');
+    if (!part || old?.content === content || old?.content().theme === content().theme) return [];
+    const { theme, themeName } = content();
+    const writeTheme = () => themePartXml(pkg.text(part) ?? '', theme, themeName);
+    return [{ name: part, source: part, changed: true, write: writeTheme }];
+  });
   const notes = deck.slides.flatMap(notesPart);
   const parts = [
     mainPart,
     ...deck.slides.map(slidePart),
     ...notes,
     ...sheets,
+    ...themes,
     ...(needsMaster ? notesMasterParts() : []),
   ];
   return savePackage({ pkg, doc, format, parts, removed });

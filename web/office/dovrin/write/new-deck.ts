@@ -1,4 +1,5 @@
 import { themeXml } from '../../suite/drawing/new-theme.ts';
+import { STANDARD_TABLE_STYLE } from '../../suite/drawing/paint/table-styles.ts';
 import { tag } from '../../suite/drawing/write/markup.ts';
 import { NS } from '../../suite/package/namespaces.ts';
 import { XML_DECLARATION } from '../../suite/package/relationships.ts';
@@ -298,6 +299,7 @@ const XML_TYPES: readonly (readonly [pattern: RegExp, type: string])[] = [
   [/^ppt\/slideLayouts/, `${TYPE}.presentationml.slideLayout+xml`],
   [/^ppt\/slides/, `${TYPE}.presentationml.slide+xml`],
   [/^ppt\/theme/, `${TYPE}.theme+xml`],
+  [/^ppt\/tableStyles/, `${TYPE}.presentationml.tableStyles+xml`],
 ];
 
 function contentTypes(names: readonly string[]): string {
@@ -333,6 +335,7 @@ export function newDeckPackage(): SourcePackage {
         ['slideMaster', 'slideMasters/slideMaster1.xml'],
         ['slide', 'slides/slide1.xml'],
         ['theme', 'theme/theme1.xml'],
+        ['tableStyles', 'tableStyles.xml'],
       ),
     ],
     ['ppt/slideMasters/slideMaster1.xml', master()],
@@ -345,6 +348,8 @@ export function newDeckPackage(): SourcePackage {
     ],
     ...layouts,
     ['ppt/theme/theme1.xml', themeXml()],
+    // Some programs know the usual styles of tables only where there is such a list.
+    ['ppt/tableStyles.xml', `${XML_DECLARATION}<a:tblStyleLst xmlns:a="${NS.a}" def="${STANDARD_TABLE_STYLE}"/>`],
     ['ppt/slides/slide1.xml', firstSlide()],
     ['ppt/slides/_rels/slide1.xml.rels', relationships(['slideLayout', '../slideLayouts/slideLayout1.xml'])],
   ]);
