@@ -24,6 +24,7 @@ export class Workspace {
   readOnly = false;
   private readonly listeners = new Set<WorkspaceListener>();
   private leaveBook = () => {};
+  private shown: Sheet | null = null;
 
   constructor(wb: Workbook) {
     this.show(wb);
@@ -49,6 +50,7 @@ export class Workspace {
   }
 
   tell(event: WorkspaceEvent, changes?: WorkbookChanges): void {
+    if (event !== 'content') this.shown = this.sheet;
     for (const listener of this.listeners) listener(event, changes);
     if (event !== 'content') bus.emit('selection');
     refresh();
@@ -62,6 +64,7 @@ export class Workspace {
       wb.history.onChange((changes, event) => {
         wb.dirty = true;
         if (event !== 'edit') this.showPlaceOf(wb, changes);
+        this.shown = wb.activeSheet;
         changed(wb);
         this.tell('content', changes);
       }),
@@ -75,7 +78,16 @@ export class Workspace {
 
   /** What is undone is to be seen, also when it was done on another sheet. */
   private showPlaceOf(wb: Workbook, { cells, formats }: WorkbookChanges): void {
-    if (wb.active >= wb.sheets.length) wb.active = wb.sheets.length - 1;
+    // Sheets may have come, gone or moved: the same one goes on to show, or else the one before it.
+    const at = this.shown ? wb.sheets.indexOf(this.shown) : -1;
+    const last = Math.min(Math.max(0, wb.active - 1), wb.sheets.length - 1);
+    wb.active =
+      at >= 0
+        ? at
+        : Math.max(
+            0,
+            wb.sheets.findLastIndex((sheet, i) => i <= last && sheet.state === 'visible'),
+          );
     const places = [...cells, ...formats];
     const [first] = places;
     const index = first ? wb.sheets.indexOf(first.sheet) : -1;

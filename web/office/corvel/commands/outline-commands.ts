@@ -1,6 +1,7 @@
 import { cmd } from '../../suite/ui/commands.ts';
-import { changeLevel, type Group, groupsOf, toggleGroup } from '../data/outline.ts';
+import { changeLevel, type Group, groupsOf, hasGroups, toggleGroup } from '../data/outline.ts';
 import { BUTTON_ICONS, type CellButtons } from '../grid/cell-buttons.ts';
+import type { SheetMetrics } from '../grid/metrics.ts';
 import { contains, wholeColumns } from '../model/ranges.ts';
 import type { Workspace } from '../workspace.ts';
 
@@ -54,8 +55,12 @@ export function addOutlineCommands(workspace: Workspace, buttons: CellButtons): 
   detail('hideDetail', '&Hide Detail', true);
   detail('showDetail', '&Show Detail', false);
 
-  buttons.add(({ sheet, panes }) => {
-    if (!sheet.view.headings) return [];
+  // Every frame asks, and few sheets have groups: the rows are looked through once for each state of them.
+  const grouped = new WeakMap<SheetMetrics, boolean>();
+  buttons.add(({ sheet, panes, metrics }) => {
+    const isGrouped = grouped.get(metrics) ?? hasGroups(sheet);
+    grouped.set(metrics, isGrouped);
+    if (!sheet.view.headings || !isGrouped) return [];
     const groups = panes.flatMap(({ range }) => [...groupsOf(sheet, 'r', range), ...groupsOf(sheet, 'c', range)]);
     return groups.map((group) => ({
       r: group.axis === 'r' ? group.summary : 0,

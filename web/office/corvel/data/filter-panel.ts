@@ -5,7 +5,9 @@ import { dialog } from '../../suite/ui/dialog.ts';
 import { radio, select, type SelectOption } from '../../suite/ui/fields.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
 import { parseInput } from '../../suite/numbers/typed-input.ts';
-import type { ColumnFilter, FilterCondition } from '../model/tables.ts';
+import { hexOf } from '../model/colors.ts';
+import type { Color } from '../model/style.ts';
+import type { AutoFilter, ColumnFilter, FilterCondition } from '../model/tables.ts';
 import type { Sheet } from '../model/workbook.ts';
 import {
   changeFilter,
@@ -101,9 +103,47 @@ export function filterEntries({ sheet, place, column, sort, edit }: FilterMenu):
         { label: 'Custom &Filter...', run: () => void askCustom(own).then((next) => next && apply(next)) },
       ],
     },
+    ...colorEntries(sheet, filter, c, own, apply),
     '-',
     { custom: (close) => valuesPanel(sheet, listedValues(sheet, filter, column), kind === 'date', close, apply) },
   ];
+}
+
+const MOST_COLORS = 12;
+
+/** The colours that stand in a column, if there is more than one to choose from. */
+function colorEntries(
+  { wb, rows }: Sheet,
+  { range }: AutoFilter,
+  c: number,
+  own: ColumnFilter | undefined,
+  apply: (filter: ColumnFilter) => void,
+): MenuEntry[] {
+  const [fills, inks] = [new Map<string, Color>(), new Map<string, Color>()];
+  for (const row of rows.slice(range.r1 + 1, range.r2 + 1)) {
+    const cell = row?.cells[c];
+    if (!cell || cell.s === 0) continue;
+    const { fill, font } = wb.styles.get(cell.s);
+    const [ground, ink] = [hexOf(wb, 'pattern' in fill ? fill.fg : undefined), hexOf(wb, font.color)];
+    if (ground && 'pattern' in fill && fill.fg) fills.set(ground, fill.fg);
+    if (ink && ink !== '#000000' && font.color) inks.set(ink, font.color);
+  }
+  const entry =
+    (text: boolean) =>
+    ([hex, color]: [string, Color]): MenuEntry => ({
+      label: hex,
+      raw: true,
+      html: `<span class="filter-color" style="background:${hex}"></span>`,
+      checked: () => own?.type === 'color' && own.text === text && hexOf(wb, own.color) === hex,
+      run: () => apply({ type: 'color', color, text }),
+    });
+  const entries = [
+    ...(fills.size > 0
+      ? [{ heading: 'Cell color' }, ...Array.from(fills).slice(0, MOST_COLORS).map(entry(false))]
+      : []),
+    ...(inks.size > 0 ? [{ heading: 'Font color' }, ...Array.from(inks).slice(0, MOST_COLORS).map(entry(true))] : []),
+  ];
+  return entries.length > 0 ? [{ label: 'Filter by C&olor', sub: entries }] : [];
 }
 
 const PERIODS: Readonly<Record<string, string>> = {

@@ -31,10 +31,10 @@ export interface Group {
   isOpen: boolean;
 }
 
+export const hasGroups = (sheet: Sheet): boolean =>
+  sheet.rows.some((row) => row && row.outline > 0) || sheet.columns.some(({ outline }) => outline);
+
 export function groupsOf(sheet: Sheet, axis: Axis, view: SheetRange): Group[] {
-  const hasLevels =
-    axis === 'r' ? sheet.rows.some((row) => row && row.outline > 0) : sheet.columns.some(({ outline }) => outline);
-  if (!hasLevels) return [];
   const isAfter = axis === 'r' ? sheet.outline.below : sheet.outline.right;
   const [from, to] = axis === 'r' ? [view.r1, view.r2] : [view.c1, view.c2];
   const groups: Group[] = [];

@@ -39,7 +39,10 @@ function columnXml(filter: ColumnFilter, styles: StyleWriter): string {
     case 'dynamic':
       return tag('dynamicFilter', { type: filter.name, val: filter.from, maxVal: filter.to });
     case 'color':
-      return tag('colorFilter', { dxfId: colorId(filter.color, styles), cellColor: filter.text ? 0 : null });
+      return tag('colorFilter', {
+        dxfId: filter.text ? styles.overlay({ font: { color: filter.color } }) : colorId(filter.color, styles),
+        cellColor: filter.text ? 0 : null,
+      });
     case 'icon':
       return tag('iconFilter', { iconSet: filter.set, iconId: filter.icon });
   }
