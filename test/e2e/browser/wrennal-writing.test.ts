@@ -85,7 +85,16 @@ test('Chinese by input method goes where the caret is, in every kind of place', 
   await exec(page, 'footnote');
   await compose(page, 'zhu', '注');
   const around = await page.locator('.pc:is([data-role=header], [data-role=note])').allTextContents();
-  expect(around).toEqual(['页眉', '1 注']);
+  expect(around.map((text) => text.replaceAll('\u2060', ''))).toEqual(['页眉', '1 注']);
+
+  // Behind a note's number there is no letter that one could write beside.
+  await keyboard.press('Escape');
+  await page.locator('.wp', { hasText: '列表' }).click();
+  await exec(page, 'footnote');
+  await page.locator('.wp', { hasText: '列表' }).click();
+  await keyboard.press('End');
+  await compose(page, 'hou', '后');
+  expect(await texts(page)).toContain('列表[note]后|');
 }, 60_000);
 
 const READ = `

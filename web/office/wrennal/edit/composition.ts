@@ -1,4 +1,4 @@
-import { extentOf } from '../layout/paragraph.ts';
+import { EDGE, extentOf } from '../layout/paragraph.ts';
 import type { Point } from '../model/places.ts';
 
 /** Stands for what is in the line and is no text. */
@@ -22,7 +22,7 @@ function lettersIn(paragraph: Element): Written {
     const isBreak =
       extent && extent.to > extent.from && node instanceof Element && node.firstElementChild?.localName === 'br';
     if (extent && (!isText || isBreak)) text += OTHER.repeat(extent.to - extent.from);
-    else text += node.textContent ?? '';
+    else text += (node.textContent ?? '').replaceAll(EDGE, '');
   }
   return { text, from: from ?? 0 };
 }

@@ -337,6 +337,8 @@ export class Editor {
       if (made?.at) this.select(caretAt(made.at), { reveals: true });
       return false;
     }
+    // What was chosen for the next letters is in them now.
+    this.pending = null;
     const next = made.selection ?? (made.at ? caretAt(made.at) : selection);
     this.file.history.commit({ label, doc: made.doc, selection: next, ...(joins !== undefined && { joins }) });
     this.reveal();

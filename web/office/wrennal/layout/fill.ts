@@ -1,6 +1,6 @@
 import { equal } from '../../suite/core/data.ts';
 import type { Block, Paragraph } from '../model/blocks.ts';
-import type { ParaProps } from '../model/props.ts';
+import type { Frame, ParaProps } from '../model/props.ts';
 import { ilen, plen } from '../model/text.ts';
 import { lineRule } from './looks.ts';
 import type { Measurer, Obstacle, PieceRequest } from './measure.ts';
@@ -79,6 +79,8 @@ class Column {
   private before: Before | null = null;
   /** Places where a frame keeps the text that follows away. */
   private readonly frames: Area[] = [];
+  /** The last paragraph in a frame. Those that follow it with the same one stand below it. */
+  private framedBefore: { i: number; frame: Frame; bottom: number; props: ParaProps } | null = null;
 
   constructor(filler: Filler, tables: TableFiller, blocks: readonly Block[], room: Room) {
     this.filler = filler;
@@ -273,12 +275,16 @@ class Column {
     const height = frame.height ? px(frame.height) : this.filler.measurer.height(request);
     const isRight = frame.xAlign === 'right' || frame.xAlign === 'outside';
     const free = this.room.width - width;
-    const x = isRight
-      ? free
-      : frame.xAlign === 'center'
-        ? free / 2
-        : px(frame.anchorX === 'text' || !frame.anchorX ? (frame.x ?? 0) : 0);
-    const y = this.y + (this.before?.after ?? 0);
+    const { left = 0, top = 0, textLeft = 0, textTop = 0 } = this.room.page ?? {};
+    const before = this.framedBefore;
+    const isBelow = before?.i === cursor.i - 1 && equal(before.frame, frame);
+    const from = { page: left, margin: textLeft }[frame.anchorX ?? ''] ?? 0;
+    const x = isRight ? free : frame.xAlign === 'center' ? free / 2 : from + px(frame.x ?? 0);
+    const pageTop = { page: top, margin: textTop }[frame.anchorY ?? ''];
+    const isPlaced = pageTop !== undefined && frame.y !== undefined;
+    let y = isPlaced ? pageTop + px(frame.y ?? 0) : this.y + (this.before?.after ?? 0);
+    if (isBelow) y = before.bottom + Math.max(this.spaceAfter(before.props), px(props.sp?.before ?? 0));
+    this.framedBefore = { i: cursor.i, frame, bottom: y + height, props };
     this.parts.push({ t: 'p', ...request, x, y, height });
     this.cursors.push(cursor);
     const gap = px(frame.gapX ?? 0);

@@ -350,6 +350,7 @@ class PageFilling {
           height: limit - y,
           context,
           end: flow.to,
+          page: { left: -x, top: -y, textLeft: margin.left - x, textTop: margin.top - y },
           notesHeight: (more) => this.notesHeight([...notes, ...more], width - margin.left - margin.right),
           areas: this.areas.map((area) => ({
             ...area,

@@ -47,6 +47,9 @@ export interface Extent {
   to: number;
 }
 
+/** A sign without width, at which no line is broken. */
+export const EDGE = '\u2060';
+
 const extents = new WeakMap<Element, Extent>();
 export const extentOf = (element: Element): Extent | undefined => extents.get(element);
 
@@ -241,6 +244,7 @@ class Painting {
       else this.followField(item);
       at = end;
     }
+    this.addEdges();
     const last = this.element.lastElementChild;
     const isOpen = !last || last.classList.contains('lb') || last.firstElementChild?.localName === 'br';
     if (!isOpen) return;
@@ -249,6 +253,27 @@ class Painting {
     stand.append(document.createElement('br'));
     this.look(stand, context.cascade.mark(piece.p, piece.cell), 'latin');
     this.add(stand, piece.to, 0);
+  }
+
+  /** Browsers take letters only beside other letters, so a picture or a note's number that has none gets an edge. */
+  private addEdges(): void {
+    const isWhole = (element: Element | null | undefined) =>
+      element instanceof HTMLElement && extents.has(element) && element.contentEditable === 'false';
+    const edge = (at: number) => {
+      const span = document.createElement('span');
+      span.className = 'edge';
+      span.textContent = EDGE;
+      this.look(span, this.context.cascade.mark(this.piece.p, this.piece.cell), 'latin');
+      extents.set(span, { from: at, to: at });
+      return span;
+    };
+    for (const element of Array.from(this.element.children)) {
+      const extent = extents.get(element);
+      if (!extent || !isWhole(element)) continue;
+      const [before, after] = [element.previousElementSibling, element.nextElementSibling];
+      if (!before || !extents.has(before)) element.before(edge(extent.from));
+      if (!after || isWhole(after)) element.after(edge(extent.to));
+    }
   }
 
   private addItem(item: Item, at: number): void {

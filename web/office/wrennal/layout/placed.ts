@@ -114,6 +114,8 @@ export interface Room {
   /** How much of the height these notes take away. */
   notesHeight?: (notes: readonly string[]) => number;
   areas?: readonly Area[];
+  /** From the column's corner to the page's, and to that of the page's text. */
+  page?: { left: number; top: number; textLeft: number; textTop: number };
   /** The text only goes on here, so the first paragraph needs no space above it. */
   goesOn?: boolean;
   /** The block before which to stop; all of them when absent. */

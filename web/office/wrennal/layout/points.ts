@@ -1,5 +1,5 @@
 import type { Point } from '../model/places.ts';
-import { type Extent, extentOf } from './paragraph.ts';
+import { EDGE, type Extent, extentOf } from './paragraph.ts';
 
 /** Between places in the text and places in the page's elements. */
 
@@ -46,6 +46,7 @@ export function domOf(root: ParentNode, { key, o }: Point): { node: Node; offset
       if (o < extent.from || o > extent.to) continue;
       const text = element.firstChild;
       const isPlain = text instanceof Text && text.length === extent.to - extent.from;
+      if (element.classList.contains('edge') && text) return { node: text, offset: EDGE.length };
       const place = Array.from(paragraph.childNodes).indexOf(element);
       if (isPlain) found = { node: text, offset: o - extent.from };
       else found = { node: paragraph, offset: o > extent.from ? place + 1 : place };

@@ -128,8 +128,6 @@ const STYLES: readonly NewStyle[] = [
     rPr: `<w:i/>${color(INK)}${sizes(9)}`,
   },
   { id: 'Hyperlink', name: 'Hyperlink', type: 'character', priority: 99, rPr: `${color(ACCENT)}<w:u w:val="single"/>` },
-  { id: 'Header', name: 'header', basedOn: 'Normal', priority: 99, pPr: UNSPACED },
-  { id: 'Footer', name: 'footer', basedOn: 'Normal', priority: 99, pPr: UNSPACED },
   { id: 'FootnoteText', name: 'footnote text', basedOn: 'Normal', priority: 99, pPr: UNSPACED, rPr: sizes(10) },
   {
     id: 'FootnoteReference',
@@ -185,7 +183,7 @@ function styleXml(style: NewStyle): string {
 const part = (name: string, content: string): string =>
   `${XML_DECLARATION}<w:${name} xmlns:w="${NS.w}" xmlns:r="${NS.rel}">${content}</w:${name}>`;
 
-function stylesXml({ rPr = {}, pPr = {} }: LocaleDefaults): string {
+function stylesXml({ rPr = {}, pPr = {}, sect }: LocaleDefaults): string {
   const { font, fontEA, sz = 11, lang = 'en-US', langEA = 'zh-CN' } = rPr;
   const fonts = font
     ? tag('w:rFonts', { 'w:ascii': font, 'w:hAnsi': font, 'w:eastAsia': fontEA ?? font, 'w:cs': font })
@@ -200,8 +198,18 @@ function stylesXml({ rPr = {}, pPr = {} }: LocaleDefaults): string {
     quick: true,
     pPr: `${pPr.widow === false ? val('widowControl', 0) : ''}${pPr.jc ? val('jc', pPr.jc) : ''}`,
   };
+  const { pgW = 612, ml = 72, mr = 72 } = sect ?? {};
+  const width = twips(pgW - ml - mr);
+  const stops = [
+    tag('w:tab', { 'w:val': 'center', 'w:pos': Math.round(width / 2) }),
+    tag('w:tab', { 'w:val': 'right', 'w:pos': width }),
+  ];
+  const heads = ['Header', 'Footer'].map((id): NewStyle => {
+    const pPr = tag('w:tabs', {}, ...stops) + UNSPACED;
+    return { id, name: id.toLowerCase(), basedOn: 'Normal', priority: 99, pPr };
+  });
   const defaults = `<w:docDefaults><w:rPrDefault><w:rPr>${fonts}${sizes(sz)}${language}</w:rPr></w:rPrDefault><w:pPrDefault><w:pPr>${spacing}</w:pPr></w:pPrDefault></w:docDefaults>`;
-  return part('styles', defaults + [normal, ...STYLES].map(styleXml).join(''));
+  return part('styles', defaults + [normal, ...STYLES, ...heads].map(styleXml).join(''));
 }
 
 function documentXml({ sect }: LocaleDefaults): string {
