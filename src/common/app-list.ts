@@ -14,6 +14,9 @@ export const SYSTEM_OS_IDS: readonly string[] = [
   'terminal',
 ];
 
+/** The form of an app's id. Test it before an id from outside enters a path. */
+export const SAFE_ID = /^[a-z0-9][a-z0-9._-]{0,63}$/;
+
 /** An installed app as the server reports it. */
 export interface AppListEntry {
   /** The runtime id. A market app's is "mivo." and its `marketId`. */

@@ -1,6 +1,6 @@
 import type { SecurityRow } from '../../../src/common/security-row.ts';
 import { isRecord } from '../../../src/common/json.ts';
-import { withBrowserToken } from '../window/browser-token.ts';
+import { withBrowserToken } from '../../../web/app-kit/browser-token.ts';
 
 export const RESULTS = ['allow', 'deny', 'ask', 'approved', 'rejected', 'sandbox_denied'] as const;
 const MOST = 200;

@@ -1,10 +1,11 @@
+import { SAFE_ID } from '../../common/app-list.ts';
 import { join } from 'node:path';
 import type { CheckProblem } from '../../common/app-check.ts';
 import { isReservedAppId } from '../../common/market-ids.ts';
 import { CATEGORIES, type MarketMeta } from '../../common/market.ts';
 import { isSemver } from '../../common/versions.ts';
 import { type AppFrontmatter, readAppFrontmatter } from './app-files.ts';
-import { APP_TYPE, type AppIdentity, BUILTIN_APPS, BUILTIN_IDS, isSystemOsAppId, SAFE_ID } from './identity.ts';
+import { APP_TYPE, type AppIdentity, BUILTIN_APPS, BUILTIN_IDS, isSystemOsAppId } from './identity.ts';
 import { visibleEntries } from './layout.ts';
 import { iconEmoji, isSvgIcon, isValidIcon, parseFlag } from './manifest-values.ts';
 

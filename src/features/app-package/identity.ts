@@ -1,8 +1,5 @@
 import { SYSTEM_OS_IDS } from '../../common/app-list.ts';
 
-/** The form of an app's id. Test it before an id from outside enters a path. */
-export const SAFE_ID = /^[a-z0-9][a-z0-9._-]{0,63}$/;
-
 export const APP_TYPE = 'ostrel-app';
 
 /** What tells one app from another on the desktop. */

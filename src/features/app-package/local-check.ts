@@ -16,7 +16,7 @@ import { nodeSyntaxCheck } from './check/syntax.ts';
 import { listPeerApps, validateFrontmatter } from './frontmatter-rules.ts';
 import { checkMivoAppLayout, coreFilesIn, type PackageFile, scanAppPackage, sizeProblems } from './layout.ts';
 import { normalizeCssTier } from './manifest-values.ts';
-import { isSvg } from './svg.ts';
+import { isSvg } from '../../common/svg.ts';
 
 const APPJS_MAX_BYTES = 10 * 1024 ** 2;
 const SERVICEJS_MAX_BYTES = 10 * 1024 ** 2;

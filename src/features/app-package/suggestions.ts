@@ -1,7 +1,7 @@
 // Alternatives for an id or a name that is taken.
+import { SAFE_ID } from '../../common/app-list.ts';
 import { randomBytes } from 'node:crypto';
 import type { Language } from '../../common/language.ts';
-import { SAFE_ID } from './identity.ts';
 
 export function suggestId(id: string, existing: readonly string[] = []): string {
   const base = (id || 'app').replace(/-\d+$/, '');

@@ -14,7 +14,7 @@ import { ensurePaths, getPaths } from '../../platform/foundation/paths.ts';
 import { readZip } from '../../platform/foundation/zip/read-zip.ts';
 import { createMarketClient } from './client.ts';
 import type { AccountCredential } from './publish-keys.ts';
-import { computeStatus } from './publish/status.ts';
+import { computeStatus } from '../../common/market-status.ts';
 
 const NOISE = { 'assets/noise': randomBytes(18_000) };
 const FAST = { pollIntervalMs: 1 };

@@ -13,7 +13,7 @@ import {
 } from './publish-keys.ts';
 import { readLocalApp } from './publish/listing.ts';
 import { createPublisher } from './publish/publisher.ts';
-import { computeStatus } from './publish/status.ts';
+import { computeStatus } from '../../common/market-status.ts';
 import { createMarketService } from './service/api.ts';
 import { createCatalogue } from './service/catalogue.ts';
 

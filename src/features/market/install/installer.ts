@@ -1,3 +1,4 @@
+import { SAFE_ID } from '../../../common/app-list.ts';
 import { mkdtemp, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
@@ -6,10 +7,9 @@ import { asRecord, asText, isRecord, type JsonObject } from '../../../common/jso
 import type { InstalledApp, MarketProgress } from '../../../common/market.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import { ensureDir } from '../../../platform/foundation/paths.ts';
-import { SAFE_ID } from '../../app-package/identity.ts';
 import { isAppPackagePath } from '../../app-package/layout.ts';
 import { discardDir, installFiles, type PackageFiles, stageFor } from '../../app-package/staging.ts';
-import { sanitizeSvg } from '../../app-package/svg.ts';
+import { sanitizeSvg } from '../../../common/svg.ts';
 import { throwIfAborted } from '../abort.ts';
 import { installMarketArchive } from '../archive/installer.ts';
 import { hasStatus, unwrapApiData } from '../service/answers.ts';

@@ -9,7 +9,7 @@ import { scanAppPackage } from '../../app-package/layout.ts';
 import { localCheckApp } from '../../app-package/local-check.ts';
 import { iconEmoji } from '../../app-package/manifest-values.ts';
 import { ProblemsError } from '../../app-package/problem-text.ts';
-import { emojiSvg, sanitizeSvg } from '../../app-package/svg.ts';
+import { emojiSvg, sanitizeSvg } from '../../../common/svg.ts';
 import { throwIfAborted } from '../abort.ts';
 import type { ArchiveEntry } from '../archive/chunks.ts';
 import { buildArchiveManifest, signManifest } from '../archive/manifest.ts';

@@ -1,3 +1,4 @@
+import { SAFE_ID } from '../../../common/app-list.ts';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
@@ -6,7 +7,7 @@ import { toMarketId, toMivoRuntimeId } from '../../../common/market-ids.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
 import type { OpxInfo } from '../../../common/protocol/payloads/app.ts';
 import { readAppFrontmatter } from '../../../features/app-package/app-files.ts';
-import { BUILTIN_IDS, SAFE_ID } from '../../../features/app-package/identity.ts';
+import { BUILTIN_IDS } from '../../../features/app-package/identity.ts';
 import { createAppConsent } from '../../../features/app-package/consent.ts';
 import { checkOpxFiles, installOpxFiles, type OpxPackage, readOpx } from '../../../features/app-package/opx.ts';
 import { isRemovableApp } from '../../../features/app-package/ownership.ts';

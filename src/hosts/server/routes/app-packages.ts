@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { sanitizeSvg } from '../../../features/app-package/svg.ts';
+import { sanitizeSvg } from '../../../common/svg.ts';
 import { probe } from '../../../platform/foundation/file-probe.ts';
 import { isInside, realOrSame } from '../../../platform/security/canonical-path.ts';
 import { isPkgRelAllowed } from '../apps/package-files.ts';

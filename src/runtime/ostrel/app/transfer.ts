@@ -1,11 +1,12 @@
 // Apps to and from opx files.
+import { SAFE_ID } from '../../../common/app-list.ts';
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../../agent/tools/result.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { readAppFrontmatter } from '../../../features/app-package/app-files.ts';
-import { BUILTIN_IDS, isSystemOsAppId, SAFE_ID } from '../../../features/app-package/identity.ts';
+import { BUILTIN_IDS, isSystemOsAppId } from '../../../features/app-package/identity.ts';
 import {
   buildOpx,
   checkOpxFiles,

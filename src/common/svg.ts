@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../common/escape-html.ts';
+import { escapeHtml } from './escape-html.ts';
 
 const UNSAFE = [
   /<\s*script\b[\s\S]*?(?:<\s*\/\s*script\s*>|$)/gi,

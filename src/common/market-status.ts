@@ -1,6 +1,6 @@
-import { asList, asRecord, asText, type JsonObject } from '../../../common/json.ts';
-import type { MarketStatus } from '../../../common/market.ts';
-import { compareSemver } from '../../../common/versions.ts';
+import { asList, asRecord, asText, type JsonObject } from './json.ts';
+import type { MarketStatus } from './market.ts';
+import { compareSemver } from './versions.ts';
 
 /** Where an app stands in the market's review, from the market's record of it. */
 export function computeStatus(localVersion: string, marketApp: JsonObject | null): MarketStatus {
