@@ -66,7 +66,9 @@ export function createRefreshing(context: Context) {
   async function refreshTree(): Promise<void> {
     const kb = state.kbId.value;
     const readTags = api.tags(kb).catch(() => []);
-    await Promise.all([kb && tree.refreshRows(), list.reloadList(), kb && metas.load().catch(() => {})]);
+    // A list that isn't on show is read when it comes back.
+    const isListed = !state.sel.value && state.view.value === 'browse';
+    await Promise.all([kb && tree.refreshRows(), isListed && list.reloadList(), kb && metas.load().catch(() => {})]);
     const tags = await readTags;
     if (kb === state.kbId.value) state.tagList.value = tags;
   }
