@@ -88,7 +88,7 @@ export const menus = (): BarMenu[] => [
       BORDERS,
       '-',
       { label: '&Row', sub: ids('rowHeight autoFitRows hideRows showRows') },
-      { label: '&Column', sub: ids('columnWidth autoFitColumns hideColumns showColumns') },
+      { label: '&Column|sheet', sub: ids('columnWidth autoFitColumns hideColumns showColumns') },
       { label: '&Sheet', sub: ids('renameSheet copySheet tabColor sheetLeft sheetRight hideSheet showSheet') },
       RULES,
     ],

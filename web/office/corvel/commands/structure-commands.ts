@@ -121,13 +121,11 @@ export function addStructureCommands(workspace: Workspace): void {
   });
   cmd('hideColumns', {
     label: '&Hide Columns',
-    key: 'Ctrl+0',
     enabled: mayEdit,
     run: () => eachColumn('Hide Columns', () => ({ hidden: true })),
   });
   cmd('showColumns', {
     label: '&Unhide Columns',
-    key: 'Ctrl+Shift+0',
     enabled: mayEdit,
     run: () => eachColumn('Unhide Columns', () => ({ hidden: undefined })),
   });

@@ -61,7 +61,7 @@ export async function askChart(
   const range = h('input', { type: 'text', class: 'wide', translate: 'no', value: text });
   const order = select(
     [
-      ['columns', 'Columns'],
+      ['columns', 'Columns|sheet'],
       ['rows', 'Rows'],
     ],
     'columns',
