@@ -6,6 +6,7 @@ import type { DovrinPage, OfficeWindow } from '../../../web/office/suite/contrac
 import { officeCrypto } from '../../../web/office/suite/crypto/office-crypto.ts';
 import { open } from '../../../web/office/suite/package/source-package.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { decode, encode, read, write } from '../../../web/office/suite/package/zip.ts';
 import { openOfficePage } from '../../support/browser/office-page.ts';
 import { tempDir } from '../../support/home.ts';
 import { convertOffice } from '../../support/libreoffice.ts';
@@ -129,6 +130,124 @@ test('by pointer: slides are chosen, moved, copied and hidden; text is found, re
   expect((await texts(page))[2]?.[0]).toBe('Results');
   const pdf = await savedBy(page, 'pdf');
   expect(pdf.toString('latin1').match(/\/Type ?\/Page\b/g)).toHaveLength(3);
+}, 120_000);
+
+/** A deck whose first slide comes in from below, and shows its title and then its chart by clicks. */
+async function animatedDeck(): Promise<Uint8Array> {
+  const zip = await read(readFileSync(await deckFile()));
+  const name = 'ppt/slides/slide1.xml';
+  const slide = decode((await zip.get(name)?.bytes()) ?? new Uint8Array());
+  const ids = Array.from(slide.matchAll(/<p:cNvPr id="(\d+)"/g), ([, id]) => id).slice(1);
+  const node = (content: string, delay: string | number = 0) =>
+    `<p:par><p:cTn fill="hold"><p:stCondLst><p:cond delay="${delay}"/></p:stCondLst><p:childTnLst>${content}</p:childTnLst></p:cTn></p:par>`;
+  const appear = (id = '') =>
+    `<p:set><p:cBhvr><p:cTn dur="1" fill="hold"/><p:tgtEl><p:spTgt spid="${id}"/></p:tgtEl><p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst></p:cBhvr><p:to><p:strVal val="visible"/></p:to></p:set>`;
+  const clicks = ids.slice(0, 2).map((id) => node(node(appear(id)), 'indefinite'));
+  const timing = `<p:timing><p:tnLst>${node(`<p:seq><p:cTn nodeType="mainSeq"><p:childTnLst>${clicks.join('')}</p:childTnLst></p:cTn></p:seq>`)}</p:tnLst></p:timing>`;
+  const changed = slide.replace('</p:sld>', `<p:transition><p:push dir="u"/></p:transition>${timing}</p:sld>`);
+  const parts = Array.from(zip, async ([part, entry]) => ({
+    name: part,
+    data: part === name ? encode(changed) : await entry.bytes(),
+  }));
+  return new Uint8Array(await (await write(await Promise.all(parts))).arrayBuffer());
+}
+
+test('a show plays step by step, takes the times of a rehearsal, and leaves the editor as it was', async () => {
+  const page = await openOfficePage('dovrin');
+  await openDeck(page, await animatedDeck());
+  await page.evaluate(() => L.editor.goto(1));
+  const shown = () =>
+    page.evaluate(
+      () =>
+        Array.from(document.querySelectorAll<HTMLElement>('.show [data-id]')).filter(
+          (element) =>
+            element.checkVisibility({ visibilityProperty: true }) && element.closest('.drawn-layer:not([inert])'),
+        ).length,
+    );
+  await page.keyboard.press('F5');
+  await expect.poll(shown).toBe(1);
+  await page.keyboard.press('Space');
+  await page.keyboard.press('Space');
+  await expect.poll(shown).toBe(2);
+  await page.keyboard.press('PageDown');
+  await expect.poll(shown).toBe(3);
+  await page.keyboard.press('ArrowLeft');
+  await expect.poll(shown).toBe(2);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('.show').count()).toBe(0);
+  expect(await page.evaluate(() => [L.editor.idx, L.hist.dirty, L.app.view])).toEqual([1, false, 'normal']);
+
+  await page.evaluate(() => L.show.start({ rehearse: true }));
+  await page.keyboard.press('End');
+  await page.keyboard.press('Space');
+  await page.getByRole('button', { name: 'Yes' }).click();
+  await expect.poll(() => page.locator('.slide-row[data-time]').count()).toBe(2);
+  expect(await page.evaluate(() => L.app.view)).toBe('sorter');
+  await page.evaluate(() => L.ui.exec('undo'));
+  expect(await page.evaluate(() => L.hist.dirty)).toBe(false);
+}, 120_000);
+
+test('tables, charts, tied shapes and links are drawn, designed, copied to another window, and open elsewhere', async () => {
+  const page = await openOfficePage('dovrin');
+  const run = (id: string) => page.evaluate((command) => L.ui.exec(command), id);
+  await run('newSlide');
+  await run('insertTable');
+  await page.keyboard.press('Enter');
+  await run('rowBelow');
+  await page.locator('.stage [data-cell="0.0"]').dblclick();
+  await page.keyboard.type('Price');
+  await run('columnRight');
+  await page.keyboard.press('Escape');
+  await run('newSlide');
+  await run('insertChart');
+  await page.getByRole('button', { name: 'OK' }).click();
+
+  const stage = await page.locator('.slide-frame').boundingBox();
+  const drag = async (...points: [x: number, y: number][]) => {
+    for (const [i, [x, y]] of points.entries()) {
+      await page.mouse.move((stage?.x ?? 0) + x, (stage?.y ?? 0) + y, { steps: 4 });
+      if (i === 0) await page.mouse.down();
+    }
+    await page.mouse.up();
+  };
+  await run('newSlide');
+  await run('drawRectangle');
+  await drag([40, 300], [140, 360]);
+  await run('drawOval');
+  await drag([400, 200], [500, 260]);
+  await run('drawElbow');
+  await drag([140, 330], [400, 230]);
+  await page.keyboard.press('Escape');
+  await drag([450, 230], [450, 300]);
+  await page.keyboard.press('Control+k');
+  await page.getByRole('combobox', { name: 'Place' }).selectOption('Next slide');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.locator('.stage').focus();
+  await page.keyboard.press('Control+c');
+  await page.locator('.menurow').getByText('Slide', { exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Design' }).click();
+  await page.getByRole('menuitem', { name: 'Night' }).click();
+
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await other.waitForFunction(() => L?.app);
+  await other.locator('.stage').focus();
+  await other.keyboard.press('Control+v');
+  await expect.poll(async () => (await texts(other))[0]?.length).toBe(3);
+
+  const file = join(tempDir(), 'drawn.pptx');
+  await page.evaluate(() => Object.assign(L.app, { fileName: 'drawn', fileType: 'pptx', saved: true }));
+  writeFileSync(file, await savedBy(page, 'save'));
+  const [flat = ''] = await convertOffice([file], 'fodp');
+  const xml = readFileSync(flat, 'utf8');
+  expect(xml).toContain('Price');
+  const table = xml.split('<table:table ').find((part) => part.includes('Price'));
+  expect(table?.match(/<table:table-row[ >]/g)).toHaveLength(4);
+  expect(xml).toContain('chart:class="chart:bar"');
+  // The line follows the oval that was moved after it had been tied.
+  const [connector = ''] = /<draw:connector[^>]*>/.exec(xml) ?? [];
+  expect(connector).toMatch(/draw:start-shape=.*draw:end-shape=/);
+  expect(xml.toLowerCase()).toContain('#16202c');
 }, 120_000);
 
 test('a protected deck asks for its password, and is saved under the same', async () => {

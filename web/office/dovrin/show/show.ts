@@ -430,7 +430,8 @@ class Playing {
     if (shown && !this.veil) {
       for (const element of under) {
         const link = linkAt(shown.slide, element);
-        if (link) {
+        // A film has such a link, too, which only says that it plays.
+        if (link && link.action !== 'ppaction://media') {
           this.follow(link);
           return;
         }
