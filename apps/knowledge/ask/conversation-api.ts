@@ -40,6 +40,7 @@ export const CONVERSATION: InjectionKey<ConversationApi> = Symbol('conversation 
 
 const MENTION_KINDS = ['entry', 'skill'];
 const MENTION_HITS_MAX = 50;
+const SELECTION_LABEL_MAX = 40;
 
 interface Context {
   shell: Shell;
@@ -113,7 +114,10 @@ export function createConversationApi(context: Context) {
     if (chat.busy || (!text && files.length + mentions.length + selections.length === 0)) return;
 
     const wire = os.composeWireText({ files, mentions, text }) || text;
-    const picks = selections.map(({ id, label, text: quoted }) => ({ id, label, text: quoted }));
+    // Pieces of boards have chips of their own in the text.
+    const picks = selections
+      .filter((item) => !isBoardSelection(item) || !text)
+      .map(({ id, label, text: quoted }) => ({ id, label, text: quoted }));
     const echo = os.composeDisplayText({ files, mentions: visible, text, picks }).trim() || wire;
     const asked = blocks(buildGongwenSkillLead(mentions), buildKnowledgeSelectionPrompt(selections, wire));
     const isFirst = !chat.sid;
@@ -189,9 +193,10 @@ export function createConversationApi(context: Context) {
       return false;
     }
     const shown = editor.document.value;
+    const label = clipLabel(text, SELECTION_LABEL_MAX);
     const origin = shown && { entryId: shown.id, title: shown.form.title || shown.entry.title };
-    if (!os.addToChat({ kb: kbId.value, ...origin, ...given, text })) return false;
-    os.notify(tr('gongwenSelAttached'), clipLabel(text), { type: 'success', channel: 'toast' });
+    if (!os.addToChat({ kb: kbId.value, ...origin, label, ...given, text })) return false;
+    os.notify(tr('gongwenSelAttached'), label, { type: 'success', channel: 'toast' });
     return true;
   }
 

@@ -3,7 +3,9 @@
 
 import { selfTestAssembly } from './assembly.ts';
 import { selfTestBrowsing } from './browsing.ts';
+import { selfTestCitations } from './citations.ts';
 import { selfTestClosing } from './closing.ts';
+import { selfTestConversation } from './conversation.ts';
 import { selfTestDrafts } from './drafts.ts';
 import { selfTestEntries } from './entries.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
@@ -19,6 +21,8 @@ export const SUITES: readonly Suite[] = [
   selfTestClosing,
   selfTestBrowsing,
   selfTestLinks,
+  selfTestConversation,
+  selfTestCitations,
   selfTestKnowledgeApi,
   selfTestAssembly,
 ];

@@ -110,7 +110,7 @@ function createPane({ win, body }: Frame) {
   });
   const canSend = computed(() => !intake.uploading.value && hasMessage(composition.value));
 
-  function sendPickChat(message: Pick<SubmittedMessage, 'text' | 'mentions'>): void {
+  function sendPickChat(message: SubmittedMessage): void {
     const { session } = tabs.ensurePickChat();
     if (session.busy) return;
     // The message stays in the composer, to be sent when the connection is back.
@@ -120,14 +120,7 @@ function createPane({ win, body }: Frame) {
     if (win.kbSendAsk) {
       const lead = pickLead(elementsOf(compose.context.value));
       compose.context.value = compose.context.value.filter(({ kind }) => kind !== 'element');
-      const { text, mentions } = message;
-      runGuarded('[kbSendAsk]', win.kbSendAsk, {
-        text,
-        mentions,
-        lead,
-        chat: session,
-        model: model.value || undefined,
-      });
+      runGuarded('[kbSendAsk]', win.kbSendAsk, { ...message, lead, chat: session, model: model.value || undefined });
       return;
     }
     const { prompt, display } = outgoingMessage(composition.value, win.pickContext);

@@ -56,7 +56,7 @@ interface PaneFields {
 }
 
 /** A message on its way to an app that asks in its own way. */
-export type KnowledgeMessage = Pick<SubmittedMessage, 'text' | 'mentions'> & {
+export type KnowledgeMessage = SubmittedMessage & {
   chat: ChatSession;
   model?: string | undefined;
   /** Names the elements that the user has pointed at. */
