@@ -92,6 +92,10 @@ function skinned(
         }
       : series;
 
+  // Without a colour of their own, labels would be outlined.
+  const skinLabel = (series: Part): Part =>
+    series.label || series.type === 'pie' ? { ...series, label: { color: ink, ...partOf(series.label) } } : series;
+
   return {
     ...given,
     color: [...colors],
@@ -107,7 +111,7 @@ function skinned(
     ...(given.yAxis !== undefined && { yAxis: eachPart(given.yAxis, skinAxis) }),
     ...(given.radar !== undefined && { radar: eachPart(given.radar, skinRadar) }),
     ...(Array.isArray(given.series) && {
-      series: given.series.map((series) => skinSeries(skinWords(partOf(series)))),
+      series: given.series.map((series) => skinSeries(skinLabel(skinWords(partOf(series))))),
     }),
   } as JsonObject;
 }
@@ -115,9 +119,7 @@ function skinned(
 /** The option in the colours of the page. */
 export function statChartSkin(option: object | null, theme: StatTheme = readStatTheme()): object | null {
   if (!option || theme.colors.length === 0) return option;
-  return skinned(option, theme, (series) =>
-    series.type === 'pie' ? { ...series, label: { color: theme.ink, ...partOf(series.label) } } : series,
-  );
+  return skinned(option, theme, (series) => series);
 }
 
 /** The option in the dashboard's colours. */
@@ -128,7 +130,7 @@ export function dashChartSkin(option: object | null): object | null {
     if (series.renderItem === 'liquidFill') return skinGauge(series);
     if (series.type !== 'pie') return series;
     const itemStyle = { ...partOf(series.itemStyle), borderColor: DASH_GROUND, borderWidth: 1 };
-    return { ...series, itemStyle, label: { color: DASH_CHART_INK, ...partOf(series.label) } };
+    return { ...series, itemStyle };
   });
   const { tooltip } = partOf(option);
   const look = { backgroundColor: DASH_GROUND, borderColor: 'rgba(62, 182, 255, 0.35)' };

@@ -59,8 +59,8 @@ export function createKnowledgeWindow(shell: Shell) {
   watch(kbId, (id) => (win.kbId = id), { immediate: true, flush: 'sync' });
 
   const tr = createTr(os);
-  // In a narrow window the tree lies over the document.
-  watch(state.sel, () => sidePane.state.narrow && sidePane.toggle(false));
+  // In a narrow window the tree lies over what it leads to.
+  watch([state.sel, state.view], () => sidePane.state.narrow && sidePane.toggle(false));
 
   const api = createKbApi(os);
   const running = createRunning(shell, state.busy);
