@@ -9,7 +9,10 @@ export function createUndo(bench: Workbench) {
   const { shell, t, files, batches, journal } = bench;
   const { os } = shell;
 
-  return async function undo(): Promise<void> {
+  /** The key may be pressed again before the last step is done. */
+  let last: Promise<void> = Promise.resolve();
+
+  async function undoOne(): Promise<void> {
     if (batches.progress.value) return;
     const record = journal.take();
     if (!record) return void os.notify(t('undoEmpty'), '', { type: 'info' });
@@ -47,5 +50,10 @@ export function createUndo(bench: Workbench) {
     else if (left.length === 0)
       os.notify(t('undoDone'), '', { type: 'success', category: 'app', channel: 'toast', source: 'files' });
     await bench.settle();
+  }
+
+  return function undo(): Promise<void> {
+    last = last.then(undoOne);
+    return last;
   };
 }

@@ -83,7 +83,7 @@ export function createDragging(
     return dragged.value.length === 0 || canDropTo(dragged.value, path, copy);
   }
 
-  function hover(event: DragEvent, path: string, springs: boolean): void {
+  function hover(event: DragEvent, path: string, { background = false } = {}): void {
     if (!isEntryDrag(event)) return;
     event.preventDefault();
     event.stopPropagation();
@@ -91,9 +91,10 @@ export function createDragging(
     const allowed = isAllowed(path, copy);
     const mode = allowed ? (copy ? 'copy' : 'move') : 'none';
     updateBadge(event, copy);
-    target.value = { path, mode };
+    // The folder that is on show is no place to point at.
+    target.value = { path: background ? '' : path, mode };
     if (event.dataTransfer) event.dataTransfer.dropEffect = mode;
-    if (allowed && springs) armSpring(path);
+    if (allowed && !background) armSpring(path);
     else clearSpring();
   }
 
@@ -162,7 +163,7 @@ export function createDragging(
     onMainDragOver(event: DragEvent): void {
       isOutside.value = isOutsideDrag(event);
       if (isOutside.value) event.preventDefault();
-      else hover(event, cwd.value, false);
+      else hover(event, cwd.value, { background: true });
     },
     async onDrop(event: DragEvent): Promise<void> {
       isOutside.value = false;

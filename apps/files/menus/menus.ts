@@ -12,7 +12,7 @@ import type { FilesWindow } from '../window/files-window.ts';
 export type Menus = ReturnType<typeof createMenus>;
 
 export function createMenus(
-  { shell, t, browser, list, selection, changes, commands }: FilesWindow,
+  { shell, t, trash, browser, list, selection, changes, commands }: FilesWindow,
   { chooseFiles, openFilter }: { chooseFiles(): void; openFilter(): void },
 ) {
   const { os } = shell;
@@ -40,11 +40,14 @@ export function createMenus(
     if (!isReadOnly.value) command();
   };
 
+  const remove = (rows: readonly Row[]) =>
+    changes.remove(rows.map((row) => ({ path: row.path, label: trash.labelOf(row) })));
+
   const act = {
     open: onPrimary(commands.openEntry),
     preview: onPrimary(commands.previewEntry),
     rename: ifWritable(onPrimary(changes.renameEntry)),
-    remove: ifWritable(onSelected(changes.remove)),
+    remove: ifWritable(onSelected(remove)),
     cut: ifWritable(onSelected((rows) => changes.take('cut', rows))),
     copy: onSelected((rows) => changes.take('copy', rows)),
     paste: inFolder(changes.paste),
@@ -189,7 +192,7 @@ export function createMenus(
       { icon: 'info', label: t('getInfo'), fn: () => commands.showInfo(row) },
       writable && '-',
       writable && { icon: 'edit', label: t('rename'), fn: () => changes.renameEntry(row) },
-      writable && { icon: 'trash', label: removeLabel(), danger: true, fn: () => changes.remove([row]) },
+      writable && { icon: 'trash', label: removeLabel(), danger: true, fn: () => remove([row]) },
     ];
   }
 

@@ -4,6 +4,7 @@ import { asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { createBrowser } from '../browse/browser.ts';
+import { createTrashNames } from '../browse/trash-names.ts';
 import { createChanges } from '../changes/changes.ts';
 import { createDragging } from '../drag/dragging.ts';
 import { createFilesApi } from '../files-api.ts';
@@ -26,6 +27,7 @@ export function createFilesWindow(shell: Shell, t: Text) {
   const { os, win } = shell;
   const files = createFilesApi(os);
   const browser = createBrowser(shell, files, t);
+  const trash = createTrashNames(browser, files);
   const list = createRowList(browser, os, t);
   const selection = createSelection(browser, list);
   const changes = createChanges(shell, t, files, { browser, selection });
@@ -71,5 +73,5 @@ export function createFilesWindow(shell: Shell, t: Text) {
     if (row && !row.dir && commands.quickLook()) commands.lookAt(row);
   });
 
-  return { shell, t, files, browser, list, selection, changes, commands, dragging, shownRow };
+  return { shell, t, trash, browser, list, selection, changes, commands, dragging, shownRow };
 }

@@ -1,6 +1,7 @@
 // The menus, the title bar's buttons and the keys.
 
 import { onScopeDispose, watchEffect } from 'vue';
+import { IS_MAC } from '../../../web/core/keys/accelerators.ts';
 import type { MenuItem } from '../../../web/core/records/menu.ts';
 import type { ActionKind, RewriteStyle } from '../ai/prompts.ts';
 import { basename, isPreviewable } from '../documents/paths.ts';
@@ -17,6 +18,9 @@ const AI_ACTIONS: { label: TextKey; icon: string; kind: ActionKind; style?: Rewr
   { label: 'summarize', icon: 'listCheck', kind: 'summarize' },
   { label: 'translate', icon: 'globe', kind: 'translate' },
 ];
+
+/** Elsewhere the key repeats what was undone. */
+const PREVIEW_KEY = IS_MAC ? 'mod+y' : '';
 
 export function useChrome({ shell, t, tabs, documents, preferences, panel, busy }: Notepad) {
   const { os } = shell;
@@ -61,7 +65,7 @@ export function useChrome({ shell, t, tabs, documents, preferences, panel, busy 
       {
         label: t('mnView'),
         items: [
-          { label: t('preview'), enabled: documents.canPreview(), onClick: preview },
+          { label: t('preview'), accel: PREVIEW_KEY, enabled: documents.canPreview(), onClick: preview },
           '-',
           { label: t('fontLarger'), accel: 'mod+=', onClick: fontLarger },
           { label: t('fontSmaller'), accel: 'mod+-', onClick: fontSmaller },

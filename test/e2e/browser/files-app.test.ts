@@ -128,7 +128,8 @@ test('by keyboard alone a file is found, looked at, renamed and moved, and all t
   await press('ArrowDown', 'ArrowDown', 'Enter');
   await row('x.txt').waitFor();
   await press('Control+v');
-  await expect.poll(() => there('target/final.md')).toBe(true);
+  await page.getByText('Moved 1 items').waitFor();
+  expect(there('target/final.md')).toBe(true);
 
   await press('Control+z');
   await expect.poll(() => there('docs/deep/final.md')).toBe(true);

@@ -65,10 +65,10 @@ test('a live stream shows in a window of its own, until it is stopped or fails',
     call('live', { action: 'start', input, name: input.slice(0, 5), ...(format && { format }) });
   const steps = [start('testsrc=size=320x240:rate=5', 'lavfi'), 'On air.', start('missing.mp4'), 'It failed.'];
   const { page } = await shellWith({ steps, config: { security: { approval: 'auto' } } });
-  const ask = (prompt: string) => page.evaluate(`shell.store.windows[0].appOs.ask('${prompt}').catch(() => {})`);
+  const ask = (prompt: string) => page.evaluate(`void shell.store.windows[0].appOs.ask('${prompt}').catch(() => {})`);
   await page.evaluate("void shell.openWindow('notepad')");
   await page.waitForFunction('shell.store.windows[0]?.appOs');
-  void ask('Show it');
+  await ask('Show it');
 
   const live = page.locator('.window', { hasText: 'Live · tests' });
   await live.getByRole('img', { name: 'tests' }).waitFor();
@@ -79,7 +79,7 @@ test('a live stream shows in a window of its own, until it is stopped or fails',
   await live.getByRole('button', { name: 'Stopped' }).waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
 
-  void ask('Show the other');
+  await ask('Show the other');
   await page
     .getByText(/^Live interrupted: /)
     .first()

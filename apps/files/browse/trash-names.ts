@@ -1,21 +1,18 @@
-import { shallowReactive, type Ref, watch } from 'vue';
+import { shallowReactive } from 'vue';
 import type { FileEntry } from '../../../src/common/file-api.ts';
-import type { Browser } from '../browse/browser.ts';
-import { TRASH_ROOT } from '../browse/places.ts';
 import type { FilesApi } from '../files-api.ts';
 import type { Row } from '../list/kinds.ts';
+import type { Browser } from './browser.ts';
+import { TRASH_ROOT } from './places.ts';
 
 /**
  * The trash keeps each entry in a folder of its own, whose name says nothing. So a row there is called after what its
- * folder holds, which is read when the row comes into view.
+ * folder holds.
  */
-export function useTrashNames(
-  { cwd, search }: Browser,
-  files: Pick<FilesApi, 'list'>,
-  visible: Readonly<Ref<readonly Row[]>>,
-) {
+export function createTrashNames({ cwd, search }: Browser, files: Pick<FilesApi, 'list'>) {
   const contents = shallowReactive(new Map<string, FileEntry | null>());
   const isTrashRoot = () => cwd.value === TRASH_ROOT && !search.isOn();
+  const contentOf = ({ path }: Row) => (isTrashRoot() ? (contents.get(path) ?? undefined) : undefined);
 
   async function read(path: string): Promise<void> {
     contents.set(path, null);
@@ -27,14 +24,13 @@ export function useTrashNames(
     }
   }
 
-  watch(
-    visible,
-    (rows) => {
+  return {
+    contentOf,
+    labelOf: (row: Row) => contentOf(row)?.name ?? row.label,
+    /** Reads what the rows hold that have come into view. */
+    see(rows: readonly Row[]): void {
       if (!isTrashRoot()) return;
       for (const { path, dir } of rows) if (dir && !contents.has(path)) void read(path);
     },
-    { immediate: true },
-  );
-
-  return { contentOf: (row: Row) => (isTrashRoot() ? (contents.get(row.path) ?? undefined) : undefined) };
+  };
 }
