@@ -1,6 +1,7 @@
 import { applyMods } from '../../suite/core/color.ts';
 import type { Color, ColorRef, Theme } from '../../suite/drawing/model.ts';
 import { shownColor } from '../../suite/drawing/read/colors.ts';
+import { t } from '../../suite/page/i18n.ts';
 import { type ColorPick, scheme, type SchemeColor } from '../../suite/ui/color-menu.ts';
 
 /** The theme's colours, each with what it is called. */
@@ -47,7 +48,7 @@ function schemeColors(theme: Theme | undefined): SchemeColor[] {
       const hex = theme.colors[name] ?? theme.colors[THEME_NAMES[name] ?? ''] ?? '#000000';
       const ref: ColorRef = { scheme: name, ...(mods && { mods }) };
       const color: Color = { c: applyMods(hex, mods), a: 1, ref };
-      return { hex: color.c, tip: shade ? `${label}, ${shade}` : label, ref: color };
+      return { hex: color.c, tip: shade ? `${t(label)}, ${t(shade)}` : t(label), ref: color };
     }),
   );
 }
