@@ -126,6 +126,9 @@ test('drafts outlive a reload and a crash of the server, and unsaved edits keep 
 test.each(['en', 'zh-CN'])('the self-test passes in %s, and leaves the window as it was', async (language) => {
   const { page, window } = await openNotepad({ config: { ui: { language } } });
   await page.keyboard.type('Mine');
-  expect(await page.evaluate("__ostrelVerify('notepad', { keepOpen: true })")).toMatchObject({ ok: true, selfTest: { passed: true } });
+  expect(await page.evaluate("__ostrelVerify('notepad', { keepOpen: true })")).toMatchObject({
+    ok: true,
+    selfTest: { passed: true },
+  });
   expect(await textIn(window)).toBe('Mine');
 });
