@@ -200,6 +200,17 @@ test('a save goes through a link and keeps the mode; one that fails leaves the o
   expect(content('run.sh')).toBe('new');
 });
 
+test('a save that expects the content it knew is refused when there is another', async () => {
+  const { fetch, call, content } = await channel({ 'a.txt': 'first' });
+  const put = (path: string, body: string, tag: string) =>
+    fetch(`/api/files?path=${path}`, { method: 'PUT', body, headers: { 'If-Match': tag } });
+  const known = (await call('GET', 'a.txt')).headers.get('etag') ?? '';
+  const saved = await put('a.txt', 'mine', known);
+  expect(saved.headers.get('etag')).toBe((await call('GET', 'a.txt')).headers.get('etag'));
+  expect([(await put('a.txt', 'too late', known)).status, content('a.txt')]).toEqual([412, 'mine']);
+  expect([(await put('gone.txt', 'again', known)).status, content('gone.txt')]).toEqual([200, 'again']);
+});
+
 test('content that is there already is found by its digest', async () => {
   const { call, status } = await channel({ 'a.txt': 'same', 'uploads/other.txt': 'diff', 'uploads/twin.txt': 'same' });
   const same = { sha256: hash('sha256', 'same').toUpperCase(), size: 4 };
