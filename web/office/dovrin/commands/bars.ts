@@ -81,7 +81,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
       label: '&Slide',
       items: [
         ...ids('newSlide duplicateSlide deleteSlide hideSlide -'),
-        { label: '&Layout', icon: 'layout', sub: () => layoutChoices(presentation) },
+        { label: '&Layout|slide', icon: 'layout', sub: () => layoutChoices(presentation) },
         { label: 'Desi&gn', icon: 'design', sub: designItems },
         'background',
       ],

@@ -91,7 +91,7 @@ export function formatObjects(editor: SlideEditor): void {
     ...(isFilled ? [{ label: '&Fill', body: fill.element }] : []),
     ...(isLined
       ? [
-          { label: '&Line', body: line.element },
+          { label: '&Line|look', body: line.element },
           { label: '&Shadow', body: shadow.element },
         ]
       : []),
