@@ -23,6 +23,7 @@ import { createCreating } from './creating.ts';
 import { createPassages } from './keepers/passages.ts';
 import { createReadingPlaces } from './keepers/reading-places.ts';
 import { createOtherWindows } from './keepers/windows.ts';
+import { createDeleting } from './deleting.ts';
 import { createOpening } from './opening.ts';
 import { createRefreshing } from './refreshing.ts';
 import { createDraftReview } from './reviewing.ts';
@@ -94,13 +95,14 @@ export function createBrowseApi(context: Context) {
     (tree.index.value.get(id) as Found | undefined) ??
     metas.find(id);
 
+  const titleOf = (id: string) => findMeta(id)?.title;
   const shared = { state, api, storage, documents, tabs, tree, list, metas, summaries, history, windows, run };
   const opening = createOpening({
     ...shared,
     show,
     places,
     passages,
-    titleOf: (id) => findMeta(id)?.title,
+    titleOf,
   });
   const closing = createClosing({ tabs, documents, opening, officeKeeper, settle: editor.settleUnsaved });
   const { applyKnowledgeChange, markTreeQuiet, refreshAll, refreshTree } = createRefreshing({
@@ -118,7 +120,8 @@ export function createBrowseApi(context: Context) {
   });
   const rename = createTreeRename({ run, treeEl, rename: (id, title) => editor.renameEntry(kbId.value, id, title) });
   const createEntry = createCreating({ state, api, tr, run, tree, opening, rename, refreshTree });
-  const actions = createTreeActions({ state, tree, selection, opening, treeEl, deleteSelection: () => {} });
+  const deleteSelection = createDeleting({ state, api, os, tr, run, tree, selection, titleOf, refreshAll });
+  const actions = createTreeActions({ state, tree, selection, opening, treeEl, deleteSelection });
 
   watch(tree.tree, (root) => (state.tree.value = root), { flush: 'sync' });
   // What the chat beside the document is told that it is about.
@@ -178,6 +181,7 @@ export function createBrowseApi(context: Context) {
       return tree.patch(id, patch);
     },
     markTreeQuiet,
+    deleteSelection,
     confirmCloseDocs: () => closing.confirmCloseDocs(),
     isFav: metas.isFav,
     toggleFav: metas.toggleFav,

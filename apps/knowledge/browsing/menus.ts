@@ -2,6 +2,7 @@ import type { MenuItem } from '../../../web/core/records/menu.ts';
 import type { DocumentTab } from '../documents/document-tab.ts';
 import { isFolder } from '../entries/kinds.ts';
 import type { Tr } from '../texts/dictionary.ts';
+import { selKey } from '../tree/selection.ts';
 import type { PinView } from '../window/views.ts';
 import type { BrowseApi } from './browse-api.ts';
 import { CREATE_KINDS, type CreateKindName } from './rules/create-kinds.ts';
@@ -64,7 +65,7 @@ export function entryItems(
   tr: Tr,
   entry: { id: string; title: string; modality?: string },
 ): MenuItem[] {
-  const { openEntry, openInNewWindow, isFav, toggleFav, rename, readonly } = browse;
+  const { openEntry, openInNewWindow, isFav, toggleFav, rename, readonly, selection, deleteSelection } = browse;
   const isFavorite = isFav(entry.id);
   return [
     !isFolder(entry) && {
@@ -81,6 +82,15 @@ export function entryItems(
     !readonly.value && '-',
     !readonly.value && { label: tr('create'), icon: 'filePlus', children: createItems(browse, tr, entry.id) },
     !readonly.value && { label: tr('rename'), icon: 'edit', fn: () => rename.start(entry) },
+    !readonly.value && {
+      label: tr('del'),
+      icon: 'trash',
+      danger: true,
+      fn() {
+        selection.ensureRowSelected(selKey(entry));
+        return deleteSelection();
+      },
+    },
   ];
 }
 

@@ -33,7 +33,6 @@ interface Context {
   selection: Selection;
   opening: Pick<Opening, 'openEntry' | 'openFolderTab' | 'showList'>;
   treeEl: Readonly<ShallowRef<HTMLElement | null>>;
-  /** Deletes what is selected, once there is a way to. */
   deleteSelection(): unknown;
 }
 

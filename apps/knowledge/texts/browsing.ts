@@ -24,6 +24,11 @@ export const browsing = languages(
     allTags: 'All tags',
     newChildDoc: 'New document below “{title}”',
     rename: 'Rename',
+    del: 'Delete',
+    confirmDelete: 'Move “{title}” and everything below it to the trash?',
+    confirmDeleteMany: 'Move {n} documents and everything below them to the trash?',
+    deleted: 'Moved to the trash',
+    deletedMany: '{n} documents moved to the trash',
 
     create: 'New',
     newEntry: 'Document',
@@ -105,6 +110,11 @@ export const browsing = languages(
     allTags: '全部标签',
     newChildDoc: '在“{title}”下新建文档',
     rename: '重命名',
+    del: '删除',
+    confirmDelete: '将“{title}”及其下级内容移到回收站？',
+    confirmDeleteMany: '将 {n} 篇文档及其下级内容移到回收站？',
+    deleted: '已移到回收站',
+    deletedMany: '已将 {n} 篇文档移到回收站',
 
     create: '新建',
     newEntry: '文档',

@@ -92,6 +92,12 @@ test('documents are found by their names, open in tabs, and are asked about once
   await rowOf(window, 'Faro').click();
   await expect.poll(() => textOf(window).innerText()).toContain('The lagoon.');
   expect(await accessibilityFaults(page)).toEqual([]);
+
+  await rowOf(window, 'Faro').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await question.getByRole('button', { name: 'OK' }).click();
+  await rowOf(window, 'Faro').waitFor({ state: 'detached' });
+  await expect.poll(() => tabsOf(window)).not.toContain('Faro');
 });
 
 test('each base has its tabs, however fast the user goes from one to another', async () => {
