@@ -80,7 +80,7 @@ export class CellButtons {
     const box = viewport.cellBox(range);
     if (on === 'row') {
       const isIn = box.h > 0 && box.y >= viewport.headingHeight && box.y + 8 < viewport.height;
-      return isIn ? { x: 1, y: box.y + (box.h - 12) / 2, size: 12 } : null;
+      return isIn ? { x: 0, y: box.y + (box.h - 10) / 2, size: 10 } : null;
     }
     if (on === 'column') {
       const isIn = box.w > 0 && box.x >= viewport.headingWidth && box.x + 8 < viewport.width;

@@ -4,6 +4,8 @@ import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { absoluteName } from '../formula/absolute-name.ts';
 
+const MOST_SERIES = 255;
+
 export interface ChartSource {
   sheet: Sheet;
   range: SheetRange;
@@ -53,7 +55,7 @@ export function seriesOf(
   const { columns, names, cats } = arrangement;
   const { r1, c1, r2, c2 } = range;
   const first = columns ? c1 + Number(cats) : r1 + Number(cats);
-  const last = columns ? c2 : r2;
+  const last = Math.min(columns ? c2 : r2, first + MOST_SERIES - 1);
   const [from, to] = columns ? [r1 + Number(names), r2] : [c1 + Number(names), c2];
   const line = (at: number, start: number, end: number) =>
     absoluteName(sheet, columns ? { r1: start, r2: end, c1: at, c2: at } : { r1: at, r2: at, c1: start, c2: end });

@@ -9,7 +9,7 @@ import { check, field, select } from '../../suite/ui/fields.ts';
 import { absoluteName } from '../formula/absolute-name.ts';
 import type { Workbook } from '../model/workbook.ts';
 import { type Arrangement, arrangementOf, type ChartSource, seriesOf, sourceFrom, sourceOf } from './chart-data.ts';
-import { liveChart } from './live-charts.ts';
+import { drawnChart, liveChart } from './live-charts.ts';
 
 const PREVIEW = { w: 300, h: 200 };
 
@@ -70,7 +70,7 @@ export async function askChart(
   function redraw(): void {
     syncV2(chart, undefined, theme);
     const live = liveChart(wb, objectOf(chart));
-    if (live) preview.replaceChildren(render(live, PREVIEW.w, PREVIEW.h, theme));
+    if (live) preview.replaceChildren(render(drawnChart(live), PREVIEW.w, PREVIEW.h, theme));
   }
   /** Takes the series from the cells anew. */
   function read(columns?: boolean): void {

@@ -5,34 +5,60 @@ import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { onPage } from '../../suite/drawing/placement.ts';
 import type { CellValue } from '../model/cell.ts';
 import { shownText } from '../model/shown-text.ts';
-import type { Workbook } from '../model/workbook.ts';
+import type { Sheet, Workbook } from '../model/workbook.ts';
 import { currentText } from '../structure/kept-references.ts';
 
 interface Listed {
+  sheet: Sheet;
+  r: number;
+  c: number;
   v: CellValue;
-  text: string;
 }
+
+/** No chart shows more points of a series. */
+const MOST_POINTS = 32_000;
+/** More than these can't be told apart, and take long to draw. */
+const MOST_DRAWN = 6000;
 
 /** The cells that a reference names, in order. Hidden rows and columns are left out, as charts do. */
 function cellsOf(wb: Workbook, text: string): Listed[] | null {
   const place = { sheet: wb.activeSheet, r: 0, c: 0 };
   const areas = wb.calculator?.ranges(text, place) ?? [];
   if (areas.length === 0) return null;
-  return areas.flatMap(({ sheet, range }) => {
-    const used = sheet.used() ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
-    const listed: Listed[] = [];
-    for (let { r1: r } = range; r <= Math.min(range.r2, Math.max(range.r1, used.r2)); r++) {
+  const listed: Listed[] = [];
+  for (const { sheet, range } of areas) {
+    const [r2, c2] = [
+      Math.min(range.r2, Math.max(range.r1, sheet.rows.length - 1)),
+      Math.min(range.c2, range.c1 + MOST_POINTS),
+    ];
+    for (let { r1: r } = range; r <= r2 && listed.length < MOST_POINTS; r++) {
       if (sheet.rows[r]?.hidden || sheet.rows[r]?.filtered) continue;
-      for (let { c1: c } = range; c <= Math.min(range.c2, Math.max(range.c1, used.c2)); c++) {
-        if (!sheet.column(c)?.hidden) listed.push({ v: sheet.get(r, c)?.v ?? null, text: shownText(sheet, r, c) });
+      for (let { c1: c } = range; c <= c2; c++) {
+        if (!sheet.column(c)?.hidden) listed.push({ sheet, r, c, v: sheet.get(r, c)?.v ?? null });
       }
     }
-    return listed;
-  });
+  }
+  return listed;
 }
+
+const textOf = ({ sheet, r, c }: Listed): string => shownText(sheet, r, c);
 
 const numbers = (cells: readonly Listed[]): (number | null)[] =>
   cells.map(({ v }) => (typeof v === 'number' ? v : v === null || typeof v === 'object' ? null : 0));
+
+/** A chart as it is drawn: of very many points, as many as can be seen. */
+export function drawnChart(chart: ChartRecord): ChartRecord {
+  const step = Math.ceil((chart.series.length * chart.cats.length) / MOST_DRAWN);
+  if (step <= 1) return chart;
+  const thin = <T>(list: readonly T[]): T[] => list.filter((_, i) => i % step === 0);
+  const series = chart.series.map((one) => ({
+    ...one,
+    vals: thin(one.vals),
+    ...(one.xs && { xs: thin(one.xs) }),
+    ...(one.sizes && { sizes: thin(one.sizes) }),
+  }));
+  return { ...chart, cats: thin(chart.cats), series };
+}
 
 /** The chart of an object with what its cells hold now, and with the references as they are by now. */
 export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null {
@@ -44,16 +70,22 @@ export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null
       ? refs
       : Object.fromEntries(Object.entries(refs).map(([key, text]) => [key, currentText(wb, object.part, text)]));
   let cats: readonly Listed[] | null = null;
+  // All series have the same names for their points.
+  const known = new Map<string, Listed[] | null>();
+  const listed = (text: string | undefined): Listed[] | null => {
+    if (text === undefined) return null;
+    const cells = known.get(text) ?? cellsOf(wb, text);
+    known.set(text, cells);
+    return cells;
+  };
   const series = chart.series.map((one): ChartSeries => {
     const refs = refsOf(one);
-    const [name, vals, labels, sizes] = [refs.name, refs.vals, refs.cats, refs.sizes].map((text) =>
-      text === undefined ? null : cellsOf(wb, text),
-    );
+    const [name, vals, labels, sizes] = [refs.name, refs.vals, refs.cats, refs.sizes].map(listed);
     cats ??= labels ?? null;
     return {
       ...one,
       refs,
-      ...(name && { name: name.map(({ text }) => text).join(' ') }),
+      ...(name && { name: name.map(textOf).join(' ') }),
       ...(vals && { vals: numbers(vals) }),
       ...(sizes && { sizes: numbers(sizes) }),
       ...(labels && one.xs && { xs: pointsOf(labels) }),
@@ -61,7 +93,7 @@ export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null
   });
   const found = cats as readonly Listed[] | null;
   const most = Math.max(0, ...series.map(({ vals }) => vals.length));
-  const names = found?.map(({ text }) => text) ?? [...chart.cats];
+  const names = found?.map(textOf) ?? [...chart.cats];
   // Without names, the points are counted.
   while (names.length < most) names.push(String(names.length + 1));
   return { ...chart, series, cats: found || names.length !== chart.cats.length ? names : chart.cats };

@@ -16,7 +16,7 @@ import { hexOf } from '../model/colors.ts';
 import type { AnchoredObject } from '../model/drawings.ts';
 import type { StyleChange } from '../model/style.ts';
 import type { Workspace } from '../workspace.ts';
-import { liveChart, withOwnCharts } from './live-charts.ts';
+import { drawnChart, liveChart, withOwnCharts } from './live-charts.ts';
 import { alignmentOf, formatted, runChange } from './text-format.ts';
 
 /** Each further copy lies a little beside the one before. */
@@ -287,7 +287,7 @@ export class SheetObjects {
   private paintChart(object: ChartObject): Element | null {
     const { wb } = this.workspace;
     const chart = liveChart(wb, object);
-    return chart && render(chart, object.w, object.h, wb.theme ?? undefined);
+    return chart && render(drawnChart(chart), object.w, object.h, wb.theme ?? undefined);
   }
 
   /** Draws charts anew whose cells have changed, and all objects after an undo. */

@@ -66,9 +66,13 @@ export function general(value: unknown, width = 11, wide = false): string {
   if (typeof value !== 'number') return String(value ?? '');
   if (value === 0) return '0';
   if (!Number.isFinite(value)) return '#NUM!';
+  const room = width || 11;
+  // Most numbers are short enough to show as they are, which a sheet with millions of them is glad of.
+  const plain = String(Math.abs(value));
+  if (plain.length <= Math.min(room, DIGITS + 1) && Math.abs(value) >= 1e-4 && Math.abs(value) < 1e15)
+    return value < 0 ? `-${plain}` : plain;
   const magnitude = Math.abs(r15(value));
   const exponent = Number(magnitude.toExponential().split('e')[1]);
-  const room = width || 11;
   const text = fixedForm(magnitude, exponent, room, wide) ?? exponentForm(magnitude, exponent, room);
   return value < 0 ? `-${text}` : text;
 }
