@@ -51,9 +51,9 @@ const file = new OpenFile();
 const view = new PageView();
 view.mount(element('scroller'));
 const editor = new Editor(file, view);
-const caretKeys = new CaretKeys(editor);
-startInput(editor, (direction) => caretKeys.toLineEnd(direction));
 const pointer = new TextPointer(editor);
+const caretKeys = new CaretKeys(editor, (place) => pointer.pointAt(place));
+startInput(editor, (direction) => caretKeys.toLineEnd(direction));
 const clipboard = new TextClipboard(editor, pointer);
 pointer.takes.push(
   new TableLines(editor).takes,

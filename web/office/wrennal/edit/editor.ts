@@ -15,7 +15,18 @@ import { caretBox, type CaretBox } from './lines.ts';
 import { noList } from './lists.ts';
 import { neighbour, signsOf, step, type Unit } from './moves.ts';
 import { revisionNow } from './reviewer.ts';
-import { cellsIn, cellsOf, isCaret, ordered, type Span, spansBetween, spansOf, storyOf, tableAround } from './spans.ts';
+import {
+  cellsIn,
+  cellsOf,
+  isCaret,
+  kindOfStory,
+  ordered,
+  type Span,
+  spansBetween,
+  spansOf,
+  storyOf,
+  tableAround,
+} from './spans.ts';
 import { ensureStyles } from './styles.ts';
 import {
   addParagraph,
@@ -148,11 +159,20 @@ export class Editor {
     return domOf(this.view.root, point);
   }
 
+  /** Undoing may lead from a header into the text, or back. */
+  private followStory(): void {
+    if (!this.selection) return;
+    const kind = kindOfStory(this.doc, this.selection.f.key);
+    const area = kind === 'header' || kind === 'footer' ? kind : null;
+    if (area !== this.area) this.setArea(area, this.sheet);
+  }
+
   /** Shows in the page what is selected in the document, after every change of either. */
   show({ focus = false } = {}): void {
     const { selection } = this;
     const { root } = this.view;
     if (this.isComposing) return;
+    this.followStory();
     const isActive = root.contains(document.activeElement);
     if (focus && !isActive) root.focus({ preventScroll: true });
     const isElsewhere = !focus && !isActive;

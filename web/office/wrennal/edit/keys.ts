@@ -2,7 +2,6 @@ import { isComposing } from '../../../widgets/composing.ts';
 import { exec } from '../../suite/ui/commands.ts';
 import { menuOpen } from '../../suite/ui/menus.ts';
 import { isMac } from '../../suite/core/platform.ts';
-import { pointAtPosition } from '../layout/points.ts';
 import { cascadeOf } from '../model/cascade.ts';
 import type { Point } from '../model/places.ts';
 import type { Editor } from './editor.ts';
@@ -13,10 +12,13 @@ import { tableAround } from './spans.ts';
 /** Moves the caret by the keyboard. Going from line to line, it keeps to the place across where it began. */
 export class CaretKeys {
   private readonly editor: Editor;
+  private readonly pointAt: (place: Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>) => Point | null;
   private across: { x: number; at: Point } | null = null;
 
-  constructor(editor: Editor) {
+  /** `pointAt` gives the place in the text that is being written nearest to one in the window. */
+  constructor(editor: Editor, pointAt: CaretKeys['pointAt']) {
     this.editor = editor;
+    this.pointAt = pointAt;
     editor.view.root.addEventListener('keydown', (event) => {
       if (event.defaultPrevented || isComposing(event) || menuOpen() || !this.key(event)) return;
       event.preventDefault();
@@ -111,7 +113,7 @@ export class CaretKeys {
 
   private byPage(direction: 1 | -1, extends_: boolean): void {
     const { editor } = this;
-    const { scroller, root } = editor.view;
+    const { scroller } = editor.view;
     const box = editor.caretBox();
     if (!box || !editor.selection) return;
     const x = this.x(editor.selection.f);
@@ -120,7 +122,9 @@ export class CaretKeys {
     const { top, bottom } = scroller.getBoundingClientRect();
     const isEnd = scroller.scrollTop === before;
     const y = Math.min(Math.max((box.top + box.bottom) / 2, top + 30), bottom - 30);
-    const to = isEnd ? endOfText(editor.doc, editor.selection.f.key, direction) : pointAtPosition(root, x, y);
+    const to = isEnd
+      ? endOfText(editor.doc, editor.selection.f.key, direction)
+      : this.pointAt({ clientX: x, clientY: y, target: null });
     if (!to) return;
     this.go(to, extends_);
     this.across = { x, at: to };

@@ -11,6 +11,9 @@ const SPEED = 0.35;
 
 type By = 'letter' | 'word' | 'paragraph';
 
+/** Where the pointer is, and over what. */
+type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>;
+
 interface Drag {
   by: By;
   /** What the first press has selected, which stays selected. */
@@ -41,7 +44,7 @@ export class TextPointer {
   }
 
   /** The part of the page that text is selected in: a text box, the header that is being written, or the text. */
-  private regionAt(event: MouseEvent): HTMLElement | null {
+  private regionAt(event: Press): HTMLElement | null {
     const { root } = this.editor.view;
     const target = event.target instanceof Element ? event.target : null;
     const box = target?.closest<HTMLElement>('.in-box');
@@ -72,7 +75,7 @@ export class TextPointer {
     return Math.max(0, top - y, y - bottom) + Math.max(0, left - x, x - right) * 2;
   }
 
-  pointAt(event: MouseEvent): Point | null {
+  pointAt(event: Press): Point | null {
     const region = this.regionAt(event);
     return region && pointAtPosition(region, event.clientX, event.clientY);
   }
@@ -134,7 +137,7 @@ export class TextPointer {
   }
 
   /** From where the drag began to where it is, by whole words or paragraphs if it began with one. */
-  private extend(event: MouseEvent): void {
+  private extend(event: Press): void {
     const { drag, editor } = this;
     const point = this.pointAt(event);
     if (!drag || !point || storyOf(editor.doc, point.key) !== storyOf(editor.doc, drag.start.a.key)) return;
@@ -156,7 +159,7 @@ export class TextPointer {
       if (beyond === 0) return;
       scroller.scrollTop += beyond * SPEED;
       const at = { clientX: drag.x, clientY: Math.min(Math.max(drag.y, top + 1), bottom - 1), target: null };
-      this.extend(at as unknown as MouseEvent);
+      this.extend(at);
       this.scrolling = requestAnimationFrame(step);
     };
     this.scrolling = requestAnimationFrame(step);

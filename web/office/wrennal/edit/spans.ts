@@ -1,4 +1,4 @@
-import type { Cell, Paragraph, Table } from '../model/blocks.ts';
+import type { Cell, Paragraph, Story, Table } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import {
   blockAt,
@@ -46,6 +46,12 @@ export function storyOf(doc: Doc, key: number): string {
   const steps = stepsTo(doc, key);
   const box = steps.lastIndexOf('content');
   return steps.slice(0, box < 0 ? (steps[0] === 'stories' ? 2 : 1) : box).join('/');
+}
+
+/** What kind of text a block is in. */
+export function kindOfStory(doc: Doc, key: number): Story['kind'] {
+  const [first, story] = stepsTo(doc, key);
+  return (first === 'stories' ? doc.stories[String(story)]?.kind : undefined) ?? 'main';
 }
 
 /** The innermost table around a block, with the row and the cell that it is in. */

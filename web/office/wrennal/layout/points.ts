@@ -14,6 +14,13 @@ function pieces(paragraph: Element): { element: HTMLElement; extent: Extent }[] 
   });
 }
 
+/** Letters that one can write among, unlike those of a field or a note's number. */
+function plainText(element: HTMLElement, { from, to }: Extent): Text | null {
+  const text = element.firstChild;
+  const isPlain = text instanceof Text && text.length === to - from && element.contentEditable !== 'false';
+  return isPlain ? text : null;
+}
+
 /** The place in the text of a place in the DOM; null outside any paragraph. */
 export function pointAtDom(node: Node, offset: number): Point | null {
   const paragraph = paragraphOf(node);
@@ -30,9 +37,7 @@ export function pointAtDom(node: Node, offset: number): Point | null {
   const inside = all.find(({ element }) => element.contains(node));
   if (!inside) return { key, o: first.extent.from };
   const { element, extent } = inside;
-  const text = element.firstChild;
-  const isPlain = text instanceof Text && text.length === extent.to - extent.from;
-  if (isPlain && node === text) return { key, o: extent.from + offset };
+  if (node === plainText(element, extent)) return { key, o: extent.from + offset };
   return { key, o: offset === 0 ? extent.from : extent.to };
 }
 
@@ -44,12 +49,14 @@ export function domOf(root: ParentNode, { key, o }: Point): { node: Node; offset
     if (paragraph.closest<HTMLElement>('[contenteditable]')?.contentEditable === 'false') continue;
     for (const { element, extent } of pieces(paragraph)) {
       if (o < extent.from || o > extent.to) continue;
-      const text = element.firstChild;
-      const isPlain = text instanceof Text && text.length === extent.to - extent.from;
-      if (element.classList.contains('edge') && text) return { node: text, offset: EDGE.length };
+      const text = plainText(element, extent);
+      const isEdge = element.classList.contains('edge');
+      if (isEdge && element.firstChild) return { node: element.firstChild, offset: EDGE.length };
       const place = Array.from(paragraph.childNodes).indexOf(element);
-      if (isPlain) found = { node: text, offset: o - extent.from };
+      if (text) found = { node: text, offset: o - extent.from };
       else found = { node: paragraph, offset: o > extent.from ? place + 1 : place };
+      // What stands for no letter at all leaves the caret to its neighbours.
+      if (extent.from === extent.to && element.contentEditable === 'false') continue;
       // At a border the caret belongs to what comes before it, unless that is on another line or page.
       if (o < extent.to || extent.from === extent.to) return found;
     }
