@@ -5,6 +5,7 @@ import { storeKey } from '../data/storage-keys.ts';
 import type { DocumentTab } from '../documents/document-tab.ts';
 import type { Show } from '../documents/show.ts';
 import { isBoard } from '../entries/kinds.ts';
+import type { Passage } from '../window/browse-port.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
 import type { View } from '../window/views.ts';
@@ -134,8 +135,8 @@ export function createBases(context: Context) {
     },
 
     /** Goes over to another base, straight to one of its documents. */
-    async openIn(kb: string, id: string): Promise<boolean> {
-      if (await windows.yieldTo(kb, id)) return false;
+    async openIn(kb: string, id: string, passage: Passage | null = null): Promise<boolean> {
+      if (await windows.yieldTo(kb, id, passage)) return false;
       return windows.whileOpening(kb, id, () => enterBase(kb, { wanted: entryTab(kb, id) }));
     },
   };

@@ -71,8 +71,9 @@ export function createBrowseApi(context: Context) {
     win,
     os,
     hasDoc: (kb, id) => tabs.of(kb, id) !== undefined,
-    activate: async (kb, id) => {
+    activate: async (kb, id, passage) => {
       const tab = tabs.of(kb, id);
+      if (tab && passage) return opening.openEntry(id, passage);
       return !!tab && (tab.key === tabs.activeTabKey.value || opening.showTab(tab));
     },
   });
@@ -147,7 +148,7 @@ export function createBrowseApi(context: Context) {
 
   async function jumpTo(kb: string, id: string, passage?: Passage | null): Promise<boolean> {
     if (kb === kbId.value) return openEntry(id, passage);
-    return (await bases.openIn(kb, id)) && (!passage || openEntry(id, passage));
+    return (await bases.openIn(kb, id, passage)) && (!passage || openEntry(id, passage));
   }
 
   async function setView(next: View | 'ask', options?: ViewOptions): Promise<boolean> {
@@ -199,7 +200,6 @@ export function createBrowseApi(context: Context) {
     rename,
     actions,
     treeEl,
-    appEl: state.appEl,
     hasScreen,
     createEntry,
     openInNewWindow,

@@ -166,7 +166,7 @@ export function createOpening(context: Context) {
 
   async function openEntry(id: string, passage: Passage | null = null, options: OpenOptions = {}): Promise<boolean> {
     const { value: kb } = kbId;
-    if (!kb || !id || (await windows.yieldTo(kb, id))) return false;
+    if (!kb || !id || (await windows.yieldTo(kb, id, passage))) return false;
     const track = view.value === 'search' ? 'search' : 'view';
     const open = () =>
       go(

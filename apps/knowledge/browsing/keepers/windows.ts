@@ -1,5 +1,6 @@
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import type { WindowRecord } from '../../../../web/core/records/window.ts';
+import type { Passage } from '../../window/browse-port.ts';
 
 /** How long a click waits for another window that is only just opening the document. */
 const OPENING_WAIT_MS = 4000;
@@ -10,8 +11,8 @@ interface DocumentWindow {
   isOpening(kb: string, id: string): boolean;
   /** Settles when that opening is over, whatever came of it. */
   openingPromise(kb: string, id: string): Promise<unknown> | null;
-  /** Brings the window forward with the document. False when that failed. */
-  activateDoc(kb: string, id: string): Promise<boolean>;
+  /** Brings the window forward with the document, at a passage if there is one. False when that failed. */
+  activateDoc(kb: string, id: string, passage?: Passage | null): Promise<boolean>;
 }
 
 declare global {
@@ -28,7 +29,7 @@ interface Context {
   os: Pick<Os, 'restore' | 'open'>;
   hasDoc(kb: string, id: string): boolean;
   /** Shows the document's tab. */
-  activate(kb: string, id: string): Promise<boolean>;
+  activate(kb: string, id: string, passage: Passage | null): Promise<boolean>;
 }
 
 const keyOf = (kb: string, id: string) => `${kb}\0${id}`;
@@ -44,9 +45,9 @@ export function createOtherWindows({ win, os, hasDoc, activate }: Context) {
     hasDoc,
     isOpening: (kb, id) => opening.has(keyOf(kb, id)),
     openingPromise: (kb, id) => opening.get(keyOf(kb, id)) ?? null,
-    async activateDoc(kb, id) {
+    async activateDoc(kb, id, passage = null) {
       os.restore();
-      return activate(kb, id);
+      return activate(kb, id, passage);
     },
   };
   if (win.id) windows.set(win.id, own);
@@ -63,10 +64,6 @@ export function createOtherWindows({ win, os, hasDoc, activate }: Context) {
     })?.[1];
   }
 
-  async function activated(holder: DocumentWindow, kb: string, id: string): Promise<boolean> {
-    return holder.activateDoc(kb, id).catch(() => false);
-  }
-
   return {
     /** Only one window keeps its tabs, or they would overwrite each other's. */
     isPrimary(): boolean {
@@ -78,7 +75,7 @@ export function createOtherWindows({ win, os, hasDoc, activate }: Context) {
     },
 
     /** True when another window has the document, and has come forward with it. */
-    async yieldTo(kb: string, id: string): Promise<boolean> {
+    async yieldTo(kb: string, id: string, passage: Passage | null = null): Promise<boolean> {
       if (hasDoc(kb, id)) return false;
       let holder = holderOf(kb, id);
       const landing = holder?.hasDoc(kb, id) ? null : holder?.openingPromise(kb, id);
@@ -89,7 +86,7 @@ export function createOtherWindows({ win, os, hasDoc, activate }: Context) {
         clearTimeout(timer);
         holder = holderOf(kb, id);
       }
-      return holder?.hasDoc(kb, id) === true && activated(holder, kb, id);
+      return holder?.hasDoc(kb, id) === true && holder.activateDoc(kb, id, passage).catch(() => false);
     },
 
     /** Another window has shown the document since. */
