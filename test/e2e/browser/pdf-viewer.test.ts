@@ -38,8 +38,8 @@ beforeAll(async () => {
 });
 
 async function openPdf(setup: ShellSetup = {}) {
-  const shell = await openShell({ files, apps: { preview: PREVIEW }, ...setup });
-  const window = await shell.openApp('preview', { size: { width: 1000, height: 700 } });
+  const shell = await openShell({ files, apps: { viewer: PREVIEW }, ...setup });
+  const window = await shell.openApp('viewer', { size: { width: 1000, height: 700 } });
   const viewer = window.frameLocator('iframe.ostrel-office');
   const show = (props: object) =>
     shell.page.evaluate((props) => void Object.assign(Reflect.get(globalThis, 'preview').props, props), props);
