@@ -4,7 +4,7 @@ import type { ExportedMedia, Picture } from '../media/pictures.ts';
 import { fitExportTableColumns, tableMinColumn } from './column-widths.ts';
 import { borderOf, type DocxLibrary, fontOf, gap, NO_FIRST_LINE, paragraphLook, runLook } from './looks.ts';
 import { listLook } from './numbering.ts';
-import { fitExportImage, pxToTwip } from './picture-size.ts';
+import { fitExportImage, pxToHalfPoints, pxToTwip } from './picture-size.ts';
 import type { ExportRole } from './roles.ts';
 import type { ExportStyleSheet } from './style-sheet.ts';
 import { NAMED_STYLES } from './styles.ts';
@@ -64,7 +64,7 @@ export function bodyChildren({ lib, sheet, media }: Body, blocks: readonly Expor
       const found = media.get(run.media);
       if (!found) return [];
       if ('text' in found) return [new lib.TextRun({ ...base, text: found.text })];
-      const picture = pictureRun(found);
+      const picture = pictureRun(found, found.depth);
       height = Math.max(height, picture?.height ?? 0);
       return picture ? [picture.run] : [];
     });
@@ -85,15 +85,23 @@ export function bodyChildren({ lib, sheet, media }: Body, blocks: readonly Expor
       ...(run.code && inlineCode && codeLook(roles.body, inlineCode)),
       ...(run.href && linkColor && { color: linkColor }),
       // Word shows a tab character in a text as a blank.
-      children: run.text.split('\t').flatMap((text, at) => (at > 0 ? [new lib.Tab(), text] : [text])),
+      ...(run.text.includes('\t')
+        ? { children: run.text.split('\t').flatMap((text, at) => (at > 0 ? [new lib.Tab(), text] : [text])) }
+        : { text: run.text }),
     });
     return run.href ? new lib.ExternalHyperlink({ link: run.href, children: [made] }) : made;
   }
 
-  function pictureRun({ bytes, type, ...size }: Picture) {
-    const transformation = fitExportImage(size, room);
+  /** `depth` is how far the picture reaches below the line of text. */
+  function pictureRun({ bytes, type, width, height }: Picture, depth = 0) {
+    const transformation = fitExportImage({ width, height }, room);
     if (!transformation || bytes.length === 0) return null;
-    return { run: new lib.ImageRun({ type, data: bytes, transformation }), height: pxToTwip(transformation.height) };
+    const lowered = Math.round(pxToHalfPoints((depth * transformation.height) / height));
+    const run = lowered > 0 && { run: { position: `-${lowered / 2}pt` as const } };
+    return {
+      run: new lib.ImageRun({ type, data: bytes, transformation, ...run }),
+      height: pxToTwip(transformation.height),
+    };
   }
 
   function mediaParagraphs(id: string): Docx.Paragraph[] {

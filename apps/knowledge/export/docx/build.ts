@@ -30,6 +30,8 @@ export async function buildExportDocx(lib: DocxLibrary, content: WordContent): P
     title,
     styles: documentStyles(sheet.roles),
     numbering: numberingNames,
+    // A line that the text itself breaks is not stretched to the margin.
+    compatibility: { doNotExpandShiftReturn: true },
     sections: [
       {
         properties: { page: { size, margin } },

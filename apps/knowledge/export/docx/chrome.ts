@@ -76,12 +76,19 @@ function letterheadOf({ lib, sheet: { chrome, page }, meta }: Chrome): Docx.Para
   if (issuer) {
     const above = chrome.issuerTop - marks.length * chrome.marks.line.value;
     if (!chrome.issuerFrame && above > 0) made.push(gap(lib, exact(above)));
-    const place = frame ? frameOf(frame, 'notBeside') : {};
-    made.push(paragraph(lib, chrome.issuer, [issuer], place));
-    // Without its frame the wide rule has to reach over the margins by itself.
-    const beyond = chrome.issuerFrame ? Math.round((page.contentWidth - chrome.issuerFrame.width) / 2) : 0;
-    const indent = frame || beyond === 0 ? {} : { indent: { left: beyond, right: beyond, ...NO_FIRST_LINE } };
-    made.push(paragraph(lib, chrome.redline, [], { ...place, ...indent }));
+    if (frame) {
+      // Not in one frame with its rule, which LibreOffice would leave out.
+      const { line, size, characterSpacing } = chrome.issuer;
+      const lines = Math.ceil(([...issuer].length * (size * 10 + characterSpacing)) / frame.width);
+      const y = frame.y + lines * line.value + chrome.redline.before;
+      made.push(paragraph(lib, chrome.issuer, [issuer], frameOf(frame, 'notBeside')));
+      made.push(paragraph(lib, { ...chrome.redline, before: 0 }, [], frameOf({ ...frame, y }, 'notBeside')));
+    } else {
+      // The wide rule has to reach over the margins by itself.
+      const beyond = chrome.issuerFrame ? Math.round((page.contentWidth - chrome.issuerFrame.width) / 2) : 0;
+      made.push(paragraph(lib, chrome.issuer, [issuer]));
+      made.push(paragraph(lib, { ...chrome.redline, left: beyond, right: beyond }, []));
+    }
   }
 
   if (docNumber || signer) {
@@ -151,8 +158,10 @@ function letterFoot({ lib, sheet, meta, signWidth }: Chrome): Docx.Paragraph[] {
   const signs = shown(meta.sign);
   const reckoned = Math.max(0, ...signs.map((line) => [...line].length)) * chrome.sign.size * 10;
   const left = page.id === 'halvorn' ? Math.max(0, page.contentWidth - (Math.round(signWidth ?? 0) || reckoned)) : 0;
+  // Another font may be a little wider, and then the last character would not fit.
+  const spare = left > 0 && { right: -chrome.sign.size * 5 };
   for (const [at, line] of signs.entries()) {
-    const role = { ...chrome.sign, left, before: at === 0 ? chrome.sign.before : 0 };
+    const role = { ...chrome.sign, left, ...spare, before: at === 0 ? chrome.sign.before : 0 };
     made.push(paragraph(lib, role, [line]));
   }
 

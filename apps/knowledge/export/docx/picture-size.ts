@@ -6,6 +6,7 @@ export interface Size {
 }
 
 export const pxToTwip = (px: number) => px * TWIPS_PER_PX;
+export const pxToHalfPoints = (px: number) => px * 1.5;
 
 /** A picture's size in pixels, scaled down to what it has to fit in, in twips. Null for one without a size. */
 export function fitExportImage({ width, height }: Size, room: Size): Size | null {

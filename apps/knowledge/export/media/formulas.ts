@@ -80,6 +80,14 @@ function frameOf(formula: Element): Box {
   return { x: left - own.left, y: top - own.top, width: right - left, height: bottom - top };
 }
 
+/** From the top of the formula's own box to the line on which its letters stand. */
+function baselineOf(formula: Element): number {
+  const strut = formula.querySelector('.katex-strut');
+  if (!strut) return 0;
+  const below = Number.parseFloat(getComputedStyle(strut).verticalAlign) || 0;
+  return strut.getBoundingClientRect().bottom + below - formula.getBoundingClientRect().top;
+}
+
 async function drawn(formula: HTMLElement, size: number, styles: string): Promise<Picture> {
   const frame = frameOf(formula);
   const [beside, above] = [Math.ceil(size), 3 * Math.ceil(size)];
@@ -102,6 +110,7 @@ async function drawn(formula: HTMLElement, size: number, styles: string): Promis
   const [left, top] = [Math.max(0, ink.x - margin), Math.max(0, ink.y - margin)];
   const right = Math.min(canvas.width, ink.x + ink.width + margin);
   const bottom = Math.min(canvas.height, ink.y + ink.height + margin);
+  const baseline = above - frame.y + baselineOf(formula);
   const cut = whiteCanvas(right - left, bottom - top);
   cut.context.drawImage(canvas, -left, -top);
   const bytes = await canvasBytes(cut.canvas);
@@ -110,5 +119,6 @@ async function drawn(formula: HTMLElement, size: number, styles: string): Promis
     type: 'png',
     width: Math.round(cut.canvas.width / SCALE),
     height: Math.round(cut.canvas.height / SCALE),
+    depth: Math.max(0, bottom / SCALE - baseline),
   };
 }

@@ -1,3 +1,4 @@
+import { fromBase64 } from '../../../../web/widgets/base64.ts';
 import type { ImageItem } from '../blocks/blocks.ts';
 import { redrawn } from './canvas.ts';
 import type { Picture, PictureType } from './pictures.ts';
@@ -10,30 +11,25 @@ const SIGNATURES: readonly [PictureType, readonly number[]][] = [
 ];
 
 /** The type of a file that Word can show, by its first bytes. */
-export function sniffImageType(bytes: Uint8Array): PictureType | undefined {
+function sniffImageType(bytes: Uint8Array): PictureType | undefined {
   return SIGNATURES.find(([, start]) => start.every((byte, at) => bytes[at] === byte))?.[0];
-}
-
-/** Whether an image may be fetched for its bytes. Others are only drawn as they were loaded. */
-export function sameOriginImage(src: string, page: string): boolean {
-  if (/^(?:data|blob):/i.test(src)) return true;
-  return src !== '' && URL.parse(src, page)?.origin === new URL(page).origin;
 }
 
 /** The image's own file where Word can show it, else a drawing of it. Null for one that isn't there. */
 export async function imagePicture({ node, src, width, height }: ImageItem): Promise<Picture | null> {
   const image = node as HTMLImageElement;
   const shown = { width: width || image.naturalWidth, height: height || image.naturalHeight };
-  if (sameOriginImage(src, location.href)) {
-    const bytes = await fetchBytes(src);
-    const type = bytes && sniffImageType(bytes);
-    if (type) return { bytes, type, ...shown };
-  }
+  const bytes = await bytesOf(src);
+  const type = bytes && sniffImageType(bytes);
+  if (type) return { bytes, type, ...shown };
   return image.complete && image.naturalWidth > 0 ? redrawn(image, shown.width, shown.height) : null;
 }
 
-/** Null where that can't be had, though the image may have been loaded all the same. */
-async function fetchBytes(src: string): Promise<Uint8Array | null> {
+/** Null where they can't be had, though the page may have loaded the image. Other sites are not asked again. */
+async function bytesOf(src: string): Promise<Uint8Array | null> {
+  const embedded = /^data:[^,]*;base64,/i.exec(src)?.[0];
+  if (embedded) return fromBase64(src.slice(embedded.length));
+  if (URL.parse(src, document.baseURI)?.origin !== location.origin || src.startsWith('blob:')) return null;
   const answer = await fetch(src).catch(() => null);
   return answer?.ok ? new Uint8Array(await answer.arrayBuffer()) : null;
 }

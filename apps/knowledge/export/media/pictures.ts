@@ -6,6 +6,8 @@ export interface Picture {
   type: PictureType;
   width: number;
   height: number;
+  /** How far it reaches below the line of text that it stands in. */
+  depth?: number;
 }
 
 /** What stands in place of a picture that could not be had. */
