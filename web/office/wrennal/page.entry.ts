@@ -158,7 +158,7 @@ startOfficePage<WrennalPage>({
   layout: view,
   find: finder,
   panes: { task: panes, docmap: map },
-  ribbonSpec,
+  ribbonSpec: () => ribbonSpec(editor, objects),
 } as never);
 void attach('wrennal', {
   open: (opened, info) => app.openFile(opened, info),

@@ -235,7 +235,68 @@ export function addToolbars(container: HTMLElement, app: WordApp, editor: Editor
   );
 }
 
-export const ribbonSpec = (): RibbonSpec => ({
+/** Tabs for what is selected, beside the ones that are always there. */
+const toolsFor = (editor: Editor, objects: ObjectLayer): RibbonSpec['contextual'] => [
+  {
+    id: 'tableTools',
+    set: 'Table Tools',
+    when: () => editor.selection !== null && tableAround(editor.doc, editor.selection.f.key) !== undefined,
+    tabs: [
+      {
+        id: 'tableLayout',
+        label: 'Table',
+        groups: [
+          { label: 'Select', items: ids('selectTable selectRow selectColumn') },
+          {
+            label: 'Rows and Columns',
+            items: ids('rowAbove rowBelow colLeft colRight deleteRow deleteCol deleteTable'),
+          },
+          { label: 'Merge', items: ids('mergeCells splitCells splitTable') },
+          {
+            label: 'Cells',
+            items: ids('cellBorders cellShading cellTop cellMiddle cellBottom distributeCols headingRows'),
+            launcher: 'tableProps',
+          },
+        ],
+      },
+    ],
+  },
+  {
+    id: 'drawingTools',
+    set: 'Drawing Tools',
+    when: () => objects.selected !== undefined,
+    tabs: [
+      {
+        id: 'drawingFormat',
+        label: 'Format',
+        groups: [
+          { label: 'Styles', items: ids('shapeFill shapeLine altText') },
+          { label: 'Arrange', items: ids('textWrapping rotateLeft rotateRight') },
+          { label: 'Size', items: ids('cropPicture objectSize') },
+        ],
+      },
+    ],
+  },
+  {
+    id: 'headerTools',
+    set: 'Header and Footer Tools',
+    open: true,
+    when: () => editor.area !== null,
+    tabs: [
+      {
+        id: 'headerDesign',
+        label: 'Header and Footer',
+        groups: [
+          { label: 'Insert', items: ids('pageNum numPages date insertPicture'), launcher: 'formatPageNum' },
+          { label: 'Options', items: ids('titlePage evenAndOdd linkPrev') },
+          { label: 'Close', items: ids('closeHeader') },
+        ],
+      },
+    ],
+  },
+];
+
+export const ribbonSpec = (editor: Editor, objects: ObjectLayer): RibbonSpec => ({
   tabs: [
     {
       id: 'home',
@@ -307,7 +368,7 @@ export const ribbonSpec = (): RibbonSpec => ({
       ],
     },
   ],
-  contextual: [],
+  contextual: toolsFor(editor, objects),
   qat: ['save', 'undo', 'redo'],
   file: fileMenu,
   icons: {},
