@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { imageSize } from '../files/image-size.ts';
+import { imageSize, isTurnedPhoto } from '../files/image-size.ts';
 import { createTranslation } from '../page/i18n.ts';
 import { resolveLanguage } from '../page/language.ts';
 import { launchOf } from '../page/launch.ts';
@@ -131,4 +131,8 @@ test('a picture tells its size and resolution, and a broken one is none', () => 
   const jpeg = Uint8Array.of(255, 216, 255, 224, 0, 16, 0x4a, 0x46, 0x49, 0x46, 0, 1, 1, 2, 0, 118, 0, 118, 0, 0);
   const frame = Uint8Array.of(255, 192, 0, 17, 8, 0, 90, 0, 120, 3, 0, 0);
   expect(imageSize(Uint8Array.of(...jpeg, ...frame))).toEqual({ w: 120, h: 90, dpiX: 300, dpiY: 300 });
+
+  const tiff = [0x49, 0x49, 42, 0, 8, 0, 0, 0, 1, 0, 0x12, 1, 3, 0, 1, 0, 0, 0, 6, 0, 0, 0];
+  const exif = [255, 225, 0, 32, 0x45, 0x78, 0x69, 0x66, 0, 0, ...tiff];
+  expect([isTurnedPhoto(Uint8Array.of(255, 216, ...exif)), isTurnedPhoto(jpeg)]).toEqual([true, false]);
 });

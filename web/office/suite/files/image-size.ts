@@ -80,3 +80,25 @@ function bmpSize(view: DataView): ImageSize {
     dpiY: perMetre(view.getInt32(42, true)),
   };
 }
+
+/** Whether a photo is to be turned or flipped before it is shown. Browsers do that, and other office programs don't. */
+export function isTurnedPhoto(bytes: Uint8Array): boolean {
+  const header = bytes.subarray(0, 65_536);
+  if (header[0] !== 255 || header[1] !== 216) return false;
+  const start = EXIF.length + header.findIndex((_, at) => EXIF.every((byte, offset) => header[at + offset] === byte));
+  const view = new DataView(header.buffer, header.byteOffset, header.byteLength);
+  if (start < EXIF.length || start + 8 > header.length) return false;
+  const isLittle = view.getUint8(start) === 0x49;
+  const directory = start + view.getUint32(start + 4, isLittle);
+  for (let at = directory + 2; at + 12 <= header.length; at += 12) {
+    const tag = view.getUint16(at, isLittle);
+    if (tag === ORIENTATION) return view.getUint16(at + 8, isLittle) > 1;
+    // The entries are in the order of their tags.
+    if (tag > ORIENTATION) break;
+  }
+  return false;
+}
+
+/** "Exif", which begins the block, and two zeros. */
+const EXIF = [0x45, 0x78, 0x69, 0x66, 0, 0];
+const ORIENTATION = 0x0112;

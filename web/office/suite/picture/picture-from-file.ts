@@ -1,5 +1,5 @@
 import { media } from '../files/media.ts';
-import { imageSize } from '../files/image-size.ts';
+import { imageSize, isTurnedPhoto } from '../files/image-size.ts';
 import { loadImage } from '../files/read.ts';
 import type { Picture } from '../drawing/model.ts';
 import type { Rect } from '../core/geometry.ts';
@@ -22,9 +22,15 @@ async function load(file: Blob): Promise<Loaded> {
   try {
     const image = await loadImage(url);
     const { naturalWidth: width, naturalHeight: height } = image;
-    const size = imageSize(new Uint8Array(await file.arrayBuffer()));
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    const size = imageSize(bytes);
     const [w, h] = [(width * 72) / (size?.dpiX ?? SCREEN_DPI), (height * 72) / (size?.dpiY ?? SCREEN_DPI)];
-    if (COMMON.has(file.type)) return { blob: file, w, h };
+    if (COMMON.has(file.type) && !isTurnedPhoto(bytes)) return { blob: file, w, h };
+    if (file.type === 'image/jpeg') {
+      const canvas = new OffscreenCanvas(width, height);
+      canvas.getContext('2d')?.drawImage(image, 0, 0);
+      return { blob: await canvas.convertToBlob({ type: file.type, quality: 0.95 }), w, h };
+    }
     const canvas = new OffscreenCanvas(Math.max(1, width * SHARP), Math.max(1, height * SHARP));
     canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
     return { blob: await canvas.convertToBlob({ type: 'image/png' }), w, h };

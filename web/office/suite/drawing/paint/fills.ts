@@ -96,6 +96,7 @@ function picture(fill: Extract<Fill, { t: 'img' }>, { w, h }: Size): Paint {
     width: shown.w,
     height: shown.h,
     preserveAspectRatio: 'none',
+    style: 'image-orientation: none',
     opacity: fill.a,
   });
   const pattern = s('pattern', { id, patternUnits: 'userSpaceOnUse', width: tiled.w, height: tiled.h }, image);

@@ -31,6 +31,7 @@ function image(picture: Picture): SVGImageElement {
     width,
     height,
     preserveAspectRatio: 'none',
+    style: 'image-orientation: none',
     opacity: picture.a,
   });
   void media.converted(picture.media)?.then((url) => element.setAttribute('href', url));
