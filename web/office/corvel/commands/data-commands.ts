@@ -6,7 +6,15 @@ import { openMenu } from '../../suite/ui/menus.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
 import { below } from '../../suite/ui/toolbar.ts';
-import { applyFilters, changeFilter, filterAt, type FilterPlace, filtersOf, listAt } from '../data/filter.ts';
+import {
+  addFilter,
+  applyFilters,
+  changeFilter,
+  filterAt,
+  type FilterPlace,
+  filtersOf,
+  listAt,
+} from '../data/filter.ts';
 import { filterEntries } from '../data/filter-panel.ts';
 import { hasHeads, sortCells, type SortOptions } from '../data/sort.ts';
 import { addTable, dissolveTable, renameTable, toggleTotals } from '../data/tables.ts';
@@ -126,11 +134,11 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
         return;
       }
       workspace.edit('AutoFilter', () => {
-        const filter = { range: area, columns: new Map() };
         if (!table) {
-          wb.history.set(sheet, 'filter', filter);
+          addFilter(sheet, area);
           return;
         }
+        const filter = { range: area, columns: new Map() };
         const last = { ...area, r2: area.r2 - Number(table.totalsRow) };
         const tables = sheet.tables.map((one) =>
           one === table ? { ...one, filter: { ...filter, range: last } } : one,

@@ -7,7 +7,7 @@ import { msg } from '../../suite/ui/message.ts';
 import { absoluteName } from '../formula/absolute-name.ts';
 import { parseFormula } from '../formula/parser.ts';
 import { parseRange } from '../model/ranges.ts';
-import type { DefinedName, Sheet, Workbook } from '../model/workbook.ts';
+import type { DefinedName, Workbook } from '../model/workbook.ts';
 import { References } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
 
@@ -137,11 +137,4 @@ function setName(wb: Workbook, old: DefinedName | null, record: DefinedName): vo
   const names = at >= 0 ? wb.names.with(at, editedFrom(record, wb.names[at] ?? record)) : [...wb.names, record];
   history.set(wb, 'names', names);
   history.touchStructure();
-}
-
-/** Sets one of the names that a sheet has for its own use, as its print area; none takes it away. Part of a step. */
-export function setSheetName(sheet: Sheet, name: string, text: string | null): void {
-  const { wb } = sheet;
-  const others = wb.names.filter((one) => one.sheet !== sheet || one.name.toLowerCase() !== name.toLowerCase());
-  wb.history.set(wb, 'names', text === null ? others : [...others, { name, text, sheet }]);
 }

@@ -9,7 +9,7 @@ import { columnName, LAST_COLUMN, LAST_ROW, parseRange, rangeName, type SheetRan
 import type { PageSetup } from '../model/page-setup.ts';
 import type { Sheet } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
-import { setSheetName } from './name-commands.ts';
+import { setSheetName } from '../data/sheet-names.ts';
 
 const AREA = '_xlnm.Print_Area';
 const TITLES = '_xlnm.Print_Titles';

@@ -2,6 +2,7 @@ import { editedFrom } from '../../suite/source/origins.ts';
 import { isDate } from '../../suite/numbers/format-kind.ts';
 import { general } from '../../suite/numbers/general.ts';
 import { serialToParts } from '../../suite/numbers/serial-dates.ts';
+import { absoluteName } from '../formula/absolute-name.ts';
 import { criterion } from '../formula/functions/criteria.ts';
 import type { Cell } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
@@ -10,6 +11,7 @@ import { contains, type SheetRange } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { AutoFilter, ColumnFilter, DateGroup, FilterCondition, Table } from '../model/tables.ts';
 import type { Sheet } from '../model/workbook.ts';
+import { setSheetName } from './sheet-names.ts';
 
 /** A filter with the place that it is kept in. */
 export interface FilterPlace {
@@ -124,6 +126,15 @@ export function applyFilters(sheet: Sheet, old: readonly FilterPlace[] = []): vo
   }
 }
 
+/** Other programs look for the filtered cells under this name, too. */
+const FILTERED = '_xlnm._FilterDatabase';
+
+/** Gives a sheet a filter that lets all rows through, as part of a step. */
+export function addFilter(sheet: Sheet, range: SheetRange): void {
+  sheet.wb.history.set(sheet, 'filter', { range, columns: new Map() });
+  setSheetName(sheet, FILTERED, absoluteName(sheet, range), true);
+}
+
 /** Puts another filter in the place of one, and brings the rows up to date, as part of a step. */
 export function changeFilter(sheet: Sheet, { filter, table }: FilterPlace, next: AutoFilter | null): void {
   const { history } = sheet.wb;
@@ -134,6 +145,7 @@ export function changeFilter(sheet: Sheet, { filter, table }: FilterPlace, next:
     history.set(sheet, 'tables', tables);
   } else {
     history.set(sheet, 'filter', record);
+    if (!record) setSheetName(sheet, FILTERED, null);
   }
   applyFilters(sheet, old);
 }
