@@ -119,8 +119,13 @@ export function pdfSearchText(body: string, cite: Place): string {
   return best.slice(0, SEARCH_LENGTH).trim();
 }
 
-/** The page that the passage names; 0 when it names none. */
+/** The page that the passage begins on; 0 when neither page breaks nor its own words tell. */
 export function pdfPageOf(body: string, cite: Place): number {
+  const { offset } = cite;
+  if (isPlace(offset) && body.includes('\f')) {
+    const blanks = body.slice(offset).search(/\S/);
+    return body.slice(0, offset + Math.max(0, blanks)).split('\f').length;
+  }
   const raw = pdfCiteRaw(body, cite);
   const page = /\bpage[-_ ]?(\d+)\b/i.exec(raw) ?? /第\s*(\d+)\s*页/.exec(raw);
   return Number(page?.[1] ?? 0);

@@ -43,6 +43,7 @@ export const selfTestCitations: Suite = async ({ assert }) => {
     assert.equal(pdfSearchText(law, { offset: 3, length: 20 }), '住房公积金应当用于职工购买住房');
     assert.equal(pdfSearchText('a b c', { offset: 0, length: 5 }), '');
     assert.equal(pdfPageOf('Seen on page 12, and page 13', { offset: 0 }), 12);
+    assert.equal(pdfPageOf('One\n\fTwo, see page 12\n\fThree', { offset: 3 }), 2);
   });
 
   await assert.case('cite-titles', () => {

@@ -116,4 +116,7 @@ test('a question takes along what is attached to it, and each window and base ha
   await openApp('knowledge', { kb: south, id: lisbon });
   await pane.getByText('Reply 1').waitFor();
   expect(await second.pane.getByText('Reply').count()).toBe(0);
+  // A passage is shown in the window that has its document.
+  await openApp('knowledge', { kb: south, id: lisbon, chunk: 0, offset: 6, length: 6 });
+  await window.frameLocator('.omd-frame').locator('.omd-cite-tag').waitFor({ state: 'attached' });
 });
