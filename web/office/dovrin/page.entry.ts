@@ -86,7 +86,7 @@ addFileCommands(app, {
   print: () => app.print(),
 });
 addHistoryCommands(presentation);
-addSlideCommands(presentation, left.slides);
+addSlideCommands(presentation, left.slides, (slides) => file.withSlides(slides));
 addDesignCommands(presentation, left.slides, editor);
 addShowCommands(presentation, show);
 addClipboardCommands(clipboard, editor, left.slides);

@@ -3,7 +3,11 @@ import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import { cmd, exec } from '../../suite/ui/commands.ts';
 import type { ObjectClipboard } from '../slide/clipboard.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
+import type { SlideCopy } from './slide-commands.ts';
 import type { SlidesPane } from '../slide/slides-pane.ts';
+
+/** Tells whose slides the system's clipboard stands for. */
+const SLIDES_TYPE = 'application/x-mellori-slides';
 
 /** Cut, copy and paste act on slides, objects or text, whichever has the keyboard. */
 export function addClipboardCommands(clipboard: ObjectClipboard, editor: SlideEditor, pane: SlidesPane): void {
@@ -65,15 +69,19 @@ export function addClipboardCommands(clipboard: ObjectClipboard, editor: SlideEd
   for (const type of ['cut', 'copy'] as const) {
     document.addEventListener(type, (event) => {
       if (inText() || !event.clipboardData) return;
-      if (pane.hasFocus) exec(`${type}Slide`);
-      else if (!clipboard[type](event.clipboardData)) return;
+      if (pane.hasFocus) {
+        const copied = exec(`${type}Slide`) as SlideCopy | undefined;
+        if (!copied) return;
+        event.clipboardData.setData(SLIDES_TYPE, copied.token);
+        event.clipboardData.setData('text/plain', copied.text);
+      } else if (!clipboard[type](event.clipboardData)) return;
       event.preventDefault();
     });
   }
   document.addEventListener('paste', (event) => {
     if (inText() || !event.clipboardData || document.querySelector('.dlg-overlay')) return;
     event.preventDefault();
-    if (pane.hasFocus) exec('pasteSlide');
+    if (pane.hasFocus) exec('pasteSlide', event.clipboardData.getData(SLIDES_TYPE));
     else void clipboard.paste(event.clipboardData);
   });
 }

@@ -6,10 +6,12 @@ import type { Deck, Layout, Slide } from '../model/deck.ts';
 import { layoutOf, masterOf } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { adopted, copyOfSlide, insertSlides, neighbourOf, newSlide, removeSlides } from '../model/slides.ts';
+import { OtherWindows } from '../slide/other-windows.ts';
+import { titleOf } from '../slide/prompts.ts';
 import type { SlidesPane } from '../slide/slides-pane.ts';
 
-/** Slides that were cut or copied, in this window. */
-let clipboard: { slides: readonly Slide[]; deck: Deck } | null = null;
+/** Slides that were cut or copied, in this window. Others ask for them by their token or their text. */
+let clipboard: { slides: readonly Slide[]; deck: Deck; token: string; text: string } | null = null;
 
 /** What follows a slide: after a title slide comes content, and otherwise more of the same. */
 function nextLayout(deck: Deck, slide: Slide | undefined): Layout | undefined {
@@ -17,6 +19,12 @@ function nextLayout(deck: Deck, slide: Slide | undefined): Layout | undefined {
   const siblings = deck.layouts.filter(({ master }) => master === (current?.master ?? deck.layouts[0]?.master));
   const isOpening = !current || current.type === 'title' || current.type === 'secHead';
   return isOpening ? (siblings.find(({ type }) => type === 'obj') ?? siblings[1] ?? siblings[0]) : current;
+}
+
+/** What stands for copied slides on the system's clipboard. */
+export interface SlideCopy {
+  token: string;
+  text: string;
 }
 
 export const layoutLabel = ({ name }: Layout): string => t(name);
@@ -35,7 +43,22 @@ export function layoutItems(deck: Deck, choose: (layout: Layout) => void, chosen
   });
 }
 
-export function addSlideCommands(presentation: Presentation, pane: SlidesPane): void {
+export function addSlideCommands(
+  presentation: Presentation,
+  pane: SlidesPane,
+  write: (slides: readonly Slide[]) => Promise<Blob>,
+): void {
+  const others = new OtherWindows('slides', (name) =>
+    clipboard && [clipboard.token, clipboard.text].includes(name) ? write(clipboard.slides) : null,
+  );
+  /** Gives what the system's clipboard has to hold for them. */
+  function copy(): SlideCopy {
+    const { deck } = presentation;
+    const titles = pane.selected.map(({ content }) => titleOf(content().objects) || t('Slide'));
+    clipboard = { slides: pane.selected, deck, token: crypto.randomUUID(), text: titles.join('\n') };
+    return clipboard;
+  }
+
   const hasSlides = () => presentation.deck.slides.length > 0;
   const keysOf = (slides: readonly Slide[]) => new Set(slides.map(({ key }) => key));
 
@@ -76,24 +99,28 @@ export function addSlideCommands(presentation: Presentation, pane: SlidesPane): 
     icon: 'cut',
     enabled: hasSlides,
     run: () => {
-      clipboard = { slides: pane.selected, deck: presentation.deck };
+      const copied = copy();
       remove('Cut');
+      return copied;
     },
   });
   cmd('copySlide', {
     label: '&Copy',
     icon: 'copy',
     enabled: hasSlides,
-    run: () => {
-      clipboard = { slides: pane.selected, deck: presentation.deck };
-    },
+    run: copy,
   });
   cmd('pasteSlide', {
     label: '&Paste',
     icon: 'paste',
-    enabled: () => clipboard !== null,
-    run: () => {
-      const { slides = [], deck = presentation.deck } = clipboard ?? {};
+    enabled: () => !presentation.readOnly,
+    run: async (from) => {
+      const name = typeof from === 'string' ? from : await navigator.clipboard.readText().catch(() => '');
+      const isOwn = !name || name === clipboard?.token || name === clipboard?.text;
+      const own = isOwn ? clipboard : null;
+      const deck = isOwn ? own?.deck : await others.ask(name);
+      if (!deck) return;
+      const slides = own?.slides ?? deck.slides;
       insert(
         'Paste',
         slides.map((slide) => adopted(presentation.deck, slide, deck)),

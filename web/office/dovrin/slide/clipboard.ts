@@ -39,7 +39,7 @@ export class ObjectClipboard {
   constructor(presentation: Presentation, editor: SlideEditor, write: (slides: readonly Slide[]) => Promise<Blob>) {
     this.presentation = presentation;
     this.editor = editor;
-    this.others = new OtherWindows((name) => {
+    this.others = new OtherWindows('objects', (name) => {
       const { copied } = this;
       if (!copied || (name !== copied.token && name !== copied.text)) return null;
       const { slides, ...deck } = copied.deck;
@@ -98,9 +98,9 @@ export class ObjectClipboard {
 
   /** Pastes what another window has copied, under its token or its text. */
   private async pasteFrom(name: string): Promise<boolean> {
-    const found = await this.others.ask(name);
-    if (!found) return false;
-    const copies = copiesFor(this.editor.list, found);
+    const [slide] = (await this.others.ask(name))?.slides ?? [];
+    if (!slide) return false;
+    const copies = copiesFor(this.editor.list, slide.content().objects);
     this.editor.add(
       'Paste',
       copies.map((object) => (object.placed ? edit(object, { placed: undefined }) : object)),

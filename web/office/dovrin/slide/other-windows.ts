@@ -1,5 +1,5 @@
 import { open } from '../../suite/package/source-package.ts';
-import type { DrawingObject } from '../../suite/drawing/model.ts';
+import type { Deck } from '../model/deck.ts';
 import { readDeck } from '../read/deck.ts';
 
 /** An open window answers at once that it has what is asked for, and then takes its time to write it. */
@@ -8,12 +8,13 @@ const WRITE_MS = 10_000;
 
 type Message = { wants: string } | { has: string } | { is: string; file: ArrayBuffer };
 
-/** Objects that were copied in other windows. Nothing is written before somebody wants it. */
+/** What was copied in other windows, slides or objects on one. Nothing is written before somebody wants it. */
 export class OtherWindows {
-  private readonly channel = new BroadcastChannel('dovrin-clipboard');
+  private readonly channel: BroadcastChannel;
 
-  /** `give` writes a presentation of one slide with the copied objects, if these are what the name stands for. */
-  constructor(give: (name: string) => Promise<Blob> | null) {
+  /** `give` writes a presentation with what was copied, if that is what the name stands for. */
+  constructor(kind: 'slides' | 'objects', give: (name: string) => Promise<Blob> | null) {
+    this.channel = new BroadcastChannel(`dovrin-${kind}`);
     this.channel.addEventListener('message', ({ data }: MessageEvent<Message>) => {
       const writing = 'wants' in data ? give(data.wants) : null;
       if (!writing || !('wants' in data)) return;
@@ -23,8 +24,8 @@ export class OtherWindows {
     });
   }
 
-  /** The objects with that name, or null when no window has them. */
-  async ask(name: string): Promise<readonly DrawingObject[] | null> {
+  /** The presentation with that name, or null when no window has it. */
+  async ask(name: string): Promise<Deck | null> {
     const file = await new Promise<ArrayBuffer | null>((resolve) => {
       const listening = new AbortController();
       const finish = (found: ArrayBuffer | null) => {
@@ -45,8 +46,6 @@ export class OtherWindows {
       );
       this.channel.postMessage({ wants: name });
     });
-    if (!file) return null;
-    const [slide] = readDeck(await open(new Uint8Array(file))).slides;
-    return slide?.content().objects ?? null;
+    return file && readDeck(await open(new Uint8Array(file)));
   }
 }
