@@ -8,6 +8,7 @@ import { selfTestClosing } from './closing.ts';
 import { selfTestConversation } from './conversation.ts';
 import { selfTestDrafts } from './drafts.ts';
 import { selfTestEntries } from './entries.ts';
+import { selfTestExporting } from './exporting.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
 import { selfTestLinks } from './links.ts';
 import type { Suite, SuiteContext } from './suite.ts';
@@ -23,6 +24,7 @@ export const SUITES: readonly Suite[] = [
   selfTestLinks,
   selfTestConversation,
   selfTestCitations,
+  selfTestExporting,
   selfTestKnowledgeApi,
   selfTestAssembly,
 ];
