@@ -10,7 +10,7 @@ export interface Crumb {
   path: string;
 }
 
-export function buildAbsCrumbs(cwd: string, t: Text): Crumb[] {
+function buildAbsCrumbs(cwd: string, t: Text): Crumb[] {
   const top = { label: t('computer'), path: COMPUTER_ROOT };
   if (!isAbsBrowserPath(cwd)) return [top];
   const unix = cwd.startsWith('/');

@@ -24,7 +24,7 @@ export type Journal = ReturnType<typeof createJournal>;
 /** The name of a folder in the trash. */
 const genId = () => Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 
-export const trashPathFor = (path: string) => `${TRASH_ROOT}/${genId()}/${basenameBrowserPath(path)}`;
+const trashPathFor = (path: string) => `${TRASH_ROOT}/${genId()}/${basenameBrowserPath(path)}`;
 
 /** Sources without those that lie in others, which go along. */
 export function outermost(paths: readonly string[]): string[] {

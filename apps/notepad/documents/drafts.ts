@@ -9,7 +9,7 @@ import { makeTab, type Tab, type Tabs } from './tabs.ts';
 const DRAFT_KEY = 'notepad.draft';
 const DRAFT_INTERVAL_MS = 3000;
 
-export function draftTabsOf(record: unknown): Tab[] {
+function draftTabsOf(record: unknown): Tab[] {
   if (!isRecord(record)) return [];
   const { tabs, text, savedAt } = record;
   if (Array.isArray(tabs) && tabs.length > 0) {

@@ -12,7 +12,7 @@ const FONT_MIN = 10;
 const FONT_MAX = 24;
 const FONT_DEFAULT = 14;
 
-export const clampFont = (value: unknown) =>
+const clampFont = (value: unknown) =>
   Math.min(Math.max(Math.round(asNumber(value) || FONT_DEFAULT), FONT_MIN), FONT_MAX);
 
 export type Preferences = ReturnType<typeof createPreferences>;
