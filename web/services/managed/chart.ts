@@ -39,6 +39,8 @@ export async function createManagedChart(
   /** Everything applied so far: played again after a change of theme, or when the element first has a size. */
   let log: [option: EChartsCoreOption, mode: SetOptionOpts][] = [];
   let painted = false;
+  /** As the chart last saw its element. One that was only hidden for a while need not be drawn again. */
+  let size = '';
 
   function setOption(option: EChartsCoreOption | null | undefined, given: boolean | SetOptionOpts = false): void {
     if (handle.disposed || !option) return;
@@ -54,6 +56,9 @@ export async function createManagedChart(
 
   function resize(): void {
     if (handle.disposed || !isChartHostSized(el)) return;
+    const present = `${el?.clientWidth}x${el?.clientHeight}`;
+    if (painted && present === size) return;
+    size = present;
     chart.resize();
     if (painted) return;
     for (const [index, [option, mode]] of log.entries()) {
