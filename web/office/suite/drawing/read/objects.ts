@@ -7,6 +7,7 @@ import type {
   DrawingObject,
   Group,
   KeptObject,
+  Line,
   Picture,
   PictureEffect,
   Placeholder,
@@ -21,6 +22,8 @@ import { geometry, type Transform, xfrm } from './geometry.ts';
 import { standing } from './parse.ts';
 import { table } from './table.ts';
 import { bodyProps, link, textBody } from './text.ts';
+
+const NO_LINE: Line = { t: 'none', w: 0.75 };
 
 /** Where an object lies when its own file does not say. */
 export type Frame = Pick<Placement, 'x' | 'y' | 'w' | 'h'>;
@@ -99,7 +102,8 @@ function look(element: XmlElement, { context }: Reading) {
   const effects = kid(spPr, 'effectLst');
   return present({
     fill: fillIn(spPr, context),
-    line: kid(spPr, 'ln') ? line(kid(spPr, 'ln'), context, style.line) : undefined,
+    // A line that nothing gives a colour is none.
+    line: kid(spPr, 'ln') ? line(kid(spPr, 'ln'), context, style.line ?? NO_LINE) : undefined,
     shadow: effects ? shadow(effects, context) : undefined,
     style: Object.keys(style).length > 0 ? style : undefined,
   });
