@@ -11,6 +11,9 @@ import { selfTestEntries } from './entries.ts';
 import { selfTestExporting } from './exporting.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
 import { selfTestLinks } from './links.ts';
+import { selfTestPlanet } from './planet.ts';
+import { selfTestSearch } from './search.ts';
+import { selfTestStats } from './statistics.ts';
 import type { Suite, SuiteContext } from './suite.ts';
 import { selfTestTree } from './tree.ts';
 
@@ -22,6 +25,9 @@ export const SUITES: readonly Suite[] = [
   selfTestClosing,
   selfTestBrowsing,
   selfTestLinks,
+  selfTestSearch,
+  selfTestStats,
+  selfTestPlanet,
   selfTestConversation,
   selfTestCitations,
   selfTestExporting,

@@ -16,6 +16,7 @@ import { citeChunkOf } from '../../../web/chat/bubbles/citations.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { CONVERSATION, createConversationApi } from '../ask/conversation-api.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
+import { isPinView } from '../browsing/rules/tabs.ts';
 import { titleTabs } from '../browsing/title-tabs.ts';
 import { CITATIONS, createCitations } from '../citations/citations.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
@@ -110,10 +111,12 @@ export function createKnowledgeWindow(shell: Shell) {
 
   /** What the options leave out stays as it is. */
   async function openWith(options: WindowOptions): Promise<void> {
-    const [kb, id, draft] = [options.kb, options.id, options.draft].map(asText);
+    const [kb, id, draft, query, view = ''] = ['kb', 'id', 'draft', 'query', 'view'].map((key) => asText(options[key]));
     const base = kb || kbId.value || (await browse.startBase());
     if (id) await browse.jumpTo(base, id, passageOf(base, options));
     else await browse.selectKb(base);
+    if (query?.trim()) await search.searchFor(query);
+    else if (isPinView(view) && hasScreen(view) && view !== state.view.value) await browse.setView(view);
     if (draft?.trim()) conversation.writeDraft(draft);
   }
 
