@@ -60,6 +60,10 @@ graph LR
 A --> B
 \`\`\`
 
+\`\`\`mermaid
+half written(
+\`\`\`
+
 ![webp](${webp})
 
 ![tall](${tall})
@@ -71,7 +75,7 @@ Closing words.
 const READ = [
   ['A notice', 'Scope', 'Opening with a list and a page, where', 'holds.', '1. One', 'Nested', '1. Deep', '2. Two'],
   ['first line', '3. Three', '☑ Done', '☐ Open', 'Hint', 'Callout text', 'code a', 'code b', 'Name', 'Apples', '12'],
-  ['Closing words.'],
+  ['half written(', 'Closing words.'],
 ].flat();
 
 /** Creates a document and opens the dialog from its toolbar. */

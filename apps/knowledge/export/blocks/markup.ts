@@ -24,7 +24,8 @@ export const isSkipped = (element: Element) => element.matches(SKIPPED);
 
 export const isDiagram = (element: Element) => element.matches(DIAGRAM);
 /** The picture of a diagram; null for one that could not be drawn. */
-export const drawingIn = (diagram: Element) => diagram.querySelector<HTMLElement>(DRAWING);
+export const drawingIn = (diagram: HTMLElement) =>
+  diagram.dataset.processed === undefined ? null : diagram.querySelector(DRAWING);
 
 export const isFormula = (element: Element) => element.matches(FORMULA);
 export const isChapter = ({ classList }: Element) => classList.contains('odoc-chapter');

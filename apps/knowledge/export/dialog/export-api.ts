@@ -160,9 +160,10 @@ export function createExport({ tr, fail, title, content, build, view, original }
       }
     },
 
-    onShown(shown: { pages: number }): void {
+    /** `settled` is missing while further pages follow. */
+    onShown(shown: { pages: number; settled?: true }): void {
       laidOut.value = docx.value;
-      pages.value = shown.pages;
+      pages.value = shown.settled ? shown.pages : 0;
     },
     onRefused: refuse,
   };
