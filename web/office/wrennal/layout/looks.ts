@@ -118,8 +118,10 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
   const lines = [u && u !== 'none' ? 'underline' : '', strike || dstrike ? 'line-through' : ''].filter(Boolean);
   const style = dstrike ? 'double' : UNDERLINES.find(([pattern]) => pattern.test(u ?? ''))?.[1];
   const back = hl && hl !== 'none' ? HIGHLIGHTS[hl] : shade && shade !== 'auto' ? `#${shade}` : undefined;
-  const isSpaced = rule.rule === 'auto' && rule.pitch === 0 && !isSmall;
-  const below = isSpaced ? lineHeight(props, script, rule) - naturalLine(props, script) * size : 0;
+  // Raised and lowered letters go along with those beside them.
+  const { va: _, ...level } = props;
+  const isSpaced = rule.rule === 'auto' && rule.pitch === 0;
+  const below = isSpaced ? lineHeight(level, script, rule) - naturalLine(level, script) * sizeOf(level, script) : 0;
   // Letters are not stretched, but take the room that stretched ones would.
   const gap = px(spacing) + (scale - 1) * size * (script === 'ea' ? 1 : 0.5);
   return {
