@@ -47,8 +47,8 @@ test('a chart waits for a size, and keeps all that was applied through a change 
     host.style.cssText = 'width: 300px; height: 1px';
     const chart = await os.chart(host, null, { renderer: 'svg' });
     const theme = () => document.documentElement.dataset.theme;
-    chart.chart.on('finished', () => (host.dataset.drawn = theme()));
-    os.bus.on('appearance:changed', () => (host.dataset.told = theme()));
+    chart.chart.on('finished', () => void (host.dataset.drawn = theme()));
+    os.bus.on('appearance:changed', () => void (host.dataset.told = theme()));
     host.style.height = '0';
     chart.setOption({ title: { text: 'Sales' }, xAxis: { data: ['a'] }, yAxis: {}, series: { type: 'bar' } });
     host.style.height = '200px';

@@ -6,10 +6,7 @@ import { openShell, withOs } from '../../support/browser/shell.ts';
 
 test('a window runs the user’s own shell, keeps its size, and ends what floods it', async () => {
   const { page, home, openApp } = await openShell();
-  writeFileSync(
-    join(home.dir, '.bashrc'),
-    'hi() { echo hello from bashrc; }\nPS1="long prompt> "\n',
-  );
+  writeFileSync(join(home.dir, '.bashrc'), 'hi() { echo hello from bashrc; }\nPS1="long prompt> "\n');
   const window = await openApp('terminal');
   const text = () => window.locator('.xterm-rows').innerText();
   await expect.poll(text).toMatch(/\w@[\w-]+[$#]/);

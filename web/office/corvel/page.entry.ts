@@ -1,3 +1,4 @@
+import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import type { CorvelPage, SheetFont } from '../suite/contract.ts';
 import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';
@@ -89,6 +90,7 @@ addProtectionCommands(workspace);
 addLinkCommands(workspace);
 addPageCommands(workspace);
 addOutlineCommands(workspace, buttons);
+addOptionsCommand();
 const chartWizard = addObjectCommands(workspace, objects, () => page.chartWizard);
 objects.menu = (event) => contextMenu(event, objectEntries());
 app.formatObjects = (change, label) => objects.format(change, label);

@@ -1,3 +1,4 @@
+import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import type { DovrinPage } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
 import { $ } from '../suite/core/dom.ts';
@@ -89,6 +90,7 @@ addHistoryCommands(presentation);
 addSlideCommands(presentation, left.slides, (slides) => file.withSlides(slides));
 addDesignCommands(presentation, left.slides, editor);
 addShowCommands(presentation, show);
+addOptionsCommand();
 addClipboardCommands(clipboard, editor, left.slides);
 addFormatCommands(app, format);
 addSpacingCommand(format);

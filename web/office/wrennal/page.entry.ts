@@ -1,3 +1,4 @@
+import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import type { WordParagraph, WordRun, WordStats, WrennalPage } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
 import { $ } from '../suite/core/dom.ts';
@@ -90,6 +91,7 @@ addFindCommands(app, editor, finder);
 addTextCommands(app, editor);
 addParagraphCommands(editor);
 addStyleCommands(app, editor, panes);
+addOptionsCommand();
 clipboard.insertPictures = addInsertCommands(editor, room);
 addTableCommands(editor, () => room().width);
 addObjectCommands(editor, objects);

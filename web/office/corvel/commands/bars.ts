@@ -33,7 +33,7 @@ const FREEZE: MenuEntry = {
 const fileMenu = (): MenuEntry[] => [
   ...ids('newFile open - save saveAs exportPDF - pageSetup'),
   PRINTING,
-  ...ids('pageBreak print -'),
+  ...ids('pageBreak print - options -'),
   ...recentMenuItems(),
 ];
 
@@ -73,7 +73,7 @@ export const menus = (): BarMenu[] => [
     items: [
       ...ids('insertCells insertRows insertColumns insertSheet -'),
       ...ids('deleteCells deleteRows deleteColumns deleteSheet -'),
-      ...ids('insertChart newSheetChart insertPicture'),
+      ...ids('insertChart newSheetChart insertPicture insertClipArt'),
       shapeMenu(),
       ...ids('insertTextBox insertLine - hyperlink removeLinks defineName'),
     ],

@@ -17,6 +17,7 @@ import { MENU } from '../../suite/drawing/geometry/menu.ts';
 import { getPreset } from '../../suite/drawing/geometry/presets.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
+import { pickClipArt } from '../../suite/picture/clip-art-dialog.ts';
 import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { cmd } from '../../suite/ui/commands.ts';
@@ -117,19 +118,26 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
     },
   });
 
+  const insertPictures = (pick: () => Promise<readonly File[]>) => async () => {
+    if (workspace.isForbidden('objects')) return;
+    const files = await pick();
+    const { x, y, w, h } = objects.page;
+    const room = { x: x + w * 0.1, y: y + h * 0.1, w: w * 0.8, h: h * 0.8 };
+    const first = nextId();
+    const pictures = await Promise.all(files.map((file, i) => pictureFrom(file, String(first + i), room)));
+    if (pictures.length > 0) objects.add('Insert Picture', pictures);
+  };
   cmd('insertPicture', {
     label: '&Picture...',
     icon: 'image',
     enabled: mayDraw,
-    run: async () => {
-      if (workspace.isForbidden('objects')) return;
-      const files = await pickFiles('image/*', true);
-      const { x, y, w, h } = objects.page;
-      const room = { x: x + w * 0.1, y: y + h * 0.1, w: w * 0.8, h: h * 0.8 };
-      const first = nextId();
-      const pictures = await Promise.all(files.map((file, i) => pictureFrom(file, String(first + i), room)));
-      if (pictures.length > 0) objects.add('Insert Picture', pictures);
-    },
+    run: insertPictures(() => pickFiles('image/*', true)),
+  });
+  cmd('insertClipArt', {
+    label: 'Clip &Art...',
+    icon: 'clipart',
+    enabled: mayDraw,
+    run: insertPictures(pickClipArt),
   });
   const tool = (id: string, label: string, icon: string, run: () => void) =>
     cmd(id, {

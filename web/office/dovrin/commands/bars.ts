@@ -19,7 +19,10 @@ import { BAND_IDS, BORDER_IDS } from './table-commands.ts';
 
 const ids = (names: string): string[] => names.split(' ');
 
-const fileMenu = (): MenuEntry[] => [...ids('newFile open - save saveAs exportPDF - print -'), ...recentMenuItems()];
+const fileMenu = (): MenuEntry[] => [
+  ...ids('newFile open - save saveAs exportPDF - print - options -'),
+  ...recentMenuItems(),
+];
 
 const LINE_SPACING: MenuEntry = {
   label: 'Line &Spacing',
@@ -59,7 +62,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
       items: [
         'newSlide',
         fromLayout,
-        ...ids('- insertPicture insertTextBox'),
+        ...ids('- insertPicture insertClipArt insertTextBox'),
         { label: '&Shapes', icon: 'autoshapes', sub: shapeItems },
         ...ids('insertTable insertChart - hyperlink removeLink - headerFooter'),
       ],

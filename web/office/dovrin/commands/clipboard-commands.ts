@@ -1,4 +1,5 @@
 import { pickFiles } from '../../suite/files/pick.ts';
+import { pickClipArt } from '../../suite/picture/clip-art-dialog.ts';
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import { cmd, exec } from '../../suite/ui/commands.ts';
 import type { ObjectClipboard } from '../slide/clipboard.ts';
@@ -57,6 +58,11 @@ export function addClipboardCommands(clipboard: ObjectClipboard, editor: SlideEd
     label: '&Picture...',
     icon: 'picture',
     run: async () => clipboard.insertPictures(await pickFiles('image/*', true)),
+  });
+  cmd('insertClipArt', {
+    label: 'Clip &Art...',
+    icon: 'clipart',
+    run: async () => clipboard.insertPictures(await pickClipArt()),
   });
 
   cmd('insertTextBox', {

@@ -45,7 +45,8 @@ export const media = {
   /** Null for a picture that shows as it is. For others, the address of a converted one, made when somebody first asks. */
   converted(id: string): Promise<string> | null {
     const entry = entries.get(id);
-    const convert = entry && entry.view === entry.blob ? CONVERTERS[/emf|wmf|tif/.exec(entry.type)?.[0] ?? ''] : undefined;
+    const convert =
+      entry && entry.view === entry.blob ? CONVERTERS[/emf|wmf|tif/.exec(entry.type)?.[0] ?? ''] : undefined;
     const known = views.get(id);
     if (known || !entry || !convert) return known ?? null;
     const making = entry.blob.arrayBuffer().then(async (data) => {

@@ -21,7 +21,7 @@ import { caseEntries, fontColorMenu, highlightMenu } from './text-commands.ts';
 const ids = (names: string): string[] => names.split(' ');
 
 const fileMenu = (): MenuEntry[] => [
-  ...ids('newFile open - save saveAs exportPDF - pageSetup print -'),
+  ...ids('newFile open - save saveAs exportPDF - pageSetup print - options -'),
   ...recentMenuItems(),
 ];
 
@@ -148,7 +148,7 @@ export function contextEntries(editor: Editor, objects: ObjectLayer): MenuEntry[
       label: '&Insert',
       sub: [
         ...ids(
-          'insertTable insertPicture insertChart insertTextBox insertShape - hyperlink bookmark symbol pageNum date - footnote endnote toc updateTOC - pageBreak',
+          'insertTable insertPicture insertClipArt insertChart insertTextBox insertShape - hyperlink bookmark symbol pageNum date - footnote endnote toc updateTOC - pageBreak',
         ),
         { label: '&Section Break', sub: ids('sectionNextPage sectionContinuous sectionEvenPage sectionOddPage') },
       ],

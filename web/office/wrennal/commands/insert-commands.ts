@@ -3,6 +3,7 @@ import { h } from '../../suite/core/dom.ts';
 import type { Picture } from '../../suite/drawing/model.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
 import { t } from '../../suite/page/i18n.ts';
+import { pickClipArt } from '../../suite/picture/clip-art-dialog.ts';
 import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { cmd } from '../../suite/ui/commands.ts';
@@ -158,6 +159,12 @@ export function addInsertCommands(
     icon: 'picture',
     enabled,
     run: async () => insertPictures(await pickFiles('image/*', true)),
+  });
+  cmd('insertClipArt', {
+    label: 'Clip &Art...',
+    icon: 'clipart',
+    enabled,
+    run: async () => insertPictures(await pickClipArt()),
   });
   return insertPictures;
 }

@@ -1,7 +1,7 @@
-import { Cell } from '../web/office/corvel/model/cell.ts';
-import { Sheet, Workbook } from '../web/office/corvel/model/workbook.ts';
-import { createCalculator } from '../web/office/corvel/formula/calculator.ts';
-import { compare, size } from './measure.ts';
+import { Cell } from '../../web/office/corvel/model/cell.ts';
+import { Sheet, Workbook } from '../../web/office/corvel/model/workbook.ts';
+import { createCalculator } from '../../web/office/corvel/formula/calculator.ts';
+import { compare, size } from '../measure.ts';
 
 const count = size(100_000, 1000);
 
