@@ -10,6 +10,7 @@ import { browsing } from './browsing.ts';
 import { closing } from './closing.ts';
 import { documents } from './documents.ts';
 import { drafts } from './drafts.ts';
+import { exporting } from './exporting.ts';
 import { paper } from './paper.ts';
 import { planet } from './planet.ts';
 import { related } from './related.ts';
@@ -22,6 +23,7 @@ const en = {
   ...closing.en,
   ...documents.en,
   ...drafts.en,
+  ...exporting.en,
   ...paper.en,
   ...planet.en,
   ...related.en,
@@ -34,6 +36,7 @@ const zhCN: Record<keyof typeof en, string> = {
   ...closing.zhCN,
   ...documents.zhCN,
   ...drafts.zhCN,
+  ...exporting.zhCN,
   ...paper.zhCN,
   ...planet.zhCN,
   ...related.zhCN,
