@@ -39,7 +39,7 @@ async function timeToRequest(args: string[], input?: string): Promise<number> {
   return times.sort((a, b) => a - b)[times.length >> 1] ?? Number.NaN;
 }
 
-const bareRequest = `fetch('${model.baseURL}/chat/completions', { method: 'POST', body: '{"tools":[]}' }).then((r) => r.text())`;
+const bareRequest = `fetch('${model.baseURL}/chat/completions', { method: 'POST', body: '{"tools":[],"messages":[]}' }).then((r) => r.text())`;
 report('A piped chat until its first request, against a bare script', {
   target: 4,
   reference: await timeToRequest(['-e', bareRequest]),
