@@ -137,12 +137,17 @@ export function createKnowledgeWindow(shell: Shell) {
   window.addEventListener('pagehide', storeDrafts);
   dispose.add(() => window.removeEventListener('pagehide', storeDrafts));
   dispose.add(storeDrafts);
-  dispose.add(os.bus.on('app:reopen', ({ winId, options }) => winId === win.id && void openWith(options)));
+  /** One thing after another, so that what the window began with doesn't take the place of what was asked since. */
+  let opening = start();
+  dispose.add(
+    os.bus.on('app:reopen', ({ winId, options }) => {
+      if (winId === win.id) opening = opening.catch(() => undefined).then(() => openWith(options));
+    }),
+  );
   dispose.add(os.bus.on('ev:knowledge_changed', (event) => browse.applyKnowledgeChange(event)));
   dispose.add(os.bus.on('ws:open', () => browse.applyKnowledgeChange()));
   onBeforeUnmount(dispose.run);
 
-  void start();
   const step = { align: 'leading', wideOnly: true } as const;
   watchEffect(() =>
     os.setTitleActions([

@@ -22,6 +22,7 @@ test('what was typed in new chats is there again after a reload, and goes with i
     await chat.input.fill(text);
   }
   await loadShell(page);
+  await page.waitForFunction(() => shell.store.windows.every(({ cleanup }) => cleanup));
   await page.evaluate(closeAll);
 
   const [one, two, three] = [
