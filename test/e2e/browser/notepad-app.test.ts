@@ -104,7 +104,9 @@ test('an answer goes to the passage that it is about, wherever that is now, and 
 });
 
 test('drafts outlive a reload and a crash of the server, and unsaved edits keep the window open', async () => {
-  const { page, window, server, home, answer, tab } = await openNotepad({ files: { 'a.txt': 'A' } });
+  // The page tells of the server that is away.
+  const expectedErrors = [/ERR_CONNECTION_(REFUSED|RESET)|WebSocket connection/];
+  const { page, window, server, home, answer, tab } = await openNotepad({ files: { 'a.txt': 'A' }, expectedErrors });
   await page.keyboard.type('A draft');
   await window.getByText('Draft saved').waitFor();
   server.child.kill('SIGKILL');
