@@ -6,6 +6,7 @@
 import type { PlaceholderArguments, PlaceholderNames } from '../../../src/common/placeholders.ts';
 import { type Shell, useShell } from '../../../web/app-kit/shell.ts';
 import { ask } from './ask.ts';
+import { board } from './board.ts';
 import { browsing } from './browsing.ts';
 import { closing } from './closing.ts';
 import { documents } from './documents.ts';
@@ -19,6 +20,7 @@ import { statistics } from './statistics.ts';
 
 const en = {
   ...ask.en,
+  ...board.en,
   ...browsing.en,
   ...closing.en,
   ...documents.en,
@@ -32,6 +34,7 @@ const en = {
 };
 const zhCN: Record<keyof typeof en, string> = {
   ...ask.zhCN,
+  ...board.zhCN,
   ...browsing.zhCN,
   ...closing.zhCN,
   ...documents.zhCN,
