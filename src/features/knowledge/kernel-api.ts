@@ -19,6 +19,7 @@ import type { McpCaller } from './extractors/source-context.ts';
 import type { DbBridge } from './index/bridge.ts';
 import type { KbStore } from './providers/complete-store.ts';
 import type { RelatedStore } from './related/store.ts';
+import type { Author } from './store/revisions.ts';
 import type { StoreOptions } from './store/sqlite-store.ts';
 import type { StatsDb } from './store/stats-db.ts';
 import type { Removal } from './store/trash.ts';
@@ -140,7 +141,12 @@ export interface EntryChange extends EntryInput {
 
 export interface EntryWrites {
   addEntry: (kb: string, input: NewEntry, place?: { parentId?: string }) => Promise<Entry>;
-  updateEntry: (kb: string, id: string, input: EntryChange) => Promise<{ entry: Entry; changed: boolean }>;
+  updateEntry: (
+    kb: string,
+    id: string,
+    input: EntryChange,
+    by?: { author?: Author },
+  ) => Promise<{ entry: Entry; changed: boolean }>;
   removeEntry: (kb: string, id: string, how?: { hard?: boolean }) => Promise<Removal>;
   moveEntry: (kb: string, id: string, where: MoveOptions) => Promise<{ entry: EntryMeta; order: string[] }>;
 }
@@ -175,6 +181,8 @@ export interface KernelApi extends EntryWrites {
   /** Holds a base's change notices back, so that a bulk write ends in one. */
   suppressChanged: (kb: string, on: boolean) => void;
   enqueueExtract: (job: ExtractJob) => void;
+  /** Brings an entry back from the trash, with what was trashed along with it. False when it is not there. */
+  reviveEntry: (kb: string, id: string) => Promise<boolean>;
   /** Never fails. */
   relatedOutbound: (kb: string, id: string) => Promise<RelatedEdge[]>;
   /** Announces the change, and has what waits for an embedding embedded. */

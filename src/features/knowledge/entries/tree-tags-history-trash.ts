@@ -1,5 +1,8 @@
 // The tree, the tags, the history and the trash. The store does the work; here the indexes and the log follow it.
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import type { Extraction } from '../jobs/extraction.ts';
+import { isQueuedMeta } from '../jobs/stale-text.ts';
+import type { KbRuntime } from '../kernel-api.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
 import type { KernelSetup } from '../kernel/setup.ts';
 import type { TagInput } from '../store/tags.ts';
@@ -77,7 +80,15 @@ export function createHistory({ logger }: KernelSetup, { runtimes, indexing }: E
   };
 }
 
-export function createTrash({ logger }: KernelSetup, { runtimes, indexing }: EntryParts) {
+function isWaiting({ store }: KbRuntime, id: string): boolean {
+  const meta = store.getMeta(id);
+  return !!meta && isQueuedMeta(meta);
+}
+
+export function createTrash(
+  { logger }: KernelSetup,
+  { runtimes, indexing, extraction }: EntryParts & { extraction: Extraction },
+) {
   return {
     list: async (kb: string) => (await runtimes.requireRuntime(kb)).store.listTrash(),
 
@@ -85,7 +96,10 @@ export function createTrash({ logger }: KernelSetup, { runtimes, indexing }: Ent
       const rt = await runtimes.writable(kb);
       const { entry, path, restored } = rt.store.restoreTrash(key);
       // A plug-in's store may not say what came back with the entry.
-      indexing.enqueueIds(rt, restored ?? rt.store.subtreeEntryIds(entry.id));
+      const ids = restored ?? rt.store.subtreeEntryIds(entry.id);
+      indexing.enqueueIds(rt, ids);
+      // The removal cancelled the extraction of those that were waiting for their text.
+      for (const id of ids) if (isWaiting(rt, id)) extraction.queueExtractEntry(rt, id);
       logger.info(EVENTS.knowledge.restore, { kb, id: entry.id, key });
       return { entry, path };
     },

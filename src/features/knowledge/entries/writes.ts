@@ -20,6 +20,7 @@ import type { KernelSetup } from '../kernel/setup.ts';
 import type { KbStore } from '../providers/complete-store.ts';
 import { isDismissed } from '../related/discover.ts';
 import type { Discovery } from '../related/runs.ts';
+import type { Author } from '../store/revisions.ts';
 
 const BLANK_EXTS = ['docx', 'xlsx', 'pptx'] as const;
 /** An id that a client made up for a draft, in the form of those that the store makes. */
@@ -46,7 +47,7 @@ function storePictures(store: KbStore, id: string, pictures: PictureAttachment[]
 }
 
 /** Keeps the name of an entry's own file in step with its title. */
-function renameOwnFile(store: KbStore, entry: Entry): Entry {
+function renameOwnFile(store: KbStore, entry: Entry, author?: Author): Entry {
   const { id, title, source } = entry;
   const format = entry.format?.toLowerCase();
   const own = store.listAssets(id).find(({ name }) => extOf(name) === format);
@@ -54,7 +55,8 @@ function renameOwnFile(store: KbStore, entry: Entry): Entry {
   if (!format || !own || !stem) return entry;
   const name = withExt(stem, format);
   if (name === own.name || !store.renameAsset(id, own.name, name)) return entry;
-  return source === `/${own.name}` ? store.putEntry({ id, source: `/${name}` }).entry : (store.getEntry(id) ?? entry);
+  if (source !== `/${own.name}`) return store.getEntry(id) ?? entry;
+  return store.putEntry({ id, source: `/${name}` }, { author }).entry;
 }
 
 function suggestedEdge(link: unknown): RelatedEdge {
@@ -124,7 +126,7 @@ export function createEntryWrites(
       return entry;
     },
 
-    async updateEntry(kb, id, { dismissLinks, undismissLinks, inferredLinks, ...input }) {
+    async updateEntry(kb, id, { dismissLinks, undismissLinks, inferredLinks, ...input }, { author } = {}) {
       const rt = await runtimes.writable(kb);
       const { store } = rt;
       function current() {
@@ -139,9 +141,9 @@ export function createEntryWrites(
       const before = current();
       const { title } = before;
       const { fields, pictures } = prepare(input, asText(input.title) || title, id);
-      const { entry: written, changed } = store.putEntry({ ...fields, id });
+      const { entry: written, changed } = store.putEntry({ ...fields, id }, { author });
       storePictures(store, id, pictures);
-      const entry = written.title === title ? written : renameOwnFile(store, written);
+      const entry = written.title === title ? written : renameOwnFile(store, written, author);
 
       if (Array.isArray(inferredLinks)) {
         const edges = await reviseEdges(rt, id, asList(inferredLinks).map(suggestedEdge));

@@ -7,7 +7,7 @@ import type { ExtractInput, Extraction, Extractor, MatchCriteria } from '../cont
 import { builtinExtractors } from '../extractors/factories.ts';
 import { extOf, MD_TITLE_EXTS, modalityOf, stemOf } from '../extractors/file-types.ts';
 import { PDF_OCR_TOOL } from '../extractors/pdf-ocr.ts';
-import type { ExtractJob, ExtractOutcome, ExtractSpec } from '../kernel-api.ts';
+import type { EntryChange, ExtractJob, ExtractOutcome, ExtractSpec } from '../kernel-api.ts';
 import { takeMarkdownTitle } from '../text/frontmatter.ts';
 import { type ExtensionSetup, pctxFor } from './operation.ts';
 import { readablePath } from './path-check.ts';
@@ -97,7 +97,7 @@ export async function finishExtract(
     if (!sourceIsStored || file.path !== path) storeAttachment(rt, id, file, logger);
   }
   const { title, source } = renamed ? current : spec;
-  await kernel.updateEntry(kb, id, {
+  const written: EntryChange = {
     ...(spec.sourceSha && { sourceBlob: spec.sourceSha }),
     modality: result.modality || modality,
     extractor: outcome.extractor,
@@ -107,7 +107,8 @@ export async function finishExtract(
       tags: [...current.tags, ...spec.tags],
       source: result.source || source || path || url,
     }),
-  });
+  };
+  await kernel.updateEntry(kb, id, written, { author: 'import' });
 
   const error = (ocr || result.tool === PDF_OCR_TOOL) && ocrTrouble(outcome);
   if (error) logger.warn(EVENTS.knowledge.indexError, { kb, id, phase: 'ocr', error });

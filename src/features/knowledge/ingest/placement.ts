@@ -20,9 +20,17 @@ export interface Placement {
   title?: string;
 }
 
-async function folderDocument({ kernel, rt, map }: Destination, connector: string, parentId: string, level: string) {
+/** What went to the trash when it left its source comes back when it returns there. */
+export async function revive({ kernel, rt, map }: Destination, connector: string, externalId: string): Promise<void> {
+  const record = connector === DIRECT ? null : map.get(connector, externalId);
+  if (record && !rt.store.hasEntry(record.entryId)) await kernel.reviveEntry(rt.meta.id, record.entryId);
+}
+
+async function folderDocument(destination: Destination, connector: string, parentId: string, level: string) {
+  const { kernel, rt, map } = destination;
   const { store, meta } = rt;
   const externalId = DIR_KEY + level;
+  await revive(destination, connector, externalId);
   const known = map.get(connector, externalId);
   if (known && store.getMeta(known.entryId)?.parentId === parentId) return known.entryId;
 

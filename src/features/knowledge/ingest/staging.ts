@@ -7,7 +7,7 @@ import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import { genUlid } from '../../../platform/foundation/ulid.ts';
 import type { KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { DIRECT, type ExternalMap, isFolderRecord, type ItemRecord } from './external-map.ts';
-import { type Destination, placeInDir } from './placement.ts';
+import { type Destination, placeInDir, revive } from './placement.ts';
 import { type IngestSource, inspectSource, stagedFields } from './source.ts';
 
 export type Staged =
@@ -64,6 +64,8 @@ export async function stageSource(
   const hash = source.hash || digest;
   const item = { connector, externalId: source.externalId || `${kind}:${hash}`, hash, mtime, path: path || url };
 
+  // Its folder has come back before it, as it brings along what was trashed with it.
+  await revive(destination, connector, item.externalId);
   const record = liveRecord(destination, connector, item.externalId);
   if (record?.hash === hash && (mtime === undefined || mtime === record.mtime)) {
     return { status: 'skipped', id: record.entryId, reason: 'unchanged' };
@@ -82,7 +84,7 @@ export async function stageSource(
   // Claimed without a hash, so that an import cut short here finishes this entry next time and makes no second.
   if (!targetId) map.set({ ...item, entryId: id, hash: '', mtime: undefined });
   const entry = targetId
-    ? (await kernel.updateEntry(kb, targetId, fields)).entry
+    ? (await kernel.updateEntry(kb, targetId, fields, { author: 'import' })).entry
     : await kernel.addEntry(kb, { ...fields, id, embedded: source.embedded }, { parentId: source.parentId });
 
   const name = basename(path);

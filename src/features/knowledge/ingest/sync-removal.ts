@@ -8,7 +8,7 @@ async function handOver({ kernel, rt, map }: Destination, heir: ItemRecord, fold
   map.set({ ...heir, borrowed: false });
   const { meta, store } = rt;
   if (!store.hasEntry(heir.entryId)) return;
-  await kernel.updateEntry(meta.id, heir.entryId, { source: heir.path });
+  await kernel.updateEntry(meta.id, heir.entryId, { source: heir.path }, { author: 'import' });
   const movable = folderId !== undefined && !store.subtreeEntryIds(heir.entryId).includes(folderId);
   if (movable) await kernel.moveEntry(meta.id, heir.entryId, { parentId: folderId });
 }
@@ -27,16 +27,26 @@ async function trash({ kernel, rt: { meta, store } }: Destination, id: string, d
   await kernel.removeEntry(meta.id, id, { hard: false });
 }
 
+/** How many of the connector's items the base holds. */
+export function countHeld({ map, rt: { store } }: Destination, connector: string): number {
+  const items = map.byConnector(connector).filter((record) => !isFolderRecord(record));
+  return items.filter(({ entryId }) => store.hasEntry(entryId)).length;
+}
+
 /**
  * Settles the records of a connector that a complete listing no longer holds. `listed` gives each listed item's
- * folder. Answers how many entries were removed.
+ * folder. Answers how many entries were removed. Those in the trash keep their records, by which they come back should
+ * their files return.
  */
 export async function removeVanished(
   destination: Destination,
   connector: string,
   listed: ReadonlyMap<string, string>,
 ): Promise<number> {
-  const { map } = destination;
+  const {
+    map,
+    rt: { store },
+  } = destination;
   const isGone = (record: ItemRecord) => record.connector === connector && !listed.has(record.externalId);
   const vanished = map.byConnector(connector).filter(isGone);
 
@@ -46,7 +56,7 @@ export async function removeVanished(
     const staying = holders.filter((record) => !isGone(record));
     const wasThereBefore = holders.some((record) => record.borrowed && isFolderRecord(record));
     const [heir] = staying;
-    if (!heir && !wasThereBefore) doomed.add(entryId);
+    if (!heir && !wasThereBefore && store.hasEntry(entryId)) doomed.add(entryId);
     if (!heir || !staying.every((record) => record.borrowed) || holders.some(isFolderRecord)) continue;
     const folder = heir.connector === connector ? listed.get(heir.externalId) : undefined;
     await handOver(destination, heir, folder ? map.get(connector, DIR_KEY + folder)?.entryId : undefined);
@@ -61,6 +71,7 @@ export async function removeVanished(
       // The entry stays, as an ordinary document that the user can remove.
     }
   }
-  for (const { externalId } of vanished) map.remove(connector, externalId);
+  const inTrash = new Set(vanished.length > 0 ? store.listTrash().map(({ id }) => id) : []);
+  for (const { externalId, entryId } of vanished) if (!inTrash.has(entryId)) map.remove(connector, externalId);
   return removed;
 }

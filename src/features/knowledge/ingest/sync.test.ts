@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { importingKernel } from '../../../../test/support/knowledge-import.ts';
+import { tempDir } from '../../../../test/support/home.ts';
 import { bareKernel } from '../../../../test/support/knowledge.ts';
 import { whenDone } from '../../../../test/support/lifetime.ts';
 import { sendJson, serve } from '../../../../test/support/loopback.ts';
@@ -38,6 +39,53 @@ test('a bound folder is followed through additions, edits and removals', async (
   expect((await run('sync')).report).toMatchObject([{ updated: 1, removed: 2, errors: [] }]);
   expect(bodies()).toEqual({ a: 'about', 'a/x': 'x', z: 'new z' });
   expect(store.findByPath('z')?.tags).toEqual(['mine']);
+});
+
+test('what the user wrote stays in the history when a sync brings the file up to date', async () => {
+  const { kernel, kb, sync, write, bodies, store } = await followingFolder({ 'plan.md': 'v1' });
+  await sync();
+  const id = store.findByPath('plan')?.id ?? '';
+  const history = () => store.listHistory(id).map(({ ts }) => store.getRevision(id, ts).body);
+  await kernel.updateEntry(kb, id, { body: 'my first' });
+  await kernel.updateEntry(kb, id, { body: 'mine' });
+  write({ 'plan.md': 'v2' });
+  await sync();
+  expect(bodies()).toEqual({ plan: 'v2' });
+  write({ 'plan.md': 'v3' });
+  await sync();
+  // The file's own versions follow each other as the saves of one author do.
+  expect(history()).toEqual(['mine', 'v1']);
+
+  await kernel.updateEntry(kb, id, { body: 'mine again' });
+  write({ 'plan.md': 'v4' });
+  await sync();
+  expect(history()).toEqual(['mine again', 'v3', 'mine', 'v1']);
+});
+
+test('a source that is suddenly empty loses nothing, and entries come back from the trash with their files', async () => {
+  const files = { 'a/b/x.md': 'x', 'a/y.md': 'y', 'z.md': 'z' };
+  const { kernel, kb, sync, workspace, store, bodies } = await followingFolder(files);
+  await sync();
+  const before = bodies();
+  const ids = () => store.allEntries().map(({ id, path, tags }) => [path, id, tags]);
+  await kernel.updateEntry(kb, store.findByPath('a/b/x')?.id ?? '', { tags: ['mine'] });
+  const identities = ids();
+
+  const away = tempDir();
+  for (const name of ['a', 'z.md']) renameSync(join(workspace, name), join(away, name));
+  expect(await sync()).toMatchObject({ removed: 0, errors: [expect.stringContaining('(3) were kept')] });
+  expect(bodies()).toEqual(before);
+
+  renameSync(join(away, 'z.md'), join(workspace, 'z.md'));
+  expect(await sync()).toMatchObject({ removed: 4, errors: [] });
+  expect(await sync()).toMatchObject({ removed: 0, errors: [] });
+  expect(bodies()).toEqual({ z: 'z' });
+
+  renameSync(join(away, 'a'), join(workspace, 'a'));
+  expect(await sync()).toMatchObject({ created: 0, skipped: 3 });
+  expect(bodies()).toEqual(before);
+  expect(ids()).toEqual(identities);
+  expect(await sync()).toMatchObject({ skipped: 3 });
 });
 
 test.each([
@@ -102,13 +150,16 @@ test('an HTTP service is paged, may not name local files, and is not believed to
   const { sync, bodies } = await following({ type: 'http', url, apiKey: 'key' }, { 'secret.txt': 'secret' });
   expect(await sync()).toMatchObject({ connector: 'http#0', created: 1, failed: 1 });
 
-  for (const answer of [{ error: 'busy' }, { items: [{ key: 1 }] }, { items: [], nextCursor: 'again' }]) {
+  for (const answer of [
+    { error: 'busy' },
+    { items: [{ key: 1 }] },
+    { items: [], nextCursor: 'again' },
+    { items: [] },
+  ]) {
     listing = () => answer;
     expect(await sync()).toMatchObject({ removed: 0, errors: [expect.any(String)] });
   }
   expect(bodies()).toEqual({ docs: '', 'docs/One': 'first' });
-  listing = () => ({ items: [] });
-  expect(await sync()).toMatchObject({ removed: 2 });
 });
 
 test('an MCP server is synced through its result paths', async () => {

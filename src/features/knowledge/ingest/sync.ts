@@ -12,7 +12,7 @@ import { callerOf, type ExtensionSetup, inTurn, pctxFor, reportProgress, withOne
 import type { Destination } from './placement.ts';
 import type { IngestSource } from './source.ts';
 import { liveRecord, stageSource } from './staging.ts';
-import { removeVanished } from './sync-removal.ts';
+import { countHeld, removeVanished } from './sync-removal.ts';
 
 export interface NamedConnector {
   /** "source" for the bound folder, else the type and the position, such as `mcp#1`. */
@@ -105,7 +105,12 @@ async function syncConnector(
   }
   for await (const item of inTurn(duplicates, ctx)) await syncItem(item);
 
-  if (errors.length === 0 && !ctx.signal?.aborted) counts.removed = await removeVanished(destination, name, listed);
+  if (errors.length === 0 && !ctx.signal?.aborted) {
+    // A drive that isn't mounted and a service that has lost its data look just like this.
+    const held = listed.size === 0 ? countHeld(destination, name) : 0;
+    if (held > 0) errors.push(t('knowledge.listingEmptied', { held }));
+    else counts.removed = await removeVanished(destination, name, listed);
+  }
   return { connector: name, type: asText(spec.type), ...counts, errors };
 }
 

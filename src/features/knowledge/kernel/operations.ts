@@ -50,6 +50,7 @@ export function createOperations(setup: KernelSetup, parts: KernelParts) {
   const rebuild = createRebuild(setup, { ...parts, extraction });
   const entryParts = { runtimes, queue, indexing, discovery };
   const writes = createEntryWrites(setup, entryParts);
+  const trash = createTrash(setup, { ...entryParts, extraction });
   const search = createSearch(setup, parts);
 
   const kernelApi: KernelApi = {
@@ -63,6 +64,7 @@ export function createOperations(setup: KernelSetup, parts: KernelParts) {
     search,
     suppressChanged: notices.suppressChanged,
     enqueueExtract: extraction.enqueueExtract,
+    reviveEntry: async (kb, id) => (await bestEffort(() => trash.restore(kb, id))) !== undefined,
     // Both only enrich what an extension does anyway.
     relatedOutbound: async (kb, id) =>
       (await bestEffort(async () => (await requireRuntime(kb)).related.outbound(id))) ?? [],
@@ -97,7 +99,7 @@ export function createOperations(setup: KernelSetup, parts: KernelParts) {
       tree: createTree(runtimes),
       tags: createTags(setup, entryParts),
       history: createHistory(setup, entryParts),
-      trash: createTrash(setup, entryParts),
+      trash,
       search,
       related: createGraphQuery(setup, parts),
       ...createStatistics(runtimes, queue),

@@ -59,9 +59,11 @@ export class StoreDatabase {
     return result;
   }
 
-  /** Entries, tree, tags or attachments have changed; watchers hear of it after the next commit. */
+  /** Entries, tree, tags or attachments have changed; watchers hear of it once that is committed. */
   markChanged(): void {
     this.#dirty = true;
+    // Outside a transaction it is committed already. Waiting for the next one would have everything computed anew.
+    if (!this.#inTransaction) this.#announce();
   }
 
   watch(callback: () => void): () => void {

@@ -15,7 +15,7 @@ import { genUlid } from '../../../platform/foundation/ulid.ts';
 import { normName } from '../text/names.ts';
 import type { StoreCore } from './core.ts';
 import { writeEntry } from './entry-rows.ts';
-import type { Revisions } from './revisions.ts';
+import type { Author, Revisions } from './revisions.ts';
 import type { Trash } from './trash.ts';
 import type { Tree } from './tree.ts';
 
@@ -26,6 +26,7 @@ export interface PutOptions {
   keepTimestamps?: boolean;
   /** Takes a revision even when the last one is recent. */
   forceSnapshot?: boolean;
+  author?: Author;
 }
 
 export interface PutResult {
@@ -103,7 +104,7 @@ export function createEntries(core: StoreCore, tree: Tree, revisions: Revisions,
     const moved = parentId !== previous.parentId;
     const edited = fingerprint(entry) !== fingerprint(previous);
     if (!moved && !edited) return { entry: previous, created: false, changed: false };
-    if (edited) revisions.snapshot(previous, options.forceSnapshot === true);
+    if (edited) revisions.snapshot(previous, { force: options.forceSnapshot, author: options.author });
     if (moved) db.run("UPDATE entries SET rank = '' WHERE id = ?", id);
     return save({ ...entry, updatedAt: edited ? now : previous.updatedAt }, false);
   }

@@ -1,6 +1,7 @@
 import { brotliCompressSync, brotliDecompressSync } from 'node:zlib';
 import { parseJson } from '../../../common/json.ts';
 import { type Entry, normalizeEntry } from '../../../common/knowledge/entry.ts';
+import { QUEUED_BODY_TEXTS } from '../../../common/knowledge/queued-text.ts';
 import type { Revision, RevisionInfo } from '../../../common/knowledge/records.ts';
 import { daysBefore, nowIso } from '../../../common/time.ts';
 import type { StoreCore } from './core.ts';
@@ -11,8 +12,17 @@ export interface HistoryPolicy {
   keep: number;
   /** 0 is no limit. */
   maxAgeDays: number;
-  /** Saves within this time after a revision share it. */
+  /** Saves of one author within this time after a revision share it. */
   coalesceMs: number;
+}
+
+/** Who writes: the user, by the app or the agent, or else an import that brings an entry in line with its source. */
+export type Author = '' | 'import';
+
+interface SnapshotOptions {
+  /** Takes a revision even when the last one is recent. */
+  force?: boolean;
+  author?: Author;
 }
 
 function revisionMeta({ body, path, ...meta }: Entry): Revision['meta'] {
@@ -42,19 +52,30 @@ export function createRevisions({ db, t, reader }: StoreCore, { keep, maxAgeDays
     }
   }
 
-  /** Keeps the state that an entry is about to leave. To be called in a transaction. */
-  function snapshot(entry: Entry, force: boolean): void {
+  /**
+   * Keeps the state that an entry is about to leave. A revision is shared only by saves of the author who caused it, so
+   * that what the user wrote is never lost to an import. To be called in a transaction.
+   */
+  function snapshot(entry: Entry, { force = false, author = '' }: SnapshotOptions = {}): void {
     if (keep === 0) return;
-    const newest = db.get<{ rev: number; created_at: string }>(
-      'SELECT rev, created_at FROM revisions WHERE entry_id = ? ORDER BY rev DESC LIMIT 1',
+    const newest = db.get<{ rev: number; created_at: string; user_id: string }>(
+      'SELECT rev, created_at, user_id FROM revisions WHERE entry_id = ? ORDER BY rev DESC LIMIT 1',
       entry.id,
     );
-    if (!force && coalesceMs > 0 && newest && Date.now() - Date.parse(newest.created_at) < coalesceMs) return;
+    if (QUEUED_BODY_TEXTS.includes(entry.body.trim())) {
+      // It is no text to keep, but the newest revision must not be shared across a change of author.
+      if (newest)
+        db.run('UPDATE revisions SET user_id = ? WHERE entry_id = ? AND rev = ?', author, entry.id, newest.rev);
+      return;
+    }
+    const shared = newest?.user_id === author && Date.now() - Date.parse(newest.created_at) < coalesceMs;
+    if (shared && !force) return;
     const now = nowIso();
     const bytes = Buffer.from(entry.body);
     db.run(
-      'INSERT INTO revisions (entry_id, rev, ts, created_at, title, body, meta, size) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-      [entry.id, (newest?.rev ?? 0) + 1, freeKey(entry.id, now), now, entry.title],
+      `INSERT INTO revisions (entry_id, rev, ts, created_at, user_id, title, body, meta, size)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+      [entry.id, (newest?.rev ?? 0) + 1, freeKey(entry.id, now), now, author, entry.title],
       [brotliCompressSync(bytes), JSON.stringify(revisionMeta(entry)), bytes.length],
     );
     prune(entry.id);
