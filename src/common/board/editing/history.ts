@@ -49,5 +49,9 @@ export function createHistory<State = Snapshot>(limit = 80) {
     clear(): void {
       past.length = future.length = 0;
     },
+    /** Puts another state in the place of each, for what no undo may take back. */
+    rewrite(change: (state: State) => State): void {
+      for (const list of [past, future]) list.splice(0, list.length, ...list.map(change));
+    },
   };
 }

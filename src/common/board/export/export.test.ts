@@ -6,13 +6,16 @@ import { canvasOf, drawingOf, memo } from '../../../../test/support/board.ts';
 import { tempDir } from '../../../../test/support/home.ts';
 import { needs } from '../../../../test/support/needs.ts';
 import { boardPdf } from './pdf.ts';
-import { exportPlan, exportScene } from './scene.ts';
+import { exportPlan } from './plan.ts';
+import { exportScene } from './scene.ts';
 import { boardSvg } from './svg.ts';
+import { estimateWidth, textLines } from './text-lines.ts';
 
 test('an export holds what was listed, and an empty one is still a page', () => {
   const doc = canvasOf([memo('a'), memo('b', 200)], ['a>b']);
-  const kinds = (ids?: string[]) => exportScene(doc, drawingOf(), ids).items.map(({ kind }) => kind);
-  expect([kinds().at(-1), kinds(['a', 'b']).at(-1)]).toEqual(['line', 'text']);
+  const connectors = (ids?: string[]) =>
+    exportScene(doc, drawingOf(), ids).items.filter(({ kind }) => kind === 'path').length;
+  expect([connectors(), connectors(['a', 'b'])]).toEqual([1, 0]);
   expect(exportPlan(exportScene(canvasOf([]), drawingOf()).bounds, { size: 'large' })).toMatchObject({
     x: -32,
     width: 304,
@@ -26,11 +29,7 @@ test('neither text nor colour can break out of the SVG', () => {
     drawingOf([{ type: 'star', strokeColor: '"/><script>' }]),
   );
   const svg = boardSvg(scene, exportPlan(scene.bounds));
-  expect([...svg.matchAll(/<text x="44" y="(\d+)"[^>]*>([^<]*)/g)].map(([, y, text]) => [y, text])).toEqual([
-    ['60', '&lt;b&gt;'],
-    ['79', ''],
-    ['98', '&amp;'],
-  ]);
+  expect([...svg.matchAll(/<tspan [^>]*>([^<]*)/g)].map(([, text]) => text)).toEqual(['&lt;b&gt;', '&amp;']);
   expect(svg).not.toContain('<script');
 });
 
@@ -80,7 +79,14 @@ test('the PDF renders, with its cards, text and each kind of picture in place', 
   const pixels = stdout.subarray(-300 * 50 * 3);
   const colorAt = (x: number) =>
     [...pixels.subarray((44 * 300 + x) * 3).subarray(0, 3)].map((value) => Math.round(value / 51)).join('');
-  expect([50, 125, 175, 225, 275].map(colorAt)).toEqual(['445', '500', '050', '005', '555']);
+  expect([50, 125, 175, 225, 275].map(colorAt)).toEqual(['455', '500', '050', '005', '555']);
   expect(stderr.toString()).not.toMatch(/xref|damaged|trailer|length/i);
-  expect(boardPdf(scene, exportPlan(scene.bounds))).toContain('<FEFF4E2D00200061>');
+  expect(boardPdf(scene, exportPlan(scene.bounds))).toContain('<4E2D00200061>');
+});
+
+test('a long text is broken within its card', () => {
+  const lines = (text: string) => textLines(text, 60, (part) => estimateWidth(part, 10, 400));
+  expect(lines('ten by ten makes a hundred')).toEqual(['ten by ten', 'makes a', 'hundred']);
+  expect(lines('白板上的文字，要换行。')).toEqual(['白板上的文', '字，要换行。']);
+  expect(lines('incomprehensible\n\nend')).toEqual(['incomprehe', 'nsible', '', 'end']);
 });

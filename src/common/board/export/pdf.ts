@@ -1,11 +1,12 @@
 // A one-page PDF 1.4, as a string in which every character is one byte.
-import type { Pair } from '../model/records.ts';
+import { CONNECTOR_COLOR } from '../look.ts';
 import { type PdfImage, pdfImage } from './pdf-images.ts';
-import { CONNECTOR_GREY, type ExportPlan, type Frame, LEADING, type Scene, type SceneItem } from './scene.ts';
+import { pdfPath } from './pdf-path.ts';
+import type { ExportPlan } from './plan.ts';
+import type { Frame, Scene, SceneItem, Turn } from './scene-items.ts';
+import { estimateWidth } from './text-lines.ts';
 
 const BLACK = '0 0 0';
-/** How far along its tangents a Bézier curve reaches to pass for a quarter circle. */
-const KAPPA = 0.5522847498;
 
 /** A standard Chinese font, which is not embedded: viewers without it show no text. */
 const FONT = [
@@ -28,7 +29,9 @@ export function boardPdf({ items }: Pick<Scene, 'items'>, plan: ExportPlan): str
   const images: PdfImage[] = [];
   const commands = [
     ...(plan.background ? ['1 1 1 rg', `0 0 ${width} ${height} re`, 'f'] : []),
-    ...items.flatMap((item) => itemCommands(item, plan, images)),
+    // From here on, all is in board units. The page's own y grows upwards.
+    `1 0 0 -1 ${numbers(-plan.x, plan.y + height)} cm`,
+    ...items.flatMap((item) => itemCommands(item, images)),
   ];
 
   const objects = [FONT];
@@ -45,51 +48,67 @@ export function boardPdf({ items }: Pick<Scene, 'items'>, plan: ExportPlan): str
   return pdfFile(objects, add(`<< /Type /Catalog /Pages ${pages} 0 R >>`));
 }
 
-/** A picture that the item shows is appended to `images`. */
-function itemCommands(item: SceneItem, plan: ExportPlan, images: PdfImage[]): string[] {
-  // The page's y grows upwards.
-  const onPage = (x: number, y: number): Pair => [x - plan.x, plan.height - (y - plan.y)];
-  const lowerLeft = ({ x, y, h }: Frame) => onPage(x, y + h);
-  const rectangle = (frame: Frame) => `${numbers(...lowerLeft(frame), frame.w, frame.h)} re`;
-  const strokeIn = (color: string) => `${pdfColor(color) ?? BLACK} RG`;
+const rectangle = ({ x, y, w, h }: Frame) => `${numbers(x, y, w, h)} re`;
 
+/** A picture that the item shows is appended to `images`. */
+function itemCommands(item: SceneItem, images: PdfImage[]): string[] {
   switch (item.kind) {
+    case 'rect':
+      return paint(rectangle(item), item);
+    case 'path':
+      return ['q', `1 0 0 1 ${numbers(item.x, item.y)} cm`, ...paint(pdfPath(item.d), item), 'Q'];
     case 'image': {
       const image = pdfImage(item.href);
-      if (!image) return [rectangle(item), strokeIn(CONNECTOR_GREY), 'S'];
-      return [`q ${numbers(item.w)} 0 0 ${numbers(item.h, ...lowerLeft(item))} cm /Im${images.push(image) - 1} Do Q`];
-    }
-    case 'rect': {
-      const fill = pdfColor(item.fill);
-      if (!fill) return [rectangle(item), strokeIn(item.stroke), 'S'];
-      return [rectangle(item), `${fill} rg`, ...(pdfColor(item.stroke) ? [strokeIn(item.stroke), 'B'] : ['f'])];
-    }
-    case 'ellipse':
-      return [...pdfEllipse(...lowerLeft(item), item.w, item.h), strokeIn(item.stroke), 'S'];
-    case 'line': {
-      const path = item.points.map((point, index) => `${numbers(...onPage(...point))} ${index === 0 ? 'm' : 'l'}`);
-      return path.length < 2 ? [] : [...path, strokeIn(item.color), `${numbers(item.width)} w`, 'S'];
+      if (!image) return paint(rectangle(item), { stroke: CONNECTOR_COLOR });
+      const box = item.box ?? { x: 0, y: 0, width: item.w, height: item.h };
+      const matrix = [numbers(box.width), '0 0', numbers(-box.height, item.x + box.x, item.y + box.y + box.height)];
+      return ['q', rectangle(item), 'W n', `${matrix.join(' ')} cm /Im${images.push(image) - 1} Do`, 'Q'];
     }
     case 'text':
-      return item.text.split(/\r?\n/).flatMap((line, index) => {
-        const start = numbers(...onPage(item.x, item.y + index * (item.size + LEADING)));
-        return line
-          ? `BT /F1 ${item.size} Tf ${pdfColor(item.color) ?? BLACK} rg ${start} Td <${pdfHex(line)}> Tj ET`
-          : [];
-      });
+      return textCommands(item);
+    case 'part':
+      return [
+        'q',
+        ...(item.turn ? [`${matrixOf(item.turn)} cm`] : []),
+        ...(item.clip ? [rectangle(item.clip), 'W n'] : []),
+        ...item.items.flatMap((inner) => itemCommands(inner, images)),
+        'Q',
+      ];
   }
 }
 
-function pdfEllipse(x: number, y: number, w: number, h: number): string[] {
-  const [cx, cy, right, top] = [x + w / 2, y + h / 2, x + w, y + h];
-  const [kx, ky] = [(KAPPA * w) / 2, (KAPPA * h) / 2];
+interface Paint {
+  fill?: string;
+  stroke?: string;
+  width?: number;
+  dash?: string;
+}
+
+function paint(path: string, { fill, stroke, width = 1, dash = '' }: Paint): string[] {
+  const [filling, drawing] = [pdfColor(fill), stroke && (pdfColor(stroke) ?? BLACK)];
+  if (!path || (!filling && !drawing)) return [];
   return [
-    `${numbers(right, cy)} m`,
-    `${numbers(right, cy - ky, cx + kx, y, cx, y)} c`,
-    `${numbers(cx - kx, y, x, cy - ky, x, cy)} c`,
-    `${numbers(x, cy + ky, cx - kx, top, cx, top)} c`,
-    `${numbers(cx + kx, top, right, cy + ky, right, cy)} c`,
+    ...(filling ? [`${filling} rg`] : []),
+    ...(drawing ? [`${drawing} RG ${numbers(width)} w 1 J 1 j [${dash}] 0 d`] : []),
+    path,
+    filling && drawing ? 'B' : filling ? 'f' : 'S',
   ];
+}
+
+function textCommands({ x, y, text, size, line, color, centered }: SceneItem & { kind: 'text' }): string[] {
+  return text.split('\n').flatMap((content, index) => {
+    if (!content) return [];
+    const left = centered ? x - estimateWidth(content, size, 400) / 2 : x;
+    const baseline = y + index * line + 0.35 * size;
+    const place = `1 0 0 -1 ${numbers(left, baseline)} Tm`;
+    return `BT /F1 ${size} Tf ${pdfColor(color) ?? BLACK} rg ${place} <${pdfHex(content)}> Tj ET`;
+  });
+}
+
+function matrixOf({ x, y, angle, flipX, flipY }: Turn): string {
+  const [sx, sy] = [flipX ? -1 : 1, flipY ? -1 : 1];
+  const [a, b, c, d] = [Math.cos(angle) * sx, Math.sin(angle) * sx, -Math.sin(angle) * sy, Math.cos(angle) * sy];
+  return [a, b, c, d, x - a * x - c * y, y - b * x - d * y].map((value) => value.toFixed(5)).join(' ');
 }
 
 /** Only "#rrggbb" is understood. */
@@ -101,7 +120,7 @@ function pdfColor(color = ''): string | undefined {
 /** Two-byte codes, so characters beyond the basic plane are left out. */
 function pdfHex(text: string): string {
   const codes = [...text].filter((char) => char.length === 1).map((char) => char.charCodeAt(0));
-  return [0xfeff, ...codes]
+  return codes
     .map((code) => code.toString(16).padStart(4, '0'))
     .join('')
     .toUpperCase();
