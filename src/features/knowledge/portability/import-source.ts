@@ -4,7 +4,9 @@ import { asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { readZip } from '../../../platform/foundation/zip/read-zip.ts';
 import { walkFiles } from '../connectors/walk-files.ts';
+import { readKbConfig } from '../base-files.ts';
 import { extOf, MD_TITLE_EXTS } from '../extractors/file-types.ts';
+import { KB_STORE_FILE } from '../store/schema.ts';
 import { EXPORT_MAX_BYTES, EXPORT_MAX_FILES, MANIFEST, PACKAGE_FORMAT, PACKAGE_VERSION } from './package-format.ts';
 
 export interface ImportSource {
@@ -14,6 +16,8 @@ export interface ImportSource {
   files: Map<string, () => Buffer>;
   /** A plain tree of Markdown files, without a manifest. */
   bare: boolean;
+  /** Of a backup, the folder with its database. `files` are then its attachments. */
+  backup?: string;
   name: string;
 }
 
@@ -27,15 +31,25 @@ function listFiles(path: string): ImportSource['files'] {
 
 const isVisibleNote = (rel: string) => MD_TITLE_EXTS.has(extOf(rel)) && !/(?:^|\/)\./.test(rel);
 
-/** Opens a package or a plain tree, as a folder or a ZIP file. */
+function readBackup(path: string, name: string): ImportSource {
+  const blobs = [...walkFiles(join(path, 'blobs'))].map((rel) => join(path, 'blobs', rel));
+  const files = new Map(blobs.map((file) => [file, () => readFileSync(file)]));
+  return { manifest: { kb: readKbConfig(path) }, files, bare: false, backup: path, name };
+}
+
+/** Opens a package or a plain tree, as a folder or a ZIP file, or the folder of a backup. */
 export function readImportSource(src: string, { t }: { t: Translate }): ImportSource {
   const path = resolve(src);
   if (!existsSync(path)) throw new Error(t('knowledge.importNoSource', { path }));
   const name = basename(path).replace(/\.zip$/i, '');
+  if (existsSync(join(path, KB_STORE_FILE))) return readBackup(path, name);
   const files = listFiles(path);
   const readManifest = files.get(MANIFEST);
-  if (!readManifest)
-    return { manifest: {}, files: new Map([...files].filter(([rel]) => isVisibleNote(rel))), bare: true, name };
+  if (!readManifest) {
+    const notes = [...files].filter(([rel]) => isVisibleNote(rel));
+    if (notes.length === 0) throw new Error(t('knowledge.importNothing', { path }));
+    return { manifest: {}, files: new Map(notes), bare: true, name };
+  }
 
   const manifest = asRecord(JSON.parse(readManifest().toString('utf8')));
   if (manifest.format !== PACKAGE_FORMAT || manifest.version !== PACKAGE_VERSION) {

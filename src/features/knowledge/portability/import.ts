@@ -13,6 +13,7 @@ import { KB_STORE_FILE } from '../store/schema.ts';
 import { createSqliteStore } from '../store/sqlite-store.ts';
 import { writeBareTree, writePackage } from './import-entries.ts';
 import { type ImportSource, readImportSource } from './import-source.ts';
+import { restoreBackup } from './restore-backup.ts';
 
 interface ImportRequest {
   /** The folder that holds the bases. */
@@ -87,7 +88,8 @@ export function importKb({ root, src, id: wantedId, title = '', force = false, t
   const meta = mergedMeta(id, title, source, readKbConfig(dir) ?? {});
   const hadFolder = existsSync(dir);
   try {
-    writeStore(dir, meta, source, t);
+    if (source.backup) restoreBackup(dir, source.backup, meta);
+    else writeStore(dir, meta, source, t);
   } catch (error) {
     // What a failed import leaves would make the next attempt ask for force.
     if (!hadFolder && !readKbConfig(dir)) rmSync(dir, { recursive: true, force: true });

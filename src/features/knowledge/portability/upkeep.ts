@@ -19,13 +19,19 @@ function reading<T>(kbDir: string, read: (db: Connection) => T): T {
 
 const blobFiles = (dir: string) => [...walkFiles(join(dir, 'blobs'))];
 
+/** Gives the path of the copy. One of the file and its log would not be consistent while others write. */
+export function copyDatabase(kbDir: string, out: string): string {
+  const target = join(out, KB_STORE_FILE);
+  reading(kbDir, (db) => db.run('VACUUM INTO ?', target));
+  return target;
+}
+
 /** Copies the database and the attachments; indexes and statistics are left out. */
 export function backupKb({ kbDir, out }: { kbDir: string; out: string }) {
   const target = join(out, KB_STORE_FILE);
   if (existsSync(target)) throw new Error(`backup target exists: ${target}`);
   mkdirSync(out, { recursive: true });
-  // A copy of the file and its log would not be consistent while others write.
-  reading(kbDir, (db) => db.run('VACUUM INTO ?', target));
+  copyDatabase(kbDir, out);
   if (existsSync(join(kbDir, 'blobs'))) cpSync(join(kbDir, 'blobs'), join(out, 'blobs'), { recursive: true });
   return { path: out, bytes: statSync(target).size, blobs: blobFiles(out).length };
 }

@@ -15,6 +15,14 @@ export function readConfigRows(db: Connection): JsonObject {
   return Object.fromEntries(rows.map(([key, value]) => [key, parseJson(value) ?? null]));
 }
 
+/** Replaces the whole configuration. To be called in a transaction. */
+export function writeConfigRows(db: Connection, config: object): void {
+  db.run('DELETE FROM config');
+  for (const [key, value] of Object.entries(config)) {
+    if (value !== undefined) db.run('INSERT INTO config VALUES (?, ?)', key, JSON.stringify(value));
+  }
+}
+
 /** A base's `kb.sqlite`, with re-entrant transactions and the caches that follow what any connection commits. */
 export class StoreDatabase {
   readonly db: Connection;

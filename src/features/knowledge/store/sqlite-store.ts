@@ -6,7 +6,7 @@ import { createAssets } from './assets.ts';
 import { createAwaitingText } from './awaiting-text.ts';
 import { removeAbandonedTempFiles } from './blob-files.ts';
 import { openStoreCore } from './core.ts';
-import { readConfigRows } from './database.ts';
+import { readConfigRows, writeConfigRows } from './database.ts';
 import { createEntries } from './entries.ts';
 import { createListing } from './listing.ts';
 import { createRevisions, type HistoryPolicy } from './revisions.ts';
@@ -87,14 +87,7 @@ export function createSqliteStore({ dir: givenDir, options = {}, t = (key, ..._v
     getConfig: (): JsonObject => readConfigRows(db),
 
     /** Replaces the base's whole configuration. */
-    setConfig(config: object): void {
-      database.transaction(() => {
-        db.run('DELETE FROM config');
-        for (const [key, value] of Object.entries(config)) {
-          if (value !== undefined) db.run('INSERT INTO config VALUES (?, ?)', key, JSON.stringify(value));
-        }
-      });
-    },
+    setConfig: (config: object): void => database.transaction(() => writeConfigRows(db, config)),
 
     close(): void {
       db.attempt('PRAGMA optimize');

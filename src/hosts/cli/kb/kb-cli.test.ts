@@ -155,7 +155,7 @@ test('importing a path that is not there says where it was looked for', async ()
 });
 
 test('a backup is a working base, and a check finds stray and missing files', async () => {
-  const { kb, add, store, cli, root } = await administered();
+  const { kernel, kb, add, store, workspace, cli, root } = await administered();
   const { id } = await add('Plan', 'text');
   const restored = tempDir();
   const copy = join(restored, 'knowledge', kb);
@@ -163,6 +163,26 @@ test('a backup is a working base, and a check finds stray and missing files', as
   expect((await cli('backup', kb, copy)).text).toContain('attachment files: 1');
   await expect(cli('backup', kb, copy)).rejects.toThrow('backup target exists');
   expect(await commandFor(restored, restored)('check', kb)).toMatchObject({ code: 0 });
+
+  // It also comes back by an import, over what is there by then.
+  store.putEntry({ id, body: 'later' });
+  const { id: removed } = await add('Old');
+  store.removeEntry(removed);
+  await cli('backup', kb, join(workspace, 'backup'));
+  await add('Newer');
+  await expect(cli('import', 'backup')).rejects.toThrow('--force');
+  await cli('import', 'backup', '--force');
+  expect((await cli('import', 'backup', '--id', 'twin')).text).toContain(
+    'Imported twin (files: 1; entries indexed: 1)',
+  );
+  const twin = (await kernel.requireRuntime('twin')).store;
+  for (const base of [store, twin]) {
+    expect(base.allEntries().map(({ title }) => title)).toEqual(['Plan']);
+    expect(readFileSync(base.getAsset(id, 'a.txt') ?? '', 'utf8')).toBe('attached');
+    expect([base.listHistory(id).length, base.listTrash().length]).toEqual([1, 1]);
+  }
+  expect(twin.getConfig?.()).toMatchObject({ id: 'twin', title: 'Notes' });
+  await expect(cli('import', tempDir())).rejects.toThrow('nothing to import');
 
   rmSync(blob);
   writeTree(join(root, kb), { 'blobs/stray': '' });

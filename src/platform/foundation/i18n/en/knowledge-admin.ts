@@ -1,5 +1,7 @@
 export default {
   'knowledge.importNoSource': 'There is no folder or ZIP file at {path}. A relative path starts at the workspace root.',
+  'knowledge.importNothing':
+    'There is nothing to import at {path}: no export, no backup and no Markdown or text files.',
   'knowledge.importBadManifest':
     'This is not a knowledge package of version 3 (its manifest says version {version}). Export the base again with a current release.',
   'knowledge.nodeMissing':
@@ -11,7 +13,7 @@ export default {
   'web.proc.knowledgeRole': 'Searches, imports and indexes the knowledge bases',
 
   'knowledge.cliUsage':
-    'Usage: ostrel kb <command>\n\n  list                                   List the knowledge bases\n  ls                                     List them with their size on disk\n  find <words>                           Find a base by title or id\n  get <kb> <entry id> | --path <A/B>     Print an entry as Markdown\n  export <kb> [--out <path>] [--zip]     Write a base as a folder or a ZIP file\n  import <path> [--id <id>] [--title <title>] [--force]\n                                         Read an export, or a folder of Markdown files\n  backup <kb> <folder>                   Copy a base, also while it is in use\n  check <kb>                             Look for damage; exits with 2 if there is any\n  reindex <kb>                           Bring the search indexes up to date\n  normalize-titles <kb> [--apply]        Find headings that repeat or hold the title\n  plugins                                Show the provider plugins\n\nRelative paths start at the workspace root.',
+    'Usage: ostrel kb <command>\n\n  list                                   List the knowledge bases\n  ls                                     List them with their size on disk\n  find <words>                           Find a base by title or id\n  get <kb> <entry id> | --path <A/B>     Print an entry as Markdown\n  export <kb> [--out <path>] [--zip]     Write a base as a folder or a ZIP file\n  import <path> [--id <id>] [--title <title>] [--force]\n                                         Read an export, a backup or a folder of Markdown files\n  backup <kb> <folder>                   Copy a base, also while it is in use\n  check <kb>                             Look for damage; exits with 2 if there is any\n  reindex <kb>                           Bring the search indexes up to date\n  normalize-titles <kb> [--apply]        Find headings that repeat or hold the title\n  plugins                                Show the provider plugins\n\nRelative paths start at the workspace root.',
   'knowledge.cliLsLine': '{id}  {title} (entries: {count}; {size})',
   'knowledge.cliFindLine': '{id}  {title}  {dir}',
   'knowledge.cliFindNone': 'No knowledge base matches "{kw}".',
