@@ -1,4 +1,4 @@
-import { present, oneOf, whole } from '../model/fields.ts';
+import { oneOf, whole } from '../model/fields.ts';
 import { isGroup, nodeOf, normalizeCanvas } from '../model/canvas.ts';
 import { canvasId, nextLayer } from '../model/ids.ts';
 import { nodeImageUrl } from '../model/pictures.ts';
@@ -56,7 +56,7 @@ export function addLinkNode(
 export function changeNodes(doc: Canvas, ids: Ids, change: (node: CanvasNode) => CanvasNode): Canvas {
   const { nodes, edges } = normalizeCanvas(doc);
   const wanted = new Set(ids);
-  return { nodes: nodes.map((node) => (wanted.has(node.id) ? present(change(node)) : node)), edges };
+  return { nodes: nodes.map((node) => (wanted.has(node.id) ? nodeOf({ ...change(node) }) : node)), edges };
 }
 
 /** The listed cards, in board order. */

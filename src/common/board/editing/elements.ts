@@ -1,7 +1,7 @@
 import { boundsOf } from '../geometry/boxes.ts';
 import { lineItem } from '../geometry/lines.ts';
 import { elementOf, normalizeDrawing, pairOf } from '../model/drawing.ts';
-import { numberOf, present } from '../model/fields.ts';
+import { numberOf } from '../model/fields.ts';
 import { isFrameShape, isLineType } from '../model/frame-shapes.ts';
 import { canvasId, nextLayer } from '../model/ids.ts';
 import type { Box, Drawing, DrawingElement, Ids, Pair } from '../model/records.ts';
@@ -82,7 +82,7 @@ export function addStroke(drawing: Drawing, { points, color, width, opacity }: S
 export function changeElements(drawing: Drawing, ids: Ids, change: (el: DrawingElement) => DrawingElement): Drawing {
   const before = normalizeDrawing(drawing);
   const wanted = new Set(ids);
-  return { ...before, elements: before.elements.map((el) => (wanted.has(el.id) ? present(change(el)) : el)) };
+  return { ...before, elements: before.elements.map((el) => (wanted.has(el.id) ? elementOf({ ...change(el) }) : el)) };
 }
 
 export function translateElements(drawing: Drawing, ids: Ids, dx: number, dy: number): Drawing {

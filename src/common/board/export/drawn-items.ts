@@ -1,8 +1,8 @@
-import type { ConnectorDrawing } from '../geometry/connector-drawing.ts';
+import type { LinkLine } from '../geometry/link-line.ts';
 import { geoPath } from '../geometry/outlines.ts';
 import type { ShapeDrawing } from '../geometry/shape-drawing.ts';
 import { CONNECTOR_COLOR, CONNECTOR_LABEL, CONNECTOR_WIDTH, NOTE_TINT, SHAPE_TEXT } from '../look.ts';
-import { type CanvasEdge, DEFAULT_INK } from '../model/records.ts';
+import { DEFAULT_INK } from '../model/records.ts';
 import { PAPER } from './colors.ts';
 import type { SceneItem, Turn } from './scene-items.ts';
 import { textItem } from './text-item.ts';
@@ -51,24 +51,22 @@ function shapeTextItems(shape: ShapeDrawing, measure: Measure): SceneItem[] {
   return textItem(shape.text ?? '', shape, look, { measure, color: shape.fontColor ?? DEFAULT_INK, centered: true });
 }
 
-export function connectorItems(edge: CanvasEdge, drawn: ConnectorDrawing, measure: Measure): SceneItem[] {
+export function connectorItems(line: LinkLine, measure: Measure): SceneItem[] {
+  const { edge, pts, heads } = line;
   const color = NOTE_TINT[edge.color ?? ''] ?? edge.color ?? CONNECTOR_COLOR;
-  const [start, ...rest] = drawn.pts;
-  if (!start) return [];
-  const d = `M ${start.x} ${start.y} ${rest.map(({ x, y }) => `L ${x} ${y}`).join(' ')}`;
-  const heads = [drawn.fromHead, drawn.toHead].filter(Boolean);
+  const d = `M ${pts.map(({ x, y }) => `${x} ${y}`).join(' L ')}`;
   return [
     { kind: 'path', x: 0, y: 0, d, stroke: color, width: CONNECTOR_WIDTH },
     ...heads.map((points): SceneItem => ({ kind: 'path', x: 0, y: 0, d: polygon(points), fill: color })),
-    ...labelItems(drawn, measure),
+    ...labelItems(line, measure),
   ];
 }
 
-function labelItems({ label, lx, ly }: ConnectorDrawing, measure: Measure): SceneItem[] {
+function labelItems({ edge: { label }, middle }: LinkLine, measure: Measure): SceneItem[] {
   if (!label) return [];
   const { size, weight, pad } = CONNECTOR_LABEL;
   const [width, height] = [measure(label, size, weight) + 2 * pad[1] + 1, size * CONNECTOR_LABEL.line + 2 * pad[0]];
-  const box = { x: lx - width / 2, y: ly - height / 2, width, height };
+  const box = { x: middle.x - width / 2, y: middle.y - height / 2, width, height };
   return [
     { kind: 'rect', x: box.x, y: box.y, w: width, h: height, fill: PAPER, radius: height / 2 },
     ...textItem(label, box, CONNECTOR_LABEL, { measure, centered: true }),

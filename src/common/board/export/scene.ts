@@ -1,5 +1,5 @@
 import { bottomOf, boundsOf, rightOf, turnWith } from '../geometry/boxes.ts';
-import { drawConnector } from '../geometry/connector-drawing.ts';
+import { linkLine } from '../geometry/link-line.ts';
 import { drawShape } from '../geometry/shape-drawing.ts';
 import { isGroup } from '../model/canvas.ts';
 import { isFrameShape } from '../model/frame-shapes.ts';
@@ -42,9 +42,9 @@ export function exportScene(
     if (card) return isGroup(card) ? undefined : card;
     return shape && isFrameShape(shape.type) ? shape : undefined;
   };
-  const connectors = board.doc.edges.filter(isWanted).flatMap((edge) => {
+  const links = board.doc.edges.filter(isWanted).flatMap((edge) => {
     const [from, to] = [endOf(edge.fromNode), endOf(edge.toNode)];
-    return from && to ? [{ edge, drawn: drawConnector(edge, from, to) }] : [];
+    return from && to ? [linkLine(edge, from, to)] : [];
   });
 
   const place = (id: string): Placed[] => {
@@ -58,11 +58,11 @@ export function exportScene(
   const placed = stacked.flatMap(place);
 
   const corners = [...groups, ...placed].flatMap(({ box }) => cornersOf(box));
-  const bounds = boundsOf([...corners, ...connectors.flatMap(({ drawn }) => drawn.pts)]);
+  const bounds = boundsOf([...corners, ...links.flatMap(({ pts }) => pts)]);
   return {
     items: [
       ...groups.flatMap(({ items }) => items),
-      ...connectors.flatMap(({ edge, drawn }) => connectorItems(edge, drawn, measure)),
+      ...links.flatMap((line) => connectorItems(line, measure)),
       ...placed.flatMap(({ items }) => items),
     ],
     bounds: bounds.width > 0 && bounds.height > 0 ? bounds : { x: 0, y: 0, width: 240, height: 140 },

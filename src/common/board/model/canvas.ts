@@ -4,6 +4,7 @@ import { oneLine } from '../../shorten.ts';
 import { filled, finite, firstLine, flag, numberOf, oneOf, present, whole } from './fields.ts';
 import { normalizeGen } from './generation.ts';
 import { canvasId } from './ids.ts';
+import { makeOnce } from './made.ts';
 import { nodeImageUrl } from './pictures.ts';
 import { type Canvas, type CanvasEdge, type CanvasNode, DIAGRAM_KINDS, MATERIAL_KINDS } from './records.ts';
 
@@ -15,14 +16,17 @@ export const isGroup = ({ type }: CanvasNode): boolean => type === 'group';
 
 /** Any value as a canvas. What does not fit takes its default or is dropped, so this never fails. */
 export function normalizeCanvas(raw: unknown): Canvas {
-  const { nodes, edges } = asRecord(raw);
-  return {
-    nodes: asList(nodes).filter(isRecord).map(nodeOf),
-    edges: asList(edges)
-      .filter(isRecord)
-      .flatMap((edge) => edgeOf(edge) ?? []),
-  };
+  return canvasOf(asRecord(raw));
 }
+
+const canvasOf = makeOnce(({ nodes, edges }: JsonObject): Canvas => ({
+  nodes: cardsOf(asList(nodes)),
+  edges: connectorsOf(asList(edges)),
+}));
+const cardsOf = makeOnce((list: readonly unknown[]) => list.filter(isRecord).map(nodeOf));
+const connectorsOf = makeOnce((list: readonly unknown[]) =>
+  list.filter(isRecord).flatMap((edge) => edgeOf(edge) ?? []),
+);
 
 type OwnFields = (raw: JsonObject) => Partial<CanvasNode>;
 
@@ -33,7 +37,9 @@ const OWN_FIELDS = new Map<unknown, OwnFields>([
   ['group', groupFields],
 ]);
 
-export function nodeOf(raw: JsonObject): CanvasNode {
+export const nodeOf = makeOnce(readNode);
+
+function readNode(raw: JsonObject): CanvasNode {
   const ownFields = OWN_FIELDS.get(raw.type);
   if (!ownFields) return unknownNode(raw);
   const group = raw.type === 'group';
@@ -101,14 +107,17 @@ function unknownNode(raw: JsonObject): CanvasNode {
   };
 }
 
+/** Undefined when an end is missing. */
 export function edgeOf(raw: JsonObject): CanvasEdge | undefined {
-  const [fromNode, toNode] = [asText(raw.fromNode), asText(raw.toNode)];
-  if (!fromNode || !toNode) return undefined;
+  return asText(raw.fromNode) && asText(raw.toNode) ? readEdge(raw) : undefined;
+}
+
+const readEdge = makeOnce((raw: JsonObject): CanvasEdge => {
   const bend = clampBend(raw.bend ?? 0.5);
   return present({
     id: asText(raw.id) || canvasId('e'),
-    fromNode,
-    toNode,
+    fromNode: asText(raw.fromNode),
+    toNode: asText(raw.toNode),
     fromSide: filled(raw.fromSide),
     toSide: filled(raw.toSide),
     label: filled(raw.label),
@@ -118,7 +127,7 @@ export function edgeOf(raw: JsonObject): CanvasEdge | undefined {
     bend: Math.abs(bend - 0.5) > 0.001 ? bend : undefined,
     route: oneOf(['curve'], raw.route),
   });
-}
+});
 
 /** A fold position that keeps clear of both ends of a connector. */
 export function clampBend(bend: unknown): number {

@@ -2,6 +2,7 @@ import { asList, asRecord, asText, isRecord, type JsonObject } from '../../json.
 import { filled, finite, flag, numberOf, oneOf, present } from './fields.ts';
 import { isFrameShape, isLineType } from './frame-shapes.ts';
 import { canvasId } from './ids.ts';
+import { makeOnce } from './made.ts';
 import { normalizeCrop } from './pictures.ts';
 import { DEFAULT_INK, type Drawing, type DrawingElement, type Pair } from './records.ts';
 
@@ -12,19 +13,29 @@ export const emptyDrawing = (): Drawing => normalizeDrawing({});
 
 /** Any value as a drawing. Its `files` pass through as they are. */
 export function normalizeDrawing(raw: unknown): Drawing {
-  const files = asRecord(asRecord(raw).files) as Drawing['files'];
-  return { type: 'excalidraw', version: 2, source: DRAWING_SOURCE, elements: drawingElements(raw), files };
+  return drawingOf(asRecord(raw));
 }
+
+const drawingOf = makeOnce((raw: JsonObject): Drawing => {
+  const files = asRecord(raw.files) as Drawing['files'];
+  return { type: 'excalidraw', version: 2, source: DRAWING_SOURCE, elements: drawingElements(raw), files };
+});
 
 /** The live elements, normalised. */
 export function drawingElements(drawing: unknown): DrawingElement[] {
-  return asList(asRecord(drawing).elements)
-    .filter(isRecord)
-    .filter(({ isDeleted }) => !isDeleted)
-    .map(elementOf);
+  return elementsOf(asList(asRecord(drawing).elements));
 }
 
-export function elementOf(raw: JsonObject): DrawingElement {
+const elementsOf = makeOnce((list: readonly unknown[]) =>
+  list
+    .filter(isRecord)
+    .filter(({ isDeleted }) => !isDeleted)
+    .map(elementOf),
+);
+
+export const elementOf = makeOnce(readElement);
+
+function readElement(raw: JsonObject): DrawingElement {
   const type = asText(raw.type) || 'unknown';
   const known = isFrameShape(type) || OTHER_KNOWN_TYPES.includes(type);
   return present({
