@@ -5,6 +5,7 @@ import { isUiOnly, type RequestMessage, userMessage } from '../../common/message
 import { sanitizeToolSequence } from '../../common/message/tool-sequence.ts';
 import type { Translate } from '../foundation/i18n/i18n.ts';
 import { EVENTS } from '../foundation/log/events.ts';
+import { expandHome } from '../foundation/paths.ts';
 import { Adaptation } from './adaptation.ts';
 import { modelApiMap, modelMaxOutput, modelReasoningMap } from './catalog/lookups.ts';
 import { LLMError } from './errors/llm-error.ts';
@@ -48,7 +49,8 @@ interface StreamSettings {
 /** Builds the client's `stream`. The `llm` and `agent` settings and the catalogue are read anew for every attempt. */
 export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
   const trace = createTracer(config, logger);
-  const downgradeDir = join(config.security?.workspaceRoot || process.cwd(), 'uploads', 'downgraded');
+  const workspace = expandHome(config.security?.workspaceRoot || process.cwd());
+  const downgradeDir = join(workspace, 'uploads', 'downgraded');
   const lessons = openLessons(cacheRoot);
 
   function callAdapter(
