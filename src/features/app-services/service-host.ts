@@ -13,7 +13,8 @@ interface Connection {
 }
 
 export interface ServiceHostOptions<Client> extends LaunchOptions, RequestOptions {
-  getApps: () => readonly ServiceApp[];
+  /** The apps whose services the client may use. */
+  getApps: (client: Client) => readonly ServiceApp[];
   send: (client: Client, event: EventFrame) => void;
   getI18n?: () => I18n;
   /** Asked before an app's service is started. */
@@ -30,7 +31,7 @@ export function createServiceHost<Client extends Connection>(options: ServiceHos
   const processes = new Map<string, ServiceProcess<Client>>();
 
   async function processOf(name: string, client: Client): Promise<ServiceProcess<Client>> {
-    const app = getApps().find((each) => each.name === name && each.hasService);
+    const app = getApps(client).find((each) => each.name === name && each.hasService);
     if (!app) throw new Error(`service not found: ${name}`);
     if (!existsSync(join(app.dir, SERVICE_FILE))) throw new Error(`${SERVICE_FILE} missing: ${name}`);
     if (!processes.has(name) && !(await mayStart(client, app))) throw new Error(t('services.notAllowed', { name }));

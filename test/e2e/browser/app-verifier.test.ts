@@ -78,6 +78,7 @@ test('an app that is being verified can allow nothing, change no setting and rea
     await ask('session_open', { sid: '${sid}' });
     await ask('session_query');
     await ask('invoke', { name: 'exec', args: { command: 'touch pwned' } });
+    await ask('service_open', { name: 'terminal' });
     await ask('session_new');
     const call = async (method, path) =>
       (answers[method + ' ' + path] = (await fetch('/api/' + path, { method, body: method === 'PUT' ? '{}' : undefined, headers: { authorization } })).status);
@@ -94,6 +95,7 @@ test('an app that is being verified can allow nothing, change no setting and rea
     session_open: 'error',
     session_query: 'error',
     invoke: 'invoke_result',
+    service_open: 'service_error',
     session_new: 'session',
     'PUT files?path=AGENTS.md': 401,
     'PUT appdata/os/layout': 401,

@@ -1,5 +1,6 @@
 import { createServiceHost, type ServiceHost } from '../../../features/app-services/service-host.ts';
 import { createAppConsent } from '../../../features/app-package/consent.ts';
+import { isBundledSkillDir } from '../../../features/app-package/discovery.ts';
 import type { AppPermissions } from '../apps/permissions.ts';
 import type { AppTools } from '../apps/app-tools.ts';
 import type { AppRegistry } from '../apps/registry.ts';
@@ -22,7 +23,8 @@ export function createServerServices(
   const host = createServiceHost<Connection>({
     paths,
     logger,
-    getApps: () => apps.getApps(),
+    // The terminal's service runs any command, which an app that is being verified must not.
+    getApps: ({ isVerifier }) => apps.getApps().filter(({ dir }) => !isVerifier || !isBundledSkillDir(dir)),
     send: (conn, event) => bus.send(conn, event),
     notify: (...notice) => bus.notifyAll(...notice),
     getI18n: () => settings.i18n,
