@@ -1,5 +1,5 @@
 import { SSF } from '@e965/xlsx';
-import { text } from '../web/office/suite/numbers/format-value.ts';
+import { text } from '../src/common/number-formats/format-value.ts';
 import { compare, size } from './measure.ts';
 
 const CODES = `General|0|0.00|#,##0|#,##0.00|0%|0.00E+00|m/d/yyyy|h:mm|"$"#,##0.00_);[Red]\\("$"#,##0.00\\)|# ?/?|

@@ -1,5 +1,5 @@
 import { h } from '../suite/core/dom.ts';
-import { general } from '../suite/numbers/general.ts';
+import { general } from '../../../src/common/number-formats/general.ts';
 import { t } from '../suite/page/i18n.ts';
 import type { Workspace } from './workspace.ts';
 

@@ -1,4 +1,4 @@
-import { withDecimals } from '../../suite/numbers/format-kind.ts';
+import { withDecimals } from '../../../../src/common/number-formats/format-kind.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { below } from '../../suite/ui/toolbar.ts';

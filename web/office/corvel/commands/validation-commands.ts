@@ -1,7 +1,7 @@
 import { h } from '../../suite/core/dom.ts';
-import { format } from '../../suite/numbers/format-value.ts';
-import { parseInput } from '../../suite/numbers/typed-input.ts';
-import { general } from '../../suite/numbers/general.ts';
+import { format } from '../../../../src/common/number-formats/format-value.ts';
+import { parseInput } from '../../../../src/common/number-formats/typed-input.ts';
+import { general } from '../../../../src/common/number-formats/general.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';

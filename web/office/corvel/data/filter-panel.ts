@@ -1,10 +1,10 @@
 import type { MenuEntry } from '../../suite/contract.ts';
 import { h } from '../../suite/core/dom.ts';
-import { serialToParts } from '../../suite/numbers/serial-dates.ts';
+import { serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { radio, select, type SelectOption } from '../../suite/ui/fields.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
-import { parseInput } from '../../suite/numbers/typed-input.ts';
+import { parseInput } from '../../../../src/common/number-formats/typed-input.ts';
 import { hexOf } from '../model/colors.ts';
 import type { Color } from '../model/style.ts';
 import type { AutoFilter, ColumnFilter, FilterCondition } from '../model/tables.ts';

@@ -1,7 +1,7 @@
 import { editedFrom } from '../../suite/source/origins.ts';
-import { isDate } from '../../suite/numbers/format-kind.ts';
-import { general } from '../../suite/numbers/general.ts';
-import { serialToParts } from '../../suite/numbers/serial-dates.ts';
+import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
+import { general } from '../../../../src/common/number-formats/general.ts';
+import { serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
 import { absoluteName } from '../formula/absolute-name.ts';
 import { criterion } from '../formula/functions/criteria.ts';
 import type { Cell } from '../model/cell.ts';

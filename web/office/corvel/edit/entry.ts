@@ -1,7 +1,7 @@
-import { parseInput } from '../../suite/numbers/typed-input.ts';
-import { isDate, isPercent } from '../../suite/numbers/format-kind.ts';
-import { general } from '../../suite/numbers/general.ts';
-import { format } from '../../suite/numbers/format-value.ts';
+import { parseInput } from '../../../../src/common/number-formats/typed-input.ts';
+import { isDate, isPercent } from '../../../../src/common/number-formats/format-kind.ts';
+import { general } from '../../../../src/common/number-formats/general.ts';
+import { format } from '../../../../src/common/number-formats/format-value.ts';
 import { Cell, type CellValue, type Formula } from '../model/cell.ts';
 import { contains } from '../model/ranges.ts';
 import type { CellPlace } from '../model/workbook.ts';

@@ -1,5 +1,5 @@
-import { isDate } from '../../suite/numbers/format-kind.ts';
-import { dateToSerial, serialToParts } from '../../suite/numbers/serial-dates.ts';
+import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
+import { dateToSerial, serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';

@@ -1,4 +1,4 @@
-import { parseNumber } from '../../suite/numbers/typed-input.ts';
+import { parseNumber } from '../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue, ErrorValue } from '../model/cell.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';

@@ -1,4 +1,4 @@
-import { format } from '../../suite/numbers/format-value.ts';
+import { format } from '../../../../src/common/number-formats/format-value.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
 import { changeColumns } from '../model/columns.ts';
 import { contains } from '../model/ranges.ts';

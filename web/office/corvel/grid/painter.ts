@@ -1,5 +1,5 @@
 import { PX_PER_PT } from '../../suite/core/units.ts';
-import { format, type FormattedNumber } from '../../suite/numbers/format-value.ts';
+import { format, type FormattedNumber } from '../../../../src/common/number-formats/format-value.ts';
 import type { Cell } from '../model/cell.ts';
 import { intersection, type SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';

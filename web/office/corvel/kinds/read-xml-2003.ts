@@ -1,4 +1,4 @@
-import { dateToSerial } from '../../suite/numbers/serial-dates.ts';
+import { dateToSerial } from '../../../../src/common/number-formats/serial-dates.ts';
 import { parse, type XmlElement } from '../../suite/package/xml-tree.ts';
 import { digitWidth } from '../grid/metrics.ts';
 import { Cell, type CellValue, type Formula, Row } from '../model/cell.ts';

@@ -1,5 +1,5 @@
-import { serialToParts } from '../../suite/numbers/serial-dates.ts';
-import { isDate } from '../../suite/numbers/format-kind.ts';
+import { serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
+import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
 import { contains } from '../model/ranges.ts';

@@ -1,8 +1,8 @@
-import type { CellValue } from '../../suite/numbers/typed-input.ts';
+import type { CellValue } from '../../../../src/common/number-formats/typed-input.ts';
 import type { SheetRange } from '../../suite/contract.ts';
 import type { Font } from './style.ts';
 
-export type { CellValue, ErrorValue } from '../../suite/numbers/typed-input.ts';
+export type { CellValue, ErrorValue } from '../../../../src/common/number-formats/typed-input.ts';
 
 /** A text in several fonts. The cell's value is the same text without them. */
 export interface RichText {

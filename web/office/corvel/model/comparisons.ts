@@ -1,4 +1,4 @@
-import { dateToSerial, serialToParts } from '../../suite/numbers/serial-dates.ts';
+import { dateToSerial, serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
 import type { CellValue } from './cell.ts';
 import type { Comparison } from './rules.ts';
 

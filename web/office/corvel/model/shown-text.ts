@@ -1,4 +1,4 @@
-import { format, type FormattedNumber } from '../../suite/numbers/format-value.ts';
+import { format, type FormattedNumber } from '../../../../src/common/number-formats/format-value.ts';
 import type { Cell } from './cell.ts';
 import type { Sheet } from './workbook.ts';
 

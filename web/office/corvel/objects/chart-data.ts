@@ -1,5 +1,5 @@
 import type { ChartSeries } from '../../suite/charts/model.ts';
-import { isDate } from '../../suite/numbers/format-kind.ts';
+import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { absoluteName } from '../formula/absolute-name.ts';

@@ -1,4 +1,4 @@
-import { dateToSerial } from '../../suite/numbers/serial-dates.ts';
+import { dateToSerial } from '../../../../src/common/number-formats/serial-dates.ts';
 import type { CellValue, ErrorValue } from '../model/cell.ts';
 
 const errors = new Map<string, ErrorValue>();

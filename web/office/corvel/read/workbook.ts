@@ -1,6 +1,6 @@
 import { parse } from '../../suite/drawing/read/parse.ts';
 import { readTheme } from '../../suite/drawing/read/theme.ts';
-import { builtInFormats } from '../../suite/numbers/built-in.ts';
+import { builtInFormats } from '../../../../src/common/number-formats/built-in.ts';
 import { relationshipType } from '../../suite/package/relationships.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';

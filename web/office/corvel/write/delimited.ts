@@ -1,4 +1,4 @@
-import { general } from '../../suite/numbers/general.ts';
+import { general } from '../../../../src/common/number-formats/general.ts';
 import type { Cell } from '../model/cell.ts';
 import { CSV, type Delimited, textInFile } from '../model/delimited.ts';
 import { shownText } from '../model/shown-text.ts';

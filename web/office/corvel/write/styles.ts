@@ -1,4 +1,4 @@
-import { builtinId } from '../../suite/numbers/built-in.ts';
+import { builtinId } from '../../../../src/common/number-formats/built-in.ts';
 import { merge, type Markup } from '../../suite/package/merge.ts';
 import { NS } from '../../suite/package/namespaces.ts';
 import { parse, placed } from '../../suite/package/source-text.ts';

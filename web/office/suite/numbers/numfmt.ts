@@ -1,11 +1,23 @@
-import { builtinId, builtInFormats } from './built-in.ts';
-import { DAYS, MONTHS } from './date-text.ts';
-import { PALETTE, parse } from './format-code.ts';
-import { category, decimals, isDate, isPercent, isTimeOnly, withDecimals } from './format-kind.ts';
-import { format, text } from './format-value.ts';
-import { fixed, general, r15 } from './general.ts';
-import { dateToSerial, jsDateToSerial, serialToJSDate, serialToParts } from './serial-dates.ts';
-import { parseInput, parseNumber } from './typed-input.ts';
+import { builtinId, builtInFormats } from '../../../../src/common/number-formats/built-in.ts';
+import { DAYS, MONTHS } from '../../../../src/common/number-formats/date-text.ts';
+import { PALETTE, parse } from '../../../../src/common/number-formats/format-code.ts';
+import {
+  category,
+  decimals,
+  isDate,
+  isPercent,
+  isTimeOnly,
+  withDecimals,
+} from '../../../../src/common/number-formats/format-kind.ts';
+import { format, text } from '../../../../src/common/number-formats/format-value.ts';
+import { fixed, general, r15 } from '../../../../src/common/number-formats/general.ts';
+import {
+  dateToSerial,
+  jsDateToSerial,
+  serialToJSDate,
+  serialToParts,
+} from '../../../../src/common/number-formats/serial-dates.ts';
+import { parseInput, parseNumber } from '../../../../src/common/number-formats/typed-input.ts';
 
 /** The number formats as a page in that language offers them. The suite's own code imports the modules. */
 export const createNumfmt = (language: string) => ({

@@ -1,4 +1,4 @@
-import { parseNumber } from '../../../suite/numbers/typed-input.ts';
+import { parseNumber } from '../../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue } from '../../model/cell.ts';
 import {
   compare,

@@ -1,5 +1,5 @@
-import { dateToSerial, jsDateToSerial, serialToParts } from '../../../suite/numbers/serial-dates.ts';
-import { parseInput } from '../../../suite/numbers/typed-input.ts';
+import { dateToSerial, jsDateToSerial, serialToParts } from '../../../../../src/common/number-formats/serial-dates.ts';
+import { parseInput } from '../../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue } from '../../model/cell.ts';
 import type { Scope } from '../scope.ts';
 import { eachValue, fail, NUM, toNumber, VALUE, type Value } from '../values.ts';

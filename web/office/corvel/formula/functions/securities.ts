@@ -1,4 +1,4 @@
-import { dateToSerial } from '../../../suite/numbers/serial-dates.ts';
+import { dateToSerial } from '../../../../../src/common/number-formats/serial-dates.ts';
 import type { Scope } from '../scope.ts';
 import { fail, NUM } from '../values.ts';
 import { type Day, dayOf, days360, daysInMonth, monthsLater, yearFraction } from './dates.ts';

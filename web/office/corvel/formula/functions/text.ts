@@ -1,5 +1,5 @@
-import { text as formatted } from '../../../suite/numbers/format-value.ts';
-import { parseInput, parseNumber } from '../../../suite/numbers/typed-input.ts';
+import { text as formatted } from '../../../../../src/common/number-formats/format-value.ts';
+import { parseInput, parseNumber } from '../../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue } from '../../model/cell.ts';
 import { eachValue, fail, gridOf, isGrid, Matrix, NA, toNumber, toText, VALUE, type Value } from '../values.ts';
 import { wildcards } from './criteria.ts';

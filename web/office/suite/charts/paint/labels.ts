@@ -1,4 +1,4 @@
-import { text } from '../../numbers/format-value.ts';
+import { text } from '../../../../../src/common/number-formats/format-value.ts';
 import type { ChartRecord, ChartSeries } from '../model.ts';
 
 /** A number without the dust behind its tenth digit. */
