@@ -1,7 +1,7 @@
 import { release } from 'node:os';
 import { localDayKey, twoDigits } from '../../common/time.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
-import { isDesktopRuntime, resolveNodeBinary } from '../../platform/foundation/process/runtime-probe.ts';
+import { isEmbeddedNode, resolveNodeBinary } from '../../platform/foundation/process/runtime-probe.ts';
 import type { TerminalFacts } from './args.ts';
 import { lines } from './sections.ts';
 
@@ -15,7 +15,7 @@ export function runtimeLines(t: Translate): string {
   return lines(
     t('prompt.runtimeTitle'),
     t('prompt.os', { name: SYSTEM_NAMES[platform] ?? platform, platform, arch, release: release() }),
-    isDesktopRuntime() ? desktopRuntimeLines(t) : t('prompt.node', { version: process.version }),
+    isEmbeddedNode() ? desktopRuntimeLines(t) : t('prompt.node', { version: process.version }),
     t('prompt.shell', { shell: defaultShellName() }),
     platform === 'win32' && t('prompt.windowsMxc'),
     t('prompt.timezone', { timezone: timeZoneName(), offset: utcOffset(new Date()) }),

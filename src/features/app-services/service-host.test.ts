@@ -110,7 +110,7 @@ test("a service's requests are answered by id", async () => {
       const answers = asked.map((request) => service.ostrel(...request).then(({ data }) => data, ({ message }) => message));
       service.ctrl(ch, { answers: await Promise.all(answers) }) })`),
     {},
-    { notify, isDesktop: () => true, runInvoke: async (name, _args, { app }) => `${name} for ${app}` },
+    { notify, isEmbedded: () => true, runInvoke: async (name, _args, { app }) => `${name} for ${app}` },
   );
   const answers = ['slow for demo', null, 'unknown ostrel op: toString', 'services.ptyBundledMissing'];
   await expect.poll((await open()).last).toMatchObject({ answers });

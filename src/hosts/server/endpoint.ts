@@ -39,7 +39,8 @@ export function createEndpoint(options: WebServerOptions): Endpoint {
   const { host, port, token, inheritedToken, desktopProfile } = options;
   const { web } = options.config;
   const bindHost = host || web.host || '127.0.0.1';
-  const chosenToken = token ?? asText(web.token);
+  // The desktop host's token opens its own window alone, so the one that the configuration gives to others won't do.
+  const chosenToken = token ?? (desktopProfile ? '' : asText(web.token));
   const accessToken = chosenToken || inheritedToken || randomBytes(24).toString('base64url');
   const generatedToken = !chosenToken;
 

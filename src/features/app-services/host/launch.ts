@@ -5,7 +5,7 @@ import { parseFrontmatter } from '../../../common/frontmatter.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { BUNDLED_SKILLS_DIR, entryFile } from '../../../platform/foundation/install-tree.ts';
 import type { Paths } from '../../../platform/foundation/paths.ts';
-import { isDesktopRuntime, resolveNodeBinary } from '../../../platform/foundation/process/runtime-probe.ts';
+import { isEmbeddedNode, resolveNodeBinary } from '../../../platform/foundation/process/runtime-probe.ts';
 import { linuxRequiresBwrap } from '../../../platform/foundation/sandbox-mode.ts';
 import { canonicalizePath, isInside } from '../../../platform/security/canonical-path.ts';
 import type { SandboxRequest } from '../../../platform/security/command-sandbox.ts';
@@ -30,7 +30,7 @@ export interface LaunchOptions {
   getWorkspace?: () => string;
   getSandbox?: (app: ServiceApp) => SandboxRecord;
   resolveRuntime?: () => string | null;
-  isDesktop?: () => boolean;
+  isEmbedded?: () => boolean;
   getDesktopPtyPrefix?: () => string;
   hostExecutable?: string;
   /** Only an app that lies in here counts as shipped, whatever it calls itself. */
@@ -46,9 +46,9 @@ export interface Launched extends PipedChild {
 /** Starts the runner for an app: confined, unless it is the shipped terminal, whose job is the user's own shell. */
 export function launchService(app: ServiceApp, options: LaunchOptions, t: Translate): Launched {
   const { paths, bundledDir = BUNDLED_SKILLS_DIR, hostExecutable = process.execPath } = options;
-  const { isDesktop = isDesktopRuntime, resolveRuntime = resolveNodeBinary } = options;
+  const { isEmbedded = isEmbeddedNode, resolveRuntime = resolveNodeBinary } = options;
   const shippedKind = isInside(canonicalizePath(app.dir), canonicalizePath(bundledDir)) ? app.name : '';
-  const desktopTerminal = shippedKind === 'terminal' && isDesktop();
+  const desktopTerminal = shippedKind === 'terminal' && isEmbedded();
   const executable = desktopTerminal ? hostExecutable : resolveRuntime();
   if (!executable) throw new Error(t('services.nodeMissing'));
 

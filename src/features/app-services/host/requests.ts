@@ -3,14 +3,14 @@ import { asText, type JsonObject } from '../../../common/json.ts';
 import type { EventFrame } from '../../../common/protocol/frames.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
-import { isDesktopRuntime } from '../../../platform/foundation/process/runtime-probe.ts';
+import { isEmbeddedNode } from '../../../platform/foundation/process/runtime-probe.ts';
 import { ensurePtyLibrary } from '../pty-install.ts';
 import { bundledPtyInfo } from '../pty-library.ts';
 import type { LaunchOptions } from './launch.ts';
 
 type NoticeMeta = Record<'category' | 'source' | 'priority' | 'channel', string>;
 
-export interface RequestOptions extends Pick<LaunchOptions, 'paths' | 'isDesktop'> {
+export interface RequestOptions extends Pick<LaunchOptions, 'paths' | 'isEmbedded'> {
   logger?: Logger;
   runInvoke?: (name: string, args: unknown, caller: { app: string }) => Promise<unknown>;
   notify?: (title: string, body: string, type: string, meta: NoticeMeta) => void;
@@ -27,12 +27,12 @@ interface Requester {
 export type AnswerRequest = (from: Requester, request: JsonObject) => Promise<unknown>;
 
 export function createRequests(options: RequestOptions, t: Translate): AnswerRequest {
-  const { paths, logger, runInvoke, notify, isDesktop = isDesktopRuntime } = options;
+  const { paths, logger, runInvoke, notify, isEmbedded = isEmbeddedNode } = options;
 
   const ops: Record<string, (from: Requester, request: JsonObject) => unknown> = {
     async ensure_pty({ name, ptyPrefix, tell }) {
       try {
-        if (!isDesktop()) {
+        if (!isEmbedded()) {
           await ensurePtyLibrary(paths.root, (progress) => tell({ e: 'service_pty_progress', name, ...progress }), t);
         } else if (!bundledPtyInfo(ptyPrefix)) {
           throw new Error(t('services.ptyBundledMissing'));

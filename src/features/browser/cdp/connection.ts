@@ -1,5 +1,6 @@
 import { asRecord, asText, isRecord, type JsonObject, parseJson } from '../../../common/json.ts';
-import { connectWebSocket, type WsConnection } from '../../../platform/net/websocket.ts';
+import { connectWebSocket } from '../../../platform/net/websocket.ts';
+import type { CdpLine } from './line.ts';
 import {
   type Cancellable,
   checkAborted,
@@ -32,24 +33,24 @@ export async function connectCdp(
   const socket = await connectWebSocket(url, { timeoutMs: HANDSHAKE_TIMEOUT_MS, maxPayload });
   if (signal?.aborted) socket.close(1000, 'aborted');
   checkAborted(signal);
+  // Whoever waits for the browser holds a timer, so an idle connection need not keep the program alive.
+  socket.socket.unref();
   return new CdpConnection(socket);
 }
 
 /** The one DevTools connection to a browser. Its tabs and frames share it, told apart by their session ids. */
 export class CdpConnection {
-  readonly #socket: WsConnection;
+  readonly #line: CdpLine;
   readonly #pending = new Map<number, PromiseWithResolvers<unknown>>();
   readonly #listeners = new Map<string, Set<Listener>>();
   readonly #closeListeners = new Set<() => void>();
   #nextId = 1;
   #closed = false;
 
-  constructor(socket: WsConnection) {
-    this.#socket = socket;
-    socket.onmessage = (text) => this.#receive(asRecord(parseJson(text)));
-    socket.onclose = () => this.#markClosed('CDP connection closed');
-    // Whoever waits for the browser holds a timer, so an idle connection need not keep the program alive.
-    socket.socket.unref();
+  constructor(line: CdpLine) {
+    this.#line = line;
+    line.onmessage = (text) => this.#receive(asRecord(parseJson(text)));
+    line.onclose = () => this.#markClosed('CDP connection closed');
   }
 
   get closed(): boolean {
@@ -68,7 +69,7 @@ export class CdpConnection {
     signal?.addEventListener('abort', abort);
     this.#pending.set(id, answer);
     try {
-      const written = this.#socket.send(JSON.stringify({ id, method, params: params ?? {}, sessionId }));
+      const written = this.#line.send(JSON.stringify({ id, method, params: params ?? {}, sessionId }));
       if (!written) answer.reject(new Error(`CDP send failed: ${method}`));
       return (await answer.promise) as Result<C>;
     } finally {
@@ -97,7 +98,7 @@ export class CdpConnection {
   close(): void {
     if (this.#closed) return;
     this.#markClosed('CDP closed');
-    this.#socket.close(1000, 'bye');
+    this.#line.close();
   }
 
   #receive({ id, result, error, method, params, sessionId }: JsonObject): void {

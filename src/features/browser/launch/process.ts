@@ -14,7 +14,7 @@ const EXIT_WAIT_MS = 3000;
 const PROFILE_IN_USE = 21;
 
 /** A browser runs in a process group of its own wherever there are any, so that its helpers can be ended with it. */
-const DETACHED = process.platform !== 'win32';
+export const DETACHED = process.platform !== 'win32';
 
 export interface SpawnOptions
   extends Cancellable, Pick<BrowserLaunch, 'executable' | 'userDataDir' | 'profileDirectory'> {
@@ -28,7 +28,12 @@ export interface SpawnedBrowser extends DebugPort {
   child: ChildProcess;
 }
 
-export function chromeArguments(options: SpawnOptions, asRoot = process.getuid?.() === 0): string[] {
+/** Chromium refuses to start as root with its sandbox on. */
+export function sandboxArguments(asRoot = process.getuid?.() === 0): string[] {
+  return asRoot ? ['--no-sandbox'] : [];
+}
+
+export function chromeArguments(options: SpawnOptions, asRoot?: boolean): string[] {
   const { userDataDir, profileDirectory, headless = false, maximize = true, rendererProcessLimit = 8 } = options;
   const limited = Number.isInteger(rendererProcessLimit) && rendererProcessLimit >= 1;
   // No switch hides the automation: the browser would answer it with a warning bar. The masking script does that.
@@ -38,8 +43,7 @@ export function chromeArguments(options: SpawnOptions, asRoot = process.getuid?.
     '--remote-debugging-port=0',
     '--no-first-run',
     '--no-default-browser-check',
-    // Chromium refuses to start as root with its sandbox on.
-    ...(asRoot ? ['--no-sandbox'] : []),
+    ...sandboxArguments(asRoot),
     ...(limited ? [`--renderer-process-limit=${rendererProcessLimit}`] : []),
     ...(headless ? ['--headless=new', '--disable-gpu'] : []),
     ...(!headless && maximize ? ['--start-maximized'] : []),
@@ -84,7 +88,7 @@ export async function spawnChrome(options: SpawnOptions): Promise<SpawnedBrowser
 }
 
 /** Drains the pipe for the browser's whole life, since a full one would block it. Gives a reader of the latest text. */
-function keepStderr({ stderr }: ChildProcess): () => string {
+export function keepStderr({ stderr }: ChildProcess): () => string {
   let tail = '';
   stderr?.setEncoding('utf8').on('error', ignore);
   stderr?.on('data', (text: string) => (tail = (tail + text).slice(-STDERR_KEPT)));

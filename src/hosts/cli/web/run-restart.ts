@@ -16,7 +16,7 @@ import {
   writeRestartRequest,
 } from '../../../platform/foundation/restart/run-files.ts';
 import { print } from '../output.ts';
-import { processLooksLikeOstrel } from './process-identity.ts';
+import { processLooksLikeOstrel } from '../../../platform/foundation/process/process-identity.ts';
 
 /** `ostrel restart`: asks the running server to restart, and starts one when none runs or answers. */
 export async function runRestart(_config: Config, paths: Paths, argv: string[], { t }: I18n): Promise<void> {

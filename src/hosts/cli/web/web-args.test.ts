@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isOstrelCommand } from './process-identity.ts';
+import { isOstrelCommand } from '../../../platform/foundation/process/process-identity.ts';
 import { listenOptions, parseWebArgs } from './web-args.ts';
 
 test.each([

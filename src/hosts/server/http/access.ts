@@ -10,6 +10,8 @@ export interface Binding {
   host: string;
   port: number;
   allowedOrigins?: readonly string[];
+  /** Refuses the pages of other ports on this machine as well. */
+  refusesSameSite?: boolean;
 }
 
 type Request = Pick<IncomingMessage, 'headers' | 'method' | 'url'>;
@@ -56,7 +58,9 @@ export function trustedRequest(req: Request, binding: Binding): boolean {
   if (isLoopbackHost(binding.host) && !addressedHere) return false;
 
   if (carriesOwnCredential(req)) return true;
-  return isAllowedWsOrigin(origin, { ...binding, requestHost }) && req.headers['sec-fetch-site'] !== 'cross-site';
+  const site = req.headers['sec-fetch-site'];
+  const fromElsewhere = site === 'cross-site' || (binding.refusesSameSite && site === 'same-site');
+  return isAllowedWsOrigin(origin, { ...binding, requestHost }) && !fromElsewhere;
 }
 
 /**

@@ -12,12 +12,14 @@ export interface Gate {
 }
 
 export function createGate({ endpoint, settings, desktopProfile }: Core): Gate {
+  const desktop = desktopProfile !== undefined;
   const binding = (): Binding => ({
     host: endpoint.bindHost,
     port: endpoint.port,
     allowedOrigins: settings.config.web.allowedOrigins,
+    // The desktop's window adds the credential to what any page of 127.0.0.1 asks for, whichever port it came from.
+    refusesSameSite: desktop,
   });
-  const desktop = desktopProfile !== undefined;
   return {
     trustedRequest: (req) => trustedRequest(req, binding()),
     originAllowed: ({ headers }) => isAllowedWsOrigin(headers.origin, { ...binding(), requestHost: headers.host }),

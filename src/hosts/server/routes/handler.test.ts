@@ -49,6 +49,12 @@ test('signed out of the desktop host, only the state and the health probe answer
     ['/healthz', '/api/state', '/api/apps', '/api/files', '/raw/a/b'].map((path) => fetch(path)),
   );
   expect(answers.map(({ status }) => status)).toEqual([200, 200, 401, 401, 401]);
+  // The window's credential comes with what a page of another port asks for, too.
+  const fromOtherPort = { headers: { 'sec-fetch-site': 'same-site' } };
+  expect([
+    await fetch('/api/state', fromOtherPort),
+    await (await startServer()).fetch('/api/state', fromOtherPort),
+  ]).toMatchObject([{ status: 403 }, { status: 200 }]);
 });
 
 test('apps keep one JSON value under each key', async () => {

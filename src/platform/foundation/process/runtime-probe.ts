@@ -6,7 +6,7 @@ import { namesIn } from '../file-probe.ts';
 export interface NodeSearch {
   env?: NodeJS.ProcessEnv;
   platform?: NodeJS.Platform;
-  desktop?: boolean;
+  embedded?: boolean;
   exists?: (file: string) => boolean;
   execPath?: string;
   home?: string;
@@ -22,7 +22,12 @@ export function isDesktopRuntime({
   env = process.env,
   versions = process.versions,
 }: { env?: NodeJS.ProcessEnv; versions?: Partial<Record<string, string>> } = {}): boolean {
-  return env.OSTREL_DESKTOP === '1' || Boolean(versions.electron);
+  return env.OSTREL_DESKTOP === '1' || isEmbeddedNode(versions);
+}
+
+/** Whether Node.js is built into another program here. Its executable opens a window where Node.js would run a script. */
+export function isEmbeddedNode(versions: Partial<Record<string, string>> = process.versions): boolean {
+  return Boolean(versions.electron);
 }
 
 export function isExecutableFile(file: string): boolean {
@@ -66,19 +71,16 @@ function userDirs(home: string, path: typeof posix): string[] {
   ];
 }
 
-/**
- * The executable that runs child scripts, or null. The desktop host's own executable would open another window
- * instead of running the script, so there an installed Node.js has to be found.
- */
+/** The executable that runs child scripts, or null. Where this process's own can't, an installed Node.js has to be found. */
 export function resolveNodeBinary({
   env = process.env,
   platform = process.platform,
-  desktop = isDesktopRuntime({ env }),
+  embedded = isEmbeddedNode(),
   exists = isExecutableFile,
   execPath = process.execPath,
   home = homeOrNone(),
 }: NodeSearch = {}): string | null {
-  if (!desktop) return execPath;
+  if (!embedded) return execPath;
   const chosen = env.OSTREL_NODE_BIN?.trim();
   if (chosen && exists(chosen)) return chosen;
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { LAUNCHER_FILE } from '../../../platform/foundation/install-tree.ts';
+import { LAUNCHER_FILE } from '../install-tree.ts';
 
 const OUR_NAMES = /(?:^|[/\\])(?:ostrel|vovazore|oos)(?:\.js|\.exe)?$/i;
 const NODE = /(?:^|[/\\])node(?:js|\.exe)?$/i;
