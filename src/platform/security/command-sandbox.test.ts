@@ -167,12 +167,17 @@ describe('Seatbelt', () => {
   });
 
   test('the profile is kept where the command cannot write', () => {
-    const workspace = tempDir();
+    const workspace = writeTree(tempDir(), { 'sub/AGENTS.md': 'Use tabs' });
     const logsDir = join(workspace, 'logs');
     const { argv, env, tmp, dispose } = wrapInSeatbelt({ command: 'ls', workspace, logsDir, home: 'tmp' });
     const profile = join(tmp, '../profile.sb');
     expect(argv).toEqual(['/usr/bin/sandbox-exec', '-f', profile, '--', '/bin/zsh', '-f', '-c', 'ls']);
-    expect(readFileSync(profile, 'utf8')).toContain(`(deny file-write* (subpath "${logsDir}"))`);
+    const rules = readFileSync(profile, 'utf8');
+    for (const closed of [logsDir, join(workspace, 'sub/AGENTS.md')]) {
+      expect(rules).toContain(`(deny file-write* (subpath "${closed}"))`);
+    }
+    // Standing instructions that are not there yet.
+    expect(rules).toContain(String.raw`|[Cc][Ll][Aa][Uu][Dd][Ee])\.[Mm][Dd]$"))`);
     expect(env.HOME).toBe(tmp);
     dispose();
     expect(existsSync(profile)).toBe(false);

@@ -10,7 +10,9 @@ export function seatbeltAvailable(platform = process.platform): boolean {
 }
 
 /** The profile for one run. A later rule overrides an earlier one, so the order is part of its meaning. */
-export function buildSeatbeltProfile(confinement: Confinement & { tmp: string }): string {
+export function buildSeatbeltProfile(
+  confinement: Confinement & { tmp: string; readOnly?: readonly DenyReadEntry[] },
+): string {
   const {
     workspace,
     tmp,
@@ -19,6 +21,7 @@ export function buildSeatbeltProfile(confinement: Confinement & { tmp: string })
     denyWrites = [],
     network,
     writeWorkspace = true,
+    readOnly = [],
   } = confinement;
   const allowWrite = (root: string) => `(allow file-write* (subpath ${literal(root)}))`;
   const denyWrite = (root: string) => `(deny file-write* (subpath ${literal(root)}))`;
@@ -48,6 +51,7 @@ export function buildSeatbeltProfile(confinement: Confinement & { tmp: string })
     denyReads.flatMap(filtersFor).map((filter) => `(deny file-read* file-write* ${filter})`),
     denyWrites.flatMap((root) => [denyWrite(root), ...[root, ...ancestors(root)].map(denyUnlink)]),
     [...new Set(protectedParents)].map(denyUnlink),
+    ...readOnly.flatMap(filtersFor).map((filter) => `(deny file-write* ${filter})`),
     denyWrite(join(workspace, '.git')),
     String.raw`(deny file-write* (regex #"(^|/)\.git($|/)"))`,
     networkRules(network),

@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { realOrSame } from '../canonical-path.ts';
 import type { ExtraEnv } from '../env-names.ts';
-import { namesInstructions } from '../instruction-files.ts';
+import { instructionsIn, namesInstructions } from '../instruction-files.ts';
 import { buildBubblewrapArgs } from './bubblewrap.ts';
 import { sandboxEnv } from './environment.ts';
 import { type Confinement, type SandboxLaunch, withRunRoot } from './launch.ts';
@@ -37,7 +37,11 @@ export function wrapInSeatbelt(request: SandboxRequest): SandboxLaunch {
   return withRunRoot(RUN_ROOT_PREFIX, ({ root, tmp, dispose }) => {
     const { cwd, env, confinement } = resolveRequest(request, tmp);
     const profile = join(root, 'profile.sb');
-    writeFileSync(profile, buildSeatbeltProfile({ ...confinement, tmp }), { mode: 0o600 });
+    const mayInstruct = namesInstructions(request.command ?? '');
+    const readOnly = mayInstruct
+      ? []
+      : [...findGuarded(writableRoots(confinement)).instructions, instructionsIn(confinement.workspace)];
+    writeFileSync(profile, buildSeatbeltProfile({ ...confinement, tmp, readOnly }), { mode: 0o600 });
     const argv = [SANDBOX_BIN, '-f', profile, '--', ...commandArgv(request, '/bin/zsh', '-f')];
     return { argv, env, cwd, tmp, dispose };
   });
@@ -53,8 +57,8 @@ export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): Sandbo
     mkdirSync(maskDir);
     const denyReads = confinement.denyReads.filter((entry) => typeof entry === 'string');
     const command = commandArgv(request, ...shell);
-    const writable = [confinement.writeWorkspace === false ? '' : confinement.workspace, ...confinement.writeRoots];
-    const { repositories, instructions } = findGuarded(writable.filter(Boolean));
+    const writable = writableRoots(confinement);
+    const { repositories, instructions } = findGuarded(writable);
     const mayInstruct = namesInstructions(request.command ?? '');
     const argv = buildBubblewrapArgs({
       ...confinement,
@@ -73,12 +77,16 @@ export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): Sandbo
       cwd,
       tmp,
       dispose() {
-        const { repositories: now } = findGuarded(writable.filter(Boolean));
+        const { repositories: now } = findGuarded(writable);
         disarmRepositories(now.filter((path) => !repositories.includes(path)));
         dispose();
       },
     };
   });
+}
+
+function writableRoots({ workspace, writeWorkspace = true, writeRoots = [] }: Confinement): string[] {
+  return writeWorkspace ? [workspace, ...writeRoots] : [...writeRoots];
 }
 
 /** Both sandboxes match real paths. */
