@@ -1,4 +1,5 @@
 // Text as it stands in a file: the encoding and the line ends that a save has to keep.
+import { decodeUnlabelled, guessEncoding } from '../../src/common/text-encoding.ts';
 
 /** How the bytes of a file are made from its text. */
 export interface TextForm {
@@ -19,8 +20,8 @@ const BOM = '\uFEFF';
 const LINE_END = /\r\n|\r|\n/g;
 
 export function decodeText(bytes: Uint8Array): DecodedText {
-  const utf8 = foreignEncoding(bytes) ? undefined : decodeStrictly(bytes, 'utf-8');
-  if (utf8 === undefined) return { text: decodeForeign(bytes).replace(LINE_END, '\n'), form: null };
+  const utf8 = guessEncoding(bytes) === 'utf-8' ? decodeStrictly(bytes) : undefined;
+  if (utf8 === undefined) return { text: decodeUnlabelled(bytes).replace(LINE_END, '\n'), form: null };
 
   const bom = utf8.startsWith(BOM);
   const raw = bom ? utf8.slice(BOM.length) : utf8;
@@ -54,31 +55,11 @@ function withKnownEnds(text: string, before: string, newline: string): string {
   return lines.map((line, at) => (at < lines.length - 1 ? line + (endAfter(at) ?? newline) : line)).join('');
 }
 
-/** UTF-16, by its mark or by the zeros that it has beside Latin letters. They would pass as UTF-8. */
-function foreignEncoding(bytes: Uint8Array): string | undefined {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le';
-  if (bytes[0] === 0xfe && bytes[1] === 0xff) return 'utf-16be';
-  const start = bytes.subarray(0, 1000);
-  const zeros = [0, 0];
-  for (const [at, byte] of start.entries()) if (byte === 0) zeros[at % 2]! += 1;
-  const [even = 0, odd = 0] = zeros;
-  if (start.length < 4 || Math.max(even, odd) < start.length / 4 || Math.min(even, odd) > start.length / 50) {
-    return undefined;
-  }
-  return odd > even ? 'utf-16le' : 'utf-16be';
-}
-
-function decodeForeign(bytes: Uint8Array): string {
-  const encoding = foreignEncoding(bytes);
-  if (encoding) return new TextDecoder(encoding).decode(bytes);
-  return decodeStrictly(bytes, 'gb18030') ?? new TextDecoder('windows-1252').decode(bytes);
-}
-
-function decodeStrictly(bytes: Uint8Array, encoding: string): string | undefined {
+function decodeStrictly(bytes: Uint8Array): string | undefined {
   try {
-    return new TextDecoder(encoding, { fatal: true, ignoreBOM: true }).decode(bytes);
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
   } catch {
-    // The bytes are text in another encoding.
+    // Some of it is damaged.
     return undefined;
   }
 }

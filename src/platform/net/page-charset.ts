@@ -1,3 +1,5 @@
+import { decodeUnlabelled } from '../../common/text-encoding.ts';
+
 const BYTE_ORDER_MARKS = { efbbbf: 'utf-8', fffe: 'utf-16le', feff: 'utf-16be' };
 
 /** How far into a page its own declaration is looked for. */
@@ -14,12 +16,13 @@ function charsetOf(bytes: Buffer, contentType: string): string | undefined {
   return inPage && !/^utf-?16/i.test(inPage) ? inPage : undefined;
 }
 
-/** A page's text, in the character set named by its byte order mark, its `Content-Type` or its markup; else UTF-8. */
+/** A page's text, in the character set that its byte order mark, its `Content-Type` or its markup names, or its bytes suggest. */
 export function decodePage(bytes: Buffer, contentType = ''): string {
+  const charset = charsetOf(bytes, contentType);
   try {
-    return new TextDecoder(charsetOf(bytes, contentType)).decode(bytes);
+    if (charset) return new TextDecoder(charset).decode(bytes);
   } catch {
     // The page names a character set that does not exist.
-    return new TextDecoder().decode(bytes);
   }
+  return decodeUnlabelled(bytes);
 }

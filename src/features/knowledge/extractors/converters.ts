@@ -1,7 +1,8 @@
 // The outside programs that turn documents into text. Every one of them is optional.
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { ooxmlTextAsync } from './ooxml/in-worker.ts';
+import { extOf } from './file-types.ts';
+import { OOXML_EXTS, ooxmlTextAsync } from './ooxml/in-worker.ts';
 import { fillOnce } from './placeholders.ts';
 import { type CommandResult, commandSandbox, runCommand } from './run-command.ts';
 import { withScratchDir } from './scratch-dir.ts';
@@ -34,19 +35,26 @@ export function documentCommands(ext: string, platform = process.platform): Temp
   if (ext === 'pdf') return [PDFTOTEXT];
   if (ext === 'epub') return [PANDOC];
   if (ext === 'doc') return [...textutil, ...officeTo('txt:Text')];
-  if (['docx', 'rtf', 'odt', 'html', 'htm'].includes(ext)) return [PANDOC, ...textutil];
-  // Some workbooks convert to no text at all; CSV gives at least their first sheet.
-  if (['xlsx', 'xlsm', 'xls', 'ods'].includes(ext)) return [...officeTo('txt:Text'), ...officeTo(UTF8_CSV)];
-  // LibreOffice cannot write slides as text, but it can write them in the format that we read ourselves.
-  if (['ppt', 'odp', 'key'].includes(ext)) return [...officeTo('txt:Text'), ...officeTo('pptx')];
+  // Pandoc passes over text boxes, and with them over the whole text of some documents.
+  if (ext === 'docx' || ext === 'rtf') return [PANDOC, ...textutil, ...officeTo('txt:Text')];
+  // Pandoc loses the heading rows of their tables, and plain text the tables.
+  if (ext === 'odt') return [...officeTo('html'), ...officeTo('txt:Text'), PANDOC, ...textutil];
+  // LibreOffice can't write slides as text, nor more than one sheet, but it writes the formats that we read ourselves.
+  if (['xls', 'ods', 'numbers'].includes(ext)) return [...officeTo('xlsx'), ...officeTo(UTF8_CSV)];
+  if (['ppt', 'pptx', 'pptm', 'odp', 'key'].includes(ext)) return officeTo('pptx');
+  if (ext === 'xlsx' || ext === 'xlsm') return officeTo(UTF8_CSV);
   return officeTo('txt:Text');
 }
 
 async function readOutputFile(dir: string): Promise<string> {
-  const name = (await readdir(dir)).find((file) => /\.(?:txt|csv|pptx)$/i.test(file));
+  const name = (await readdir(dir)).find((file) => /\.(?:txt|csv|html|pptx|xlsx)$/i.test(file));
   if (!name) return '';
-  const path = join(dir, name);
-  return name.endsWith('.pptx') ? (await ooxmlTextAsync(path, 'pptx')).text : readFile(path, 'utf8');
+  const [path, ext] = [join(dir, name), extOf(name)];
+  if (OOXML_EXTS.has(ext)) return (await ooxmlTextAsync(path, ext)).text;
+  const text = await readFile(path, 'utf8');
+  if (ext !== 'html') return text;
+  const { htmlToText } = await import('../../../platform/net/html-text.ts');
+  return htmlToText(text).text;
 }
 
 function convertWith(template: Template, path: string, ctx: SourceContext): Promise<CommandResult> {
@@ -73,11 +81,16 @@ export async function convertDocument(
   ctx: SourceContext,
 ): Promise<{ text: string; tool: string } | { tried: string[] }> {
   const tried: string[] = [];
+  let hasLibreOffice = false;
   for (const template of documentCommands(ext)) {
+    const [program] = template;
+    // It goes by either name, and would only fail again.
+    if (program === 'soffice' && hasLibreOffice) continue;
     const result = await convertWith(template, path, ctx);
+    hasLibreOffice ||= program === 'libreoffice' && !result.missing;
     const text = result.ok ? result.stdout.trim() : '';
-    if (text) return { text, tool: template[0] };
-    tried.push(`${template[0]} (${whyNoText(result)})`);
+    if (text) return { text, tool: program };
+    tried.push(`${program} (${whyNoText(result)})`);
   }
   return { tried };
 }

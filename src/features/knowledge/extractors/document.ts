@@ -5,6 +5,7 @@ import { decodePage } from '../../../platform/net/page-charset.ts';
 import type { ExtractInput, Extraction, Extractor } from '../contracts.ts';
 import { convertDocument } from './converters.ts';
 import { OOXML_EXTS, ooxmlTextAsync } from './ooxml/in-worker.ts';
+import { pageToMarkdown } from './page-markdown.ts';
 import { ocrPdfWithTesseract, PDF_OCR_TOOL, pdfOcrHint, pdfOcrLang } from './pdf-ocr.ts';
 import { runCommand } from './run-command.ts';
 import type { SourceContext } from './source-context.ts';
@@ -12,10 +13,15 @@ import { extracted, fileInfo, matchFiles, type SourceFile, storeOnly } from './s
 
 const textBy = (tool: string, file: SourceFile, text: string) => ({ ...extracted(file, 'document', text), tool });
 
-async function readHtml(file: SourceFile): Promise<Extraction | undefined> {
-  if (file.ext !== 'html' && file.ext !== 'htm') return undefined;
+const isPage = ({ ext }: SourceFile) => ext === 'html' || ext === 'htm';
+
+/** The converter is handed the page as a text, as it would take any file for UTF-8. */
+async function readPage(file: SourceFile, ctx: SourceContext): Promise<Extraction> {
+  const page = decodePage(await readFile(file.path));
+  const markdown = await pageToMarkdown(page, ctx);
+  if (markdown) return textBy('pandoc', file, markdown);
   const { htmlToText } = await import('../../../platform/net/html-text.ts');
-  return textBy('html', file, htmlToText(decodePage(await readFile(file.path))).text);
+  return textBy('html', file, htmlToText(page).text);
 }
 
 async function recognise(file: SourceFile, { config, t, runCommand: run = runCommand }: SourceContext) {
@@ -29,18 +35,15 @@ async function recognise(file: SourceFile, { config, t, runCommand: run = runCom
   return { ...result, tool: PDF_OCR_TOOL, truncated, maxPages, failedPages, ...(hint && { hint }) };
 }
 
-/** The text that outside programs give, with the built-in HTML conversion as the last resort. */
 async function readByPrograms(file: SourceFile, input: ExtractInput, ctx: SourceContext): Promise<Extraction> {
   const { externalTools, pdfOcr } = ctx.config.knowledge.ingest;
-  if (!externalTools) return (await readHtml(file)) ?? storeOnly(file, 'document', ctx.t('knowledge.externalToolsOff'));
+  if (!externalTools) return storeOnly(file, 'document', ctx.t('knowledge.externalToolsOff'));
 
   const converted = await convertDocument(file, ctx);
   if ('text' in converted) return textBy(converted.tool, file, converted.text);
   const wantsOcr = input.ocr === true || pdfOcr === 'tesseract';
   if (file.ext === 'pdf' && wantsOcr && isOcrEligibleBody(input.body)) return recognise(file, ctx);
 
-  const html = await readHtml(file);
-  if (html?.text) return html;
   return storeOnly(file, 'document', ctx.t('knowledge.docExtractFailed', { tried: converted.tried.join(', ') }));
 }
 
@@ -51,6 +54,7 @@ export function createDocumentExtractor(_spec: JsonObject, ctx: SourceContext): 
     match: matchFiles('document'),
     async extract(input) {
       const file = await fileInfo(input, ctx.config.knowledge.ingest.maxFileBytes, ctx.t);
+      if (isPage(file)) return readPage(file, ctx);
       if (!OOXML_EXTS.has(file.ext)) return readByPrograms(file, input, ctx);
 
       const { text, skipped } = await ooxmlTextAsync(file.path, file.ext, { signal: input.signal, logger: ctx.logger });

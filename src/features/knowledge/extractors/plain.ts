@@ -1,6 +1,7 @@
 // The extractors that need neither a model nor a program.
 import { readFile } from 'node:fs/promises';
 import type { JsonObject } from '../../../common/json.ts';
+import { decodeUnlabelled } from '../../../common/text-encoding.ts';
 import type { Extractor } from '../contracts.ts';
 import { CODE_EXTS, DOC_EXTS, modalityOf, stemOf } from './file-types.ts';
 import type { SourceContext } from './source-context.ts';
@@ -16,7 +17,7 @@ export function createTextExtractor(_spec: JsonObject, { config, t }: SourceCont
     async extract(input) {
       if (input.content !== undefined) return { text: input.content, modality: 'text' };
       const { path, name, ext } = await fileInfo(input, maxFileBytes, t);
-      const text = await readFile(path, 'utf8');
+      const text = decodeUnlabelled(await readFile(path));
       const common = { title: stemOf(name), tool: 'text' };
       if (!CODE_EXTS.has(ext)) return { ...common, text, modality: 'text' };
       return { ...common, text: ['```' + ext, text, '```'].join('\n'), modality: 'code' };

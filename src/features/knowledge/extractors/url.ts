@@ -6,12 +6,11 @@ import { guardedFetch } from '../../../platform/net/guarded-fetch.ts';
 import { decodePage } from '../../../platform/net/page-charset.ts';
 import { readBodyUpTo } from '../../../platform/net/response-body.ts';
 import type { Extractor } from '../contracts.ts';
-import { commandSandbox, runCommand } from './run-command.ts';
+import { pageToMarkdown } from './page-markdown.ts';
 import type { SourceContext } from './source-context.ts';
 import { tooLarge } from './source-file.ts';
 
 const FETCH_TIMEOUT_MS = 30_000;
-const PANDOC_TIMEOUT_MS = 30_000;
 const HEADERS = {
   accept: 'text/html,text/plain,application/json;q=0.9,*/*;q=0.5',
   'user-agent': 'Mozilla/5.0 Ostrel',
@@ -57,15 +56,6 @@ async function download(url: string, ctx: SourceContext): Promise<{ page: string
   }
 }
 
-/** Empty when the converter is forbidden, missing or fails. */
-async function toMarkdown(html: string, ctx: SourceContext): Promise<string> {
-  const { externalTools, maxFileBytes: maxBytes } = ctx.config.knowledge.ingest;
-  if (!externalTools) return '';
-  const options = { input: html, timeoutMs: PANDOC_TIMEOUT_MS, maxBytes, sandbox: commandSandbox(ctx) };
-  const result = await (ctx.runCommand ?? runCommand)(['pandoc', '-f', 'html', '-t', 'gfm', '--wrap=none'], options);
-  return result.ok ? result.stdout.trim() : '';
-}
-
 export function createUrlExtractor(_spec: JsonObject, ctx: SourceContext): Extractor {
   return {
     kind: 'extractor',
@@ -85,7 +75,7 @@ export function createUrlExtractor(_spec: JsonObject, ctx: SourceContext): Extra
 
       const { htmlToText } = await import('../../../platform/net/html-text.ts');
       const { text, title } = htmlToText(page);
-      const markdown = await toMarkdown(page, ctx);
+      const markdown = await pageToMarkdown(page, ctx);
       return markdown ? result('pandoc', markdown, title) : result('html', text, title);
     },
   };

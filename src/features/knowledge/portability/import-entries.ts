@@ -1,6 +1,7 @@
 // Writes the entries of an import source into a store. To be called in one transaction.
 import { posix } from 'node:path';
 import { asList, asRecord, asText, asTexts, type JsonObject } from '../../../common/json.ts';
+import { decodeUnlabelled } from '../../../common/text-encoding.ts';
 import { normalizeEntry } from '../../../common/knowledge/entry.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { INDEX_RE, stemOf } from '../extractors/file-types.ts';
@@ -16,8 +17,7 @@ function readFile({ files }: ImportSource, path: string): Buffer {
 }
 
 /** The decoder drops a byte order mark, which would hide the front matter. */
-const readNote = (source: ImportSource, file: string) =>
-  parseFrontmatter(new TextDecoder().decode(readFile(source, file)));
+const readNote = (source: ImportSource, file: string) => parseFrontmatter(decodeUnlabelled(readFile(source, file)));
 
 /** Without `title`, a leading heading gives it. What `record` holds is never taken from the front matter. */
 function buildEntry(file: string, { meta, body }: ReturnType<typeof readNote>, title = '', record: JsonObject = {}) {

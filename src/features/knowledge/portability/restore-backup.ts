@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { walkFiles } from '../connectors/walk-files.ts';
 import { StoreDatabase, writeConfigRows } from '../store/database.ts';
-import { KB_STORE_FILE } from '../store/schema.ts';
 import { copyDatabase } from './upkeep.ts';
 
 function copyBlobs(from: string, to: string): void {

@@ -18,6 +18,23 @@ test.each([
   expect(ooxmlPackageTextInfo(workbook(cells), 'XLSX')).toEqual({ text: `# Sheet 1\n${line}`, skipped: false });
 });
 
+test.each([
+  ['m/d/yyyy', '', '2024-03-05'],
+  ['d.m.yy h:mm', '', '2024-03-05 18:00'],
+  ['yyyy&quot;年&quot;m&quot;月&quot;d&quot;日&quot;', '', '2024年3月5日'],
+  ['d mmm yyyy', '<workbookPr date1904="1"/>', '6 Mar 2028'],
+  ['h:mm AM/PM', '', '6:00 PM'],
+  ['0.00 &quot;days&quot;', '', '45356.75'],
+])('a number in the format %s with the workbook’s %j reads %s', (code, properties, text) => {
+  const styled = pack({
+    'xl/workbook.xml': `<workbook>${properties}</workbook>`,
+    'xl/styles.xml': `<numFmts><numFmt numFmtId="164" formatCode="${code}"/></numFmts>
+      <cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/></cellXfs>`,
+    'xl/worksheets/sheet1.xml': '<row><c s="1"><v>45356.75</v></c><c><v>0.30000000000000004</v></c></row>',
+  });
+  expect(ooxmlPackageTextInfo(styled, 'xlsx').text).toBe(`# Sheet 1\n${text}\t0.3`);
+});
+
 test('slides keep their numbers, and notes follow their slide', () => {
   const paragraph = (text: string) => `<a:p><a:pPr/><a:r><a:t>${text}</a:t></a:r></a:p>`;
   const slides = pack({

@@ -1,3 +1,4 @@
+import { numberWriter } from './cell-formats.ts';
 import { type PackageFiles, relMap, resolveZip, textFile } from './package.ts';
 import { attr, decodeXml, type Element, tags, textOf } from './xml-scan.ts';
 
@@ -12,20 +13,26 @@ function colOf(reference: string): number {
   return column > MAX_COL ? 0 : column;
 }
 
-function cellValue({ attrs, body }: Element, shared: readonly string[]): string {
+interface Reading {
+  shared: readonly string[];
+  writeNumber: ReturnType<typeof numberWriter>;
+}
+
+function cellValue({ attrs, body }: Element, { shared, writeNumber }: Reading): string {
   const type = attr(attrs, 't');
   if (type === 'inlineStr') return textOf(body).trim();
   const value = decodeXml(tags(body, 'v').next().value?.body ?? '').trim();
-  return type === 's' && value ? (shared[Number(value)] ?? '') : value;
+  if (type === 's') return value && (shared[Number(value)] ?? '');
+  return type === '' || type === 'n' ? writeNumber(value, attr(attrs, 's')) : value;
 }
 
 /** A row as tab-separated values. */
-function rowLine(row: string, shared: readonly string[]): string {
+function rowLine(row: string, reading: Reading): string {
   const cells: { column: number; text: string }[] = [];
   let column = 0;
   for (const cell of tags(row, 'c')) {
     column = colOf(attr(cell.attrs, 'r')) || column + 1;
-    const text = column > MAX_COL ? '' : cellValue(cell, shared);
+    const text = column > MAX_COL ? '' : cellValue(cell, reading);
     if (text) cells.push({ column, text });
   }
   cells.sort((a, b) => a.column - b.column);
@@ -37,8 +44,8 @@ function rowLine(row: string, shared: readonly string[]): string {
   return spaced.join('');
 }
 
-function sheetRows(xml: string, shared: readonly string[]): string[] {
-  return Array.from(tags(xml, 'row'), ({ body }) => rowLine(body, shared)).filter(Boolean);
+function sheetRows(xml: string, reading: Reading): string[] {
+  return Array.from(tags(xml, 'row'), ({ body }) => rowLine(body, reading)).filter(Boolean);
 }
 
 function listSheets(files: PackageFiles): { name: string; part: string }[] {
@@ -55,9 +62,10 @@ function listSheets(files: PackageFiles): { name: string; part: string }[] {
 /** Each sheet that has any text, under its name as a heading. */
 export function xlsxText(files: PackageFiles): string {
   const shared = Array.from(tags(textFile(files, 'xl/sharedStrings.xml'), 'si'), ({ body }) => textOf(body));
+  const reading = { shared, writeNumber: numberWriter(files, WORKBOOK) };
   return listSheets(files)
     .flatMap(({ name, part }, index) => {
-      const rows = sheetRows(textFile(files, part), shared);
+      const rows = sheetRows(textFile(files, part), reading);
       return rows.length > 0 ? [`# ${name || `Sheet ${index + 1}`}`, rows.join('\n')] : [];
     })
     .join('\n');

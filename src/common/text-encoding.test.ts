@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { decodeUnlabelled, guessEncoding } from './text-encoding.ts';
+
+const CHINESE = '今年的预算是 1250 万元，由 Berta 负责。';
+const GB18030 = Buffer.from(
+  'bdf1c4eab5c4d4a4cbe3cac7203132353020cdf2d4aaa3acd3c9204265727461 20b8bad4f0a1a3'.replaceAll(' ', ''),
+  'hex',
+);
+
+test.each([
+  ['utf-8', Buffer.from(CHINESE), CHINESE],
+  ['utf-8', Buffer.from(CHINESE).subarray(0, -1), `${CHINESE.slice(0, -1)}\ufffd`],
+  ['gb18030', GB18030, CHINESE],
+  ['utf-16le', Buffer.from(`\ufeff${CHINESE}`, 'utf16le'), CHINESE],
+  ['utf-16be', Buffer.from('plain letters', 'utf16le').swap16(), 'plain letters'],
+  ['windows-1252', Buffer.from('Déjà vu à Genève, « très cher »', 'latin1'), 'Déjà vu à Genève, « très cher »'],
+  ['windows-1252', Buffer.from('Größe über 5 Ä', 'latin1'), 'Größe über 5 Ä'],
+  ['utf-8', Buffer.alloc(0), ''],
+])('%s is recognised', (encoding, bytes, text) => {
+  expect([guessEncoding(bytes), decodeUnlabelled(bytes)]).toEqual([encoding, text]);
+});

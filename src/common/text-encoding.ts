@@ -1,0 +1,55 @@
+// Text whose encoding nobody declares.
+
+/** UTF-16 by its mark, or by the zeros that it has beside Latin letters; they would pass as UTF-8. */
+function utf16Of(bytes: Uint8Array): string | undefined {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le';
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return 'utf-16be';
+  const start = bytes.subarray(0, 1000);
+  let [even, odd] = [0, 0];
+  for (const [at, byte] of start.entries()) {
+    if (byte !== 0) continue;
+    if (at % 2 === 0) even++;
+    else odd++;
+  }
+  const isWide =
+    start.length >= 4 && Math.max(even, odd) >= start.length / 4 && Math.min(even, odd) <= start.length / 50;
+  if (!isWide) return undefined;
+  return odd > even ? 'utf-16le' : 'utf-16be';
+}
+
+function isWrittenIn(encoding: string, bytes: Uint8Array): boolean {
+  try {
+    new TextDecoder(encoding, { fatal: true }).decode(bytes);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+const count = (text: string, pattern: RegExp) => text.match(pattern)?.length ?? 0;
+
+/** Damaged or cut off, a text in UTF-8 is one all the same. */
+function isMostlyUtf8(bytes: Uint8Array): boolean {
+  const text = new TextDecoder().decode(bytes);
+  return count(text, /[^\0-\x7f\ufffd]/g) > 4 * count(text, /\ufffd+/g);
+}
+
+/** An accented letter and the letter after it make a Chinese character too, but one that stands alone. */
+function looksChinese(text: string): boolean {
+  const characters = count(text, /[^\0-\x7f]/g);
+  return characters > 0 && 2 * count(text, /(?<![^\0-\x7f])[^\0-\x7f](?![^\0-\x7f])/g) < characters;
+}
+
+/** The encoding that the bytes of a text are most likely in: UTF-8, UTF-16, GB 18030 or Windows-1252. */
+export function guessEncoding(bytes: Uint8Array): string {
+  const utf16 = utf16Of(bytes);
+  if (utf16) return utf16;
+  if (isWrittenIn('utf-8', bytes) || isMostlyUtf8(bytes)) return 'utf-8';
+  const isChinese = isWrittenIn('gb18030', bytes) && looksChinese(new TextDecoder('gb18030').decode(bytes));
+  return isChinese ? 'gb18030' : 'windows-1252';
+}
+
+/** Without the byte order mark. */
+export function decodeUnlabelled(bytes: Uint8Array): string {
+  return new TextDecoder(guessEncoding(bytes)).decode(bytes);
+}

@@ -1,0 +1,13 @@
+import { commandSandbox, runCommand } from './run-command.ts';
+import type { SourceContext } from './source-context.ts';
+
+const PANDOC_TIMEOUT_MS = 30_000;
+
+/** Empty when the converter is forbidden, missing or fails. */
+export async function pageToMarkdown(html: string, ctx: SourceContext): Promise<string> {
+  const { externalTools, maxFileBytes: maxBytes } = ctx.config.knowledge.ingest;
+  if (!externalTools) return '';
+  const options = { input: html, timeoutMs: PANDOC_TIMEOUT_MS, maxBytes, sandbox: commandSandbox(ctx) };
+  const result = await (ctx.runCommand ?? runCommand)(['pandoc', '-f', 'html', '-t', 'gfm', '--wrap=none'], options);
+  return result.ok ? result.stdout.trim() : '';
+}
