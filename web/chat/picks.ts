@@ -19,7 +19,7 @@ export function clipLabel(text: string | null | undefined, max = PICK_LABEL_MAX)
 }
 
 export function isPickableAppId(appId: string | null | undefined, system = false): boolean {
-  return !!appId && appId !== 'chat' && (appId === 'knowledge' || !system);
+  return !!appId && appId !== 'chat' && !system;
 }
 
 /** Whether the node lies in one of the knowledge app's previews, the only parts of it that can be picked. */

@@ -121,7 +121,7 @@ async function mountEnded(win: WindowRecord): Promise<boolean> {
 
 function renderFlaw(win: WindowRecord, render: RenderProbe): { code?: string; message: string } | undefined {
   if (!render.hasContent) return { message: t('appVerifyEmptyRender') };
-  if (win.appId === 'knowledge' && !hasTitleTool(win, t('pickChatToggle'))) return { message: t('pickChatToggle') };
+  if (findApp(win.appId)?.pickChat && !hasTitleTool(win, t('pickChatToggle'))) return { message: t('pickChatToggle') };
   if (rootOverflowBroken(render.overflow)) return { code: 'RENDER_OVERFLOW', message: t('appVerifyRootOverflow') };
   return undefined;
 }

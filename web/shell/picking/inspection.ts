@@ -5,7 +5,7 @@ import { isSystemOsApp } from '../../core/apps/catalogue.ts';
 import { runGuarded } from '../../core/guarded.ts';
 import { t } from '../../core/i18n/translate.ts';
 import type { ElementPick, WindowRecord } from '../../core/records/window.ts';
-import { store } from '../../core/store.ts';
+import { findApp, store } from '../../core/store.ts';
 import { findWindowBy, frontmost, windowsOf } from '../../core/windows/lookup.ts';
 import { notify } from '../../services/notices/notify.ts';
 
@@ -21,8 +21,10 @@ export interface InspectOptions {
 /** The page runs one inspection at a time. */
 let pickInspectActive: { source: WindowRecord | null; targets: WindowRecord[]; onStop?: () => unknown } | null = null;
 
-export function isPickTargetWin(win: WindowRecord): boolean {
-  return !win.minimized && isPickableAppId(win.appId, win.system || isSystemOsApp(win.appId));
+/** Of the system's apps, only those that bring a chat pane have something to point at. */
+export function isPickTargetWin({ appId, minimized, system }: WindowRecord): boolean {
+  const isClosed = (system || isSystemOsApp(appId)) && !findApp(appId)?.pickChat;
+  return !minimized && isPickableAppId(appId, isClosed);
 }
 
 export function startPickInspect(
