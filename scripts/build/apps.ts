@@ -1,13 +1,16 @@
 import { cpSync, existsSync, globSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import vue from '@vitejs/plugin-vue';
+import { bundle } from 'lightningcss';
 import * as rolldown from 'rolldown';
 import { build } from 'vite';
 import { DIST, ROOT } from './tree.ts';
 import { vueGlobal } from './vue-global.ts';
 
 const APPS = join(ROOT, 'apps');
-const COPIED = ['SKILL.md', 'logo.svg', 'assets'];
+const COPIED = ['*.md', 'logo.svg', 'assets', 'templates'];
+/** The controls as one readable sheet, for apps that do without the platform's and write their own. */
+const CONTROLS = 'ostrel-app-v2/templates/controls.css';
 
 /** The package check looks for a literal default export that has a `mount`, which minified code does not show. */
 const APP_JS = `import app from './app/main.js';
@@ -19,11 +22,12 @@ export default { ...app, mount: app.mount };
 export async function buildApps(): Promise<void> {
   const ids = globSync('*/SKILL.md', { cwd: APPS }).map(dirname);
   await Promise.all(ids.map((id) => buildApp(join(APPS, id), join(DIST, 'apps', id))));
+  writeFileSync(join(DIST, 'apps', CONTROLS), bundle({ filename: join(ROOT, 'web/styles/app-base.css') }).code);
 }
 
 /** Builds the folder `source` to an ordinary app package. */
 export async function buildApp(source: string, out: string): Promise<void> {
-  for (const name of COPIED.filter((name) => existsSync(join(source, name)))) {
+  for (const name of globSync(COPIED, { cwd: source })) {
     cpSync(join(source, name), join(out, name), { recursive: true });
   }
   if (existsSync(join(source, 'service.ts'))) await buildService(source, out);

@@ -1,5 +1,5 @@
-// __TITLE__: a VovazoRE app. The ostrel-app skill, if installed, has the conventions that apps follow,
-// and the loop to run before delivery: `app check`, `app verify`, look at the screenshot, mend.
+// __TITLE__: a VovazoRE app. The skill ostrel-app-v2 has templates for other kinds of apps, the whole app API, and the
+// loop to run before delivery: `app check`, `app verify`, look at the screenshot, mend.
 
 const TITLE = '__TITLE__';
 
