@@ -2,9 +2,9 @@ import { type EffectScope, effectScope, shallowReactive } from 'vue';
 import type { Entry } from '../../../src/common/knowledge/entry.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { type DraftKeeper, keepDraft } from '../drafts/draft-keeper.ts';
-import type { DraftRecord, NoteDraft } from '../drafts/draft-record.ts';
+import type { DraftRecord, TextDraft } from '../drafts/draft-record.ts';
 import type { DraftStore } from '../drafts/draft-store.ts';
-import { canEditEntry } from '../entries/kinds.ts';
+import { hasOwnBody, isBoard, isFolder } from '../entries/kinds.ts';
 import { createOpenedDocument, documentKey, type OpenedDocument } from './opened-document.ts';
 
 export type OpenDocuments = ReturnType<typeof createOpenDocuments>;
@@ -57,9 +57,10 @@ export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDra
     return document;
   }
 
-  /** The note's unsaved work, unless the user wants the entry as it is now. */
-  async function draftFor(kb: string, entry: Entry, draft: DraftRecord | null): Promise<NoteDraft | null> {
-    if (draft?.type !== 'note' || draft.state !== 'edit' || !canEditEntry(entry, isReadonly(kb))) return null;
+  /** The document's unsaved work, unless the user wants the entry as it is now. */
+  async function draftFor(kb: string, entry: Entry, draft: DraftRecord | null): Promise<TextDraft | null> {
+    if (isReadonly(kb) || isFolder(entry) || !hasOwnBody(entry)) return null;
+    if (draft?.type !== (isBoard(entry) ? 'canvas' : 'note') || draft.state !== 'edit') return null;
     const isCurrent = !draft.baseHash || draft.baseHash === entry.contentHash || draft.body === entry.body;
     const choice = isCurrent ? 'draft' : await chooseText(entry);
     if (choice === 'entry') await drafts.remove(kb, draft);
@@ -85,6 +86,13 @@ export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDra
       if (!entry) return null;
       const draft = await draftFor(kb, entry, stored);
       return () => kept.get(key)?.document ?? keep(createOpenedDocument(kb, entry, draft));
+    },
+
+    /** Makes something that ends when the document closes. */
+    accompany<Companion>({ key }: OpenedDocument, make: () => Companion): Companion {
+      const companion = (kept.get(key) ?? closing.get(key))?.scope.run(make);
+      if (!companion) throw new Error(`The document "${key}" is not open`);
+      return companion;
     },
 
     report({ document: key, body, title }: EditorReport): void {

@@ -13,7 +13,7 @@ import {
   resolveOfficial,
 } from '../../../src/common/knowledge/official-doc.ts';
 import { createQueue } from '../data/queue.ts';
-import type { DraftRecord, NoteDraft } from '../drafts/draft-record.ts';
+import type { DraftRecord, TextDraft } from '../drafts/draft-record.ts';
 import { draftTitleWins } from '../drafts/draft-title.ts';
 import { normTags } from '../entries/tags.ts';
 
@@ -118,7 +118,7 @@ function sameTyped(a: Typed, b: Typed): boolean {
   );
 }
 
-export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft | null = null): OpenedDocument {
+export function createOpenedDocument(kb: string, first: Entry, draft: TextDraft | null = null): OpenedDocument {
   const exchange = createQueue();
   const { body, ...form } = typedOf(first);
   const state = shallowReactive({ entry: first, baseHash: first.contentHash, saving: null as Typed | null });
@@ -217,7 +217,7 @@ export function createOpenedDocument(kb: string, first: Entry, draft: NoteDraft 
   if (draft) restore(draft);
   return document;
 
-  function restore(stored: NoteDraft): void {
+  function restore(stored: TextDraft): void {
     const { form } = document;
     const { title, tags = form.tags, summary = form.summary, official, body: text, baseHash } = stored;
     if (draftTitleWins(stored, first)) form.title = title;

@@ -1,7 +1,7 @@
 import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
-import { isNativeNote } from '../entries/kinds.ts';
+import { hasOwnBody } from '../entries/kinds.ts';
 import { normTags } from '../entries/tags.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { OpenedDocument } from './opened-document.ts';
@@ -25,7 +25,7 @@ export function saveDocument(document: OpenedDocument, { api, os, tr }: Context)
       const { entry: before } = document;
       const call = { action: 'update', target: 'entry', kb, id, tags: normTags(tags), summary, official } as const;
       const isRenamed = title.trim() !== '' && title !== before.title;
-      const isRewritten = isNativeNote(before) && body !== before.body;
+      const isRewritten = hasOwnBody(before) && body !== before.body;
       const { entry } = await api.inv({ ...call, ...(isRenamed && { title }), ...(isRewritten && { content: body }) });
       return { ...before, ...entry };
     },

@@ -2,8 +2,8 @@ import { watch } from 'vue';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { createQueue } from '../data/queue.ts';
 import type { OpenedDocument } from '../documents/opened-document.ts';
-import { isNativeNote } from '../entries/kinds.ts';
-import type { NoteDraft } from './draft-record.ts';
+import { hasOwnBody, isBoard } from '../entries/kinds.ts';
+import type { TextDraft } from './draft-record.ts';
 import type { DraftStore } from './draft-store.ts';
 
 const AFTER_LAST_KEY_MS = 1000;
@@ -16,14 +16,14 @@ interface Context {
   onFailure(error: unknown): void;
 }
 
-/** Keeps a note's unsaved work in the storage, and removes it from there once it is saved. Ends with its scope. */
+/** Keeps a document's unsaved work in the storage, and removes it from there once it is saved. Ends with its scope. */
 export function keepDraft(document: OpenedDocument, { drafts, onFailure }: Context) {
   const enqueue = createQueue();
   const timer = createTimer(AFTER_LAST_KEY_MS);
 
   async function write(options?: { keepalive?: boolean }): Promise<void> {
     const { kb, entry, draft } = document;
-    if (document.dirty && isNativeNote(entry)) {
+    if (document.dirty && hasOwnBody(entry)) {
       document.draft = await drafts.write(kb, draftOf(document), draft, options);
     } else if (draft && !document.dirty) {
       await drafts.remove(kb, draft, options);
@@ -55,13 +55,13 @@ export function keepDraft(document: OpenedDocument, { drafts, onFailure }: Conte
   return { store };
 }
 
-function draftOf({ id, baseHash, entry, sentTitle, typed }: OpenedDocument): NoteDraft {
+function draftOf({ id, baseHash, entry, sentTitle, typed }: OpenedDocument): TextDraft {
   const now = Date.now();
   const text = typed();
   return {
     ...text,
     id,
-    type: 'note',
+    ...(isBoard(entry) ? { type: 'canvas', parent: entry.parentId } : { type: 'note' }),
     state: 'edit',
     baseHash,
     baseTitle: entry.title,

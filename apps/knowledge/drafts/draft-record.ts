@@ -16,8 +16,7 @@ interface Draft {
   others?: Record<string, unknown>;
 }
 
-export interface NoteDraft extends Draft {
-  type: 'note';
+interface BodyDraft extends Draft {
   baseTitle?: string;
   /** The title that a save was sending at that moment. Whether it arrived is not known. */
   sentTitle?: string;
@@ -29,9 +28,12 @@ export interface NoteDraft extends Draft {
   official?: OfficialDoc;
 }
 
-export interface BoardDraft extends Draft {
+export interface NoteDraft extends BodyDraft {
+  type: 'note';
+}
+
+export interface BoardDraft extends BodyDraft {
   type: 'canvas';
-  body: string;
   /** The folder that a new board is going to lie in. */
   parent: string;
 }
@@ -42,8 +44,11 @@ export interface OfficeDraft extends Draft {
   name: string;
 }
 
+/** Unsaved work that is going to stand in the entry's body. */
+export type TextDraft = NoteDraft | BoardDraft;
+
 /** Unsaved work, as it is stored for one document. */
-export type DraftRecord = NoteDraft | BoardDraft | OfficeDraft;
+export type DraftRecord = TextDraft | OfficeDraft;
 
 const TYPES = ['note', 'canvas', 'office'] as const;
 const STATES = ['new', 'edit'] as const;

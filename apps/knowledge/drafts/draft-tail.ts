@@ -1,9 +1,7 @@
 // A page that goes away can only send little. Of a long text it sends what has changed since the draft was stored.
 
 import { asRecord } from '../../../src/common/json.ts';
-import type { DraftRecord } from './draft-record.ts';
-
-type TextDraft = Exclude<DraftRecord, { type: 'office' }>;
+import type { TextDraft } from './draft-record.ts';
 
 /** A draft whose `body` takes the place of a stretch of the stored one's. */
 export type DraftTail = TextDraft & {

@@ -1,7 +1,7 @@
 import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
-import type { NoteDraft } from './draft-record.ts';
+import type { TextDraft } from './draft-record.ts';
 
-type DraftTitle = Pick<NoteDraft, 'title' | 'baseTitle' | 'sentTitle' | 'titleUpdatedAt'>;
+type DraftTitle = Pick<TextDraft, 'title' | 'baseTitle' | 'sentTitle' | 'titleUpdatedAt'>;
 
 /** Milliseconds, or the text of a date. */
 function timeOf(value: unknown): number {

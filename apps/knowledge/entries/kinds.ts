@@ -17,10 +17,13 @@ export const isBoard = (entry: AnyEntry | null | undefined) => entry?.modality =
 
 /** The app edits the entry as Markdown text; a note that is not stored yet counts. */
 export function isNativeNote(entry: AnyEntry | null | undefined): boolean {
-  if (isWebUrl(entry?.source ?? '')) return false;
+  if (isBoard(entry) || isWebUrl(entry?.source ?? '')) return false;
   const origin = originName(entry);
   return origin === '' || NOTE_EXTENSIONS.includes(extensionOf(origin));
 }
+
+/** The entry's body is the user's own work, and not what was extracted from a file. */
+export const hasOwnBody = (entry: AnyEntry | null | undefined) => isNativeNote(entry) || isBoard(entry);
 
 export function isMdNote({ format, modality = 'text', source = '' }: AnyEntry): boolean {
   if (format) return MARKDOWN_FORMATS.includes(format.toLowerCase());
@@ -45,5 +48,5 @@ function isStoredOnlyNotice(body: string): boolean {
 /** The body of a file's entry holds text that was extracted from it. */
 export function hasIndexText(entry: AnyEntry | null | undefined): boolean {
   const body = entry?.body?.trim() ?? '';
-  return !isNativeNote(entry) && body !== '' && !isStoredOnlyNotice(body);
+  return !hasOwnBody(entry) && body !== '' && !isStoredOnlyNotice(body);
 }

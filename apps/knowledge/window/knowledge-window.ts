@@ -16,6 +16,7 @@ import { citeChunkOf } from '../../../web/chat/bubbles/citations.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { CONVERSATION, createConversationApi } from '../ask/conversation-api.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
+import { BOARDS, createBoards } from '../board/session/boards.ts';
 import { isPinView } from '../browsing/rules/tabs.ts';
 import { titleTabs } from '../browsing/title-tabs.ts';
 import { CITATIONS, createCitations } from '../citations/citations.ts';
@@ -77,12 +78,14 @@ export function createKnowledgeWindow(shell: Shell) {
 
   const browsing = forwarders(browsePort, ...BROWSE_OPERATIONS);
   const editor = createEditorApi({ os, tr, state, onScreen, documents, show, api, run, browse: browsing });
-  const hasScreen = (view: View) => view in SCREENS;
+  // A board is shown as the document that it is.
+  const hasScreen = (view: View) => view in SCREENS || view === 'canvas';
   const officeKeeper = createOfficeKeeper({ drafts, os, tr });
   const opened = { documents, drafts, officeKeeper, show, run, editor };
   const browse = createBrowseApi({ shell, tr, state, api, ...opened, dispose, hasScreen });
   browsePort.bind(browse);
   provide(EDITOR, editor);
+  provide(BOARDS, createBoards({ documents, os, isReadonly }));
   provide(OFFICE_KEEPER, officeKeeper);
   provide(BROWSE, browse);
   const search = createSearchApi({ shell, tr, state, api, browse, run });

@@ -1,0 +1,142 @@
+import {
+  computed,
+  type ComputedRef,
+  inject,
+  type InjectionKey,
+  onScopeDispose,
+  shallowRef,
+  type ShallowRef,
+  watch,
+} from 'vue';
+import type { Guide } from '../../../../src/common/board/geometry/dragging.ts';
+import type { Box, Camera, Point, Side, Size } from '../../../../src/common/board/model/records.ts';
+import type { BoardIndex, BoardItem, CardItem, DrawnItem } from '../scene/board-index.ts';
+import { createBoardIndex } from '../scene/board-index.ts';
+import type { Kit } from '../commands/kit.ts';
+import type { BoardSession } from '../session/board-session.ts';
+import type { Gesture, StagePoint, ToolName } from './gesture.ts';
+
+export const SURFACE: InjectionKey<BoardSurface> = Symbol('board surface');
+
+/** The surface that the calling component is part of. Its `board` is the board's session. */
+export function useSurface(): BoardSurface {
+  const surface = inject(SURFACE);
+  if (!surface) throw new Error('The component is outside a board');
+  return surface;
+}
+
+/** What is being drawn, before it is on the board. In board units. */
+export type Draft =
+  | ({ kind: 'marquee' | 'region' | 'section' } & Box)
+  /** A frame shape, or a line of the line menu. A line goes from `x` and `y` by the signed width and height. */
+  | ({ kind: 'shape'; type: string } & Box)
+  | { kind: 'pen'; d: string }
+  | { kind: 'link'; from: Point; to: Point };
+
+/** The middle of a side of a card or shape, where connectors hold on. */
+export interface PortSnap extends Point {
+  id: string;
+  side: Side;
+}
+
+export type BoardSurface = ReturnType<typeof createSurface>;
+
+const VIEW_MARGIN = 120;
+
+/** The board as it is on screen: what is in view, and what the pointer is doing. */
+export function createSurface(board: BoardSession, kit: Kit) {
+  const stageEl = shallowRef<HTMLElement | null>(null);
+  const size = shallowRef<Size>({ width: 0, height: 0 });
+  const tool = shallowRef<ToolName>('select');
+  const index = createBoardIndex();
+
+  const observer = new ResizeObserver(([entry]) => {
+    if (entry) size.value = { width: entry.contentRect.width, height: entry.contentRect.height };
+  });
+  watch(stageEl, (element) => {
+    observer.disconnect();
+    if (element) observer.observe(element);
+  });
+  onScopeDispose(() => observer.disconnect());
+
+  /** Reading it brings the index up to date. */
+  const scene: ComputedRef<{ index: BoardIndex }> = computed(() => {
+    index.update(board.state.value);
+    return { index };
+  });
+  /** The part of the board that is in view. */
+  const view = computed<Box>(() => {
+    const { x, y, zoom } = board.camera.value;
+    return { x, y, width: size.value.width / zoom, height: size.value.height / zoom };
+  });
+  /** Somewhat more, and in steps, so that panning by a few pixels changes nothing. */
+  const mountedArea = computed<Box>((before) => {
+    const { x, y, width, height } = view.value;
+    const margin = VIEW_MARGIN / board.camera.value.zoom;
+    const fits =
+      before &&
+      before.x <= x &&
+      before.y <= y &&
+      before.x + before.width >= x + width &&
+      before.y + before.height >= y + height &&
+      before.width <= width + 4.5 * margin;
+    if (fits) return before;
+    return { x: x - 2 * margin, y: y - 2 * margin, width: width + 4 * margin, height: height + 4 * margin };
+  });
+  const mounted = computed(() => {
+    const items = scene.value.index.inside(mountedArea.value).sort((a, b) => a.at - b.at);
+    return {
+      cards: items.filter((item): item is CardItem => item.kind === 'node').map(({ record }) => record),
+      elements: items.filter((item): item is DrawnItem => item.kind === 'draw').map(({ record }) => record),
+      links: items.flatMap((item) => (item.kind === 'edge' && item.line ? item.line : [])),
+    };
+  });
+
+  return {
+    board,
+    kit,
+    stageEl,
+    size,
+    scene,
+    view,
+    /** What has to be drawn now. */
+    mounted,
+
+    tool: tool as Readonly<ShallowRef<ToolName>>,
+    setTool(next: ToolName): void {
+      tool.value = next;
+    },
+    /** The gesture that is going on. */
+    gesture: shallowRef<Gesture | null>(null),
+    /** Space was pressed: the next drag moves the board, whatever the tool. */
+    spacePan: shallowRef(false),
+    /** A frame selects only what lies wholly inside it. */
+    precisePick: shallowRef(false),
+    /** Where the pointer was last. */
+    pointer: shallowRef<StagePoint | null>(null),
+    /** Id of what is under the pointer, or empty. */
+    hover: shallowRef(''),
+    draft: shallowRef<Draft | null>(null),
+    snap: shallowRef<PortSnap | null>(null),
+    guides: shallowRef<readonly Guide[]>([]),
+    /** Tells how large something is that is being resized. */
+    sizeTip: shallowRef<{ text: string; at: Point } | null>(null),
+
+    item: (id: string): BoardItem | undefined => scene.value.index.at(id),
+    zOf: (id: string): number => scene.value.index.zOf(id),
+
+    /** Where something at a point of the window lies on the board. */
+    pointAt({ clientX, clientY }: { clientX: number; clientY: number }): StagePoint {
+      const { left = 0, top = 0 } = stageEl.value?.getBoundingClientRect() ?? {};
+      const [lx, ly] = [clientX - left, clientY - top];
+      const { x, y, zoom }: Camera = board.camera.value;
+      return { x: x + lx / zoom, y: y + ly / zoom, lx, ly };
+    },
+
+    /** The other way round, in pixels from the top left corner of the stage. */
+    onStage({ x, y }: Point): { left: number; top: number } {
+      const { camera } = board;
+      return { left: (x - camera.value.x) * camera.value.zoom, top: (y - camera.value.y) * camera.value.zoom };
+    },
+  };
+}

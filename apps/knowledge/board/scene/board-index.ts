@@ -1,0 +1,220 @@
+import {
+  bottomOf,
+  boundsOf,
+  elementFrame,
+  grow,
+  rightOf,
+  turnWith,
+} from '../../../../src/common/board/geometry/boxes.ts';
+import { lineGeometry } from '../../../../src/common/board/geometry/lines.ts';
+import { type LinkLine, linkLine } from '../../../../src/common/board/geometry/link-line.ts';
+import { isGroup } from '../../../../src/common/board/model/canvas.ts';
+import { isFrameShape } from '../../../../src/common/board/model/frame-shapes.ts';
+import type {
+  Box,
+  Canvas,
+  CanvasEdge,
+  CanvasNode,
+  Drawing,
+  DrawingElement,
+  TurnedBox,
+} from '../../../../src/common/board/model/records.ts';
+import { createGrid } from './grid.ts';
+
+/** Room for what is drawn outside an item's box: arrowheads, wide strokes and shadows. */
+const MARGIN = 16;
+
+interface Item<Kind, Record> {
+  readonly kind: Kind;
+  readonly id: string;
+  record: Record;
+  /** What it covers on the board, turned as it is, and a little more. */
+  bounds: Box;
+  /** Its place in the list of its kind. */
+  at: number;
+}
+
+export type CardItem = Item<'node', CanvasNode>;
+export type DrawnItem = Item<'draw', DrawingElement>;
+/** `line` is null while an end is missing. */
+export type LinkItem = Item<'edge', CanvasEdge> & { line: LinkLine | null };
+export type BoardItem = CardItem | DrawnItem | LinkItem;
+
+export type BoardIndex = ReturnType<typeof createBoardIndex>;
+
+const NOWHERE: Box = { x: 0, y: 0, width: 0, height: 0 };
+
+/**
+ * Everything on a board by id and by place. `update` takes in a changed board at a cost that depends on what is new:
+ * records that are the same objects as before are passed over.
+ */
+export function createBoardIndex() {
+  const items = new Map<string, BoardItem>();
+  const grid = createGrid<BoardItem>();
+  /** The connectors at each end. */
+  const linksAt = new Map<string, Set<LinkItem>>();
+  let nodes: readonly CanvasNode[] = [];
+  let elements: readonly DrawingElement[] = [];
+  let edges: readonly CanvasEdge[] = [];
+  let ranks: Map<string, number> | null = null;
+  const stale = new Set<LinkItem>();
+
+  function put(item: BoardItem, bounds: Box): void {
+    grid.remove(item);
+    item.bounds = bounds;
+    grid.add(item);
+  }
+
+  const markLinks = (id: string) => linksAt.get(id)?.forEach((link) => stale.add(link));
+
+  function unlink(link: LinkItem): void {
+    for (const end of [link.record.fromNode, link.record.toNode]) linksAt.get(end)?.delete(link);
+  }
+
+  function link(item: LinkItem): void {
+    for (const end of [item.record.fromNode, item.record.toNode]) {
+      const links = linksAt.get(end);
+      if (links) links.add(item);
+      else linksAt.set(end, new Set([item]));
+    }
+    stale.add(item);
+  }
+
+  function drop(id: string): void {
+    const item = items.get(id);
+    if (!item) return;
+    items.delete(id);
+    grid.remove(item);
+    if (item.kind === 'edge') {
+      unlink(item);
+      stale.delete(item);
+    } else {
+      markLinks(id);
+    }
+  }
+
+  /** Brings one of the lists up to date. True when the order of drawing may have changed. */
+  function follow<Record extends { id: string; z?: number }>(
+    before: readonly Record[],
+    after: readonly Record[],
+    set: (record: Record, at: number) => void,
+  ): boolean {
+    if (before === after) return false;
+    const isSameList = before.length === after.length && after.every(({ id }, at) => before[at]?.id === id);
+    if (!isSameList) {
+      const there = new Set(after.map(({ id }) => id));
+      for (const { id } of before) if (!there.has(id)) drop(id);
+    }
+    let isReordered = !isSameList;
+    after.forEach((record, at) => {
+      const known = isSameList ? before[at] : (items.get(record.id)?.record as Record | undefined);
+      if (known === record) {
+        const item = items.get(record.id);
+        if (item) item.at = at;
+        return;
+      }
+      isReordered ||= known?.z !== record.z;
+      set(record, at);
+    });
+    return isReordered;
+  }
+
+  function setNode(record: CanvasNode, at: number): void {
+    const item = items.get(record.id);
+    const known: CardItem = item?.kind === 'node' ? item : { kind: 'node', id: record.id, record, bounds: NOWHERE, at };
+    if (item && item !== known) drop(record.id);
+    items.set(record.id, known);
+    Object.assign(known, { record, at });
+    put(known, turnedBounds(record));
+    markLinks(record.id);
+  }
+
+  function setElement(record: DrawingElement, at: number): void {
+    const item = items.get(record.id);
+    const known: DrawnItem =
+      item?.kind === 'draw' ? item : { kind: 'draw', id: record.id, record, bounds: NOWHERE, at };
+    if (item && item !== known) drop(record.id);
+    items.set(record.id, known);
+    Object.assign(known, { record, at });
+    put(known, turnedBounds({ ...drawnBox(record), angle: record.angle }));
+    markLinks(record.id);
+  }
+
+  function setEdge(record: CanvasEdge, at: number): void {
+    const item = items.get(record.id);
+    if (item?.kind === 'edge') unlink(item);
+    const known: LinkItem =
+      item?.kind === 'edge' ? item : { kind: 'edge', id: record.id, record, bounds: NOWHERE, at, line: null };
+    items.set(record.id, known);
+    Object.assign(known, { record, at });
+    link(known);
+  }
+
+  function endpoint(id: string): (TurnedBox & { id: string; type: string }) | null {
+    const item = items.get(id);
+    if (item?.kind === 'node') return isGroup(item.record) ? null : item.record;
+    if (item?.kind !== 'draw' || !isFrameShape(item.record.type)) return null;
+    const { type, angle } = item.record;
+    return { id, type, ...elementFrame(item.record), angle };
+  }
+
+  function route(item: LinkItem): void {
+    const [from, to] = [endpoint(item.record.fromNode), endpoint(item.record.toNode)];
+    item.line = from && to ? linkLine(item.record, from, to) : null;
+    if (item.line) put(item, grow(boundsOf(item.line.pts), MARGIN));
+    else grid.remove(item);
+  }
+
+  return {
+    update({ doc, drawing }: { doc: Canvas; drawing: Drawing }): void {
+      const isReordered = [
+        follow(nodes, doc.nodes, setNode),
+        follow(elements, drawing.elements, setElement),
+        follow(edges, doc.edges, setEdge),
+      ].some(Boolean);
+      [nodes, elements, edges] = [doc.nodes, drawing.elements, doc.edges];
+      if (isReordered) ranks = null;
+      stale.forEach(route);
+      stale.clear();
+    },
+
+    at: (id: string): BoardItem | undefined => items.get(id),
+    inside: grid.inside,
+    /** The box that connectors hold on to. Sections, strokes, lines and pictures have none. */
+    endpoint,
+
+    lineOf(id: string): LinkLine | null {
+      const item = items.get(id);
+      return item?.kind === 'edge' ? item.line : null;
+    },
+
+    /** Higher is drawn above. Sections lie beneath everything else, and connectors between the two. */
+    zOf(id: string): number {
+      ranks ??= rankAll(nodes, elements);
+      return ranks.get(id) ?? 0;
+    },
+  };
+}
+
+function rankAll(nodes: readonly CanvasNode[], elements: readonly DrawingElement[]): Map<string, number> {
+  const newest = Number.MAX_VALUE;
+  const sections = nodes.filter(isGroup).map(({ id, z }) => ({ id, z: z ?? newest }));
+  const others = [...elements, ...nodes.filter((node) => !isGroup(node))].map(({ id, z }) => ({ id, z: z ?? newest }));
+  const sorted = [sections, others].map((list) => list.sort((a, b) => a.z - b.z));
+  // The connectors lie on the layer that is left free.
+  const order = [...(sorted[0] ?? []), null, ...(sorted[1] ?? [])];
+  return new Map(order.flatMap((item, at) => (item ? [[item.id, at + 1] as const] : [['', at + 1] as const])));
+}
+
+/** The box that an element is drawn in, in which a line may reach beyond its ends. */
+function drawnBox(element: DrawingElement): Box {
+  const line = lineGeometry(element);
+  if (!line) return elementFrame(element);
+  return boundsOf(line.poly.map(([x, y]) => ({ x: element.x + x, y: element.y + y })));
+}
+
+function turnedBounds(box: TurnedBox): Box {
+  if (!box.angle) return grow(box, MARGIN);
+  const corners = [box.x, rightOf(box)].flatMap((x) => [box.y, bottomOf(box)].map((y) => turnWith(box, { x, y })));
+  return grow(boundsOf(corners), MARGIN);
+}

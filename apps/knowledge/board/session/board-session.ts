@@ -1,0 +1,203 @@
+// A board's session is all that an opened board is, on screen or not. It hangs on the board's document, which stores it
+// as it stores a note: what is changed goes into the document's body, and from there into the draft or the entry.
+
+import { computed, type ComputedRef, onScopeDispose, shallowRef, type ShallowRef, watch } from 'vue';
+import { panBy, emptyCamera, normalizeCamera } from '../../../../src/common/board/geometry/camera.ts';
+import type { Camera, Canvas, Drawing } from '../../../../src/common/board/model/records.ts';
+import type { Os } from '../../../../web/shell/api/app-api.ts';
+import { createTimer } from '../../../../web/widgets/lifetime.ts';
+import { storeKey } from '../../data/storage-keys.ts';
+import type { OpenedDocument } from '../../documents/opened-document.ts';
+import { type BoardState, emptyState, readBoard, sameState, writeBoard } from './board-state.ts';
+import { type CardMaps, createCardMaps } from './card-records.ts';
+import { createEdits, type Edits, type Step } from './edits.ts';
+import { createPictures, type Pictures } from './pictures.ts';
+
+/** With the document's own second until it stores a draft, a change is stored five seconds after the last one. */
+const REPORT_AFTER_MS = 4000;
+const CAMERA_AFTER_MS = 400;
+
+/** The text that is being edited. */
+export interface TextEdit {
+  /** Of a card, connector or drawing element. */
+  id: string;
+  field: 'text' | 'label';
+  /** The step that placed the item, which goes on while its text is written. */
+  step?: Step;
+  caret?: number;
+}
+
+/** Everything is read at any time; `change` and `begin` are how a board is edited. */
+export interface BoardSession extends Pick<Edits, 'change' | 'begin' | 'arrive' | 'undo' | 'redo'> {
+  readonly document: OpenedDocument;
+  readonly doc: ComputedRef<Canvas>;
+  readonly drawing: ComputedRef<Drawing>;
+  readonly state: Readonly<ShallowRef<BoardState>>;
+  readonly canUndo: ComputedRef<boolean>;
+  readonly canRedo: ComputedRef<boolean>;
+  /** Nothing may be changed: in a base that can only be read, and when the stored text is no board. */
+  readonly readonly: ComputedRef<boolean>;
+  /** The stored text can't be read as a board. */
+  readonly isBroken: Readonly<ShallowRef<boolean>>;
+
+  readonly camera: Readonly<ShallowRef<Camera>>;
+  /** The camera is kept on this machine, and is no change of the board. */
+  moveCamera(camera: Camera): void;
+  panBy(dx: number, dy: number): void;
+  /** False until the board was framed or its last camera is back. */
+  readonly isPlaced: Readonly<ShallowRef<boolean>>;
+
+  /** Ids of the selected cards, connectors and drawing elements, in the order in which they were selected. */
+  readonly selection: ShallowRef<readonly string[]>;
+  /** Setting it opens the text editor, and null ends it. What is typed goes into the board at once. */
+  readonly editing: ShallowRef<TextEdit | null>;
+  readonly cards: CardMaps;
+  readonly pictures: Pictures;
+}
+
+interface Context {
+  os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart'>;
+  isReadonly(kb: string): boolean;
+}
+
+/** To be called in a scope that ends with the document. */
+export function createBoardSession(document: OpenedDocument, { os, isReadonly }: Context): BoardSession {
+  const { kb, id } = document;
+  const { storage } = os;
+  const first = readBoard(document.body);
+  const isBroken = shallowRef(first === null);
+  const camera = shallowRef<Camera>(first?.camera ?? emptyCamera());
+  const isPlaced = shallowRef(false);
+  const readonly = computed(() => isBroken.value || isReadonly(kb));
+  const selection = shallowRef<readonly string[]>([]);
+
+  const cameraTimer = createTimer(CAMERA_AFTER_MS);
+  function moveCamera(next: Camera): void {
+    camera.value = normalizeCamera(next);
+    isPlaced.value = true;
+    // Where somebody looked last is worth no message.
+    cameraTimer.restart(() => void storage.set(storeKey(kb, 'view', id), camera.value).catch(() => {}));
+  }
+  void storage
+    .get(storeKey(kb, 'view', id))
+    .catch(() => null)
+    .then((last) => {
+      if (last && typeof last === 'object' && !isPlaced.value) camera.value = normalizeCamera(last);
+      isPlaced.value = true;
+    });
+
+  const edits = createEdits(first?.state ?? emptyState(), {
+    camera: () => camera.value,
+    moveCamera,
+    canEdit: () => !readonly.value,
+  });
+  const { state } = edits;
+  keepBodyInStep(document, { state, edits, isBroken, fileCamera: first?.camera ?? emptyCamera() });
+
+  // What is gone can't stay selected.
+  watch(state, ({ doc, drawing }) => {
+    if (selection.value.length === 0) return;
+    const there = new Set([...doc.nodes, ...doc.edges, ...drawing.elements].map((item) => item.id));
+    if (!selection.value.every((selected) => there.has(selected))) {
+      selection.value = selection.value.filter((selected) => there.has(selected));
+    }
+  });
+
+  const pictures = createPictures(document, os);
+  onScopeDispose(pictures.dispose);
+
+  const { change, begin, arrive, undo, redo, canUndo, canRedo } = edits;
+  return {
+    document,
+    doc: computed(() => state.value.doc),
+    drawing: computed(() => state.value.drawing),
+    state,
+    canUndo,
+    canRedo,
+    readonly,
+    isBroken,
+    change,
+    begin,
+    arrive,
+    undo,
+    redo,
+    camera,
+    moveCamera,
+    panBy: (dx, dy) => moveCamera(panBy(camera.value, dx, dy)),
+    isPlaced,
+    selection,
+    editing: shallowRef(null),
+    cards: createCardMaps(),
+    pictures,
+  };
+}
+
+interface Kept {
+  state: Readonly<ShallowRef<BoardState>>;
+  edits: Pick<Edits, 'change'>;
+  isBroken: ShallowRef<boolean>;
+  fileCamera: Camera;
+}
+
+/** Writes the board into the document's body when the user pauses, and takes in what others have written there. */
+function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, fileCamera }: Kept): void {
+  const timer = createTimer(REPORT_AFTER_MS);
+  /** The board as it is stored, and as it was reported last, each with its text. */
+  let stored = { state: state.value, body: document.body };
+  let reported = stored;
+  let isTakingIn = false;
+
+  function report(): void {
+    timer.cancel();
+    if (!document.typing) return;
+    const write = (board: BoardState) => writeBoard(board, document.form.title, fileCamera);
+    const body = write(state.value);
+    // An older version may have written the same board otherwise.
+    const isStored = body === write(stored.state);
+    reported = { state: state.value, body: isStored ? stored.body : body };
+    document.body = reported.body;
+    document.typing = false;
+  }
+  document.reportTyping = report;
+
+  function takeIn(body: string): void {
+    const board = readBoard(body);
+    isBroken.value = board === null;
+    isTakingIn = true;
+    if (board) edits.change(() => board.state);
+    isTakingIn = false;
+  }
+
+  watch(
+    state,
+    (now) => {
+      if (isTakingIn) return;
+      const known = [reported, stored].find((each) => sameState(each.state, now));
+      document.typing = !known;
+      if (!known) return timer.restart(report);
+      timer.cancel();
+      reported = known;
+      document.body = known.body;
+    },
+    { flush: 'sync' },
+  );
+
+  watch(
+    () => document.entry.body,
+    (body) => {
+      if (body === reported.body) stored = reported;
+    },
+    { flush: 'sync' },
+  );
+
+  watch(
+    () => document.body,
+    (body) => {
+      if (body === reported.body) return;
+      // The server may store a text in its own way.
+      if (document.saving?.body !== reported.body) takeIn(body);
+      stored = reported = { state: state.value, body };
+    },
+    { flush: 'sync' },
+  );
+}

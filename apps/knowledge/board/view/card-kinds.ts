@@ -1,0 +1,20 @@
+import type { Component } from 'vue';
+import type { CanvasNode } from '../../../../src/common/board/model/records.ts';
+import FileCard from './cards/FileCard.vue';
+import GroupCard from './cards/GroupCard.vue';
+import LinkCard from './cards/LinkCard.vue';
+import MemoCard from './cards/MemoCard.vue';
+
+export interface CardKind {
+  matches(card: CanvasNode): boolean;
+  /** Draws the inside of the card, which it gets as the prop `card`. The frame around it is always the same. */
+  component: Component<{ card: CanvasNode }>;
+}
+
+/** What draws a card: the first kind that matches. Special kinds come before the general ones. */
+export const CARD_KINDS: readonly CardKind[] = [
+  { matches: ({ type }) => type === 'text', component: MemoCard },
+  { matches: ({ type }) => type === 'group', component: GroupCard },
+  { matches: ({ type }) => type === 'link', component: LinkCard },
+  { matches: () => true, component: FileCard },
+];
