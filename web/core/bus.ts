@@ -39,6 +39,8 @@ export interface Bus {
 
 const listeners = new Map<string, Set<(payload: never) => void>>();
 
+export const isHeard = (event: keyof BusEvents): boolean => listeners.has(event);
+
 export const bus: Bus = {
   on(event, listener) {
     const group = listeners.get(event) ?? new Set();

@@ -1,7 +1,7 @@
 import { watch } from 'vue';
-import { WS_OPS } from '../../../src/common/protocol/names.ts';
 import { bus } from '../../core/bus.ts';
 import { request, wsSend } from '../../core/socket/client.ts';
+import { leaveSession } from '../../core/socket/follow-session.ts';
 import { store } from '../../core/store.ts';
 import { hasChatWindow } from '../../core/windows/lookup.ts';
 import { chatDraftId, draftedSessions, newChatDraftId, readComposerDraft, writeComposerDraft } from '../drafts.ts';
@@ -29,7 +29,7 @@ export function tendUnsent(): void {
       const line = createSendLine(outboxes, (to, message) => wsSend(chatFrame(to, message)));
       line.point(sid);
       line.joined(snapshot.sid, joinedFrom(snapshot));
-      wsSend({ op: WS_OPS.sessionDetach, sid: snapshot.sid });
+      leaveSession(snapshot.sid);
     } catch {
       // The session is held elsewhere, or the connection is gone: the next one tries again.
     } finally {

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCore, listedApp } from '../../../test/support/browser/shell-core.ts';
 import { bus } from '../../core/bus.ts';
 import { pendingChats } from '../../core/socket/client.ts';
+import { leaveSession } from '../../core/socket/follow-session.ts';
 import { store } from '../../core/store.ts';
 import { closeDialog } from '../dialogs/queue.ts';
 import { askAgent, type AskOptions } from './ask.ts';
@@ -146,6 +147,17 @@ test('a question with a form opens the session in a chat, which then shows the a
   await core.receive('confirm', { sid, id: 'a', text: 'rm x' });
   expect(store.windows).toMatchObject([{ appId: 'chat', options: { sid } }]);
   expect(store.dialogs).toEqual([]);
+});
+
+test('a chat window that closes leaves the session only when nobody else follows it', async () => {
+  const sid = 'shown';
+  const detached = () => core.sent.filter(({ op }) => op === 'session_detach').length;
+  const { outcome, reqId } = await ask({}, sid);
+  leaveSession(sid);
+  expect(detached()).toBe(0);
+  await core.receive('chat_done', { reqId, ...ending('done') });
+  await outcome;
+  expect(detached()).toBe(1);
 });
 
 test('an asker that takes the questions upon itself is left alone with them', async () => {

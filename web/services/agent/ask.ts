@@ -5,6 +5,7 @@ import type { SessionSnapshot } from '../../../src/common/protocol/payloads/sess
 import type { TurnEndPayload } from '../../../src/common/protocol/payloads/turn.ts';
 import { bus } from '../../core/bus.ts';
 import { DisconnectedError, nextRequestId, pendingChats, request, wsSend } from '../../core/socket/client.ts';
+import { followSession } from '../../core/socket/follow-session.ts';
 import type { AppIdentity } from './app-identity.ts';
 import { ASK_TIMEOUT, AskError } from './ask-error.ts';
 import { createQuestions } from './questions.ts';
@@ -108,7 +109,7 @@ function followChat(chat: Chat, { timeoutMs = ASK_IDLE_MS, onEvent, app }: AskOp
   let questionsTaken = false;
 
   const stops = [
-    bus.on(`session:${sid}`, onSessionEvent),
+    followSession(sid, onSessionEvent),
     bus.on('ws:open', () => {
       reconnected = true;
       void recover(current);

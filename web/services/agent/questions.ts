@@ -1,8 +1,8 @@
 import { shallowReactive } from 'vue';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { TURN_EVENTS, WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
-import { bus } from '../../core/bus.ts';
 import { wsSend } from '../../core/socket/client.ts';
+import { followSession } from '../../core/socket/follow-session.ts';
 import { hasChatWindow } from '../../core/windows/lookup.ts';
 import { openWindow } from '../../core/windows/open.ts';
 import { askPermission, withdrawPermission } from '../dialogs/permissions.ts';
@@ -73,7 +73,7 @@ export function createQuestions(sid: string, app?: AppIdentity | null) {
     hear,
     /** For a turn that outlasts whoever asked for it. */
     hearToEnd(): void {
-      const stop = bus.on(`session:${sid}`, (event) => {
+      const stop = followSession(sid, (event) => {
         hear(event);
         if (event.e === TURN_EVENTS.turnEnd) stop();
       });

@@ -1,5 +1,6 @@
 import { collectComposeRefs, composeDisplayText } from '../../../src/common/compose-refs.ts';
 import { isChatListEntry } from '../../../src/common/model-catalog.ts';
+import type { OpFrame } from '../../../src/common/protocol/frames.ts';
 import { WS_EVENTS, WS_OPS } from '../../../src/common/protocol/names.ts';
 import { inlineRefParts, plainRefText } from '../../../src/common/ref-markers.ts';
 import { readComposerDraft, voiceDraftText, voiceRecognizedText, writeComposerDraft } from '../../chat/drafts.ts';
@@ -15,6 +16,7 @@ import { openCtxMenu } from '../../core/context-menu/context-menu.ts';
 import { translate } from '../../core/i18n/translate.ts';
 import { collectQuotePicks } from '../../core/quotes/quote-target.ts';
 import { wsRequest, wsSend } from '../../core/socket/client.ts';
+import { leaveSession } from '../../core/socket/follow-session.ts';
 import { store } from '../../core/store.ts';
 import { appDisplayTitle } from '../../core/titles.ts';
 import { closeWindowBy } from '../../core/windows/close.ts';
@@ -38,7 +40,10 @@ const page = {
   /** The shell's reactive store, for reading. */
   state: store,
   bus,
-  ws: { send: wsSend, request: wsRequest },
+  ws: {
+    send: (frame: OpFrame) => (frame.op === WS_OPS.sessionDetach ? leaveSession(frame.sid) : wsSend(frame)),
+    request: wsRequest,
+  },
   WS_EVENTS,
   WS_OPS,
   icon,
