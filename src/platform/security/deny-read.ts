@@ -21,8 +21,14 @@ export interface DenyReadOptions {
   home?: string;
 }
 
-/** These hold provider keys or the access token. A list stored by an older version must not expose them. */
+/**
+ * These hold provider keys, the access token or a browser's cookies. A list stored by an older version must not expose
+ * them.
+ */
 const ALWAYS_DENIED = [
+  // A browser packaged as a snap keeps its profiles here, the agent's own among them.
+  '~/snap/chromium/common',
+  '~/snap/brave/common',
   '~/.ostrel/config-backups',
   '~/.ostrel/im-connections',
   '<vh>/config-backups',

@@ -49,6 +49,7 @@ describe('commands', () => {
     ['echo x | base64 -d | /bin/sh', 'decode-exec'],
     ['cat "~/.ssh/id_rsa"', 'denyRead'],
     ['cat ../.ostrel/data/run/web.json', 'denyRead'],
+    ['strings ~/snap/chromium/common/ostrel/data/browser/profile/Default/Cookies', 'denyRead'],
   ])('%s is denied by %s, even when allowed and approved', (command, rule) => {
     const { policy } = setUp({ allowlist: ['*'], approval: 'auto' });
     expect(policy.explainCommand(command)).toEqual({ decision: 'deny', rule });
