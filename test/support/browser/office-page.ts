@@ -63,7 +63,8 @@ const FIXTURES = join(ROOT, 'test/support/browser/fixtures');
 /** A page that holds no real app but a list of words, with every part of the toolkit in use. */
 export function openSmallApp(query = 'new&lang=en', options?: PageOptions): Promise<{ page: Page; url: string }> {
   const entry = join(FIXTURES, 'small-office-app.ts');
-  const app = { name: 'Wrennal', label: 'Wrennal word processor', entry, body: '<div id="menurow"></div>' };
+  const body = '<div class="cmdbars"><div class="menurow" id="menurow"></div></div>';
+  const app = { name: 'Wrennal', label: 'Wrennal word processor', entry, body };
   return openFixture('wrennal', app, query, options);
 }
 

@@ -187,7 +187,7 @@ const page = startOfficePage<CorvelPage>({
   panes: { task: panes },
   drawing: objects,
   chartWizard,
-  ribbonSpec,
+  ribbonSpec: () => ribbonSpec(workspace, app, objects),
 });
 
 workspace.show(page.app.blankWorkbook() as Workbook);

@@ -131,7 +131,7 @@ const members: Omit<AppMembers<DovrinPage>, keyof DocumentMembers> = {
   },
   panes: { task },
   show,
-  ribbonSpec,
+  ribbonSpec: () => ribbonSpec(app, presentation, editor, format),
 };
 // Those of the document are getters, which a spread would read once and for all.
 Object.defineProperties(members, Object.getOwnPropertyDescriptors(documentMembers(presentation, editor, format)));

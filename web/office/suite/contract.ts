@@ -162,6 +162,20 @@ export interface Toolkit {
   password: (name: string, retry?: boolean) => Promise<string | null | undefined>;
   busy: (on: boolean, text?: string) => void;
   toast: (text: string, ms?: number, action?: { label: string; run: () => void }) => void;
+  /** The best commands for the words of a query, as the given layout shows them. */
+  searchCommands: (query: string, layout?: string) => CommandMatch[];
+  searchBox: () => HTMLElement;
+  /** The field of the search box that shows. */
+  searchInput: () => HTMLInputElement | undefined;
+}
+
+export interface CommandMatch {
+  /** Missing for a menu's row that has no command. */
+  id?: string;
+  label: string;
+  /** Where the page shows it, as "Home ▸ Font". */
+  where: string;
+  enabled: boolean;
 }
 
 /* --------------------------------------------------------------- the suite */
@@ -228,6 +242,16 @@ export interface Translation {
   translateTree: (root: Node | null) => void;
 }
 
+export interface ChineseTexts {
+  /** Empty for a text that has no Chinese, here and in `override`. */
+  tr: (text: unknown, table?: Record<string, string>) => string;
+  override: (key: unknown, plain: unknown, mac?: boolean) => string;
+  /** A shortcut with the signs of a Mac's keys, where it is one. */
+  prettyKey: (accelerator: unknown, mac?: boolean) => string;
+  accelLabel: (label: unknown) => string;
+  macPlatform: (platform?: { platform?: string; userAgentData?: { platform?: string } }) => boolean;
+}
+
 /** What the embedding page calls to adjust a page, and to read from it. */
 export interface EmbeddingAdapter {
   alignRibbon: (win?: Window) => void;
@@ -267,6 +291,8 @@ export interface Suite {
   attach: (app: AppId, hooks?: AppHooks) => Promise<void>;
   /** Present in every page. */
   ostrel: EmbeddingAdapter;
+  /** The pages' Chinese, whichever language they speak. */
+  ostrelZh: ChineseTexts;
 }
 
 /* ------------------------------------------------- what all three pages have */
@@ -347,28 +373,42 @@ export interface OfficePage {
   savingAs?: boolean;
   assistant?: AssistantControl;
   ribbonSpec: () => RibbonSpec;
-  ribbonUI?: { init: () => void; follow?: (link: RibbonTaskLink) => void };
+  ribbonUI: RibbonControls;
 }
 
 /* ------------------------------------------------------------------ ribbon */
 
+/** A command id, "|" for a break between columns or a gap in a row, or a control of another kind. */
 export type RibbonItem = string | RibbonControl;
 
-/** A control that is more than a plain command button. `build` makes an element of the app's own. */
+/** The first of `row`, `make`, `split` and `drop` that is there tells the kind; without them it is a button for `cmd`. */
 export interface RibbonControl {
+  /** Items side by side, small unless they say otherwise. */
+  row?: RibbonItem[];
+  /** Makes an element of the app's own, as a list of fonts. */
+  make?: () => HTMLElement;
+  /** The command of the main part; the arrow beside it opens `menu`. */
+  split?: string;
+  /** The label of a button that only opens `menu`. */
+  drop?: string;
   cmd?: string;
+  menu?: (anchor: MenuAnchor, element: HTMLElement) => void;
   label?: string;
   icon?: string;
-  big?: boolean;
-  menu?: MenuEntries;
-  build?: () => HTMLElement;
+  tip?: string;
+  arg?: unknown;
+  /** "small" shows the icon only, "large" a big icon above its label. */
+  size?: RibbonSize;
 }
+
+export type RibbonSize = 'small' | 'medium' | 'large';
 
 export interface RibbonGroup {
   label: string;
   items: RibbonItem[];
   /** The command behind the small button at the group's corner. */
   launcher?: string;
+  /** Of the button that the group folds into. */
   icon?: string;
 }
 
@@ -378,21 +418,38 @@ export interface RibbonTab {
   groups: RibbonGroup[];
 }
 
+/** Tabs that show as long as `when` is true. */
 export interface RibbonContext {
   id: string;
   set: string;
   tabs: RibbonTab[];
   when: () => unknown;
+  /** Goes to the first of the tabs as soon as they show. */
   open?: boolean;
+  /** Shows the tabs like the others, without the set's name above them. */
   plain?: boolean;
 }
 
 export interface RibbonSpec {
   tabs: RibbonTab[];
-  contextual: RibbonContext[];
-  qat: string[];
+  contextual?: RibbonContext[];
+  /** The quick-access toolbar. */
+  qat?: RibbonItem[];
   file: () => MenuEntry[];
-  icons: Record<string, string>;
+  /** Icons by command id, for items that name none. */
+  icons?: Record<string, string>;
+}
+
+export interface RibbonControls {
+  init: () => void;
+  built: () => boolean;
+  select: (tab: string) => void;
+  /** Toggles without an argument. */
+  collapse: (collapsed?: boolean) => void;
+  /** The tools of a set as the content of a task pane. */
+  toolsPanel: (set: RibbonContext) => HTMLElement;
+  /** Lets the task pane follow what is selected. */
+  follow: (link: RibbonTaskLink) => void;
 }
 
 export interface TaskPane {
@@ -410,10 +467,11 @@ export interface TaskPaneManager extends TaskPanes {
 }
 
 export interface RibbonTaskLink {
-  task: TaskPaneManager;
-  sets: Record<string, string>;
-  on: () => boolean;
-  close: () => void;
+  task?: TaskPaneManager;
+  /** For each contextual set a pane of the app's own, or true for one that holds the set's tools. */
+  sets: Record<string, string | true>;
+  on?: () => boolean;
+  close?: () => void;
 }
 
 /* --------------------------------------------------------------- Wrennal */

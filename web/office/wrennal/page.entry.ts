@@ -160,7 +160,7 @@ startOfficePage<WrennalPage>({
   layout: view,
   find: finder,
   panes: { task: panes, docmap: map },
-  ribbonSpec: () => ribbonSpec(editor, objects),
+  ribbonSpec: () => ribbonSpec(app, editor, objects),
 } as never);
 void attach('wrennal', {
   open: (opened, info) => app.openFile(opened, info),

@@ -1,11 +1,15 @@
-import type { BarMenu, MenuEntry, RibbonSpec } from '../../suite/contract.ts';
+import type { BarMenu, MenuAnchor, MenuEntry, MenuItem, RibbonSpec } from '../../suite/contract.ts';
 import { fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
 import { addRecentFont, fontSections } from '../../suite/core/font-menu.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
+import { labelled, large, row } from '../../suite/ribbon/items.ts';
 import { colorMenu, type ColorPick } from '../../suite/ui/color-menu.ts';
 import { combo } from '../../suite/ui/combo.ts';
+import { enabled } from '../../suite/ui/commands.ts';
+import { openMenu } from '../../suite/ui/menus.ts';
 import { tbButton, tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import { fontFamily } from '../grid/fonts.ts';
+import type { SheetObjects } from '../objects/sheet-objects.ts';
 import type { SheetApp } from '../sheet-app.ts';
 import type { Workspace } from '../workspace.ts';
 import { shapeMenu } from './object-commands.ts';
@@ -15,13 +19,14 @@ import { structureEntries } from './structure-commands.ts';
 
 const ids = (names: string): string[] => names.split(' ');
 
-const CLIPBOARD = ids('cut copy paste pasteValues pasteFormats pasteTransposed');
+const PASTE = 'paste pasteValues pasteFormats pasteTransposed';
+const CLIPBOARD = ids(`cut copy ${PASTE}`);
 const ALIGNMENT = ids('alignLeft alignCenter alignRight - alignTop alignMiddle alignBottom');
-const NUMBERS: MenuEntry = {
+const NUMBERS: MenuItem = {
   label: '&Number Format',
   sub: ids('formatGeneral formatNumber formatCurrency formatPercent formatDate formatText - incDecimal decDecimal'),
 };
-const BORDERS: MenuEntry = {
+const BORDERS: MenuItem = {
   label: '&Borders',
   sub: ids('bordersAll bordersOut bordersTop bordersBottom bordersNone'),
 };
@@ -37,7 +42,7 @@ const fileMenu = (): MenuEntry[] => [
   ...recentMenuItems(),
 ];
 
-const RULES: MenuEntry = {
+const RULES: MenuItem = {
   label: '&Conditional Formatting',
   sub: ids('conditionalFormat manageRules - clearRules'),
 };
@@ -49,6 +54,16 @@ const OUTLINE: MenuEntry = {
 const TABLE: MenuEntry = {
   label: '&Table',
   sub: ids('insertTable renameTable tableTotals dissolveTable'),
+};
+
+const ROWS: MenuItem = { label: '&Row', sub: ids('rowHeight autoFitRows hideRows showRows') };
+const COLUMNS: MenuItem = {
+  label: '&Column|sheet',
+  sub: ids('columnWidth autoFitColumns hideColumns showColumns'),
+};
+const SHEETS: MenuItem = {
+  label: '&Sheet',
+  sub: ids('renameSheet copySheet tabColor sheetLeft sheetRight hideSheet showSheet'),
 };
 
 export const menus = (): BarMenu[] => [
@@ -87,9 +102,9 @@ export const menus = (): BarMenu[] => [
       NUMBERS,
       BORDERS,
       '-',
-      { label: '&Row', sub: ids('rowHeight autoFitRows hideRows showRows') },
-      { label: '&Column|sheet', sub: ids('columnWidth autoFitColumns hideColumns showColumns') },
-      { label: '&Sheet', sub: ids('renameSheet copySheet tabColor sheetLeft sheetRight hideSheet showSheet') },
+      ROWS,
+      COLUMNS,
+      SHEETS,
       RULES,
     ],
   },
@@ -136,41 +151,43 @@ export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cel
 
 const hexOf = (pick: ColorPick): string => (typeof pick === 'string' ? pick : '');
 
-export function addToolbars(container: HTMLElement, workspace: Workspace, app: SheetApp): void {
-  const fontHere = () => workspace.sheet.styleOf(workspace.selection.r, workspace.selection.c).font;
-  const usable = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
-  const font = combo({
-    id: 'font',
+const fontHere = ({ sheet, selection }: Workspace) => sheet.styleOf(selection.r, selection.c).font;
+const mayFormat = ({ readOnly, sheet }: Workspace) => !readOnly && sheet.kind === 'worksheet';
+
+const fontBox = (workspace: Workspace, app: SheetApp): HTMLElement =>
+  combo({
     tip: 'Font',
     width: 140,
-    value: () => fontFamily(workspace.wb, fontHere()),
+    value: () => fontFamily(workspace.wb, fontHere(workspace)),
     options: () => fontSections({ ...workspace.wb.theme?.fonts }),
     preview: (name) => fontStack(name),
     note: (name) => fontNote(name) || undefined,
-    enabled: usable,
+    enabled: () => mayFormat(workspace),
     onChange: (name) => {
       addRecentFont(name);
       app.format({ font: { name, scheme: undefined } }, 'Font');
     },
   });
-  const size = combo({
-    id: 'font-size',
+
+const sizeBox = (workspace: Workspace, app: SheetApp): HTMLElement =>
+  combo({
     tip: 'Font Size',
     width: 56,
-    value: () => fontHere().sz ?? 11,
+    value: () => fontHere(workspace).sz ?? 11,
     options: () => [...SIZE_LIST],
-    enabled: usable,
+    enabled: () => mayFormat(workspace),
     onChange: (points) => {
       const sz = Number.parseFloat(points);
       if (sz > 0 && sz <= 409) app.format({ font: { sz } }, 'Font Size');
     },
   });
-  const color = tbSplit('fontColor', (_, element) =>
-    colorMenu(element, { mode: 'font', automatic: true }, (pick) => app.applyFontColor(hexOf(pick))),
-  );
-  const fill = tbSplit('fillColor', (_, element) =>
-    colorMenu(element, { mode: 'fill' }, (pick) => app.applyFill(hexOf(pick))),
-  );
+
+const pickFontColor = (app: SheetApp) => (_: unknown, element: HTMLElement) =>
+  colorMenu(element, { mode: 'font', automatic: true }, (pick) => app.applyFontColor(hexOf(pick)));
+const pickFill = (app: SheetApp) => (_: unknown, element: HTMLElement) =>
+  colorMenu(element, { mode: 'fill' }, (pick) => app.applyFill(hexOf(pick)));
+
+export function addToolbars(container: HTMLElement, workspace: Workspace, app: SheetApp): void {
   container.append(
     toolbar(
       'standard',
@@ -178,79 +195,232 @@ export function addToolbars(container: HTMLElement, workspace: Workspace, app: S
       ids('newFile open save print | undo redo | cut copy paste | find sortAsc autoFilter insertChart freezePanes'),
     ),
     toolbar('formatting', 'Formatting', [
-      font,
-      size,
+      fontBox(workspace, app),
+      sizeBox(workspace, app),
       ...ids('bold italic underline |'),
-      color,
-      fill,
+      tbSplit('fontColor', pickFontColor(app)),
+      tbSplit('fillColor', pickFill(app)),
       ...ids('bordersAll | alignLeft alignCenter alignRight wrapText mergeCells |'),
       tbButton('formatPercent', { label: '%' }),
     ]),
   );
 }
 
-export const ribbonSpec = (): RibbonSpec => ({
+const below = (entries: () => MenuEntry[]) => (anchor: MenuAnchor) => openMenu(entries(), anchor);
+const subOf = (menu: MenuItem) => (anchor: MenuAnchor) => openMenu(menu.sub ?? [], anchor);
+
+export const ribbonSpec = (workspace: Workspace, app: SheetApp, objects: SheetObjects): RibbonSpec => ({
   tabs: [
     {
       id: 'home',
       label: 'Home',
       groups: [
-        { label: 'Clipboard', items: ids('paste cut copy') },
-        { label: 'Font', items: ids('bold italic underline strike fontColor fillColor bordersAll') },
+        {
+          label: 'Clipboard',
+          items: [{ split: 'paste', size: 'large', menu: below(() => ids(PASTE)) }, ...ids('cut copy')],
+        },
+        {
+          label: 'Font',
+          items: [
+            row({ make: () => fontBox(workspace, app) }, { make: () => sizeBox(workspace, app) }),
+            row(
+              ...ids('bold italic underline strike |'),
+              { split: 'bordersAll', menu: subOf(BORDERS) },
+              { cmd: 'fillColor' },
+              { cmd: 'fontColor' },
+            ),
+          ],
+          icon: 'font',
+        },
         {
           label: 'Alignment',
-          items: ids('alignLeft alignCenter alignRight alignTop alignMiddle alignBottom wrapText mergeCells'),
+          items: [
+            row(...ids('alignTop alignMiddle alignBottom |'), labelled('wrapText')),
+            row(...ids('alignLeft alignCenter alignRight |'), labelled('mergeCells')),
+          ],
         },
-        { label: 'Number', items: ids('formatGeneral formatCurrency formatPercent formatDate incDecimal decDecimal') },
-        { label: 'Editing', items: ids('fillDown clearContents find replace selectAll') },
+        {
+          label: 'Number',
+          items: [
+            row({ drop: 'Number Format', size: 'medium', menu: subOf(NUMBERS) }),
+            row(...ids('formatCurrency formatPercent formatDate | incDecimal decDecimal')),
+          ],
+        },
+        {
+          label: 'Styles',
+          items: [{ drop: 'Conditional Formatting', icon: 'condFormat', size: 'large', menu: subOf(RULES) }],
+        },
+        {
+          label: 'Cells',
+          items: [
+            {
+              drop: 'Insert',
+              icon: 'insertCells',
+              menu: below(() => ids('insertCells insertRows insertColumns insertSheet')),
+            },
+            {
+              drop: 'Delete',
+              icon: 'delete',
+              menu: below(() => ids('deleteCells deleteRows deleteColumns deleteSheet')),
+            },
+            { drop: 'Format', icon: 'formatCells', menu: below(() => [ROWS, COLUMNS, SHEETS]) },
+          ],
+        },
+        {
+          label: 'Editing',
+          items: [
+            ...ids('fillDown clearContents selectAll'),
+            '|',
+            ...ids('sortAsc sortDesc autoFilter | find replace goTo'),
+          ],
+        },
       ],
     },
     {
       id: 'insert',
       label: 'Insert',
       groups: [
-        { label: 'Cells', items: ids('insertRows insertColumns insertCells insertSheet') },
-        { label: 'Delete', items: ids('deleteRows deleteColumns deleteCells deleteSheet') },
-        { label: 'Tables', items: ids('insertTable') },
-        { label: 'Charts', items: ids('insertChart newSheetChart') },
+        { label: 'Tables', items: [large('insertTable')] },
+        { label: 'Charts', items: [large('insertChart'), 'newSheetChart'] },
         {
-          label: 'Drawing',
+          label: 'Illustrations',
           items: [
-            'insertPicture',
-            { label: 'Shapes', icon: 'square', menu: [shapeMenu()] },
-            ...ids('insertTextBox insertLine'),
+            large('insertPicture'),
+            { drop: 'Shapes', icon: 'square', size: 'large', menu: subOf(shapeMenu()) },
+            ...ids('insertClipArt insertTextBox insertLine'),
           ],
         },
-        { label: 'Links', items: ids('hyperlink defineName') },
+        { label: 'Links', items: ids('hyperlink removeLinks') },
+        { label: 'Names', items: ids('defineName nameManager') },
+      ],
+    },
+    {
+      id: 'page',
+      label: 'Page Layout',
+      groups: [
+        { label: 'Page Setup', items: [large('pageSetup'), ...ids('setPrintArea clearPrintArea pageBreak')] },
+        { label: 'Sheet', items: ids('viewGridlines viewHeadings') },
       ],
     },
     {
       id: 'data',
       label: 'Data',
       groups: [
-        { label: 'Sort & Filter', items: ids('sortAsc sortDesc sort autoFilter clearFilter reapplyFilter') },
-        { label: 'Rules', items: ids('validation conditionalFormat manageRules nameManager') },
-        { label: 'Outline', items: ids('groupLines ungroupLines showDetail hideDetail') },
-        { label: 'Protection', items: ids('protectSheet lockCells hideFormulas') },
+        {
+          label: 'Sort & Filter',
+          items: [...ids('sortAsc sortDesc sort'), large('autoFilter'), ...ids('clearFilter reapplyFilter')],
+        },
+        { label: 'Data Tools', items: ids('validation chooseFromList calculateNow') },
+        { label: 'Outline', items: ids('groupLines ungroupLines | showDetail hideDetail') },
+        { label: 'Protection', items: [large('protectSheet'), ...ids('lockCells hideFormulas')] },
       ],
-    },
-    {
-      id: 'page',
-      label: 'Page Layout',
-      groups: [{ label: 'Page', items: ids('pageSetup setPrintArea clearPrintArea pageBreak') }],
     },
     {
       id: 'view',
       label: 'View',
       groups: [
-        { label: 'Show', items: ids('viewGridlines viewHeadings viewFormulas') },
-        { label: 'Window', items: ids('freezePanes freezeTopRow freezeFirstCol') },
-        { label: 'Zoom', items: ids('zoomIn zoomOut zoom100 zoomToSelection') },
+        { label: 'Show', items: ids('viewGridlines viewHeadings viewFormulas viewZeros') },
+        {
+          label: 'Window',
+          items: [large('freezePanes'), ...ids('freezeTopRow freezeFirstCol unfreezePanes')],
+        },
+        { label: 'Zoom', items: [...ids('zoomIn zoomOut'), '|', ...ids('zoom100 zoomToSelection')] },
       ],
     },
   ],
-  contextual: [],
+  contextual: [
+    {
+      id: 'drawingTools',
+      set: 'Drawing Tools',
+      when: () => objects.selection.length > 0,
+      tabs: [
+        {
+          id: 'drawingFormat',
+          label: 'Format',
+          groups: [
+            { label: 'Styles', items: ids('objectFill objectLine editChart') },
+            { label: 'Order', items: ids('bringToFront bringForward | sendToBack sendBackward') },
+            {
+              label: 'Align',
+              items: [
+                row(...ids('objectsLeft objectsCenter objectsRight')),
+                row(...ids('objectsTop objectsMiddle objectsBottom')),
+              ],
+            },
+            { label: 'Arrange', items: ids('groupObjects ungroupObjects | rotateObjects flipObjects deleteObjects') },
+          ],
+        },
+      ],
+    },
+    {
+      id: 'tableTools',
+      set: 'Table Tools',
+      when: () => enabled('dissolveTable'),
+      tabs: [
+        {
+          id: 'tableDesign',
+          label: 'Table',
+          groups: [{ label: 'Table', items: ids('renameTable tableTotals dissolveTable') }],
+        },
+      ],
+    },
+  ],
   qat: ids('save undo redo'),
   file: fileMenu,
-  icons: {},
+  icons: {
+    formatCurrency: 'currency',
+    formatPercent: 'percent',
+    formatDate: 'date',
+    fillDown: 'moveDown',
+    clearContents: 'eraser',
+    goTo: 'target',
+    newSheetChart: 'chart',
+    removeLinks: 'close',
+    defineName: 'nameBox',
+    nameManager: 'nameBox',
+    setPrintArea: 'print',
+    clearPrintArea: 'eraser',
+    pageBreak: 'pageBreak',
+    viewGridlines: 'grid',
+    viewHeadings: 'headerFooter',
+    viewFormulas: 'fx',
+    viewZeros: 'hash',
+    clearFilter: 'eraser',
+    reapplyFilter: 'refresh',
+    chooseFromList: 'bullets',
+    calculateNow: 'calcNow',
+    groupLines: 'incIndent',
+    ungroupLines: 'decIndent',
+    showDetail: 'expandAll',
+    hideDetail: 'collapseAll',
+    lockCells: 'lock',
+    hideFormulas: 'eyeOff',
+    freezeTopRow: 'freezeRow',
+    freezeFirstCol: 'freezeColumn',
+    unfreezePanes: 'grid',
+    zoomOut: 'zoomOut',
+    zoom100: 'actualSize',
+    zoomToSelection: 'maximize',
+    objectFill: 'fillColor',
+    objectLine: 'lineColor',
+    editChart: 'chart',
+    bringToFront: 'bringFront',
+    bringForward: 'bringForward',
+    sendToBack: 'sendBack',
+    sendBackward: 'sendBackward',
+    objectsLeft: 'alignL',
+    objectsCenter: 'alignC',
+    objectsRight: 'alignR',
+    objectsTop: 'alignT',
+    objectsMiddle: 'alignM',
+    objectsBottom: 'alignB',
+    groupObjects: 'group',
+    ungroupObjects: 'ungroup',
+    rotateObjects: 'rotateR',
+    flipObjects: 'flipAcross',
+    deleteObjects: 'delete',
+    renameTable: 'pen',
+    tableTotals: 'autoSum',
+    dissolveTable: 'grid',
+  },
 });

@@ -1,5 +1,5 @@
 import type { ChartRecord } from '../../suite/charts/model.ts';
-import type { MenuEntry } from '../../suite/contract.ts';
+import type { MenuEntry, MenuItem } from '../../suite/contract.ts';
 import {
   alignObjects,
   type Alignment,
@@ -231,7 +231,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
 }
 
 /** The shapes to draw, by category. */
-export const shapeMenu = (): MenuEntry => ({
+export const shapeMenu = (): MenuItem => ({
   label: '&Shapes',
   icon: 'square',
   sub: Object.entries(MENU).map(([category, names]) => ({

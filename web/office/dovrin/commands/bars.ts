@@ -1,6 +1,7 @@
-import type { BarMenu, MenuEntry, RibbonSpec } from '../../suite/contract.ts';
+import type { BarMenu, MenuAnchor, MenuEntries, MenuEntry, RibbonControl, RibbonSpec } from '../../suite/contract.ts';
 import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
+import { large, row } from '../../suite/ribbon/items.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { exec } from '../../suite/ui/commands.ts';
@@ -24,10 +25,8 @@ const fileMenu = (): MenuEntry[] => [
   ...recentMenuItems(),
 ];
 
-const LINE_SPACING: MenuEntry = {
-  label: 'Line &Spacing',
-  sub: ['lineSpacing9', 'lineSpacing10', 'lineSpacing15', 'lineSpacing20', '-', 'lineSpacing'],
-};
+const LINE_SPACINGS = ids('lineSpacing9 lineSpacing10 lineSpacing15 lineSpacing20 - lineSpacing');
+const LINE_SPACING: MenuEntry = { label: 'Line &Spacing', sub: LINE_SPACINGS };
 
 const ORDER: MenuEntry = { label: '&Order', sub: ids('bringToFront sendToBack bringForward sendBackward') };
 const ALIGN: MenuEntry = {
@@ -139,10 +138,8 @@ export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEnt
   ];
 }
 
-/** Font, size and colour, which are more than buttons. */
-function fontControls(app: SlideApp, format: TextFormat): HTMLElement[] {
-  const font = combo({
-    id: 'font',
+const fontBox = (app: SlideApp, format: TextFormat): HTMLElement =>
+  combo({
     tip: 'Font',
     width: 150,
     value: () => format.state().font ?? '',
@@ -152,8 +149,9 @@ function fontControls(app: SlideApp, format: TextFormat): HTMLElement[] {
     enabled: () => format.isUsable,
     onChange: (name) => app.setFontName(name),
   });
-  const size = combo({
-    id: 'font-size',
+
+const sizeBox = (app: SlideApp, format: TextFormat): HTMLElement =>
+  combo({
     tip: 'Font Size',
     width: 56,
     value: () => format.state().sz ?? '',
@@ -161,13 +159,14 @@ function fontControls(app: SlideApp, format: TextFormat): HTMLElement[] {
     enabled: () => format.isUsable,
     onChange: (points) => app.setFontSize(Number.parseFloat(points)),
   });
-  return [font, size];
-}
+
+const pickFontColor = (app: SlideApp) => (_: unknown, element: HTMLElement) =>
+  colorMenu(element, { mode: 'font', grid: true }, (pick) => app.pickFontColor(pick));
+
+/** The button gives the last colour again, the arrow lets the user choose another. */
+const shapeColor = (id: string): RibbonControl => ({ split: id, menu: (_, element) => exec(id, element) });
 
 export function addToolbars(container: HTMLElement, app: SlideApp, format: TextFormat): void {
-  const color = tbSplit('fontColor', (_, element) =>
-    colorMenu(element, { mode: 'font', grid: true }, (pick) => app.pickFontColor(pick)),
-  );
   container.append(
     toolbar('standard', 'Standard', [
       'newFile',
@@ -183,9 +182,10 @@ export function addToolbars(container: HTMLElement, app: SlideApp, format: TextF
       'insertTextBox',
     ]),
     toolbar('formatting', 'Formatting', [
-      ...fontControls(app, format),
+      fontBox(app, format),
+      sizeBox(app, format),
       ...ids('bold italic underline |'),
-      color,
+      tbSplit('fontColor', pickFontColor(app)),
       ...ids('| alignLeft alignCenter alignRight | bullets numbering decIndent incIndent'),
     ]),
     toolbar('drawing', 'Drawing', [
@@ -201,83 +201,183 @@ export function addToolbars(container: HTMLElement, app: SlideApp, format: TextF
   );
 }
 
-export const ribbonSpec = (): RibbonSpec => ({
+/** Tabs for what is selected, beside the ones that are always there. */
+const toolsFor = ({ objects }: SlideEditor): RibbonSpec['contextual'] => [
+  {
+    id: 'drawingTools',
+    set: 'Drawing Tools',
+    when: () => objects.selection.some(({ kind }) => kind !== 'table'),
+    tabs: [
+      {
+        id: 'drawingFormat',
+        label: 'Format',
+        groups: [
+          {
+            label: 'Styles',
+            items: [...['shapeFill', 'shapeLine'].map(shapeColor), 'editChart', large('cropPicture')],
+            launcher: 'formatObject',
+          },
+          {
+            label: 'Order',
+            items: ids('bringToFront bringForward | sendToBack sendBackward | group ungroup'),
+          },
+          {
+            label: 'Align',
+            items: [
+              row(...ids('objectsLeft objectsCenter objectsRight | distributeAcross')),
+              row(...ids('objectsTop objectsMiddle objectsBottom | distributeDown')),
+            ],
+          },
+          { label: 'Rotate', items: ids('rotateLeft rotateRight | flipAcross flipDown') },
+        ],
+      },
+    ],
+  },
+  {
+    id: 'tableTools',
+    set: 'Table Tools',
+    when: () => objects.selection.length === 1 && objects.selection[0]?.kind === 'table',
+    tabs: [
+      {
+        id: 'tableLayout',
+        label: 'Table',
+        groups: [
+          {
+            label: 'Rows and Columns',
+            items: ids('rowAbove rowBelow deleteRows | columnLeft columnRight deleteColumns'),
+          },
+          { label: 'Merge', items: ids('mergeCells splitCell') },
+          {
+            label: 'Cells',
+            items: [
+              'cellFill',
+              { drop: 'Borders', icon: 'bordersAll', menu: opening([...BORDER_IDS, '-', 'borderColor']) },
+              { drop: 'Table Style', icon: 'tableAutoFormat', menu: opening(BAND_IDS) },
+            ],
+          },
+        ],
+      },
+    ],
+  },
+];
+
+const opening = (entries: MenuEntries) => (anchor: MenuAnchor) => openMenu(entries, anchor);
+
+export const ribbonSpec = (
+  app: SlideApp,
+  presentation: Presentation,
+  editor: SlideEditor,
+  format: TextFormat,
+): RibbonSpec => ({
   tabs: [
     {
       id: 'home',
       label: 'Home',
       groups: [
-        { label: 'Clipboard', items: ['paste', 'cut', 'copy'] },
-        { label: 'Slides', items: ['newSlide', 'duplicateSlide', 'deleteSlide'] },
+        { label: 'Clipboard', items: [large('paste'), ...ids('cut copy')] },
+        {
+          label: 'Slides',
+          items: [
+            large('newSlide'),
+            { drop: 'Layout|slide', icon: 'layout', menu: opening(() => layoutChoices(presentation)) },
+            ...ids('duplicateSlide deleteSlide'),
+          ],
+        },
         {
           label: 'Font',
-          items: ['bold', 'italic', 'underline', 'strike', 'growFont', 'shrinkFont', 'fontColor', 'clearFormat'],
+          items: [
+            row(
+              { make: () => fontBox(app, format) },
+              { make: () => sizeBox(app, format) },
+              ...ids('growFont shrinkFont'),
+            ),
+            row(
+              ...ids('bold italic underline strike subscript superscript |'),
+              { split: 'fontColor', menu: pickFontColor(app) },
+              'clearFormat',
+            ),
+          ],
+          icon: 'font',
         },
         {
           label: 'Paragraph',
           items: [
-            'bullets',
-            'numbering',
-            'decIndent',
-            'incIndent',
-            'alignLeft',
-            'alignCenter',
-            'alignRight',
-            'justify',
+            row(...ids('bullets numbering | decIndent incIndent |'), {
+              drop: 'Line Spacing',
+              icon: 'lineSpacing',
+              menu: opening(LINE_SPACINGS),
+            }),
+            row(...ids('alignLeft alignCenter alignRight justify')),
+          ],
+          icon: 'paragraph',
+        },
+        {
+          label: 'Drawing',
+          items: [
+            { drop: 'Shapes', icon: 'autoshapes', size: 'large', menu: opening(shapeItems) },
+            { drop: 'Arrange', icon: 'bringFront', size: 'large', menu: opening(ARRANGE) },
+            ...['shapeFill', 'shapeLine'].map(shapeColor),
           ],
         },
-        { label: 'Editing', items: ['find', 'replace', 'selectAll'] },
+        { label: 'Editing', items: ids('find replace selectAll') },
       ],
     },
     {
       id: 'insert',
       label: 'Insert',
       groups: [
-        { label: 'Slides', items: ['newSlide'] },
-        { label: 'Objects', items: ids('insertPicture insertTextBox insertTable insertChart') },
-        { label: 'Draw', items: ids('drawLine drawArrow drawRectangle drawOval drawElbow drawFreeform') },
-        { label: 'Text', items: ['hyperlink', 'headerFooter'] },
-        { label: 'Ground', items: ['background'] },
+        { label: 'Slides', items: [large('newSlide')] },
+        { label: 'Tables', items: [large('insertTable')] },
+        {
+          label: 'Illustrations',
+          items: [
+            large('insertPicture'),
+            { drop: 'Shapes', icon: 'autoshapes', size: 'large', menu: opening(shapeItems) },
+            ...ids('insertClipArt insertChart insertTextBox'),
+          ],
+        },
+        { label: 'Lines', items: ids('drawLine drawArrow drawElbow | drawFreeform drawCurve') },
+        { label: 'Links', items: ids('hyperlink removeLink') },
+        { label: 'Text', items: [large('headerFooter')] },
       ],
     },
     {
-      id: 'arrange',
-      label: 'Arrange',
+      id: 'design',
+      label: 'Design',
       groups: [
-        { label: 'Look', items: ids('shapeFill shapeLine formatObject cropPicture') },
-        { label: 'Order', items: ids('bringToFront sendToBack bringForward sendBackward group ungroup') },
-        { label: 'Align', items: ids('objectsLeft objectsCenter objectsRight objectsTop objectsMiddle objectsBottom') },
-        { label: 'Turn', items: ids('rotateLeft rotateRight flipAcross flipDown') },
-      ],
-    },
-    {
-      id: 'table',
-      label: 'Table',
-      groups: [
-        { label: 'Rows and Columns', items: ids('rowAbove rowBelow columnLeft columnRight deleteRows deleteColumns') },
-        { label: 'Cells', items: ids('mergeCells splitCell cellFill') },
-        { label: 'Borders', items: ids('bordersAll bordersOut bordersNone borderColor') },
+        {
+          label: 'Themes',
+          items: [{ drop: 'Design', icon: 'design', size: 'large', menu: opening(designItems) }],
+        },
+        { label: 'Customize', items: [large('background')] },
       ],
     },
     {
       id: 'slideshow',
       label: 'Slide Show',
       groups: [
-        { label: 'Start', items: ['showFromStart', 'showFromCurrent'] },
-        { label: 'Timings', items: ['rehearse', 'clearTimings'] },
+        { label: 'Start', items: ids('showFromStart showFromCurrent').map(large) },
+        { label: 'Set Up', items: ids('hideSlide rehearse clearTimings') },
       ],
     },
     {
       id: 'view',
       label: 'View',
       groups: [
-        { label: 'Views', items: ['viewNormal', 'viewSorter', 'slidesPane'] },
-        { label: 'Zoom', items: ['zoomFit', 'zoomIn', 'zoomOut'] },
+        { label: 'Views', items: ids('viewNormal viewSorter').map(large) },
+        { label: 'Show', items: ids('slidesPane') },
+        { label: 'Zoom', items: ids('zoomFit zoomIn zoomOut') },
       ],
     },
   ],
-  contextual: [],
-  qat: ['save', 'undo', 'redo'],
+  contextual: toolsFor(editor),
+  qat: ids('save undo redo showFromCurrent'),
   file: fileMenu,
-  icons: {},
+  icons: {
+    removeLink: 'close',
+    splitCell: 'split',
+    flipAcross: 'flipAcross',
+    flipDown: 'flipDown',
+    clearTimings: 'eraser',
+  },
 });

@@ -1,4 +1,5 @@
 import type { Theme } from '../drawing/model.ts';
+import { t } from '../page/i18n.ts';
 import { autoColor } from './colors.ts';
 import type { ChartGroup, ChartRecord } from './model.ts';
 
@@ -86,11 +87,12 @@ export function syncV2(chart: ChartRecord, previousKind?: string, theme?: Theme)
 
 /** What a new chart shows. */
 export function sample(): ChartRecord {
-  const series = [
-    { name: 'Series 1', vals: [4.3, 2.5, 3.5, 4.5] },
-    { name: 'Series 2', vals: [2.4, 4.4, 1.8, 2.8] },
-    { name: 'Series 3', vals: [2, 2, 3, 5] },
+  const values = [
+    [4.3, 2.5, 3.5, 4.5],
+    [2.4, 4.4, 1.8, 2.8],
+    [2, 2, 3, 5],
   ];
-  const cats = ['Category 1', 'Category 2', 'Category 3', 'Category 4'];
+  const series = values.map((vals, i) => ({ name: t('Series {0}', i + 1), vals }));
+  const cats = [1, 2, 3, 4].map((n) => t('Category {0}', n));
   return syncV2({ v: 2, kind: 'col', title: '', legend: 'b', gridY: true, labels: false, cats, series, fsz: 10 });
 }

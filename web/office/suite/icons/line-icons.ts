@@ -37,6 +37,16 @@ const OWN: Record<string, string> = {
   bordersDiagDown: faint + path('m5 5 14 14'),
   bordersDiagUp: faint + path('M5 19 19 5'),
   hline: path('M4 12h16'),
+  listLevels: path('M4 6h.1M8 6h12M8 12h.1M12 12h8M12 18h.1M16 18h4'),
+  portrait: `<rect x="6" y="3" width="12" height="18" rx="1.5"/>`,
+  landscape: `<rect x="3" y="6" width="18" height="12" rx="1.5"/>`,
+  zoomOut: `<circle cx="11" cy="11" r="7"/>${path('m20 20-4-4M8 11h6')}`,
+  fitWidth: `<rect x="4" y="4" width="16" height="16" rx="1.5"/>${path('M7.5 12h9m-6.5-2.5-2.5 2.5 2.5 2.5m4-5 2.5 2.5-2.5 2.5')}`,
+  actualSize: `<rect x="3" y="5" width="18" height="14" rx="1.5"/>${path('m7 10 1.5-1v6M12 10.5v.1M12 14v.1M15 10l1.5-1v6')}`,
+  flipAcross: path('M12 3v18M9 7v10H3.5ZM15 7v10h5.5Z'),
+  flipDown: path('M3 12h18M7 9h10V3.5ZM7 15h10v5.5Z'),
+  freezeRow: `<rect x="4" y="4" width="16" height="16" rx="1"/>${path('M4 9.5h16M6.5 6.8h11')}`,
+  freezeColumn: `<rect x="4" y="4" width="16" height="16" rx="1"/>${path('M9.5 4v16M6.8 6.5v11')}`,
 };
 
 /** Drawings under the names that the rest of the program has for them. */

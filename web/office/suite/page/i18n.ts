@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../src/common/json.ts';
+import { chinese } from '../chinese/chinese.ts';
 import type { Translation } from '../contract.ts';
 import { normalizeLanguage } from './language.ts';
 import { pseudoLocalized } from './pseudo-locale.ts';
@@ -117,6 +118,8 @@ export const i18n: Translation = createTranslation({
     return response.ok ? response.json() : null;
   },
 });
+
+if (i18n.lang === 'zh-CN') i18n.setOverride(chinese.override);
 
 export const t = i18n.t;
 

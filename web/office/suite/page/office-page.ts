@@ -1,5 +1,6 @@
 import type { AnyPage, OfficePage } from '../contract.ts';
 import { bus } from '../core/bus.ts';
+import { $ } from '../core/dom.ts';
 import { FONT_LIST, fontStack, SIZE_LIST } from '../core/fonts.ts';
 import { APP_ID, APP_NAME } from '../core/page-identity.ts';
 import { buildPDF } from '../core/pdf.ts';
@@ -7,6 +8,9 @@ import { exposed } from '../core/replaceable.ts';
 import { store } from '../core/store.ts';
 import { startEmbedding } from '../embedding/adapter.ts';
 import { saveFile } from '../files/save.ts';
+import { createKeyTips } from '../ribbon/key-tips.ts';
+import { ribbonControls } from '../ribbon/ribbon.ts';
+import { createCommandSearch } from '../search/search-box.ts';
 import { startToolkit, ui } from '../ui/toolkit.ts';
 import { documentModules } from './document-modules.ts';
 import { i18n, N, t } from './i18n.ts';
@@ -16,7 +20,7 @@ import { VERSION } from './versions.ts';
 /** What an app adds to the page's `L`. */
 export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> &
   Pick<Page, 'ribbonSpec'> &
-  Partial<Pick<Page, 'ribbonUI' | 'assistant'>>;
+  Partial<Pick<Page, 'assistant'>>;
 
 /**
  * Makes the page's two globals and starts what every page does by itself. The app's members come with their getters, so
@@ -30,9 +34,21 @@ export function startOfficePage<Page extends AnyPage>(members: AppMembers<Page>)
     ...Object.getOwnPropertyDescriptors(members),
   }) as unknown as Page;
   Object.assign(window, { L: page });
+  startCommandBars(page);
   startSuite();
   startToolkit();
   startEmbedding(i18n);
   void i18n.ready.then(() => i18n.translateTree(document.documentElement));
   return page;
+}
+
+/** The ribbon, its keys and the search, which every page builds from what its app says of its commands. */
+function startCommandBars(page: AnyPage): void {
+  const spec = () => page.ribbonSpec();
+  Object.assign(ui, createCommandSearch(spec));
+  const controls = ribbonControls(spec, ui.searchBox);
+  page.ribbonUI = controls;
+  ui.barKeys = createKeyTips(() => controls.ribbon);
+  $('.menurow')?.append(ui.searchBox());
+  controls.init();
 }

@@ -1,3 +1,4 @@
+import { chinese } from '../chinese/chinese.ts';
 import type { Suite } from '../contract.ts';
 import { exposed } from '../core/replaceable.ts';
 import { adapter } from '../embedding/adapter.ts';
@@ -85,6 +86,7 @@ export const MO = Object.defineProperties(
     showLicenses,
     about,
     ostrel: adapter,
+    ostrelZh: chinese,
   },
   Object.getOwnPropertyDescriptors(exposed({ changed })),
 ) as unknown as Suite;

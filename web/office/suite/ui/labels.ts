@@ -11,6 +11,18 @@ export function stripAmp(text: string): string {
   return plainAmp(t(text));
 }
 
+const ELLIPSIS = /(?:\.\.\.|…)$/;
+
+/** A label as a name: translated, without access key and without the dots that promise a dialog. */
+export function labelText(text: string): string {
+  return stripAmp(text).replace(ELLIPSIS, '').trim();
+}
+
+/** The same in English, whatever the page speaks. */
+export function englishLabel(text: string): string {
+  return plainAmp(text).replace(ELLIPSIS, '').trim();
+}
+
 /** Markup of a label, with its access key underlined. */
 export function ampHTML(text: string): string {
   return markedHTML(t(text));

@@ -16,7 +16,7 @@ export type DropOpener = (anchor: MenuAnchor, element: HTMLElement) => void;
 const ARROW = '<span class="dd-arrow"></span>';
 
 /** A press on the chrome is not to take the focus, and with it the selection, from the document. */
-function keepFocus(element: HTMLElement): void {
+export function keepFocus(element: HTMLElement): void {
   element.addEventListener('pointerdown', (event) => event.preventDefault());
 }
 

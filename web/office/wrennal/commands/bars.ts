@@ -1,6 +1,7 @@
 import type { BarMenu, MenuEntry, RibbonSpec } from '../../suite/contract.ts';
 import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
+import { labelled, large, row } from '../../suite/ribbon/items.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import type { Editor } from '../edit/editor.ts';
@@ -183,40 +184,39 @@ function styleEntries(editor: Editor): MenuEntry[] {
   ];
 }
 
-/** Style, font and size, which are more than buttons. */
-function textControls(app: WordApp, editor: Editor): HTMLElement[] {
-  const enabled = () => !editor.readOnly && editor.selection !== null;
-  const style = combo({
-    id: 'style',
+const mayFormat = (editor: Editor) => () => !editor.readOnly && editor.selection !== null;
+
+const styleBox = (app: WordApp, editor: Editor): HTMLElement =>
+  combo({
     tip: 'Style',
     width: 120,
     value: () => app.styleBox(),
     options: () => shownStyles(editor.doc).map((each) => ({ value: each.id, label: styleDisplayName(each) })),
-    enabled,
+    enabled: mayFormat(editor),
     onChange: (name) => app.applyStyleByName(name),
   });
-  const font = combo({
-    id: 'font',
+
+const fontBox = (app: WordApp, editor: Editor): HTMLElement =>
+  combo({
     tip: 'Font',
     width: 150,
     value: () => editor.uniformRun('font') ?? '',
     options: () => [...FONT_LIST],
     preview: (name) => fontStack(name),
     note: (name) => fontNote(name) || undefined,
-    enabled,
+    enabled: mayFormat(editor),
     onChange: (name) => app.setFont(name),
   });
-  const size = combo({
-    id: 'font-size',
+
+const sizeBox = (app: WordApp, editor: Editor): HTMLElement =>
+  combo({
     tip: 'Font Size',
     width: 56,
     value: () => editor.uniformRun('sz') ?? '',
     options: () => [...SIZE_LIST],
-    enabled,
+    enabled: mayFormat(editor),
     onChange: (points) => app.setFontSize(Number.parseFloat(points)),
   });
-  return [style, font, size];
-}
 
 export function addToolbars(container: HTMLElement, app: WordApp, editor: Editor): void {
   container.append(
@@ -226,7 +226,7 @@ export function addToolbars(container: HTMLElement, app: WordApp, editor: Editor
       ),
     ]),
     toolbar('formatting', 'Formatting', [
-      ...textControls(app, editor),
+      ...[styleBox, fontBox, sizeBox].map((make) => make(app, editor)),
       ...ids('bold italic underline |'),
       tbSplit('highlight', (_, element) => highlightMenu(app, element)),
       tbSplit('fontColor', (_, element) => fontColorMenu(app, element)),
@@ -296,28 +296,46 @@ const toolsFor = (editor: Editor, objects: ObjectLayer): RibbonSpec['contextual'
   },
 ];
 
-export const ribbonSpec = (editor: Editor, objects: ObjectLayer): RibbonSpec => ({
+export const ribbonSpec = (app: WordApp, editor: Editor, objects: ObjectLayer): RibbonSpec => ({
   tabs: [
     {
       id: 'home',
       label: 'Home',
       groups: [
-        { label: 'Clipboard', items: ids('paste cut copy painter') },
+        { label: 'Clipboard', items: [large('paste'), ...ids('cut copy painter')] },
         {
           label: 'Font',
-          items: ids(
-            'bold italic underline strike subscript superscript growFont shrinkFont highlight fontColor changeCase clearFormat',
-          ),
+          items: [
+            row(
+              { make: () => fontBox(app, editor) },
+              { make: () => sizeBox(app, editor) },
+              ...ids('growFont shrinkFont changeCase'),
+            ),
+            row(
+              ...ids('bold italic underline strike subscript superscript |'),
+              { split: 'highlight', menu: (_, element) => highlightMenu(app, element) },
+              { split: 'fontColor', menu: (_, element) => fontColorMenu(app, element) },
+              'clearFormat',
+            ),
+          ],
           launcher: 'font',
+          icon: 'font',
         },
         {
           label: 'Paragraph',
-          items: ids(
-            'bullets numbering listStyles decIndent incIndent alignLeft alignCenter alignRight justify lineSpacing bordersShading',
-          ),
+          items: [
+            row(...ids('bullets numbering listStyles | decIndent incIndent')),
+            row(...ids('alignLeft alignCenter alignRight justify | lineSpacing bordersShading')),
+          ],
           launcher: 'paragraph',
+          icon: 'paragraph',
         },
-        { label: 'Styles', items: ids('styleNormal styleH1 styleH2 styleH3'), launcher: 'styles' },
+        {
+          label: 'Styles',
+          items: [row({ make: () => styleBox(app, editor) }), row(...ids('styleNormal styleH1 styleH2').map(labelled))],
+          launcher: 'styles',
+          icon: 'styles',
+        },
         { label: 'Editing', items: ids('find replace selectAll') },
       ],
     },
@@ -325,12 +343,15 @@ export const ribbonSpec = (editor: Editor, objects: ObjectLayer): RibbonSpec => 
       id: 'insert',
       label: 'Insert',
       groups: [
-        { label: 'Pages', items: ids('pageBreak sectionNextPage') },
-        { label: 'Tables', items: ids('insertTable') },
-        { label: 'Illustrations', items: ids('insertPicture insertShape insertTextBox') },
+        { label: 'Pages', items: ids('pageBreak columnBreak sectionNextPage') },
+        { label: 'Tables', items: [large('insertTable')] },
+        {
+          label: 'Illustrations',
+          items: [large('insertPicture'), large('insertShape'), ...ids('insertClipArt insertChart insertTextBox')],
+        },
         { label: 'Links', items: ids('hyperlink bookmark') },
         { label: 'Header and Footer', items: ids('editHeader editFooter pageNum') },
-        { label: 'Text', items: ids('date symbol') },
+        { label: 'Text', items: ids('date time symbol') },
       ],
     },
     {
@@ -345,24 +366,27 @@ export const ribbonSpec = (editor: Editor, objects: ObjectLayer): RibbonSpec => 
       id: 'references',
       label: 'References',
       groups: [
-        { label: 'Table of Contents', items: ids('toc updateTOC') },
-        { label: 'Notes', items: ids('footnote endnote') },
+        { label: 'Table of Contents', items: [large('toc'), 'updateTOC'] },
+        { label: 'Notes', items: [large('footnote'), 'endnote'] },
       ],
     },
     {
       id: 'review',
       label: 'Review',
       groups: [
-        { label: 'Tracking', items: ids('trackChanges reviewerName') },
-        { label: 'Changes', items: ids('acceptChange rejectChange acceptAll rejectAll prevChange nextChange') },
         { label: 'Proofing', items: ids('wordCount') },
+        { label: 'Tracking', items: [large('trackChanges'), 'reviewerName'] },
+        {
+          label: 'Changes',
+          items: [large('acceptChange'), large('rejectChange'), ...ids('prevChange nextChange | acceptAll rejectAll')],
+        },
       ],
     },
     {
       id: 'view',
       label: 'View',
       groups: [
-        { label: 'Views', items: ids('viewPrint viewWeb viewReading') },
+        { label: 'Views', items: ids('viewPrint viewWeb viewReading').map(large) },
         { label: 'Show', items: ids('docMap styles') },
         { label: 'Zoom', items: ids('zoomIn zoomOut zoomPageWidth') },
       ],
@@ -371,5 +395,22 @@ export const ribbonSpec = (editor: Editor, objects: ObjectLayer): RibbonSpec => 
   contextual: toolsFor(editor, objects),
   qat: ['save', 'undo', 'redo'],
   file: fileMenu,
-  icons: {},
+  icons: {
+    listStyles: 'listLevels',
+    portrait: 'portrait',
+    landscape: 'landscape',
+    sectionNextPage: 'pageBreak',
+    sectionContinuous: 'pageBreak',
+    reviewerName: 'users',
+    acceptAll: 'checkSquare',
+    rejectAll: 'close',
+    zoomPageWidth: 'fitWidth',
+    splitCells: 'split',
+    distributeCols: 'columns',
+    altText: 'comment',
+    objectSize: 'expand',
+    titlePage: 'pageSetup',
+    evenAndOdd: 'copy',
+    closeHeader: 'close',
+  },
 });
