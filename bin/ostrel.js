@@ -4,7 +4,10 @@ import module from 'node:module';
 import { fileURLToPath } from 'node:url';
 
 const root = new URL('../', import.meta.url);
-const program = new URL('dist/node/cli.js', root);
+// The desktop has an entry of its own: a second launch must touch no file before it knows that it is one.
+const [word, ...args] = process.argv.slice(2);
+const entry = word === 'desktop' && !args.includes('--help') && !args.includes('-h') ? 'desktop' : 'cli';
+const program = new URL(`dist/node/${entry}.js`, root);
 
 function giveUp(problem) {
   console.error(`ostrel: ${problem}; run "npm start" in ${fileURLToPath(root)} once.`);

@@ -38,6 +38,8 @@ const SUBCOMMANDS: Record<string, Subcommand> = {
     (await import('./web/run-web.ts')).runWeb(config, paths, logger, args, i18n),
   restart: async ({ config, paths, i18n }, args) =>
     (await import('./web/run-restart.ts')).runRestart(config, paths, args, i18n),
+  // The launcher opens the window; only a question about it comes here.
+  desktop: help,
   version,
   '-v': version,
   '--version': version,

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { BrowserConfig } from '../../../common/config.ts';
+import { codedError } from '../../../common/errors.ts';
 import { expandHome } from '../../../platform/foundation/paths.ts';
 import { ostrelUserDataDir } from '../data-root.ts';
 import { detectDefaultBrowserKind, type Detection } from './default-browser.ts';
@@ -41,7 +42,7 @@ export function resolveBrowserLaunch(config: Partial<BrowserConfig>, detection: 
 function chooseInstalled(detection: Detection): Choice {
   const installed = listInstalledBrowsers(detection);
   const [first] = installed;
-  if (!first) throw new Error(NO_BROWSER);
+  if (!first) throw codedError('NO_BROWSER', NO_BROWSER);
 
   const preferred = detectDefaultBrowserKind(detection);
   const match = installed.find(({ kind }) => kind === preferred?.kind);

@@ -1,5 +1,5 @@
 import type { Config } from '../../../common/config.ts';
-import { errorMessage, errorTrace } from '../../../common/errors.ts';
+import { errorMessage } from '../../../common/errors.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import { securityStartupIssues } from '../../../platform/foundation/config/checks/security.ts';
 import { webStartMode } from '../../../platform/foundation/config/validation.ts';
@@ -7,6 +7,7 @@ import type { I18n, Translate } from '../../../platform/foundation/i18n/i18n.ts'
 import { LAUNCHER_FILE } from '../../../platform/foundation/install-tree.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
+import { logEveryEnd } from '../../../platform/foundation/log/process-end.ts';
 import type { Paths } from '../../../platform/foundation/paths.ts';
 import { takeHandedSecret } from '../../../platform/foundation/restart/handed-secret.ts';
 import { clearWebManifest, runFile, writeWebManifest } from '../../../platform/foundation/restart/run-files.ts';
@@ -94,17 +95,4 @@ function announce(t: Translate, { url, token, generatedToken }: ServerAddress): 
     t(generatedToken ? 'web.tokenGenerated' : 'web.tokenRequired', { token }),
     c.gray(t('web.stopHint')),
   );
-}
-
-/** A service manager may not keep standard error, and the log is then the only record of a crash. */
-function logEveryEnd(logger: Logger): void {
-  for (const kind of ['uncaughtException', 'unhandledRejection']) {
-    process.on(kind, (error: unknown) => {
-      const stack = (error instanceof Error && error.stack) || '';
-      logger.error(EVENTS.error.uncaught, { kind, error: errorMessage(error), stack });
-      process.stderr.write(`${errorTrace(error)}\n`);
-      process.exit(1);
-    });
-  }
-  process.on('exit', (code) => logger.warn(EVENTS.process.exit, { pid: process.pid, code }));
 }

@@ -19,6 +19,7 @@ export default {
   'index.help.resume': 'resume [id]              Continue the latest session, or the one with this id',
   'index.help.skills': 'skills                   List the installed skills',
   'index.help.kb': 'kb <command>             List, import, export and check knowledge bases',
+  'index.help.desktop': 'desktop                  Open the desktop in a window of its own',
   'index.help.web': 'web [options]            Serve the desktop (--open, --port, --host, --token)',
   'index.help.restart': 'restart [--force]        Restart the web server, or start it if it is down',
   'index.help.mcp': 'mcp                      List the configured MCP servers',

@@ -47,4 +47,30 @@ export default {
   'desktopClient.notReady': 'The update is not ready yet.',
   'desktopClient.invalidAction': 'The desktop app does not know this action.',
   'desktopClient.failed': 'That did not work. Try again in a moment.',
+
+  'desktopClient.startFailed': 'VovazoRE could not start. Close this window and open it again.',
+  'desktopClient.instanceRunning': 'Another VovazoRE is using the same data. Quit it first, then open this one again.',
+  'desktopClient.noDisplay':
+    'There is no screen here to open the window on. Run this from a desktop session, or use "ostrel web" and open its address in any browser.',
+  'desktopClient.noBrowser':
+    'The window needs Chrome, Chromium, Edge or Brave. Install one of them or set browser.executablePath in {file}, or use "ostrel web" and open its address in any browser.',
+  'desktopClient.windowFailed':
+    'The window could not be opened: {error}\nUpdate the browser or name another one in {file} as browser.executablePath, or use "ostrel web" and open its address in any browser.',
+
+  'web.nativeToolTitle': 'Let This App Use a Tool?',
+  'web.nativeActionTitle': 'Allow This Action?',
+  'web.nativeConfigTitle': 'Change the Workspace?',
+  'web.nativeAccessTitle': 'Allow Full Access?',
+  'web.nativeApp': 'App: {value}',
+  'web.nativeRequest': 'Tool: {value}',
+  'web.nativeWorkspace': 'Workspace: {value}',
+  'web.nativeArgs': 'It would be called with: {value}',
+  'web.nativeActionSummary': 'VovazoRE needs your approval to go on.',
+  'web.nativeAccessSummary':
+    'In this chat the agent will run commands and change files without asking you first. Allow it only for work you trust. Full access ends when you leave the chat.',
+  'web.nativeDeny': 'Deny',
+  'web.nativeAllowOnce': 'Allow Once',
+  'web.nativeAllowChat': 'Allow for This Chat',
+  'web.nativeAllowAlways': 'Always Allow',
+  'web.nativeAlwaysHint': '“Always Allow” lets every app use this tool from now on, without asking.',
 } as const;

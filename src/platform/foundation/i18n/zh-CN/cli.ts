@@ -20,6 +20,7 @@ export default {
   'index.help.resume': 'resume [id]              继续最近的会话，或指定 id 的会话',
   'index.help.skills': 'skills                   列出已安装的技能',
   'index.help.kb': 'kb <命令>                查看、导入、导出和检查知识库',
+  'index.help.desktop': 'desktop                  在独立窗口中打开桌面',
   'index.help.web': 'web [选项]               启动网页桌面（--open、--port、--host、--token）',
   'index.help.restart': 'restart [--force]        重启网页服务；未运行时直接启动',
   'index.help.mcp': 'mcp                      列出已配置的 MCP 服务器',

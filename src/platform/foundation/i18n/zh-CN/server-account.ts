@@ -48,4 +48,30 @@ export default {
   'desktopClient.notReady': '更新尚未准备好。',
   'desktopClient.invalidAction': '桌面客户端不支持该操作。',
   'desktopClient.failed': '操作失败，请稍后重试。',
+
+  'desktopClient.startFailed': 'VovazoRE 未能启动，请关闭此窗口后重新打开。',
+  'desktopClient.instanceRunning': '另一个 VovazoRE 正在使用同一份数据，请先退出它，再重新打开。',
+  'desktopClient.noDisplay':
+    '当前环境没有可以显示窗口的屏幕。请在桌面会话中运行，或改用 “ostrel web”，再用任意浏览器打开它给出的地址。',
+  'desktopClient.noBrowser':
+    '显示窗口需要 Chrome、Chromium、Edge 或 Brave。请安装其中一个，或在 {file} 中设置 browser.executablePath；也可以改用 “ostrel web”，再用任意浏览器打开它给出的地址。',
+  'desktopClient.windowFailed':
+    '无法打开窗口：{error}\n请更新浏览器，或在 {file} 中用 browser.executablePath 指定另一个；也可以改用 “ostrel web”，再用任意浏览器打开它给出的地址。',
+
+  'web.nativeToolTitle': '允许此应用使用工具吗？',
+  'web.nativeActionTitle': '允许此操作吗？',
+  'web.nativeConfigTitle': '要更改工作区吗？',
+  'web.nativeAccessTitle': '要开启完全访问吗？',
+  'web.nativeApp': '应用：{value}',
+  'web.nativeRequest': '工具：{value}',
+  'web.nativeWorkspace': '工作区：{value}',
+  'web.nativeArgs': '调用参数：{value}',
+  'web.nativeActionSummary': '需要你的许可才能继续。',
+  'web.nativeAccessSummary':
+    '开启后，智能体在本对话中执行命令、修改文件时将不再询问你。请仅在信任当前任务时开启，离开对话后会自动关闭。',
+  'web.nativeDeny': '拒绝',
+  'web.nativeAllowOnce': '允许一次',
+  'web.nativeAllowChat': '在本对话中允许',
+  'web.nativeAllowAlways': '始终允许',
+  'web.nativeAlwaysHint': '选择“始终允许”后，所有应用都可以直接使用该工具，不再询问。',
 } satisfies Translation<typeof en>;

@@ -1,0 +1,216 @@
+import { join } from 'node:path';
+import { errorMessage, hasErrorCode } from '../../common/errors.ts';
+import type { PermDecision } from '../../common/protocol/payloads/invoke.ts';
+import { loadConfig, migrateConfigSecrets } from '../../platform/foundation/config/store.ts';
+import { initializeDefaultHome } from '../../platform/foundation/home/move.ts';
+import { createI18n, type Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { EVENTS, type LogEvent } from '../../platform/foundation/log/events.ts';
+import { Logger, type LoggerOptions, type LogLevel } from '../../platform/foundation/log/logger.ts';
+import { logEveryEnd } from '../../platform/foundation/log/process-end.ts';
+import { purgeOldLogs } from '../../platform/foundation/log/purge.ts';
+import { oneAtATime } from '../../platform/foundation/one-at-a-time.ts';
+import { ensurePaths, type Paths } from '../../platform/foundation/paths.ts';
+import { applyRuntimeEnv } from '../../platform/foundation/process/runtime-env.ts';
+import { writeRestartDone } from '../../platform/foundation/restart/run-files.ts';
+import { explained } from '../cli/output.ts';
+import { createBackEnd, StartupError } from './back-end.ts';
+import type { PathPatch } from './launch/environment.ts';
+import type { Instance } from './launch/instance.ts';
+import { desktopUiLanguage, preferredLanguages } from './launch/language.ts';
+import { createDiagnosticBuffer, type DiagnosticBuffer } from './support/diagnostics.ts';
+import { createHostSupport } from './support/host-support.ts';
+import { type AppWindow, openAppWindow } from './window/app-window.ts';
+import { type PermissionPayload, showPermissionDialog } from './window/permission-dialog.ts';
+
+/** How long the sessions may take to be saved before the process ends regardless. */
+const SHUTDOWN_TIMEOUT_MS = 8000;
+
+interface Launch {
+  /** The desktop host's own. */
+  paths: Paths;
+  instance: Instance;
+  pathPatch: PathPatch;
+}
+
+/** Serves the shell from this process and shows it in a window, until the user closes that. */
+export async function runDesktop({ paths, instance, pathPatch }: Launch): Promise<void> {
+  initializeDefaultHome();
+  ensurePaths(paths);
+  migrateConfigSecrets(paths.config);
+  let { config } = loadConfig(paths.config);
+  const diagnostics = createDiagnosticBuffer();
+  const logger = new HostLogger(diagnostics, { dir: paths.logs, level: config.logging.level });
+  purgeOldLogs(paths.logs, config.logging.retentionDays);
+  applyRuntimeEnv(config);
+  logEveryEnd(logger);
+
+  const { pid, platform, versions } = process;
+  const hostDir = join(paths.root, 'desktop');
+  const runtime: Partial<Record<string, string>> = { node: versions.node };
+  /** A rebuild, a recovery and the shutdown each want the server for themselves. */
+  const inTurn = oneAtATime();
+  let window: AppWindow | undefined;
+  let shuttingDown = false;
+  let permissionPending = false;
+
+  const support = createHostSupport({
+    hostDir,
+    runtime,
+    diagnostics,
+    logger,
+    getConfig: () => config,
+    normalizeImage(bytes) {
+      if (!window) throw new Error('invalid image');
+      return window.encodeJpeg(bytes, 0.85);
+    },
+    async prepareInstall() {
+      backEnd.leave();
+      await inTurn(() => backEnd.stop('shutdown'));
+    },
+    recoverInstall: () => inTurn(serve),
+    quit: () => void quit(),
+  });
+  const backEnd = createBackEnd({
+    paths,
+    logger,
+    desktopSupport: support,
+    desktopConfirm: confirmDesktopPermission,
+    performRestart: rebuild,
+  });
+
+  const languages = () => preferredLanguages(window?.languages ?? []);
+  const speak = (): Translate => createI18n(desktopUiLanguage(languages(), config.ui.language)).t;
+
+  async function openWindow(): Promise<AppWindow> {
+    try {
+      const opened = await openAppWindow(config.browser, join(hostDir, 'browser'));
+      opened.onClose(() => {
+        window = undefined;
+        shutdown('window-close');
+      });
+      runtime.browser = opened.product;
+      return opened;
+    } catch (error) {
+      throw explained(windowProblem(error, speak(), paths.config), error);
+    }
+  }
+
+  /** Starts a server and shows it. When that fails, the window says why. */
+  async function serve(): Promise<void> {
+    if (shuttingDown) return;
+    const t = speak();
+    try {
+      const running = await backEnd.start({ config, t, preferredLanguages: languages() });
+      // The user has not waited for it.
+      if (shuttingDown) return await running.server.close();
+      backEnd.publish(running);
+      await openMainWindow(running.addr.url, running.addr.token);
+    } catch (error) {
+      if (shuttingDown) return;
+      if (!(error instanceof StartupError)) logger.error(EVENTS.desktop.listenFailed, { error: errorMessage(error) });
+      const startupError = error instanceof StartupError ? error.message : t('desktopClient.startFailed');
+      logger.error(EVENTS.desktop.listenFailed, { error: startupError });
+      await window?.say(t('desktopClient.startFailed'), startupError).catch(() => {});
+      throw new StartupError(startupError, { cause: error });
+    }
+  }
+
+  async function openMainWindow(url: string, token: string): Promise<void> {
+    // It may have been closed while an update was being installed.
+    window ??= await openWindow();
+    const address = new URL(url);
+    await window.setCredential(address.host, token);
+    address.searchParams.set('desktop-language', desktopUiLanguage(languages()));
+    logger.info(EVENTS.desktop.windowOpen, { url });
+    try {
+      await window.load(address.href);
+    } catch (error) {
+      logger.warn(EVENTS.desktop.listenFailed, { url, error: errorMessage(error) });
+    }
+  }
+
+  /** Restarts the server within this process: for the `ostrel` tool, and whenever another account signs in. */
+  function rebuild({ reason = '' }: { reason?: string }): Promise<void> {
+    return inTurn(async () => {
+      if (shuttingDown) return;
+      backEnd.withdraw();
+      await window?.setCredential('', '');
+      await backEnd.stop('restart');
+      ({ config } = loadConfig(paths.config));
+      applyRuntimeEnv(config);
+      writeRestartDone(paths, { reason, kind: 'desktop' });
+      await serve();
+    });
+  }
+
+  async function confirmDesktopPermission(payload: PermissionPayload): Promise<PermDecision> {
+    if (permissionPending || !window) return 'deny';
+    permissionPending = true;
+    try {
+      // The user may have chosen another language since the start.
+      const { ui } = loadConfig(paths.config).config;
+      const { t } = createI18n(desktopUiLanguage(languages(), ui.language));
+      return await showPermissionDialog({ parent: window, payload, t });
+    } finally {
+      permissionPending = false;
+    }
+  }
+
+  function shutdown(reason: string): void {
+    // An installer that is being started ends this process itself, or brings the server back.
+    if (shuttingDown || support.status().update.phase === 'installing') return;
+    shuttingDown = true;
+    logger.info(EVENTS.desktop.shutdown, { reason });
+    setTimeout(() => {
+      logger.warn(EVENTS.desktop.shutdownTimeout, { reason, ms: SHUTDOWN_TIMEOUT_MS });
+      process.exit(0);
+    }, SHUTDOWN_TIMEOUT_MS);
+    backEnd.leave();
+    inTurn(() => backEnd.stop('shutdown')).then(quit, quit);
+  }
+
+  async function quit(): Promise<never> {
+    support.dispose();
+    instance.release();
+    await window?.close();
+    process.exit(0);
+  }
+
+  logger.info(EVENTS.desktop.start, { pid, node: versions.node, v8: versions.v8, platform });
+  if (pathPatch.added.length > 0) {
+    logger.info(EVENTS.desktop.pathPatched, { source: pathPatch.source, added: pathPatch.added });
+  }
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shutdown(signal));
+
+  window = await openWindow();
+  instance.onSecondLaunch((args) => {
+    logger.info(EVENTS.desktop.secondInstance, { args: args.join(',').slice(0, 300) });
+    window?.focus().catch(() => {});
+  });
+  // A failure stands in the window, which stays open until the user closes it.
+  await inTurn(serve).catch(() => {});
+}
+
+/** A logger whose every line also passes through the diagnostics, whatever its level. */
+class HostLogger extends Logger {
+  readonly #diagnostics: DiagnosticBuffer;
+
+  constructor(diagnostics: DiagnosticBuffer, options: LoggerOptions) {
+    super(options);
+    this.#diagnostics = diagnostics;
+  }
+
+  override log(level: LogLevel, event: LogEvent, detail?: object): void {
+    this.#diagnostics.record(event, detail);
+    super.log(level, event, detail);
+  }
+}
+
+/** What to tell whoever started the program, as there is no window to say it in. */
+function windowProblem(error: unknown, t: Translate, file: string): string {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) return t('desktopClient.noDisplay');
+  return hasErrorCode(error, 'NO_BROWSER')
+    ? t('desktopClient.noBrowser', { file })
+    : t('desktopClient.windowFailed', { error: errorMessage(error), file });
+}

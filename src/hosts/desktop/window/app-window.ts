@@ -1,0 +1,194 @@
+import { once } from 'node:events';
+import { pathToFileURL } from 'node:url';
+import type { BrowserConfig } from '../../../common/config.ts';
+import { stringsIn } from '../../../common/json.ts';
+import { type CdpConnection, startOwnBrowser } from '../../../features/browser/own-browser.ts';
+import { pageScript } from '../../../features/browser/page-script.ts';
+import { assetFile } from '../../../platform/foundation/install-tree.ts';
+import { killTree } from '../../../platform/foundation/kill-tree.ts';
+import { waitAtMost } from '../../../platform/foundation/waiting.ts';
+import { evaluate } from './evaluate.ts';
+import { type Extension, loadExtension } from './extension.ts';
+import { guardPages } from './guard.ts';
+import { prepareProfile } from './profile.ts';
+
+export const MAIN_WINDOW = { title: 'VovazoRE', width: 1280, height: 800 };
+
+const LOADER_URL = pathToFileURL(assetFile('hosts/desktop/assets/loader.html')).href;
+/** The loader page's background, which also shows between two pages. */
+const BACKGROUND = { r: 0x14, g: 0x17, b: 0x1c };
+
+const SWITCHES = [
+  `--app=${LOADER_URL}`,
+  `--window-size=${MAIN_WINDOW.width},${MAIN_WINDOW.height}`,
+  `--class=${MAIN_WINDOW.title}`,
+  '--enable-unsafe-extension-debugging',
+  '--auto-accept-this-tab-capture',
+  '--ozone-platform-hint=auto',
+  // Each of these keeps the browser from asking for something, or calling somebody, by itself.
+  '--password-store=basic',
+  '--use-mock-keychain',
+  '--hide-crash-restore-bubble',
+  '--disable-sync',
+  '--disable-background-networking',
+  '--disable-default-apps',
+  '--disable-features=Translate',
+];
+
+const OPEN_TIMEOUT_MS = 30_000;
+const LOAD_TIMEOUT_MS = 60_000;
+const CLOSE_TIMEOUT_MS = 3000;
+/** Of what the browser has printed, when it fails to start. */
+const REPORTED_LINES = 3;
+
+type Listener = () => void;
+
+/** The program's one window: a browser of its own that shows the loader page, and then the shell. */
+export interface AppWindow extends Extension {
+  /** The languages that the browser speaks, the preferred first. */
+  readonly languages: readonly string[];
+  /** The browser's name and version. */
+  readonly product: string;
+  /** Leads the window to an address, and from then on keeps it there. */
+  load(url: string): Promise<void>;
+  /** Shows a status, and an error if there is one, on the loader page. */
+  say(message: string, error?: string): Promise<void>;
+  /** The outcome of a script in the page. */
+  run(script: string): Promise<unknown>;
+  /** Restores the window and brings it to the front. */
+  focus(): Promise<void>;
+  /** Called when the page begins to leave, crashes or closes. Gives the function that removes the listener again. */
+  onPageLeft(listener: Listener): Listener;
+  onClose(listener: Listener): void;
+  close(): Promise<void>;
+}
+
+/** Opens the window on the loader page. */
+export async function openAppWindow(browser: BrowserConfig, userDataDir: string): Promise<AppWindow> {
+  prepareProfile(userDataDir);
+  const { child, cdp, stderr } = startOwnBrowser(browser, { userDataDir, args: SWITCHES });
+  const ended = new Promise((resolve) => child.once('exit', resolve));
+
+  /** Asks the browser to end, so that it can save its profile, and insists a little later. */
+  async function close(): Promise<void> {
+    await waitAtMost(
+      cdp.send('Browser.close').then(
+        () => ended,
+        () => {},
+      ),
+      CLOSE_TIMEOUT_MS,
+    );
+    killTree(child, process.platform !== 'win32', 'SIGKILL');
+  }
+
+  const tooLate = AbortSignal.timeout(OPEN_TIMEOUT_MS);
+  const failed = Promise.race([ended, once(tooLate, 'abort')]).then(() => {
+    throw new Error(stderr().trim().split('\n').slice(-REPORTED_LINES).join('\n') || 'the browser gave no window');
+  });
+  try {
+    return await Promise.race([openOn(cdp, close), failed]);
+  } catch (error) {
+    await close();
+    throw error;
+  } finally {
+    failed.catch(() => {});
+  }
+}
+
+async function openOn(cdp: CdpConnection, close: () => Promise<void>): Promise<AppWindow> {
+  const leaveListeners = new Set<Listener>();
+  const closeListeners = new Set<Listener>();
+  let home = LOADER_URL;
+  let isLeading = false;
+  let closed = false;
+
+  const [page, extension] = await Promise.all([
+    guardPages(cdp, { home: () => home, goHome: () => void load(home).catch(() => {}) }),
+    loadExtension(cdp),
+  ]);
+  const { targetId, sessionId } = page;
+  const own = { sessionId };
+  const run = (script: string) => evaluate(cdp, sessionId, script);
+
+  function pageLeft(): void {
+    for (const listener of leaveListeners) listener();
+  }
+
+  function markClosed(): void {
+    if (closed) return;
+    closed = true;
+    pageLeft();
+    for (const listener of closeListeners) listener();
+  }
+
+  async function load(url: string): Promise<void> {
+    const isFirst = home === LOADER_URL && url !== LOADER_URL;
+    home = url;
+    isLeading = true;
+    const unmask = isFirst ? await maskShell() : undefined;
+    try {
+      const { errorText } = await cdp.send('Page.navigate', { url }, { ...own, timeoutMs: LOAD_TIMEOUT_MS });
+      if (errorText) throw new Error(errorText);
+    } finally {
+      isLeading = false;
+      await unmask?.();
+    }
+  }
+
+  /** Has the next page begin in the loader's colours, so that the one turns into the other. */
+  async function maskShell(): Promise<() => Promise<unknown>> {
+    const source = pageScript('hosts/desktop/assets/dark-mask.js');
+    const { identifier } = await cdp.send('Page.addScriptToEvaluateOnNewDocument', { source }, own);
+    await cdp.send('Emulation.setDefaultBackgroundColorOverride', { color: BACKGROUND }, own);
+    const stop = cdp.on('Page.loadEventFired', () => {
+      stop();
+      cdp.send('Emulation.setDefaultBackgroundColorOverride', undefined, own).catch(() => {});
+    });
+    return () => cdp.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }, own);
+  }
+
+  cdp.onClose(markClosed);
+  cdp.on('Target.detachedFromTarget', (gone) => gone.sessionId === sessionId && markClosed());
+  cdp.on('Inspector.targetCrashed', pageLeft);
+  cdp.on('Page.frameStartedNavigating', ({ frameId }) => frameId === targetId && pageLeft());
+  cdp.on('Page.loadEventFired', () => {
+    // Going back would lead to a page of before, such as the loader.
+    cdp.send('Page.resetNavigationHistory', undefined, own).catch(() => {});
+  });
+  cdp.on('Page.javascriptDialogOpening', ({ type }) => {
+    // What it leads the page away from has lost its server, and "stay" would leave the user with a dead window.
+    if (type !== 'beforeunload' || !isLeading) return;
+    cdp.send('Page.handleJavaScriptDialog', { accept: true }, own).catch(() => {});
+  });
+  await cdp.send('Inspector.enable', undefined, own);
+  await cdp.send('Page.enable', undefined, own);
+
+  return {
+    ...extension,
+    languages: stringsIn(await run('navigator.languages')),
+    product: (await cdp.send('Browser.getVersion')).product,
+    load,
+    run,
+    close,
+    async say(message, error = '') {
+      if (home !== LOADER_URL) await load(LOADER_URL);
+      await run(pageScript('hosts/desktop/assets/say.js', { message, error }));
+    },
+    async focus() {
+      const { windowId, bounds } = await cdp.send('Browser.getWindowForTarget', { targetId });
+      // A window that is maximised stays so.
+      if (bounds.windowState === 'minimized') {
+        await cdp.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+      }
+      await cdp.send('Page.bringToFront', undefined, own);
+    },
+    onPageLeft(listener) {
+      leaveListeners.add(listener);
+      return () => void leaveListeners.delete(listener);
+    },
+    onClose(listener) {
+      if (closed) listener();
+      else closeListeners.add(listener);
+    },
+  };
+}
