@@ -48,6 +48,8 @@ test('what is copied from an answer holds its picture, but not the access token'
       const [item] = await navigator.clipboard.read();
       return Promise.all((item?.types ?? []).map(async (type) => (await item?.getType(type))?.text()));
     });
+  // An editor keeps the address with the token beside the one that it saves.
+  await replies.locator('img').evaluate((picture: HTMLImageElement) => (picture.srcset = `${picture.src} 1x`));
   await replies.locator('p').click({ clickCount: 3 });
   await page.keyboard.press('Control+c');
   const answer = (await copied()).join('\n');
