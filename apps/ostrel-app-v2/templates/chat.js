@@ -57,7 +57,8 @@ const STYLES = `
   .btn.icon-only { aspect-ratio: 1; padding: 0; }
   .btn-ico { display: inline-flex; flex: none; font-size: 1.2em; }
 
-  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font); }
+  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font);
+    accent-color: var(--accent); }
 
   .welcome { display: flex; flex-direction: column; align-items: center; gap: var(--space-2); max-width: 380px;
     margin: auto; padding: var(--space-6) var(--space-4); text-align: center; }
@@ -123,7 +124,10 @@ function createDispose() {
 
 // ==== 业务区：Prompt ====
 
-/** What the agent is asked. The user's bubble shows it too, as it stands here. */
+/**
+ * What the agent is asked. The user's bubble shows it too, as it stands here. To show only the user's words above
+ * instructions of yours, let runAsk call `chat.ask(buildPrompt(text), { echo: text })`.
+ */
 function buildPrompt(text) {
   return text;
 }
@@ -189,7 +193,7 @@ function setupShell({ os, Vue, dispose, newChat }) {
   dispose.add(Vue.watch(() => os.lang, apply, { immediate: true }));
 }
 
-// ---- 装配（勿动） ----
+// ---- 装配（勿动）：You may add state of your own, and name it in the last line for the template ----
 
 function makeSetup({ os, Vue }) {
   const { computed, onBeforeUnmount, onMounted, ref } = Vue;

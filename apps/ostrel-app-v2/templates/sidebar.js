@@ -80,7 +80,8 @@ const STYLES = `
   .form-row > label { color: var(--fg-dim); font-size: var(--text-sm); font-weight: 500; }
 
   :host { container-type: inline-size; }
-  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font); }
+  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font);
+    accent-color: var(--accent); }
 
   .side { flex: none; width: var(--side-width); border-right: 1px solid var(--line); background: var(--bg-soft); }
   .side-head { padding: var(--space-3) var(--space-3) var(--space-2); font-size: var(--text-md); font-weight: 600; }
@@ -200,9 +201,10 @@ function createDispose() {
   };
 }
 
-// ==== 业务区：The list ====
+// ==== 业务区：The list. What it returns, the template has: state of your own (Vue.ref) as well as operations ====
 
-function createListApi({ os, draft, items, sel, dispose }) {
+function createListApi({ os, Vue, draft, items, sel, dispose }) {
+  const current = Vue.computed(() => items.value.find(({ id }) => id === sel.value) ?? null);
   let unsaved = false;
   const edited = () => (unsaved = true);
   // A field that is still being typed in when the window closes has not reported its change.
@@ -239,7 +241,7 @@ function createListApi({ os, draft, items, sel, dispose }) {
     await persist();
   }
 
-  return { edited, persist, add, removeItem, clearAll, addEnter: imeSafe(add) };
+  return { current, edited, persist, add, removeItem, clearAll, addEnter: imeSafe(add) };
 }
 
 // ---- 壳层（勿动）：The divider ----
@@ -308,12 +310,11 @@ function makeSetup({ os, Vue }) {
   return () => {
     const tt = computed(() => textsOf(os));
     const [items, sel, draft] = [ref([]), ref(null), ref('')];
-    const current = computed(() => items.value.find(({ id }) => id === sel.value) ?? null);
     const loaded = ref(false);
     const sideWidth = ref(SIDE_WIDTH);
     const [appEl, addEl, resizerEl] = [ref(null), ref(null), ref(null)];
     const dispose = createDispose();
-    const list = createListApi({ os, draft, items, sel, dispose });
+    const list = createListApi({ os, Vue, draft, items, sel, dispose });
     const resize = createResizeApi({ os, sideWidth, appEl });
     const focusAdd = () => addEl.value?.focus();
 
@@ -326,7 +327,7 @@ function makeSetup({ os, Vue }) {
     setupShell({ os, Vue, dispose, items, focusAdd, clearAll: list.clearAll });
     onBeforeUnmount(dispose.run);
     const elements = { appEl, addEl, resizerEl };
-    return { os, tt, items, sel, current, draft, loaded, sideWidth, focusAdd, ...elements, ...list, ...resize };
+    return { os, tt, items, sel, draft, loaded, sideWidth, focusAdd, ...elements, ...list, ...resize };
   };
 }
 

@@ -87,7 +87,8 @@ const STYLES = `
   .md :is(th, td) { padding: 6px var(--space-3); border: 1px solid var(--line-strong); text-align: start; }
   .md img { max-width: 100%; }
 
-  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font); }
+  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font);
+    accent-color: var(--accent); }
 
   .input-bar { align-items: flex-end; margin: var(--space-3); padding: var(--space-2);
     border: 1px solid var(--line-strong); border-radius: var(--radius-lg); background: var(--bg-input); }
@@ -200,7 +201,7 @@ async function loadModels({ os, models }) {
   }
 }
 
-// ==== 业务区：Instruction and run ====
+// ==== 业务区：Instruction and run. What createToolApi returns, the template has: state of your own as well ====
 
 function buildPrompt(text) {
   return `请处理以下文本并用与输入相同的语言输出结果：\n${text}`;

@@ -6,6 +6,7 @@ import type { AppVerifyResult } from '../../../src/common/app-verify.ts';
 import { readAppFiles } from '../../../src/features/app-package/app-files.ts';
 import { localCheckApp } from '../../../src/features/app-package/local-check.ts';
 import { BUNDLED_SKILLS_DIR } from '../../../src/platform/foundation/install-tree.ts';
+import { isIconName } from '../../../web/widgets/icons/icons.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { openApp, openShell, type ShellSetup, withOs } from '../../support/browser/shell.ts';
 import { heldAnswer } from '../../support/model.ts';
@@ -177,4 +178,41 @@ test('a job counts the picked folder, and says when the folder is gone or the se
   await page.locator('.toast', { hasText: 'The service ended before the job was done' }).waitFor();
   await doomed.getByRole('button', { name: 'Run stats' }).waitFor();
   expect(await isMarkedBroken(page)).toBe(false);
+});
+
+const skillDocument = (name: string) => readFileSync(join(BUNDLED_SKILLS_DIR, 'ostrel-app-v2', name), 'utf8');
+
+test('every recipe runs as it stands', async () => {
+  const code = [...skillDocument('recipes.md').matchAll(/^```js\n(.*?)^```$/gms)].map(([, source = '']) => source);
+  const recipes = Object.fromEntries(code.map((source, at) => [`recipe-${at + 1}`, source]));
+  const { page, home } = await openShell({ apps: recipes, config: { ui: { language: 'en' } } });
+  for (const id of Object.keys(recipes)) {
+    const { warnings } = localCheckApp(readAppFiles(join(home.dataRoot, 'apps', id)));
+    const report = await page.evaluate<AppVerifyResult>(`__ostrelVerify("${id}", {})`);
+    expect([id, warnings, report.warnings ?? [], report]).toMatchObject([id, [], [], { ok: true }]);
+  }
+  expect(code.length).toBeGreaterThan(5);
+});
+
+test('the document of the app API has every member, and none that is not there', async () => {
+  const { openApp } = await openShell({
+    apps: { probe: 'export default { mount({ el }) { el.textContent = "Hello"; } };' },
+  });
+  const members = await withOs(await openApp('probe'), (os) =>
+    Object.entries(os).flatMap(([name, value]: [string, unknown]) => {
+      const parts = value && typeof value === 'object' && name !== 'state' ? Object.entries(value) : [];
+      const isGroup = parts.some(([, part]) => typeof part === 'function');
+      return isGroup ? parts.map(([part]) => `${name}.${part}`) : name;
+    }),
+  );
+  const [, entries = ''] = /^## The agent.*?$(.*?)^## Components$/ms.exec(skillDocument('api.md')) ?? [];
+  const documented = [...entries.matchAll(/^- ((?:`[^`]+`(?:, )?)+)/gm)].flatMap(([, heads = '']) =>
+    [...heads.matchAll(/`([\w.]+)/g)].map(([, name = '']) => name),
+  );
+  expect(documented.sort()).toEqual(members.sort());
+
+  const [, names = ''] = skillDocument('icon.md').split('These are the names:');
+  const icons = names.replaceAll(/\*\*.*?\*\*/g, '').match(/\w+/g) ?? [];
+  expect(icons.filter((name) => !isIconName(name))).toEqual([]);
+  expect(icons.length).toBeGreaterThan(200);
 });

@@ -76,7 +76,8 @@ const STYLES = `
   .kv .k { flex: 0 0 min(140px, 36%); color: var(--fg-dim); }
   .kv .v { flex: 1; min-width: 0; overflow-wrap: anywhere; font-variant-numeric: tabular-nums; }
 
-  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font); }
+  .app { position: relative; height: 100%; color: var(--fg); font: var(--text-body) / var(--leading) var(--font);
+    accent-color: var(--accent); }
 
   .toolbar { padding: var(--space-3) var(--space-4); border-bottom: 1px solid var(--line); }
   .dir { flex: 1; min-width: 0; overflow: hidden; color: var(--fg-dim); font: var(--text-sm) var(--mono);
@@ -258,7 +259,7 @@ function setupShell({ os, Vue, dispose }) {
   dispose.add(Vue.watch(() => tr(os, 'sub'), os.setSub, { immediate: true }));
 }
 
-// ---- 装配（勿动） ----
+// ---- 装配（勿动）：You may add state of your own, and name it in the last line for the template ----
 
 function makeSetup({ os, Vue, appId }) {
   const { computed, onBeforeUnmount, onMounted, reactive, ref, shallowRef } = Vue;
