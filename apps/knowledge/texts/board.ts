@@ -23,6 +23,10 @@ export const board = languages(
     canvasUndo: 'Undo',
     canvasRedo: 'Redo',
     canvasFit: 'Fit board',
+    canvasZoom: 'Zoom',
+    canvasZoomIn: 'Zoom in',
+    canvasZoomOut: 'Zoom out',
+    canvasZoomReset: 'Actual size',
     canvasFitSel: 'Fit selection',
     canvasOutline: 'Outline',
     canvasMap: 'Minimap',
@@ -146,6 +150,8 @@ export const board = languages(
     // Find and replace
     canvasFind: 'Find on the board',
     canvasFindCount: '{n} found',
+    canvasFindPrevious: 'Previous',
+    canvasFindNext: 'Next',
     canvasReplace: 'Replace with',
     canvasReplaceOn: 'Replace',
     canvasReplaceAll: 'Replace all',
@@ -171,7 +177,6 @@ export const board = languages(
     canvasImportDrawing: 'Excalidraw drawing',
 
     // Pictures
-    canvasPictureFailed: 'The picture could not be stored. It stays in the board until it can be.',
     canvasPictureUnread: 'The picture could not be read.',
 
     // Shapes and lines
@@ -287,6 +292,10 @@ export const board = languages(
     canvasUndo: '撤销',
     canvasRedo: '重做',
     canvasFit: '显示整个白板',
+    canvasZoom: '缩放',
+    canvasZoomIn: '放大',
+    canvasZoomOut: '缩小',
+    canvasZoomReset: '实际大小',
     canvasFitSel: '显示所选内容',
     canvasOutline: '大纲',
     canvasMap: '缩略图',
@@ -405,6 +414,8 @@ export const board = languages(
 
     canvasFind: '在白板中查找',
     canvasFindCount: '找到 {n} 处',
+    canvasFindPrevious: '上一个',
+    canvasFindNext: '下一个',
     canvasReplace: '替换为',
     canvasReplaceOn: '替换',
     canvasReplaceAll: '全部替换',
@@ -428,7 +439,6 @@ export const board = languages(
     canvasImportCanvas: 'JSON Canvas',
     canvasImportDrawing: 'Excalidraw 绘图',
 
-    canvasPictureFailed: '图片暂时无法存储，在能够存储之前会保留在白板中。',
     canvasPictureUnread: '无法读取该图片。',
 
     canvasShape_roundRect: '圆角矩形',

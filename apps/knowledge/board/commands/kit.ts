@@ -44,6 +44,8 @@ export function createKit() {
     quickCreate: shallowRef(true),
     /** The size is shown while something is resized. */
     showSize: shallowRef(false),
+    /** Exported pictures have no background. */
+    clearExport: shallowRef(false),
     gridOn: shallowRef(true),
     mapOn: shallowRef(false),
     outlineOn: shallowRef(false),

@@ -1,0 +1,135 @@
+import { cloneElements, cloneNodes, pasteDelta } from '../../../../src/common/board/editing/copies.ts';
+import { elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
+import { canvasSelectionText } from '../../../../src/common/board/body/text.ts';
+import { labelOf } from '../../../../src/common/board/model/canvas.ts';
+import type { Drawing, DrawingFile, Point } from '../../../../src/common/board/model/records.ts';
+import type { BoardSurface } from '../gestures/surface.ts';
+import { deleteSelected } from './deleting.ts';
+import type { Clip } from './kit.ts';
+import { placePicture } from './pictures.ts';
+import { placeMemo } from './placing.ts';
+import { idsOf, selectedItems } from './selected.ts';
+
+const STAGGER = 24;
+
+/** What the system's clipboard offers. */
+export interface Pasted {
+  text: string;
+  pictures: readonly Blob[];
+}
+
+/** Copies what is selected. Gives the text to put on the system's clipboard, which is empty when nothing was copied. */
+export function copySelected(surface: BoardSurface): string {
+  const { board, kit } = surface;
+  const clip = clipOf(surface);
+  if (clip.nodes.length + clip.drawing.elements.length === 0) return '';
+  const words = [...clip.nodes.map(labelOf), ...clip.drawing.elements.map(({ text = '' }) => text.trim())];
+  const [doc, drawing] = [board.doc.value, board.drawing.value];
+  clip.text = words.filter(Boolean).join('\n\n') || canvasSelectionText(doc, drawing, board.selection.value);
+  kit.clip.value = clip;
+  return clip.text;
+}
+
+/** The selected cards and elements, the connectors between the cards, and the pictures that are shown. */
+function clipOf(surface: BoardSurface): Clip {
+  const { doc, drawing, document, pictures } = surface.board;
+  const { cards, elements } = selectedItems(surface);
+  const [cardIds, elementIds] = [new Set(idsOf(cards)), new Set(idsOf(elements))];
+  const copied = drawing.value.elements.filter(({ id }) => elementIds.has(id));
+  const files = copied.flatMap(({ fileId = '' }) => {
+    const file = drawing.value.files[fileId];
+    return file ? [[fileId, file] as const] : [];
+  });
+  return {
+    nodes: doc.value.nodes.filter(({ id }) => cardIds.has(id)),
+    edges: doc.value.edges.filter(({ fromNode, toNode }) => cardIds.has(fromNode) && cardIds.has(toNode)),
+    drawing: { ...drawing.value, elements: copied, files: Object.fromEntries(files) },
+    kb: document.kb,
+    pictureUrls: new Map(files.map(([fileId, file]) => [fileId, pictures.urlOf(fileId, file)])),
+    text: '',
+    pasted: 0,
+  };
+}
+
+export function cutSelected(surface: BoardSurface): string {
+  const text = copySelected(surface);
+  if (text) deleteSelected(surface);
+  return text;
+}
+
+/**
+ * Pastes around a point whichever was copied last: something on a board, or a picture or text elsewhere. Without a word
+ * from the system's clipboard, it is what was copied on a board.
+ */
+export async function paste(surface: BoardSurface, at: Point, system: Pasted | null): Promise<void> {
+  if (surface.board.readonly.value) return;
+  const { value: clip } = surface.kit.clip;
+  const isNewer = system && (system.pictures.length > 0 || (system.text !== '' && !sameText(system.text, clip?.text)));
+  if (clip && !isNewer) return pasteClip(surface, clip, at);
+  for (const picture of system?.pictures ?? []) if (await placePicture(surface, picture, at)) return;
+  const text = system?.text.trim();
+  if (text) pasteText(surface, text, at);
+}
+
+/** Some systems change the line breaks. */
+const sameText = (a: string, b = '') => a.replaceAll('\r\n', '\n').trim() === b.replaceAll('\r\n', '\n').trim();
+
+function pasteText(surface: BoardSurface, text: string, { x, y }: Point): void {
+  placeMemo(surface, { x: x - 120, y: y - 70 }, { text });
+}
+
+/** The first copy lies around the point, and each further one a little beside the last. */
+async function pasteClip(surface: BoardSurface, clip: Clip, at: Point): Promise<void> {
+  const boxes = [...clip.nodes, ...clip.drawing.elements.map(elementFrame)];
+  const offset = pasteDelta(boxes, at, STAGGER * clip.pasted);
+  surface.kit.clip.value = { ...clip, pasted: clip.pasted + 1 };
+  const isForeign = clip.kb !== surface.board.document.kb && clip.pictureUrls.size > 0;
+  insertClip(surface, isForeign ? { ...clip, drawing: await bringPictures(surface, clip) } : clip, offset);
+}
+
+/** Attachments of another base can't be shown here, and so are copied. */
+async function bringPictures({ board }: BoardSurface, { drawing, pictureUrls }: Clip): Promise<Drawing> {
+  const brought = new Map<string, { fileId: string; file: DrawingFile }>();
+  for (const [fileId, url] of pictureUrls) {
+    const picture = await fetch(url).then(
+      (response) => (response.ok ? response.blob() : null),
+      () => null,
+    );
+    const added = picture && board.pictures.add(picture);
+    if (added) brought.set(fileId, { fileId: added.fileId, file: (await added.stored) ?? added.file });
+  }
+  return {
+    ...drawing,
+    elements: drawing.elements.map((element) => {
+      const picture = brought.get(element.fileId ?? '');
+      return picture ? { ...element, fileId: picture.fileId } : element;
+    }),
+    files: Object.fromEntries([...brought.values()].map(({ fileId, file }) => [fileId, file])),
+  };
+}
+
+export function duplicateSelected(surface: BoardSurface): void {
+  insertClip(surface, clipOf(surface), { dx: STAGGER, dy: STAGGER });
+}
+
+function insertClip({ board }: BoardSurface, clip: Clip, offset: { dx: number; dy: number }): void {
+  if (clip.nodes.length + clip.drawing.elements.length === 0) return;
+  let created: string[] = [];
+  board.change(({ doc, drawing }) => {
+    const cards = cloneNodes(clip, idsOf(clip.nodes), offset);
+    const elements = cloneElements(clip.drawing, idsOf(clip.drawing.elements), offset);
+    created = [...cards.ids, ...elements.ids];
+    return {
+      doc: {
+        nodes: [...doc.nodes, ...cards.doc.nodes.slice(clip.nodes.length)],
+        edges: [...doc.edges, ...cards.doc.edges.slice(clip.edges.length)],
+      },
+      drawing: {
+        ...drawing,
+        elements: [...drawing.elements, ...elements.drawing.elements.slice(clip.drawing.elements.length)],
+        files: { ...clip.drawing.files, ...drawing.files },
+      },
+    };
+  });
+  if (created.length > 0) board.selection.value = created;
+}
