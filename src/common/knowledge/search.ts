@@ -71,4 +71,6 @@ export interface SearchResult {
   mode: SearchMode;
   /** Meaning was asked for, and only keywords could be had. */
   degraded: boolean;
+  /** How many documents are still being read or indexed, and so could not all be found. */
+  waiting?: number;
 }

@@ -103,7 +103,9 @@ export function createEntryWrites(
     if (entry.modality === 'folder') return before && indexing.unindexEntries(rt, [entry.id]);
     // Links and tags show at once. If that fails, the next index job of a changed text discovers them with the rest.
     await bestEffort(() => rediscover(rt, entry, before));
-    indexing.enqueueIndex(rt, entry);
+    // A new text file is read in a moment, and brings itself into the indexes then.
+    const isBeingRead = !before && isQueuedMeta(entry) && isOneOf(['text', 'code'], entry.modality);
+    if (!isBeingRead) indexing.enqueueIndex(rt, entry);
   }
 
   return {

@@ -74,15 +74,31 @@ test('what the user writes while the text is being extracted stays', async () =>
 test('an entry that is renamed while its text is being extracted keeps its new name and its one file', async () => {
   const converting = Promise.withResolvers<void>();
   const runCommand = vi.fn(() => converting.promise.then(() => ({ ok: true, stdout: 'extracted', error: '' })));
-  const files = { 'a.docx': 'x', 'b.md': '# Heading\n\ntext' };
-  const { kernel, kb, store, bodies } = await importingKernel(files, { deps: { runCommand } });
-  for (const path of Object.keys(files)) await kernel.ingest({ kb, path });
+  const { kernel, kb, store, bodies } = await importingKernel({ 'a.docx': 'x' }, { deps: { runCommand } });
+  await kernel.ingest({ kb, path: 'a.docx' });
   await expect.poll(() => runCommand.mock.calls.length).toBe(1);
-  for (const { id, title } of store.allEntries()) await kernel.updateEntry(kb, id, { title: `new-${title}` });
+  await kernel.updateEntry(kb, store.findByPath('a')?.id ?? '', { title: 'new' });
   converting.resolve();
   await kernel.flushIndex(kb);
-  expect(bodies()).toEqual({ 'new-a': 'extracted', 'new-b': files['b.md'] });
-  expect(store.allEntries().flatMap(({ attachments }) => attachments)).toEqual(['new-a.docx', 'new-b.md']);
+  expect(bodies()).toEqual({ new: 'extracted' });
+  expect(store.allEntries().flatMap(({ attachments }) => attachments)).toEqual(['new.docx']);
+});
+
+test('notes and texts are found while a conversion goes on, and a search tells of it', async () => {
+  const converting = Promise.withResolvers<void>();
+  const runCommand = vi.fn(() => converting.promise.then(() => ({ ok: true, stdout: 'dredging plan', error: '' })));
+  const files = { 'a.docx': 'x', 'b.docx': 'y', 'c.txt': 'dredging notes' };
+  const { kernel, kb, add, workspace } = await importingKernel(files, { deps: { runCommand } });
+  await kernel.ingest({ kb, dir: workspace });
+  await add('mine', 'about dredging');
+  const titles = async () => {
+    const { hits, waiting } = await kernel.search({ query: 'dredging' });
+    return [...hits.map(({ title }) => title).sort(), waiting];
+  };
+  expect(await titles()).toEqual(['c', 'mine', 2]);
+  converting.resolve();
+  await kernel.flushIndex(kb);
+  expect(await titles()).toEqual(['a', 'b', 'c', 'mine', undefined]);
 });
 
 test("an index file leaves the user's document of the folder's name alone; uploads reuse their folders", async () => {

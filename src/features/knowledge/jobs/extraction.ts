@@ -1,16 +1,15 @@
 import { rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
-import { isOneOf } from '../../../common/json.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { parseAssetWritten } from '../base-files.ts';
-import { extOf, modalityOf } from '../extractors/file-types.ts';
+import { extOf } from '../extractors/file-types.ts';
 import type { ExtractJob, ExtractOutcome, KbRuntime } from '../kernel-api.ts';
 import { assetNamed, removeEmptyFolders, statOf } from '../kernel/asset-folder.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
 import type { KernelSetup } from '../kernel/setup.ts';
 import type { Indexing } from './indexing.ts';
-import { INDEX_BATCH_MAX, type IndexJob, type IndexQueue } from './queue.ts';
+import type { IndexJob, IndexQueue } from './queue.ts';
 import { type ExtractOptions, prepareExtract, takesTextFrom } from './stale-text.ts';
 
 interface ExtractionParts {
@@ -36,38 +35,21 @@ export function createExtraction(
     return job;
   }
 
-  /** By base, the entries that have their text and wait for the rest of their batch. */
-  const extracted = new Map<string, string[]>();
-
-  /** With `more`, the entry may wait to be indexed with those that follow; should they fail, its own job does it. */
-  async function finishQueuedExtract(rt: KbRuntime, job: ExtractJob, more = () => false) {
-    const outcome = await finishExtract(job);
-    const ids = [...(extracted.get(job.kb) ?? []), job.id];
-    if (ids.length < INDEX_BATCH_MAX && more()) {
-      extracted.set(job.kb, ids);
-    } else {
-      extracted.delete(job.kb);
-      await indexing.indexEntriesNow(rt, ids);
-      indexing.scheduleFlush(rt);
-    }
-    return outcome;
-  }
-
-  /** Reading a text file takes far less than an index write, so a run of them shares one. */
-  function textFileIsNext(kb: string): boolean {
-    const next = queue.upNext();
-    return next?.kb === kb && isOneOf(['text', 'code'], modalityOf(next.extract?.path ?? ''));
-  }
-
+  /** The new text brings the entry into the indexes. One whose source cannot be read is found by its title and tags. */
   async function runExtract({ kb, id, title, extract }: IndexJob): Promise<void> {
     if (!extract) return;
-    await finishQueuedExtract(await runtimes.requireRuntime(kb), { kb, id, title, extract }, () => textFileIsNext(kb));
+    try {
+      await finishExtract({ kb, id, title, extract });
+    } catch (error) {
+      for (const rt of await runtimes.openAvailable([kb])) indexing.enqueueIds(rt, [id]);
+      throw error;
+    }
   }
 
   /** Gives nothing when there was nothing to extract. */
   async function extractEntryNow(rt: KbRuntime, id: string, options?: ExtractOptions) {
     const job = prepareExtract(rt, id, options);
-    return job && finishQueuedExtract(rt, job);
+    return job && finishExtract(job);
   }
 
   /** For one of many steps: its failure is logged, and the others go on. */

@@ -1,4 +1,6 @@
+import { isOneOf } from '../../../common/json.ts';
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
+import { inTurn } from '../ingest/operation.ts';
 import type { KbRuntime } from '../kernel-api.ts';
 import { bestEffort } from '../kernel/best-effort.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
@@ -11,6 +13,7 @@ import { isQueuedMeta, mayNeedExtraction } from './stale-text.ts';
 /** More entries than this make one job for the base, in place of one each. */
 const BACKFILL_THRESHOLD = 20;
 const INDEX_BATCH = 50;
+const REEXTRACT_SLICE_MS = 10_000;
 
 /** The entries that some retriever lacks, or holds in another version. */
 async function behindInIndexes({ retrievers }: KbRuntime, entries: EntryMeta[]): Promise<string[]> {
@@ -40,16 +43,24 @@ export function createRescan({ deps }: KernelSetup, { runtimes, queue, indexing,
     if (rt && !rt.unavailable) await work(rt, job);
   };
 
-  function collectReextract(rt: KbRuntime, entries: EntryMeta[]): string[] {
+  function collectReextract(rt: KbRuntime, entries: EntryMeta[]): EntryMeta[] {
     // What still waits for its text may be a picture or a recording, and is left to a kernel that has a model.
     const ours = deps.llm ? entries : entries.filter((meta) => !isQueuedMeta(meta));
-    return ours.filter((meta) => mayNeedExtraction(rt, meta)).map(({ id }) => id);
+    return ours.filter((meta) => mayNeedExtraction(rt, meta) && !queue.isExtracting(rt.meta.id, meta.id));
   }
 
-  async function scheduleReextract(rt: KbRuntime, ids: string[]): Promise<void> {
+  async function scheduleReextract(rt: KbRuntime, entries: EntryMeta[]): Promise<void> {
     const { id: kb, title } = rt.meta;
-    if (ids.length > BACKFILL_THRESHOLD) queue.enqueue({ kb, title, phase: 'reextract', ids });
-    else for (const id of ids) await attempt(rt, id, () => queueExtractEntry(rt, id));
+    // Each text file gets its own job, as those need not wait for the conversions.
+    const { texts = [], others = [] } = Object.groupBy(entries, ({ modality }) =>
+      isOneOf(['text', 'code'], modality) ? 'texts' : 'others',
+    );
+    const ids = others.map(({ id }) => id);
+    const isLong = ids.length > BACKFILL_THRESHOLD;
+    if (isLong) queue.enqueue({ kb, title, phase: 'reextract', ids });
+    for await (const { id } of inTurn(isLong ? texts : entries, {})) {
+      await attempt(rt, id, () => queueExtractEntry(rt, id));
+    }
   }
 
   async function redescribeImages(rt: KbRuntime): Promise<void> {
@@ -85,15 +96,18 @@ export function createRescan({ deps }: KernelSetup, { runtimes, queue, indexing,
     indexing.scheduleFlush(rt);
   }
 
+  /** Works for a while, and sends the rest to the end of the queue so that new files get their turn. */
   async function reextract(rt: KbRuntime, job: IndexJob): Promise<void> {
-    const { ids } = job;
-    job.report(0, ids.length);
-    for (const [at, id] of ids.entries()) {
-      if (job.cancelled) break;
+    const { kb, title, ids } = job;
+    const deadline = performance.now() + REEXTRACT_SLICE_MS;
+    let done = 0;
+    job.report(done, ids.length);
+    for (const id of ids) {
+      if (job.cancelled || performance.now() > deadline) break;
       await attempt(rt, id, () => extraction.extractEntryNow(rt, id));
-      const done = at + 1;
-      if (done % 4 === 0 || done === ids.length) job.report(done, ids.length);
+      job.report(++done, ids.length);
     }
+    if (done < ids.length && !job.cancelled) queue.enqueue({ kb, title, phase: 'reextract', ids: ids.slice(done) });
   }
 
   return { runAlign: whileOpen(align), runBackfill: whileOpen(backfill), runReextract: whileOpen(reextract) };

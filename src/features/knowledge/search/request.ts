@@ -12,8 +12,8 @@ import type { KernelSetup } from '../kernel/setup.ts';
 import { normalizeFilter } from './filter.ts';
 import { runSearch } from './run.ts';
 
-/** A search waits a little for these, so that what was just written is found. A base's jobs may take hours. */
-const ENTRY_PHASES = ['index', 'extract', 'embed'] as const;
+/** A search waits a little for these, so that what was just written is found. Conversions may take hours. */
+const FRESH = { phases: ['index', 'extract', 'embed'], lanes: ['indexes', 'texts'] } as const;
 const SEARCH_WAIT_MS = 1500;
 
 interface SearchParts {
@@ -46,11 +46,11 @@ export function createSearch(
   }
 
   async function awaitFreshEntries({ meta, retrievers }: KbRuntime): Promise<void> {
-    if (queue.idle(meta.id, ENTRY_PHASES)) return;
+    if (queue.idle(meta.id, FRESH)) return;
     // On a busy machine the indexes' threads can take longer to start than the whole wait, so it counts from their
     // first answer. The search needs them anyway, and a failure will show there.
     await Promise.all(retrievers.map((retriever) => bestEffort(() => retriever.hasEntry?.(''))));
-    await queue.flush(meta.id, { phases: ENTRY_PHASES, timeoutMs: SEARCH_WAIT_MS });
+    await queue.flush(meta.id, { ...FRESH, timeoutMs: SEARCH_WAIT_MS });
   }
 
   function record(
@@ -76,8 +76,9 @@ export function createSearch(
     const { query, kbs } = await admit(request);
     const bases = await searchableBases(kbs, request);
     await Promise.all(bases.map(awaitFreshEntries));
+    const waiting = bases.reduce((sum, { meta }) => sum + queue.countWaiting(meta.id), 0);
 
-    const result = await runSearch({
+    const found = await runSearch({
       kbs: bases.map(({ meta, store, retrievers }) => ({ id: meta.id, store, retrievers })),
       query,
       mode,
@@ -86,6 +87,7 @@ export function createSearch(
       snippetChars: config.knowledge.snippetChars || undefined,
       snippet,
     });
+    const result: SearchResult = { ...found, ...(waiting > 0 && { waiting }) };
     // The hook may amend the hits, but its failure does not undo the search.
     const audit = () => deps.lifecycle?.afterSearch?.({ query, mode: result.mode, hits: result.hits, sessionId });
     const { hits } = asRecord(await bestEffort(audit));

@@ -40,11 +40,14 @@ export const searchEntries: Handler = async ({ args, ctx, api, t, need }) => {
 
   const track = args.track !== false;
   const result = await api.search({ kb, kbs, query, mode: args.mode, filter, under, top_n, snippet, sessionId, track });
-  const { hits, mode } = result;
+  const { hits, mode, waiting = 0 } = result;
   keepPrints(ctx, hits);
   const degraded = result.degraded ? t('knowledge.searchDegraded') : '';
   const header = t('knowledge.searchHeader', { count: hits.length, mode, degraded });
+  const unread = waiting > 0 && t('knowledge.searchWaiting', { waiting });
   const text =
-    hits.length > 0 ? lines(header, hits.map(hitItem), t('knowledge.citeHint')) : t('knowledge.searchNone', { mode });
+    hits.length > 0
+      ? lines(header, hits.map(hitItem), t('knowledge.citeHint'), unread)
+      : lines(t('knowledge.searchNone', { mode }), unread);
   return { data: { ...result, kb }, text };
 };

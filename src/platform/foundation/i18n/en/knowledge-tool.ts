@@ -123,6 +123,8 @@ export default {
 
   'knowledge.searchNone': 'Nothing found ({mode} search). Try fewer or other words, or the other language.',
   'knowledge.searchHeader': 'Hits: {count} ({mode} search{degraded})',
+  'knowledge.searchWaiting':
+    'Documents still being read or indexed: {waiting}. They may hold more; search again later.',
   'knowledge.searchDegraded': '; not searched by meaning, so the wording matters',
   'knowledge.citeHint':
     "Cite a hit by putting its [ref] after the statement it supports. Use get for an entry's whole text.",

@@ -124,6 +124,7 @@ export default {
 
   'knowledge.searchNone': '没有找到结果（{mode} 检索）。请减少或更换关键词，或换一种语言。',
   'knowledge.searchHeader': '找到 {count} 条结果（{mode} 检索{degraded}）',
+  'knowledge.searchWaiting': '还有 {waiting} 个文档正在读取或索引，其中可能有更多结果，请稍后再搜。',
   'knowledge.searchDegraded': '；未按语义检索，结果取决于用词',
   'knowledge.citeHint': '引用时把对应的 [引用标识] 写在它所支持的陈述之后。需要完整正文请用 get。',
   'knowledge.relatedKbLine': '有关联的条目 {nodes} 个，关联 {edges} 条，孤立条目 {isolated} 个',
