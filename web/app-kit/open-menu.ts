@@ -3,8 +3,13 @@ import type { Shell } from './shell.ts';
 
 /** Opens a menu at the pointer after a right click, and under the button that was pressed otherwise. */
 export function openMenu({ os }: Shell, event: MouseEvent, items: MenuItem[]): void {
-  if (event.type !== 'click' || !(event.currentTarget instanceof Element)) return os.contextMenu(event, items);
+  // An editor's page counts from its own corner.
+  const frame = event.view?.frameElement?.getBoundingClientRect();
+  const { x = 0, y = 0 } = frame ?? {};
+  const button = event.type === 'click' ? (event.currentTarget as Element | null) : null;
+  if (!button && !frame) return os.contextMenu(event, items);
+  event.preventDefault();
   event.stopPropagation();
-  const { left, bottom } = event.currentTarget.getBoundingClientRect();
-  os.contextMenu({ clientX: left, clientY: bottom }, items);
+  const { left, bottom } = button?.getBoundingClientRect() ?? { left: event.clientX, bottom: event.clientY };
+  os.contextMenu({ clientX: x + left, clientY: y + bottom }, items);
 }

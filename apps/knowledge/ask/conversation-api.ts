@@ -27,6 +27,7 @@ import { flattenTree } from '../tree/flatten-tree.ts';
 import { parseTreeDragItems, parseWorkspaceDrag } from '../tree/read-drag.ts';
 import type { Dispose } from '../window/dispose.ts';
 import type { WindowState } from '../window/state.ts';
+import type { Status } from '../window/status.ts';
 import { buildKnowledgeSelectionPrompt, isBoardSelection } from './attached-material.ts';
 import { buildAskLead, buildReadingLead } from './leads.ts';
 import { kbMentionCandidates, rankKbMentions } from './mention-rank.ts';
@@ -52,6 +53,7 @@ interface Context {
   search: Pick<SearchApi, 'hot'>;
   citations: Pick<Citations, 'follow' | 'citeInlineBody'>;
   dispose: Dispose;
+  status: Status;
 }
 
 const blocks = (...parts: (string | undefined)[]) => parts.filter(Boolean).join('\n\n');
@@ -59,7 +61,7 @@ const isReference = ({ kind }: ChatContextItem) => kind === 'entry';
 
 /** What the chat beside the documents is about, and how it asks. The shell's chat pane draws it. */
 export function createConversationApi(context: Context) {
-  const { shell, tr, state, api, browse, editor, search, citations, dispose } = context;
+  const { shell, tr, state, api, browse, editor, search, citations, dispose, status } = context;
   const { os, win } = shell;
   const { kbId, kbs, kbMeta, tree } = state;
   const { scopeAll } = browse.scope;
@@ -99,7 +101,7 @@ export function createConversationApi(context: Context) {
   /** Several conversations may be waiting for their answers. */
   function noteRunning(by: 1 | -1): void {
     running += by;
-    os.setStatus(running > 0 ? { state: 'thinking', title: tr('busy') } : null);
+    status.set('ask', running > 0 ? tr('busy') : '');
   }
 
   async function sendAsk(message: KnowledgeMessage): Promise<void> {
@@ -324,9 +326,9 @@ export function createConversationApi(context: Context) {
     newAsk: sessions.renew,
     sendAsk,
 
-    /** Puts a text into the composer, ready to be sent. */
-    writeDraft(text: string): void {
-      compose.draft = text;
+    /** Puts a text into the composer, ready to be sent, and what is mentioned in it. */
+    writeDraft(text: string, mentions: MentionCandidate[] = []): void {
+      Object.assign(compose, { draft: text, mentions });
       win.pickChatOpen = true;
       syncAskComposerDocument();
     },

@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import { asList, asRecord, asText } from '../../../src/common/json.ts';
 import type { AppStorage } from '../../../web/services/storage.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
@@ -108,6 +109,8 @@ export function createBases(context: Context) {
         ...screen,
         enter() {
           isEntered = true;
+          // It may have been made since the window has listed them.
+          if (summary) summaries.take(summary);
           state.selKeys.value = [];
           state.tagList.value = [];
           tree.enterBase(open);
@@ -129,7 +132,30 @@ export function createBases(context: Context) {
     return true;
   }
 
+  /** The base is gone, and its documents with it. Another takes its place, if there is one. */
+  async function leaveKb(kb: string): Promise<void> {
+    if (kbId.value !== kb) return;
+    const [next] = state.kbs.value;
+    if (next && (await enterBase(next.id, {}))) return;
+    await opening.go(async () => ({
+      kb: '',
+      enter() {
+        state.selKeys.value = [];
+        state.tagList.value = [];
+        tree.enterBase([]);
+        metas.enter({ recent: [], fav: [] });
+        history.reset();
+        tabs.enter('', [], '');
+        summaries.enter('');
+        list.enter(undefined);
+      },
+    }));
+  }
+  watch(summaries.dropped, (kb) => void leaveKb(kb));
+
   return {
+    leaveKb,
+
     async selectKb(kb: string, options: { openActive?: boolean } = {}): Promise<boolean> {
       return kb !== '' && enterBase(kb, options);
     },

@@ -11,12 +11,14 @@ import type { DraftStore } from '../drafts/draft-store.ts';
 import type { OfficeKeeper } from '../drafts/office-keeper.ts';
 import { entryShownName } from '../entries/names.ts';
 import { treeAncestors } from '../tree/loaded-tree.ts';
+import { selKey } from '../tree/selection.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { BrowsePort, OpenOptions, Passage, ViewOptions } from '../window/browse-port.ts';
 import type { Dispose } from '../window/dispose.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
 import type { View } from '../window/views.ts';
+import { createAdministration } from '../bases/administration.ts';
 import { createBases } from './bases.ts';
 import { createClosing } from './closing.ts';
 import { createCreating } from './creating.ts';
@@ -24,6 +26,7 @@ import { createPassages } from './keepers/passages.ts';
 import { createReadingPlaces } from './keepers/reading-places.ts';
 import { createOtherWindows } from './keepers/windows.ts';
 import { createDeleting } from './deleting.ts';
+import { createMoving } from './moving.ts';
 import { createOpening } from './opening.ts';
 import { createRefreshing } from './refreshing.ts';
 import { createDraftReview } from './reviewing.ts';
@@ -119,10 +122,33 @@ export function createBrowseApi(context: Context) {
     refreshBase: refreshTree,
     reviewDrafts,
   });
-  const rename = createTreeRename({ run, treeEl, rename: (id, title) => editor.renameEntry(kbId.value, id, title) });
-  const createEntry = createCreating({ state, api, tr, run, tree, opening, rename, refreshTree });
+  const administration = createAdministration({ os, tr, state, api, run, summaries, bases, closing });
   const deleteSelection = createDeleting({ state, api, os, tr, run, tree, selection, titleOf, refreshAll });
   const actions = createTreeActions({ state, tree, selection, opening, treeEl, deleteSelection });
+  const moving = createMoving({ state, api, run, tree, refreshAll });
+  const readonly = computed(() => state.kbMeta.value?.visibility === 'readonly');
+  const rename = createTreeRename({
+    os,
+    tr,
+    run,
+    tree,
+    treeEl,
+    isReadonly: () => readonly.value,
+    reveal: actions.focusTreeEntry,
+    rename: (id, title) => editor.renameEntry(kbId.value, id, title),
+  });
+  const creating = createCreating({
+    os,
+    state,
+    api,
+    tr,
+    run,
+    tree,
+    opening,
+    rename,
+    refreshTree,
+    reveal: actions.revealEntry,
+  });
 
   watch(tree.tree, (root) => (state.tree.value = root), { flush: 'sync' });
   // What the chat beside the document is told that it is about.
@@ -146,9 +172,33 @@ export function createBrowseApi(context: Context) {
     return opening.openEntry(id, passage, options);
   }
 
+  /** The base in which an entry is. A link may name another, from which it has moved. */
+  async function locate(kb: string, id: string): Promise<string> {
+    if (kb === kbId.value && findMeta(id)) return kb;
+    let failure: unknown = new Error(tr('entryGone', { id }));
+    for (const candidate of new Set([kb, kbId.value, ...state.kbs.value.map((base) => base.id)].filter(Boolean))) {
+      try {
+        if ((await api.entryMetas(candidate, [id])).length > 0) return candidate;
+      } catch (error) {
+        failure = error;
+      }
+    }
+    throw failure;
+  }
+
   async function jumpTo(kb: string, id: string, passage?: Passage | null): Promise<boolean> {
-    if (kb === kbId.value) return openEntry(id, passage);
-    return (await bases.openIn(kb, id, passage)) && (!passage || openEntry(id, passage));
+    const home = id && (await run(() => locate(kb, id)));
+    if (!home) return false;
+    const cited = passage && { ...passage, kb: home };
+    const shown =
+      home === kbId.value
+        ? await openEntry(id, cited)
+        : (await bases.openIn(home, id, cited)) && (!cited || (await openEntry(id, cited)));
+    if (!shown || sel.value?.id !== id) return shown;
+    selection.setSel([selKey({ id })], selKey({ id }));
+    // Only the tree is behind when that fails.
+    await actions.revealEntry(id).catch(() => {});
+    return shown;
   }
 
   async function setView(next: View | 'ask', options?: ViewOptions): Promise<boolean> {
@@ -201,12 +251,14 @@ export function createBrowseApi(context: Context) {
     actions,
     treeEl,
     hasScreen,
-    createEntry,
+    moving,
+    administration,
+    ...creating,
     openInNewWindow,
     passages,
     kb: state.kbMeta,
     kbs: state.kbs,
-    readonly: computed(() => state.kbMeta.value?.visibility === 'readonly'),
+    readonly,
     openId: computed(() => sel.value?.id),
     activateTab: opening.activateTab,
     openFolderTab: opening.openFolderTab,
@@ -225,6 +277,9 @@ export function createBrowseApi(context: Context) {
 
     /** From the top down; the open document itself is left out. */
     ancestorsOf: (id: string) => treeAncestors(tree.index.value, id),
+
+    /** Finds the open document in the tree. */
+    revealInTree: async (): Promise<void> => (sel.value ? actions.focusTreeEntry(sel.value.id) : undefined),
 
     /** The text on a tab. */
     tabLabel(tab: DocumentTab): string {

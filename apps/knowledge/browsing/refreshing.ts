@@ -104,6 +104,11 @@ export function createRefreshing(context: Context) {
       if (event?.indexQueue) return applyQueue(event.indexQueue);
       const canvasQuiet = Date.now() < quietUntil;
       const { kbId, view } = state;
+      // Another base is new, has other settings or is gone. The others need not be listed again for that.
+      if (event?.kind === 'kb' && event.kb && event.kb !== kbId.value) {
+        // The list is read again when the user opens it.
+        context.summaries.refreshKb(event.kb).catch(() => {});
+      }
       const plan = knowledgeChangePlan(asRecord(event), { kbId: kbId.value, view: view.value, canvasQuiet });
       waiting = strongerPlan(waiting, plan);
       const start = () => {

@@ -1,12 +1,9 @@
-import { openMenu } from '../../../web/app-kit/open-menu.ts';
-import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { BrowseApi } from './browse-api.ts';
-import { createItems, tabItems } from './menus.ts';
+import type { Menus } from './menus.ts';
 
 /** The tabs for the window's title bar. Null without any. */
-export function titleTabs(shell: Shell, tr: Tr, browse: BrowseApi) {
-  const { tabs, closing, tabLabel, activateTab, readonly, kb } = browse;
+export function titleTabs({ tabs, closing, tabLabel, activateTab, readonly, kb }: BrowseApi, menus: Menus, tr: Tr) {
   const { openTabs, activeTabKey } = tabs;
   if (openTabs.value.length === 0) return null;
   return {
@@ -22,8 +19,8 @@ export function titleTabs(shell: Shell, tr: Tr, browse: BrowseApi) {
     onClose: closing.closeTab,
     onMenu(event: MouseEvent, key: string) {
       const tab = tabs.at(key);
-      if (tab) openMenu(shell, event, tabItems(browse, tr, tab));
+      if (tab) menus.tabMenu(event, tab);
     },
-    onAdd: kb.value && !readonly.value ? (event: MouseEvent) => openMenu(shell, event, createItems(browse, tr)) : null,
+    onAdd: kb.value && !readonly.value ? (event: MouseEvent) => menus.createMenu(event) : null,
   };
 }

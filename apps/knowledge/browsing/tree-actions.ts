@@ -50,6 +50,16 @@ export function createTreeActions({ state, tree, selection, opening, treeEl, del
     treeEl.value?.focus({ preventScroll: true });
   }
 
+  /** Brings a document's row into sight, whatever the tree shows. */
+  async function revealEntry(id: string): Promise<void> {
+    tree.toggleFilter(false);
+    tree.treeMode.value = 'doc';
+    await tree.expandTo(id);
+    treeFocusKey.value = `e:${id}`;
+    await nextTick();
+    treeEl.value?.querySelector(`[data-doc-id="${id}"]`)?.scrollIntoView({ block: 'center' });
+  }
+
   function revealFocus(): void {
     void nextTick(() => treeEl.value?.querySelector('.trow.focused')?.scrollIntoView({ block: 'nearest' }));
   }
@@ -116,6 +126,14 @@ export function createTreeActions({ state, tree, selection, opening, treeEl, del
     browseFocusKey,
     onTreeOpen,
     openEntryOrFolder,
+    revealEntry,
+
+    /** The same with the keyboard on the row. */
+    async focusTreeEntry(id: string): Promise<void> {
+      await revealEntry(id);
+      treeEl.value?.focus({ preventScroll: true });
+    },
+
     selectAllTree,
     selectAllBrowse,
 

@@ -1,18 +1,32 @@
 import { nextTick, type ShallowRef, shallowRef } from 'vue';
-import { treeRenameKeyAction } from '../tree/rename.ts';
+import type { Os } from '../../../web/shell/api/app-api.ts';
+import type { Tr } from '../texts/dictionary.ts';
+import { applyNameReplace, treeRenameKeyAction } from '../tree/rename.ts';
 import type { Running } from '../window/running.ts';
+import type { TreeView } from './stores/tree-view.ts';
 
 export type TreeRename = ReturnType<typeof createTreeRename>;
 
+interface Named {
+  id: string;
+  title: string;
+}
+
 interface Context {
+  os: Pick<Os, 'prompt'>;
+  tr: Tr;
   run: Running['run'];
+  tree: Pick<TreeView, 'flatTree' | 'treeMode'>;
   treeEl: Readonly<ShallowRef<HTMLElement | null>>;
+  isReadonly(): boolean;
+  /** Brings the entry's row into sight, with the keyboard on it. */
+  reveal(id: string): Promise<unknown>;
   /** Stores the new title. */
   rename(id: string, title: string): Promise<unknown>;
 }
 
-/** Edits a name where it stands in the tree. */
-export function createTreeRename({ run, treeEl, rename }: Context) {
+/** Gives documents new names: in the tree where one stands there, and otherwise in a question. */
+export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal, rename }: Context) {
   const renamingId = shallowRef('');
   const renameDraft = shallowRef('');
   let before = '';
@@ -24,19 +38,57 @@ export function createTreeRename({ run, treeEl, rename }: Context) {
     if (id && title && title !== before) void run(() => rename(id, title));
   }
 
+  const hasRow = (id: string) =>
+    treeEl.value !== null && tree.treeMode.value === 'doc' && tree.flatTree.value.some(({ key }) => key === `e:${id}`);
+
+  function editInPlace({ id, title }: Named): void {
+    before = title;
+    renameDraft.value = title;
+    renamingId.value = id;
+    void nextTick(() => {
+      const field = treeEl.value?.querySelector<HTMLInputElement>('.trow-rename');
+      field?.focus();
+      field?.select();
+    });
+  }
+
+  async function ask({ id, title }: Named): Promise<void> {
+    const typed = (await os.prompt(tr('entryTitle'), title))?.trim();
+    if (typed && typed !== title) await run(() => rename(id, typed));
+  }
+
+  async function start(entry: Named): Promise<void> {
+    if (isReadonly() || !entry.id) return;
+    if (!hasRow(entry.id)) return ask(entry);
+    await reveal(entry.id);
+    editInPlace(entry);
+  }
+
   return {
     renamingId,
     renameDraft,
     commit,
+    start,
 
-    start({ id, title }: { id: string; title: string }): void {
-      before = title;
-      renameDraft.value = title;
-      renamingId.value = id;
-      void nextTick(() => {
-        const field = treeEl.value?.querySelector<HTMLInputElement>('.trow-rename');
-        field?.focus();
-        field?.select();
+    /** Names what has just been made. Without a row in sight it keeps the name that it has. */
+    name(entry: Named): void {
+      if (hasRow(entry.id)) editInPlace(entry);
+    },
+
+    /** Replaces a text in the titles of several documents. */
+    async renameMany(entries: readonly Named[]): Promise<void> {
+      const [only, ...others] = entries;
+      if (!only || isReadonly()) return;
+      if (others.length === 0) return start(only);
+      const fields = [{ message: tr('renameFind') }, { message: tr('renameReplace') }];
+      const typed = await os.prompt('', '', tr('renameManyTitle', { n: entries.length }), fields);
+      const [find = '', replacement = ''] = typed ?? [];
+      if (!find) return;
+      await run(async () => {
+        for (const { id, title } of entries) {
+          const next = applyNameReplace(title, find, replacement).trim();
+          if (next && next !== title) await rename(id, next);
+        }
       });
     },
 

@@ -21,6 +21,16 @@ export type BriefMeta = Pick<EntryMeta, (typeof META_FIELDS)[number]>;
 
 type CallOptions = Parameters<Os['invoke']>[2];
 
+/**
+ * For calls that work long, or that the user has to approve first. Waiting for a yes counts as silence, and the user is
+ * given an hour at most (`security.confirmTimeoutSec`).
+ */
+export const LONG_CALL = { timeoutMs: 65 * 60_000 };
+
+/** What a running call says of its progress. */
+export const invokeDeltaText = (event: unknown): string =>
+  typeof event === 'string' ? event : asText(asRecord(event).text);
+
 export interface EntryListing {
   parent?: string;
   recursive?: boolean;

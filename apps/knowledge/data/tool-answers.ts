@@ -1,5 +1,5 @@
-import type { KbSummary, ListedKb } from '../../../src/common/knowledge/base.ts';
-import type { Entry, EntryMeta } from '../../../src/common/knowledge/entry.ts';
+import type { KbSummary, ListedKb, OcrReport } from '../../../src/common/knowledge/base.ts';
+import type { Entry, EntryLink, EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { RelatedGraph } from '../../../src/common/knowledge/graph.ts';
 import type {
   EntryDetail,
@@ -34,6 +34,35 @@ interface InBase {
   kb: string;
 }
 
+/** What has become of the sources of an import. */
+export interface IngestAnswer extends InBase {
+  summary: Record<'created' | 'updated' | 'skipped' | 'failed' | 'queued', number>;
+  results: {
+    status: 'created' | 'updated' | 'skipped' | 'failed';
+    /** The file's name, or the address. */
+    source: string;
+    id?: string;
+    error?: string;
+  }[];
+}
+
+/** What a sync has done with one of the base's sources. */
+export interface SyncReport extends Record<'created' | 'updated' | 'skipped' | 'removed' | 'failed', number> {
+  connector: string;
+  errors: string[];
+}
+
+/** What a model proposes for an entry. */
+export interface EnrichProposal {
+  id: string;
+  title: string;
+  newTitle?: string;
+  tags?: string[];
+  summary?: string;
+  links?: EntryLink[];
+  error?: string;
+}
+
 /** What the knowledge tool answers an app with, by the call's action and target. */
 export interface ToolAnswers {
   'list kb': { kbs: ListedKb[] };
@@ -65,6 +94,10 @@ export interface ToolAnswers {
   'related entry': InBase & RelatedGraph;
   search: SearchResult & { kb?: string };
   stats: KbStats;
+  ingest: IngestAnswer;
+  sync: InBase & { report: SyncReport[] };
+  enrich: InBase & { proposals: EnrichProposal[] };
+  reindex: InBase & { result?: { ocr?: OcrReport } };
 }
 
 export interface ToolCall {

@@ -36,7 +36,6 @@ export const BROWSE_OPERATIONS = [
   'findMeta',
   'showList',
   'openTagList',
-  'entryMenu',
 ] as const satisfies (keyof BrowsePort)[];
 
 interface Context {
@@ -168,10 +167,6 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
       const { title = '', body = '' } = document.value?.entry ?? {};
       downloadBlob(new Blob([body], { type: 'text/markdown;charset=utf-8' }), noteDownloadName(title));
     },
-
-    /** Has the text in the document's files looked for again; `ocr` also reads pictures of text. */
-    reindex: (indexed: OpenedDocument, { ocr = false } = {}) =>
-      run(() => api.inv({ action: 'reindex', kb: indexed.kb, id: indexed.id, ...(ocr && { ocr }) })),
 
     /** What a writing assistant has to know of the document that a passage belongs to. */
     writingContext: computed(() => {

@@ -7,6 +7,7 @@ import type { LinkEdits } from '../links/edit-links.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
+import type { Status } from '../window/status.ts';
 import { nodeKey, planetDisplayTitle, type PlanetNode } from './model.ts';
 import type { PlanetApi } from './planet-api.ts';
 
@@ -45,6 +46,7 @@ interface Context {
   links: LinkEdits;
   planet: PlanetApi;
   run: Running['run'];
+  status: Status;
   refreshTree(): Promise<unknown>;
 }
 
@@ -55,7 +57,7 @@ const splitCsv = (text: string) =>
     .filter(Boolean);
 
 /** Has the model propose links for many documents, and tags, a summary and a title for one. */
-export function createEnriching({ shell, tr, state, api, links, planet, run, refreshTree }: Context) {
+export function createEnriching({ shell, tr, state, api, links, planet, run, status, refreshTree }: Context) {
   const { os } = shell;
   const { kbId } = state;
   const planetForm = reactive({
@@ -182,9 +184,9 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, ref
     },
 
     async enrichPlanetStar(star: PlanetNode): Promise<void> {
-      os.setStatus({ state: 'thinking', title: tr('busy') });
+      status.set('enrich', tr('busy'));
       const proposals = await run(() => enrich(star.kb, { id: star.id, ops: ['tags', 'summary', 'title'] }));
-      os.setStatus(null);
+      status.set('enrich', '');
       const { newTitle, tags = [], summary } = proposals?.[0] ?? {};
       if (newTitle || tags.length > 0 || summary) planetProposal.value = { star, newTitle, tags, summary } as Tidying;
       else if (proposals) os.notify(tr('enrichNone'), '', { type: 'info' });

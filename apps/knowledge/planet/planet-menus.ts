@@ -24,7 +24,7 @@ interface Context {
   shell: Shell;
   tr: Tr;
   api: KnowledgeApi;
-  browse: Pick<BrowseApi, 'jumpTo' | 'isFav' | 'toggleFav' | 'refreshTree' | 'readonly' | 'kb'>;
+  browse: Pick<BrowseApi, 'jumpTo' | 'isFav' | 'toggleFav' | 'refreshTree' | 'readonly' | 'kb' | 'moving'>;
   editor: Pick<EditorApi, 'renameEntry'>;
   planet: PlanetApi;
   enriching: ReturnType<typeof createEnriching>;
@@ -121,6 +121,7 @@ export function createPlanetMenus(context: Context) {
         { icon: 'sparkles', label: tr('planetSeeHood'), fn: () => see(node, 'hood') },
         '-',
         { icon: 'link', label: tr('planetMakeLink'), disabled, fn: () => startLink(node) },
+        { icon: 'move', label: tr('moveTo'), disabled, fn: () => browse.moving.pickMove([node]) },
         { icon: 'tag', label: tr('tags'), disabled, fn: () => editTags(node) },
         { icon: 'pen', label: tr('rename'), disabled, fn: () => rename(node) },
         {

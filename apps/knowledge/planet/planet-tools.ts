@@ -7,6 +7,7 @@ import { createLinkEdits } from '../links/edit-links.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
+import type { Status } from '../window/status.ts';
 import { createEnriching } from './enriching.ts';
 import type { PlanetNode } from './model.ts';
 import type { PlanetApi } from './planet-api.ts';
@@ -24,6 +25,7 @@ interface Context {
   editor: Pick<EditorApi, 'renameEntry'>;
   planet: PlanetApi;
   run: Running['run'];
+  status: Status;
   ask: AskPane;
 }
 

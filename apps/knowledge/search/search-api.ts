@@ -1,4 +1,4 @@
-import { computed, type InjectionKey, nextTick, onScopeDispose, shallowRef, watch } from 'vue';
+import { computed, type InjectionKey, onScopeDispose, shallowRef, watch } from 'vue';
 import { asTexts } from '../../../src/common/json.ts';
 import type { TermCount } from '../../../src/common/knowledge/records.ts';
 import type { SearchFilter, SearchHit, SearchMode } from '../../../src/common/knowledge/search.ts';
@@ -12,6 +12,7 @@ import { indexTermsFromStats } from '../statistics/word-cloud.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
+import type { Status } from '../window/status.ts';
 import {
   firstOrTimeout,
   parseExpandTerms,
@@ -64,10 +65,11 @@ interface Context {
   api: KnowledgeApi;
   browse: Pick<BrowseApi, 'scope' | 'metas' | 'setView' | 'jumpTo' | 'tree'>;
   run: Running['run'];
+  status: Status;
 }
 
 /** Finds documents by what the user types into the window's title bar. */
-export function createSearchApi({ shell, tr, state, api, browse, run }: Context) {
+export function createSearchApi({ shell, tr, state, api, browse, run, status }: Context) {
   const { os } = shell;
   const { kbId, view, workScope } = state;
   const { scopeAll } = browse.scope;
@@ -151,7 +153,7 @@ export function createSearchApi({ shell, tr, state, api, browse, run }: Context)
     const { ai, mode } = searchPrefs.value;
     galleryExpanded.value = false;
     titleSearch.close();
-    os.setStatus({ state: 'thinking', title: tr('busy') });
+    status.set('search', tr('busy'));
     const words = ai
       ? firstOrTimeout(
           relatedWords(query).catch(() => []),
@@ -171,8 +173,13 @@ export function createSearchApi({ shell, tr, state, api, browse, run }: Context)
       const stats = await browse.scope.loadScopeStats().catch(() => null);
       if (search === latest) unindexed.value = stats?.store?.unindexed ?? 0;
     });
-    if (search === latest) os.setStatus(null);
+    if (search === latest) status.set('search', '');
   }
+
+  // The indexes were built anew, and may have found more.
+  watch(state.reindexBusy, (busy) => {
+    if (!busy && searchInfo.value) void runSearch();
+  });
 
   async function loadSearchCloud(): Promise<void> {
     const asked = searchKb();
@@ -364,22 +371,5 @@ export function createSearchApi({ shell, tr, state, api, browse, run }: Context)
     },
 
     setSearchPreview: (preview: boolean): void => setPrefs({ preview }),
-
-    /** Extracts the text of every document anew, so that those without one can be found. */
-    async extractAll(): Promise<void> {
-      const { value: kb } = kbId;
-      const { title = '', entries = 0 } = state.kbMeta.value ?? {};
-      if (state.reindexBusy.value || !(await os.confirm(tr('reindexConfirm', { title: title || kb, n: entries }))))
-        return;
-      state.reindexBusy.value = true;
-      os.setStatus({ state: 'thinking', title: tr('reindexing', { done: 0, total: entries }) });
-      const done = await run(() => api.inv({ action: 'reindex', kb, extractSheets: true }));
-      state.reindexBusy.value = false;
-      os.setStatus(null);
-      if (done === undefined) return;
-      shell.notifySuccess(tr('reindexed'));
-      await nextTick();
-      await (searchInfo.value ? runSearch() : loadSearchCloud());
-    },
   };
 }

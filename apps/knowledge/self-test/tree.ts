@@ -1,13 +1,13 @@
 import type { TreeNode, TreeRoot } from '../../../src/common/knowledge/records.ts';
 import { entrySystemPath } from '../entries/files.ts';
 import {
+  type Collected,
+  collectDroppedFiles,
   collectPickedFiles,
   dropDirPath,
   fileStem,
   uniqueUploadDest,
-  walkDroppedEntry,
 } from '../tree/collect-files.ts';
-import type { PickedFile } from '../tree/drag-payloads.ts';
 import {
   canDropSelection,
   draggedEntryFolder,
@@ -19,7 +19,7 @@ import { flattenTree, groupTreeRows, type TreeView } from '../tree/flatten-tree.
 import { treeStepKey } from '../tree/keys.ts';
 import { countEntries, indexTree, pickableDocs, treeAncestors } from '../tree/loaded-tree.ts';
 import { treeEntryHint } from '../tree/name-filter.ts';
-import { parseOstrelEntryDrag, parseTreeDragItems, parseWorkspaceDrag } from '../tree/read-drag.ts';
+import { parseTreeDragItems, parseWorkspaceDrag } from '../tree/read-drag.ts';
 import { applyNameReplace } from '../tree/rename.ts';
 import { pruneNestedSelection, selectRange, selKey } from '../tree/selection.ts';
 import { entriesByTag, tagTreeOf } from '../tree/tag-tree.ts';
@@ -59,22 +59,19 @@ export const selfTestTree: Suite = async ({ assert }) => {
 
     const paths = ['top/a.md', 'top/.git/x', 'top/dist/b.md', 'top/sub/.c', 'top/sub/c.md', 'd.md'];
     const files = paths.map((path) => ({ name: path, webkitRelativePath: path }) as File);
-    const rels = (found: PickedFile[]) => found.map(({ rel }) => rel);
-    assert.deepEqual(rels(collectPickedFiles(files)), ['top/a.md', 'top/sub/c.md', 'd.md']);
-    assert.equal(collectPickedFiles(files, 2).length, 2);
+    const found = ({ files: collected, omitted }: Collected) => [...collected.map(({ rel }) => rel), omitted];
+    assert.deepEqual(found(collectPickedFiles(files)), ['top/a.md', 'top/sub/c.md', 'd.md', 0]);
+    assert.deepEqual(found(collectPickedFiles(files, 2)), ['top/a.md', 'top/sub/c.md', 1]);
 
-    const found: PickedFile[] = [];
     const inner = ['node_modules', 'sub'].map((name) => folderEntry(name, [fileEntry('b.md')]));
-    await walkDroppedEntry(folderEntry('build', [fileEntry('a.md'), fileEntry('.b'), ...inner]), '', found);
-    assert.deepEqual(rels(found), ['build/a.md', 'build/sub/b.md']);
+    const dirs = [folderEntry('build', [fileEntry('a.md'), fileEntry('.b'), ...inner])];
+    const dropped = await collectDroppedFiles({ dirs, files: [new File([], 'c.md')] }, 1);
+    assert.deepEqual(found(dropped), ['build/a.md', 'c.md', 1]);
   });
 
   await assert.case('dragged-entry-folder', () => {
-    const folder = (chip: object, drop: string) =>
-      draggedEntryFolder({ path: 'x/A', dir: true, mount: '', ...chip }, drop);
-    assert.equal(folder({ dir: false }, 'docs'), 'docs');
-    assert.equal(folder({ mount: 'B' }, ''), 'B');
-    assert.equal(folder({}, 'docs/sub'), 'docs/sub/A');
+    const folder = (item: object) => draggedEntryFolder({ path: 'x/A', dir: true, ...item });
+    assert.deepEqual([folder({ dir: false }), folder({ mount: 'B' }), folder({})], ['', 'B', 'A']);
 
     const several = { paths: ['/a.docx', 'docs', 'docs'], dirs: { docs: true } };
     const rows = {
@@ -86,12 +83,10 @@ export const selfTestTree: Suite = async ({ assert }) => {
     };
     const items = parseWorkspaceDrag(dragOf({ 'application/x-ostrel-entries': several }));
     assert.deepEqual(items, [
-      { path: 'a.docx', dir: false },
+      { path: '/a.docx', dir: false },
       { path: 'docs', dir: true },
     ]);
     assert.deepEqual(parseWorkspaceDrag(dragOf({ 'application/x-ostrel-entry': rows })), []);
-    assert.deepEqual(parseOstrelEntryDrag('{"path":" a/b.md "}'), { path: 'a/b.md', dir: false, mount: '' });
-    assert.equal(parseOstrelEntryDrag(JSON.stringify(rows)), null);
     assert.deepEqual(parseTreeDragItems(JSON.stringify(rows)), [
       { kind: 'kb', id: 'b', title: 'B' },
       { kind: 'entry', id: 'k', title: '', path: '' },

@@ -159,11 +159,9 @@ export function createStatsApi({ shell, tr, state, api, browse, search, openGaps
   watch(indexQueue, (queue) => {
     poll.cancel();
     if (indexQueueActive(queue)) poll.restart(() => void refreshIndexQueue());
-    const job = reindexBusy.value && queue?.items.find(({ phase }) => phase === 'reindex');
-    if (!job) return;
-    const { done = 0, total = 0 } = job;
-    os.setStatus({ state: 'thinking', title: tr('reindexing', { done, total }) });
   });
+  // It has something to do now.
+  watch(reindexBusy, (busy) => busy && void refreshIndexQueue());
 
   const reload = createTimer(RELOAD_AFTER_MS);
   const reloadIfShown = () => view.value === 'stats' && reload.restart(() => void loadStats());

@@ -11,8 +11,8 @@ test('no two files have a text of the same name', async () => {
 });
 
 test('placeholders take any text, and what is unknown stands for itself', () => {
-  expect(translate('en', 'newChildDoc', { title: '$&' })).toBe('New document below “$&”');
-  expect(translate('en', 'newChildDoc')).toContain('{title}');
+  expect(translate('en', 'newChildOf', { title: '$&' })).toBe('New below “$&”');
+  expect(translate('en', 'newChildOf')).toContain('{title}');
   expect(translate('fr', 'saved')).toBe('Saved');
   expect(translate('en', 'noSuchKey')).toBe('noSuchKey');
 });

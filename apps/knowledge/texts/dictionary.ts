@@ -6,13 +6,17 @@
 import type { PlaceholderArguments, PlaceholderNames } from '../../../src/common/placeholders.ts';
 import { type Shell, useShell } from '../../../web/app-kit/shell.ts';
 import { ask } from './ask.ts';
+import { bases } from './bases.ts';
 import { board } from './board.ts';
 import { browsing } from './browsing.ts';
 import { closing } from './closing.ts';
+import { commands } from './commands.ts';
 import { documents } from './documents.ts';
 import { drafts } from './drafts.ts';
 import { exporting } from './exporting.ts';
+import { importing } from './importing.ts';
 import { paper } from './paper.ts';
+import { personas } from './personas.ts';
 import { planet } from './planet.ts';
 import { related } from './related.ts';
 import { search } from './search.ts';
@@ -20,13 +24,17 @@ import { statistics } from './statistics.ts';
 
 const en = {
   ...ask.en,
+  ...bases.en,
   ...board.en,
   ...browsing.en,
   ...closing.en,
+  ...commands.en,
   ...documents.en,
   ...drafts.en,
   ...exporting.en,
+  ...importing.en,
   ...paper.en,
+  ...personas.en,
   ...planet.en,
   ...related.en,
   ...search.en,
@@ -34,13 +42,17 @@ const en = {
 };
 const zhCN: Record<keyof typeof en, string> = {
   ...ask.zhCN,
+  ...bases.zhCN,
   ...board.zhCN,
   ...browsing.zhCN,
   ...closing.zhCN,
+  ...commands.zhCN,
   ...documents.zhCN,
   ...drafts.zhCN,
   ...exporting.zhCN,
+  ...importing.zhCN,
   ...paper.zhCN,
+  ...personas.zhCN,
   ...planet.zhCN,
   ...related.zhCN,
   ...search.zhCN,

@@ -1,4 +1,5 @@
-import type { DropZone, EntryChipDrag } from './drag-payloads.ts';
+import type { DraggedEntry } from '../../../web/chat/entry/drag-payloads.ts';
+import type { DropZone } from './drag-payloads.ts';
 import { nodesAbove, type TreeIndex } from './loaded-tree.ts';
 
 /** A pointer that moved less was pressed, not dragged. */
@@ -36,12 +37,7 @@ export function canDropSelection(items: readonly { id: string }[], parent: strin
   return !items.some(({ id }) => isSelfOrDescendant(index, id, parent));
 }
 
-/**
- * The names of the folders to make, below the place of the drop, for a dragged chip: a folder's content goes into a
- * folder of its name.
- */
-export function draggedEntryFolder({ path, dir, mount }: EntryChipDrag, dropFolder: string): string {
-  if (!dir) return dropFolder;
-  const name = mount.trim() || (path.split('/').findLast(Boolean) ?? '');
-  return [dropFolder, name].filter(Boolean).join('/');
+/** The folder that takes the content of a dragged directory, below the place of the drop; empty for a file. */
+export function draggedEntryFolder({ path, dir = false, mount = '' }: DraggedEntry): string {
+  return dir ? mount.trim() || (path.split('/').findLast(Boolean) ?? '') : '';
 }

@@ -15,30 +15,40 @@ import type { Shell } from '../../../web/app-kit/shell.ts';
 import { citeChunkOf } from '../../../web/chat/bubbles/citations.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { CONVERSATION, createConversationApi } from '../ask/conversation-api.ts';
+import { createUpkeep, UPKEEP } from '../bases/upkeep.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
-import { BOARDS, createBoards } from '../board/session/boards.ts';
+import { createDragging, DRAGGING } from '../browsing/dragging.ts';
+import { createMenus, MENUS } from '../browsing/menus.ts';
 import { isPinView } from '../browsing/rules/tabs.ts';
 import { titleTabs } from '../browsing/title-tabs.ts';
 import { CITATIONS, createCitations } from '../citations/citations.ts';
+import { BOARDS, createBoards } from '../board/session/boards.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
 import { BROWSE_OPERATIONS, createEditorApi, EDITOR } from '../documents/editor-api.ts';
+import { createEnriching } from '../documents/enriching.ts';
 import { createDraftQuestions } from '../drafts/questions.ts';
 import { createDraftStore } from '../drafts/draft-store.ts';
 import { createOfficeKeeper, OFFICE_KEEPER } from '../drafts/office-keeper.ts';
 import { followScreen } from '../documents/on-screen.ts';
 import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
+import { createImportApi, IMPORTING } from '../import/import-api.ts';
+import { createPersonasApi, PERSONAS } from '../personas/personas-api.ts';
 import { createPlanetApi, PLANET } from '../planet/planet-api.ts';
 import { createPlanetTools, PLANET_TOOLS } from '../planet/planet-tools.ts';
 import { createSearchApi, SEARCH } from '../search/search-api.ts';
 import { createStatsApi, STATS } from '../statistics/stats-api.ts';
+import { createTagsApi, TAGS } from '../tags/tags-api.ts';
 import { createTr } from '../texts/dictionary.ts';
+import { applyMenu } from './app-menu.ts';
 import type { BrowsePort, Passage } from './browse-port.ts';
 import { createDispose } from './dispose.ts';
 import { deferredPort, forwarders } from './late-binding.ts';
+import { createLayout } from './layout.ts';
 import { createRunning, RUNNING } from './running.ts';
 import { SCREENS } from './screens.ts';
 import { createWindowState } from './state.ts';
+import { createStatus, STATUS } from './status.ts';
 import type { View } from './views.ts';
 
 /** How far the side column's handle reaches over its edge, in pixels. */
@@ -67,7 +77,9 @@ export function createKnowledgeWindow(shell: Shell) {
   const api = createKbApi(os);
   const running = createRunning(shell, state.busy);
   const { run } = running;
+  const status = createStatus(os);
   provide(RUNNING, running);
+  provide(STATUS, status);
   const browsePort = deferredPort<Partial<BrowsePort>>('browse');
   const drafts = createDraftStore(os);
   const isReadonly = (kb: string) => state.kbs.value.find(({ id }) => id === kb)?.visibility === 'readonly';
@@ -88,7 +100,7 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(BOARDS, createBoards({ documents, os, isReadonly }));
   provide(OFFICE_KEEPER, officeKeeper);
   provide(BROWSE, browse);
-  const search = createSearchApi({ shell, tr, state, api, browse, run });
+  const search = createSearchApi({ shell, tr, state, api, browse, run, status });
   const planet = createPlanetApi({ os, tr, state, api, browse });
   const openGaps = () => planet.openPlanet({ lens: 'gaps' });
   const statistics = createStatsApi({ shell, tr, state, api, browse, search, openGaps });
@@ -96,20 +108,32 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(STATS, statistics);
   provide(PLANET, planet);
   const citations = createCitations({ os, tr, state, api, browse, editor, dispose });
-  const asking = { shell, tr, state, api, browse, editor, search, citations, dispose };
+  const asking = { shell, tr, state, api, browse, editor, search, citations, dispose, status };
   const conversation = createConversationApi(asking);
   provide(CITATIONS, citations);
   provide(CONVERSATION, conversation);
-  const changing = { shell, tr, state, api, browse, editor, run };
+  const changing = { shell, tr, state, api, browse, editor, run, status };
   provide(PLANET_TOOLS, createPlanetTools({ ...changing, planet, ask: conversation }));
+
+  const { refreshAll, refreshTree } = browse;
+  const importing = createImportApi({ shell, tr, state, api, status, refreshTree });
+  const tags = createTagsApi({ ...changing, search });
+  const personas = createPersonasApi({ ...changing, ask: conversation });
+  const commands = { importing, tags, personas, statistics, ask: conversation, enrichSel: createEnriching(changing) };
+  const menus = createMenus({ ...changing, ...commands });
+  provide(UPKEEP, createUpkeep({ ...changing, refreshAll }));
+  provide(IMPORTING, importing);
+  provide(TAGS, tags);
+  provide(PERSONAS, personas);
+  provide(MENUS, menus);
+  const dragging = createDragging({ tr, browse, importing });
+  provide(DRAGGING, dragging);
+  const layout = createLayout({ shell, state });
 
   dispose.add(os.shortcuts.add('mod+[', browse.navBack));
   dispose.add(os.shortcuts.add('mod+]', browse.navForward));
-  // The editor's frame hands such keys to the page, and the page to the window that has the focus.
-  dispose.add(os.shortcuts.add('mod+s', editor.saveEntry));
   dispose.add(os.shortcuts.add('escape', () => editor.isWriting.value && editor.saveEntry()));
-  dispose.add(os.shortcuts.add('mod+f', () => editor.find.start()));
-  dispose.add(os.shortcuts.add('mod+alt+f', () => editor.find.start(true)));
+  watchEffect(() => applyMenu({ os, tr, browse, editor, search, importing, layout }));
   win.beforeClose = browse.confirmCloseDocs;
 
   /** What the options leave out stays as it is. */
@@ -124,7 +148,7 @@ export function createKnowledgeWindow(shell: Shell) {
   }
 
   async function start(): Promise<void> {
-    await Promise.all([run(browse.refreshKbs), run(editor.restore), browse.restoreScope()]);
+    await Promise.all([run(browse.refreshKbs), run(editor.restore), browse.restoreScope(), run(layout.restore)]);
     await openWith(win.options);
     // The document or the base may be gone.
     if (!kbId.value) await openWith({});
@@ -151,24 +175,10 @@ export function createKnowledgeWindow(shell: Shell) {
   dispose.add(os.bus.on('ws:open', () => browse.applyKnowledgeChange()));
   onBeforeUnmount(dispose.run);
 
-  const step = { align: 'leading', wideOnly: true } as const;
-  watchEffect(() =>
-    os.setTitleActions([
-      { icon: 'panelLeft', title: tr('treeLabel'), align: 'leading', onClick: () => sidePane.toggle() },
-      { ...step, icon: 'chevronLeft', title: tr('navBack'), enabled: browse.canBack(), onClick: browse.navBack },
-      {
-        ...step,
-        icon: 'chevronRight',
-        title: tr('navForward'),
-        enabled: browse.canForward(),
-        onClick: browse.navForward,
-      },
-    ]),
-  );
   const tabsInTitle = computed(() => os.titleTabsOn());
-  watchEffect(() => os.setTitleTabs(tabsInTitle.value ? titleTabs(shell, tr, browse) : null));
+  watchEffect(() => os.setTitleTabs(tabsInTitle.value ? titleTabs(browse, menus, tr) : null));
 
-  return { state, sidePane, tabsInTitle, dashOn: statistics.dashOn };
+  return { state, sidePane, tabsInTitle, dashOn: statistics.dashOn, refuseDrop: dragging.refuse };
 }
 
 /** The place that a citation leads to; null without one. */

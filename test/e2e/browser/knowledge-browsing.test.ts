@@ -148,6 +148,7 @@ test('a document has one window at a time, and takes its text along into its own
   await rowOf(window, 'Lisbon').click();
   await type(window, ' The river.');
   await window.locator('.doc-tab', { hasText: 'Lisbon' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Open', exact: true }).hover();
   await page.getByRole('menuitem', { name: 'Open in its own window' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   const own = page.locator(`.window:not([data-win-id="${await window.getAttribute('data-win-id')}"])`);

@@ -28,6 +28,7 @@ export type DraggedApp = Partial<AppDragPayload> & { key: string };
 export interface DraggedEntry {
   path: string;
   dir?: boolean;
+  /** The name under which the page has mounted the directory. */
   mount?: string;
 }
 
@@ -40,8 +41,9 @@ export function parseAppDragData(transfer: Readable): DraggedApp | null {
 }
 
 export function parseEntryDragData(transfer: Readable): DraggedEntry | null {
-  const { path, dir } = asRecord(parseJson(transfer?.getData(OSTREL_ENTRY_MIME) ?? ''));
-  return asText(path) ? { path: asText(path), dir: dir === true } : null;
+  const { path, dir, mount } = asRecord(parseJson(transfer?.getData(OSTREL_ENTRY_MIME) ?? ''));
+  if (!asText(path)) return null;
+  return { path: asText(path), dir: dir === true, ...(asText(mount) && { mount: asText(mount) }) };
 }
 
 /** The workspace entries that are being dragged, however many. */

@@ -3,7 +3,7 @@
 /** The most keys that one mount holds. */
 export const DIR_FILE_LIMIT = 600;
 
-/** Build output and dependencies: listed, but not entered. The mounted directory itself may have any name. */
+/** Build output and dependencies: listed, but not entered. The chosen directory itself may have any name. */
 export const SKIP_DIRS: ReadonlySet<string> = new Set([
   '.git',
   'node_modules',
@@ -19,8 +19,14 @@ export const SKIP_DIRS: ReadonlySet<string> = new Set([
   'coverage',
 ]);
 
-/** "<directory>/<path in it>" to the way to read that file. A skipped directory ends in "/" and has no reader. */
-export type MountFiles = Map<string, (() => Promise<File>) | null>;
+/** "<directory>/<path in it>" and the way to read that file. A skipped directory ends in "/" and has no reader. */
+export type ListedFile = readonly [path: string, read: (() => Promise<File>) | null];
+export type MountFiles = Map<string, ListedFile[1]>;
+
+interface WalkOptions {
+  /** Leaves out all whose names begin with a dot. */
+  visibleOnly?: boolean;
+}
 
 /** The permission calls are not standard, and not in every browser. */
 export type PickedDirectory = FileSystemDirectoryHandle &
@@ -42,11 +48,17 @@ export async function walkSource(source: MountSource): Promise<{ name: string; f
     return { name: source.handle.name, files };
   }
   if (source.entry) {
-    await walkEntry(source.entry, '', files);
+    for await (const [path, read] of filesOfEntry(source.entry)) {
+      files.set(path, read);
+      if (isFull(files)) break;
+    }
     return { name: source.entry.name, files };
   }
   const list = Array.from(source.files ?? []).filter((file) => !!file);
-  walkFileList(list, files);
+  for (const [path, read] of filesOfList(list)) {
+    if (isFull(files)) break;
+    if (path.includes('/')) files.set(path, read);
+  }
   return { name: segmentsOf(list[0]?.webkitRelativePath ?? '')[0] ?? '', files };
 }
 
@@ -54,8 +66,8 @@ export function isFull(files: MountFiles): boolean {
   return files.size >= DIR_FILE_LIMIT;
 }
 
-function isDotName(name: string): boolean {
-  return name === '.' || name === '..';
+function isLeftOut(name: string, { visibleOnly = false }: WalkOptions): boolean {
+  return visibleOnly ? name.startsWith('.') : name === '.' || name === '..';
 }
 
 function segmentsOf(path: string): string[] {
@@ -65,18 +77,18 @@ function segmentsOf(path: string): string[] {
 const isFileEntry = (entry: FileSystemEntry): entry is FileSystemFileEntry => entry.isFile;
 const isDirectoryEntry = (entry: FileSystemEntry): entry is FileSystemDirectoryEntry => entry.isDirectory;
 
-async function walkEntry(entry: FileSystemEntry, prefix: string, files: MountFiles): Promise<void> {
-  if (isDotName(entry.name)) return;
-  const key = prefix + entry.name;
-  if (isFileEntry(entry)) {
-    files.set(key, () => new Promise((resolve, reject) => entry.file(resolve, reject)));
-  } else if (prefix && SKIP_DIRS.has(entry.name)) {
-    files.set(`${key}/`, null);
-  } else if (isDirectoryEntry(entry)) {
-    for await (const child of childrenOf(entry)) {
-      if (isFull(files)) return;
-      await walkEntry(child, `${key}/`, files);
-    }
+/** All that lies in a dropped directory, or a dropped file by itself. */
+export async function* filesOfEntry(
+  entry: FileSystemEntry,
+  options: WalkOptions = {},
+  prefix = '',
+): AsyncGenerator<ListedFile> {
+  if (isLeftOut(entry.name, options)) return;
+  const path = prefix + entry.name;
+  if (isFileEntry(entry)) yield [path, () => new Promise((resolve, reject) => entry.file(resolve, reject))];
+  else if (prefix && SKIP_DIRS.has(entry.name)) yield [`${path}/`, null];
+  else if (isDirectoryEntry(entry)) {
+    for await (const child of childrenOf(entry)) yield* filesOfEntry(child, options, `${path}/`);
   }
 }
 
@@ -103,7 +115,7 @@ async function ensureDirRead(handle: PickedDirectory): Promise<void> {
 async function walkHandle(directory: FileSystemDirectoryHandle, prefix: string, files: MountFiles): Promise<void> {
   for await (const child of directory.values()) {
     if (isFull(files)) return;
-    if (isDotName(child.name)) continue;
+    if (isLeftOut(child.name, {})) continue;
     const key = prefix + child.name;
     if (child.kind === 'file') files.set(key, () => child.getFile());
     else if (SKIP_DIRS.has(child.name)) files.set(`${key}/`, null);
@@ -112,11 +124,12 @@ async function walkHandle(directory: FileSystemDirectoryHandle, prefix: string, 
   }
 }
 
-function walkFileList(list: readonly File[], files: MountFiles): void {
+/** What a file dialog gave: the files of a directory, or files by themselves. */
+export function* filesOfList(list: Iterable<File>, options: WalkOptions = {}): Generator<ListedFile> {
   for (const file of list) {
-    if (isFull(files)) return;
     const segments = segmentsOf(file.webkitRelativePath || file.name);
-    const skipped = segments.slice(1, -1).some((directory) => SKIP_DIRS.has(directory));
-    if (segments.length >= 2 && !skipped && !segments.some(isDotName)) files.set(segments.join('/'), async () => file);
+    const isSkipped = segments.slice(1, -1).some((directory) => SKIP_DIRS.has(directory));
+    if (segments.length === 0 || isSkipped || segments.some((name) => isLeftOut(name, options))) continue;
+    yield [segments.join('/'), async () => file];
   }
 }

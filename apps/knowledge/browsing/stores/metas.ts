@@ -4,6 +4,7 @@ import type { AppStorage } from '../../../../web/services/storage.ts';
 import { asTexts } from '../../../../src/common/json.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import { type BaseKey, storeKey } from '../../data/storage-keys.ts';
+import { changeStored } from '../../data/stored-list.ts';
 import type { WindowState } from '../../window/state.ts';
 
 const RECENT_MAX = 30;
@@ -33,10 +34,15 @@ export function createMetas({ state, storage, api }: Context) {
     if (kb === kbId.value) metaById.value = new Map(found.map((entry) => [entry.id, entry]));
   }
 
-  function store(name: BaseKey, list: ShallowRef<string[]>, ids: string[]): void {
-    list.value = ids;
-    // The list holds for this window all the same.
-    storage.set(storeKey(kbId.value, name), ids).catch(() => {});
+  /** Shows a change at once, and then the list with what other windows have made of it. */
+  async function change(name: BaseKey, list: ShallowRef<string[]>, edit: (ids: string[]) => string[]): Promise<void> {
+    const [kb, before] = [kbId.value, list.value];
+    const shown = edit(before);
+    list.value = shown;
+    const changed = changeStored(storage, storeKey(kb, name), (ids) => edit(ids === null ? before : asTexts(ids)));
+    // Without the store the list holds for this window all the same.
+    const stored = await changed.catch(() => shown);
+    if (kb === kbId.value && list.value === shown) list.value = stored;
   }
 
   return {
@@ -60,24 +66,27 @@ export function createMetas({ state, storage, api }: Context) {
 
     noteOpened(id: string): void {
       if (recentIds.value[0] === id) return;
-      store('recent', recentIds, [id, ...recentIds.value.filter((other) => other !== id)].slice(0, RECENT_MAX));
+      void change('recent', recentIds, (ids) => [id, ...ids.filter((other) => other !== id)].slice(0, RECENT_MAX));
     },
 
-    clearRecent: (): void => store('recent', recentIds, []),
+    clearRecent: () => change('recent', recentIds, () => []),
     isFav: (id: string) => favIds.value.includes(id),
 
     async toggleFav({ id = '' }: { id?: string }): Promise<void> {
       const isFavorite = favIds.value.includes(id);
       if (!id) return;
-      store('fav', favIds, isFavorite ? favIds.value.filter((other) => other !== id) : [...favIds.value, id]);
+      await change('fav', favIds, (ids) => {
+        const others = ids.filter((other) => other !== id);
+        return isFavorite ? others : [...others, id];
+      });
       if (!isFavorite) await load();
     },
 
     /** Entries that are gone leave both lists. */
     forget(ids: ReadonlySet<string>): void {
       const keep = (id: string) => !ids.has(id);
-      if (!recentIds.value.every(keep)) store('recent', recentIds, recentIds.value.filter(keep));
-      if (!favIds.value.every(keep)) store('fav', favIds, favIds.value.filter(keep));
+      if (!recentIds.value.every(keep)) void change('recent', recentIds, (all) => all.filter(keep));
+      if (!favIds.value.every(keep)) void change('fav', favIds, (all) => all.filter(keep));
     },
   };
 }

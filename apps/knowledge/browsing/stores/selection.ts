@@ -22,6 +22,7 @@ export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
 
   return {
     selKeys,
+    selectedIds: computed(() => selKeys.value.map((key) => key.slice('entry:'.length))),
     selN: computed(() => selKeys.value.length),
     isSel: (key: string) => keys.value.has(key),
     setSel,

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue';
 import { asText } from '../../../../src/common/json.ts';
 import type { ListedKb } from '../../../../src/common/knowledge/base.ts';
 import type { AppStorage } from '../../../../web/services/storage.ts';
@@ -18,6 +19,8 @@ interface Context {
 /** What is known of each knowledge base, and which of them was open last. */
 export function createSummaries({ state: { kbs, kbId, kbMeta }, api, storage }: Context) {
   let lastKb = '';
+  /** The base that was last found to be gone. */
+  const dropped = shallowRef('');
 
   function remember(kb: string): void {
     lastKb = kb;
@@ -31,29 +34,36 @@ export function createSummaries({ state: { kbs, kbId, kbMeta }, api, storage }: 
     if (summary.id === kbId.value) kbMeta.value = summary;
   }
 
+  function drop(id: string): void {
+    kbs.value = kbs.value.filter((kb) => kb.id !== id);
+    if (lastKb === id) remember('');
+    dropped.value = id;
+  }
+
+  /** Reads what is known of one base, which may be new, or gone. */
+  async function refreshKb(kb: string): Promise<void> {
+    const summary = await api.kbBrief(kb);
+    if (summary) take(summary);
+    else drop(kb);
+  }
+
   return {
     take,
+    drop,
+    dropped,
+    refreshKb,
 
     async refreshKbs(): Promise<void> {
       kbs.value = await api.listKbs();
       kbMeta.value = kbs.value.find(({ id }) => id === kbId.value) ?? null;
     },
 
-    async refreshCurrentKb(): Promise<void> {
-      const summary = kbId.value ? await api.kbBrief(kbId.value) : null;
-      if (summary) take(summary);
-    },
+    refreshCurrentKb: async (): Promise<void> => (kbId.value ? refreshKb(kbId.value) : undefined),
 
     /** The window has gone over to this base. */
     enter(kb: string): void {
       kbMeta.value = kbs.value.find(({ id }) => id === kb) ?? null;
       remember(kb);
-    },
-
-    /** The base is gone. */
-    drop(id: string): void {
-      kbs.value = kbs.value.filter((kb) => kb.id !== id);
-      if (lastKb === id) remember('');
     },
 
     /** The base to start with: the last one, or the user's default. */

@@ -9,6 +9,8 @@ import { indexTree } from '../../tree/loaded-tree.ts';
 import type { WindowState } from '../../window/state.ts';
 
 export type TreeLevels = ReturnType<typeof createTreeLevels>;
+/** How many further pages of a level are read to find an entry in it. */
+const EXPAND_PAGES = 10;
 type Level = Pick<TreeRoot, 'children' | 'childCount'>;
 
 interface Context {
@@ -105,6 +107,16 @@ export function createTreeLevels({ state: { kbId }, api, storage }: Context) {
     }
   }
 
+  /** Shows further rows of a level, which are read first when they have not been yet. */
+  async function showMore(id: string): Promise<void> {
+    const shown = limits.value.get(id) ?? TREE_PAGE;
+    if (paging.has(id)) return;
+    if ((levels.value?.get(id)?.children.length ?? 0) <= shown) await loadMoreChildren(id);
+    if ((levels.value?.get(id)?.children.length ?? 0) > shown) {
+      limits.value = new Map(limits.value).set(id, shown + TREE_PAGE);
+    }
+  }
+
   function setExpanded(keys: Iterable<string>): void {
     expanded.value = new Set(keys);
     // Only how the tree looks next time depends on it.
@@ -121,15 +133,7 @@ export function createTreeLevels({ state: { kbId }, api, storage }: Context) {
     loadMoreChildren,
     setExpanded,
 
-    /** Shows further rows of a level, which are read first when they have not been yet. */
-    async showMore(id: string): Promise<void> {
-      const shown = limits.value.get(id) ?? TREE_PAGE;
-      if (paging.has(id)) return;
-      if ((levels.value?.get(id)?.children.length ?? 0) <= shown) await loadMoreChildren(id);
-      if ((levels.value?.get(id)?.children.length ?? 0) > shown) {
-        limits.value = new Map(limits.value).set(id, shown + TREE_PAGE);
-      }
-    },
+    showMore,
 
     readOpen: async (kb: string) => asTexts(await storage.get(storeKey(kb, 'treeOpen'), []).catch(() => [])),
 
@@ -140,7 +144,12 @@ export function createTreeLevels({ state: { kbId }, api, storage }: Context) {
       limits.value = new Map();
     },
 
-    /** Unfolds all that lies above an entry. */
+    /** Shows what lies below an entry, now and when the tree is read again. */
+    unfold(id: string): void {
+      if (!expanded.value.has(id)) setExpanded([...expanded.value, id]);
+    },
+
+    /** Unfolds all that lies above an entry, and as much of its level as it takes to show it. */
     async expandTo(id: string): Promise<void> {
       const kb = kbId.value;
       const { tree: chain } = await api.inv({ action: 'list', target: 'entry', kb, ids: [id], fields: ['id'] });
@@ -155,7 +164,13 @@ export function createTreeLevels({ state: { kbId }, api, storage }: Context) {
         await loadChildren(parent);
         if (kb !== kbId.value) return;
       }
-      setExpanded([...expanded.value, ...above]);
+      if (above.some((parent) => !expanded.value.has(parent))) setExpanded([...expanded.value, ...above]);
+      const parent = above.at(-1) ?? '';
+      const isShown = () => {
+        const shown = levels.value?.get(parent)?.children.slice(0, limits.value.get(parent) ?? TREE_PAGE);
+        return shown?.some((child) => child.id === id);
+      };
+      for (let pages = 0; pages < EXPAND_PAGES && kb === kbId.value && !isShown(); pages++) await showMore(parent);
     },
 
     /** Shows a change of an entry before the tree is read again. False when it isn't loaded. */

@@ -1,0 +1,230 @@
+import { computed, type InjectionKey, reactive, shallowRef, watch } from 'vue';
+import { errorMessage } from '../../../src/common/errors.ts';
+import { genId } from '../../../src/common/ids.ts';
+import { fileNameOf } from '../../../src/common/ref-markers.ts';
+import type { Shell } from '../../../web/app-kit/shell.ts';
+import type { DraggedEntry } from '../../../web/chat/entry/drag-payloads.ts';
+import { invokeDeltaText, type KnowledgeApi, LONG_CALL } from '../data/knowledge-api.ts';
+import type { Tr } from '../texts/dictionary.ts';
+import {
+  type Collected,
+  type CollectedFile,
+  collectPickedFiles,
+  dropDirPath,
+  fileStem,
+  uniqueUploadDest,
+  uploadFolder,
+} from '../tree/collect-files.ts';
+import { draggedEntryFolder } from '../tree/dropping.ts';
+import type { WindowState } from '../window/state.ts';
+import type { Status } from '../window/status.ts';
+import { importFinishText, type ImportJob, newImportJob, noteAnswer, noteFailure } from './import-job.ts';
+import { pickLocalFiles } from './pick-files.ts';
+
+/** How long the base may take for one file. Its text is extracted afterwards. */
+const FILE_MS = 60_000;
+
+export type ImportApi = ReturnType<typeof createImportApi>;
+export const IMPORTING: InjectionKey<ImportApi> = Symbol('import controller');
+
+interface Context {
+  shell: Pick<Shell, 'os' | 'notifyFailure'>;
+  tr: Tr;
+  state: Pick<WindowState, 'kbId' | 'kbMeta' | 'parentId'>;
+  api: Pick<KnowledgeApi, 'inv'>;
+  status: Status;
+  refreshTree(): Promise<unknown>;
+}
+
+/**
+ * Brings files into a base: those of the user's computer one by one, and those of the workspace where they lie. The
+ * window runs one import at a time.
+ */
+export function createImportApi({ shell, tr, state, api, status, refreshTree }: Context) {
+  const { os, notifyFailure } = shell;
+  const importJob = shallowRef<ImportJob | null>(null);
+  const importBusy = computed(() => ['running', 'paused'].includes(importJob.value?.phase ?? ''));
+  /** Also while the last file of a cancelled import is under way. */
+  let isActive = false;
+  let gate: PromiseWithResolvers<void> | null = null;
+
+  const isReadonly = () => !state.kbId.value || state.kbMeta.value?.visibility === 'readonly';
+
+  function openGate(): void {
+    gate?.resolve();
+    gate = null;
+  }
+
+  const isCancelled = (job: ImportJob) => job.phase === 'cancel';
+
+  /** Between two files: false when no more are wanted. */
+  async function mayGoOn(job: ImportJob): Promise<boolean> {
+    if (job.phase === 'paused') {
+      gate ??= Promise.withResolvers();
+      await gate.promise;
+    }
+    return !isCancelled(job);
+  }
+
+  function tellEnd(job: ImportJob): void {
+    const isShort = isCancelled(job) || job.failed + job.omitted > 0;
+    const outcome = isCancelled(job) && job.done === 0 ? '' : importFinishText(tr, job);
+    const body = isCancelled(job) ? [tr('importCancelled'), outcome].filter(Boolean).join(' · ') : outcome;
+    os.notify(tr('import'), body, { type: isShort ? 'warn' : 'success' });
+  }
+
+  /** Keeps the window to one import, and cleans up after it. */
+  async function runJob(first: ImportJob, work: (job: ImportJob) => Promise<unknown>): Promise<void> {
+    if (isReadonly() || isActive) return;
+    isActive = true;
+    const job = reactive(first);
+    importJob.value = job;
+    status.set('import', tr('importing'));
+    try {
+      await work(job);
+      await refreshTree();
+      if (!job.silent) tellEnd(job);
+    } catch (error) {
+      notifyFailure(error);
+    } finally {
+      isActive = false;
+      if (importJob.value === job) importJob.value = null;
+      status.set('import', '');
+      openGate();
+    }
+  }
+
+  async function importFile(
+    job: ImportJob,
+    { rel, read }: CollectedFile,
+    { kb, parent, place }: { kb: string; parent: string; place(rel: string): string },
+  ): Promise<void> {
+    job.name = fileNameOf(rel);
+    try {
+      // Its copy in the workspace is the base's to read, and nobody else waits for it.
+      const { path } = await os.upload(await read(), place(rel), { silent: true });
+      const title = fileStem(rel);
+      const call = { action: 'ingest', kb, parent, dirPath: dropDirPath(rel), path, ...(title && { title }) } as const;
+      noteAnswer(job, await api.inv(call, { timeoutMs: FILE_MS, reportError: false }));
+    } catch (error) {
+      job.failed++;
+      noteFailure(job, job.name, errorMessage(error));
+    }
+    job.done++;
+  }
+
+  /**
+   * Imports files of the user's computer below an entry, each into the folders that it lay in. Everything goes into the
+   * base that is open now.
+   */
+  function ingestLocalFiles(collect: () => Collected | Promise<Collected>, parent = ''): Promise<void> {
+    const kb = state.kbId.value;
+    return runJob(newImportJob(0), async (job) => {
+      const { files, omitted } = await collect();
+      Object.assign(job, { total: files.length, omitted });
+      // Nothing was chosen, or nothing but hidden files.
+      if (files.length === 0) job.silent = true;
+      // In a folder of its own, where it meets no older file of the workspace.
+      const folder = `uploads/${genId('import')}`;
+      const taken = new Set<string>();
+      const place = (rel: string) => uniqueUploadDest(rel, taken, uploadFolder(folder, rel));
+      for (const file of files) {
+        if (!(await mayGoOn(job))) return;
+        await importFile(job, file, { kb, parent, place });
+      }
+    });
+  }
+
+  /** The folder of this name below an entry, which is made when there is none. */
+  async function folderBelow(kb: string, parent: string, title: string): Promise<string> {
+    const call = { action: 'list', target: 'entry', kb, depth: 1, ...(parent && { parent }) } as const;
+    const { tree } = await api.inv(call);
+    const known = tree?.children.find((child) => child.modality === 'folder' && child.title === title);
+    if (known) return known.id;
+    const made = { action: 'create', target: 'entry', kb, title, modality: 'folder', parent } as const;
+    return (await api.inv(made)).entry.id;
+  }
+
+  /** The server can't read a directory that only the page has mounted. */
+  async function supplyMount({ mount = '' }: DraggedEntry): Promise<void> {
+    if (!mount || !os.mounts.has(mount)) return;
+    for (const path of os.mounts.paths(mount)) {
+      if (!path.endsWith('/')) await os.mounts.supply(path);
+    }
+  }
+
+  async function ingestWorkspaceItem(job: ImportJob, item: DraggedEntry, kb: string, parent: string): Promise<void> {
+    const path = item.path.trim();
+    job.name = fileNameOf(path);
+    try {
+      await supplyMount(item);
+      const folder = draggedEntryFolder(item);
+      const target = folder ? await folderBelow(kb, parent, folder) : parent;
+      const title = folder ? '' : fileStem(path);
+      const call = { action: 'ingest', kb, parent: target, path, ...(title && { title }) } as const;
+      // A folder's files are told of one by one, which keeps the call alive.
+      const onDelta = (event: unknown) => (job.name = invokeDeltaText(event).trim() || job.name);
+      noteAnswer(job, await api.inv(call, { ...LONG_CALL, onDelta, reportError: false }));
+    } catch (error) {
+      job.failed++;
+      noteFailure(job, job.name, errorMessage(error));
+    }
+    job.done++;
+  }
+
+  async function pickAndImport(parent: string | undefined, options?: { folder: boolean }): Promise<void> {
+    if (isReadonly()) return;
+    const dest = parent ?? state.parentId.value;
+    const files = await pickLocalFiles(options);
+    if (files.length > 0) await ingestLocalFiles(() => collectPickedFiles(files), dest);
+  }
+
+  /** A file that is under way is finished all the same. */
+  function requestImportCancel({ silent = false } = {}): void {
+    const job = importJob.value;
+    if (!job) return;
+    job.phase = 'cancel';
+    job.silent ||= silent;
+    openGate();
+    if (!silent) return;
+    importJob.value = null;
+    status.set('import', '');
+  }
+  watch(state.kbId, () => requestImportCancel({ silent: true }), { flush: 'sync' });
+
+  return {
+    importJob,
+    importBusy,
+    ingestLocalFiles,
+
+    /** Must be called while the click that asked for it is being handled. Without a place it is the folder on show. */
+    openImport: (parent?: string) => pickAndImport(parent),
+    openImportFolder: (parent?: string) => pickAndImport(parent, { folder: true }),
+
+    /** Imports files and folders of the workspace, which stay where they are. */
+    ingestWorkspaceItems(items: readonly DraggedEntry[], parent = ''): Promise<void> {
+      const kb = state.kbId.value;
+      return runJob(newImportJob(items.length), async (job) => {
+        for (const item of items) {
+          if (!(await mayGoOn(job))) return;
+          await ingestWorkspaceItem(job, item, kb, parent);
+        }
+      });
+    },
+
+    pauseImport(): void {
+      if (importJob.value?.phase !== 'running') return;
+      importJob.value.phase = 'paused';
+      status.set('import', '');
+    },
+
+    resumeImport(): void {
+      if (importJob.value?.phase !== 'paused') return;
+      importJob.value.phase = 'running';
+      status.set('import', tr('importing'));
+      openGate();
+    },
+
+    cancelImport: () => requestImportCancel(),
+  };
+}
