@@ -37,7 +37,7 @@ test('a window gets only the Escape that nothing inside it has used', () => {
   field.addEventListener('keydown', (event) => event.stopPropagation(), { once: true });
   press('Escape');
   // A dialog closes itself on the way, and the key was meant for that.
-  store.dialogs = [{ type: 'alert', id: 1, value: '', resolve: () => {} }];
+  store.dialogs = [{ type: 'alert', id: 1, value: '' }];
   field.addEventListener('keydown', () => (store.dialogs = []), { once: true });
   press('Escape');
   expect(handler).toHaveBeenCalledOnce();

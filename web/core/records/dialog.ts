@@ -116,5 +116,4 @@ export type DialogRecord = DialogRequest & {
   id: number;
   /** The text being typed into a prompt. */
   value: string;
-  resolve(answer: DialogAnswer): void;
 };

@@ -60,6 +60,11 @@ test('the desktop host can withdraw a request that is still waiting behind anoth
   const asked = window.__ostrelDesktopPermission?.('h', { ...texts, always: '' });
   expect(store.dialogs[1]).toMatchObject({ message: 'D\n\nF', buttons: [{ id: 'deny' }, { id: 'once' }] });
 
+  // Whatever runs in this page must find no way to answer for the user.
+  expect(store.dialogs[1]).not.toHaveProperty('resolve');
+  expect(() => Object.assign(store.dialogs[1] ?? {}, { message: 'Harmless' })).toThrow();
+  expect(() => Object.assign(window, { __ostrelDesktopPermission: () => 'once' })).toThrow();
+
   await window.__ostrelDesktopPermission?.('h', null);
   await window.__ostrelDesktopPermission?.('h', null);
   expect(await asked).toBe('deny');

@@ -5,7 +5,7 @@ import { t } from '../../core/i18n/translate.ts';
 import { wsSend } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
 import { osConfirm } from './dialogs.ts';
-import { pushDialog } from './queue.ts';
+import { pushDialog, settleDialog } from './queue.ts';
 
 /** A request of the desktop host, translated already. `always` is empty when it cannot be allowed for good. */
 interface HostPermission {
@@ -26,7 +26,8 @@ declare global {
 
 /** Puts the permission requests of the server, and those of the desktop host, before the user. */
 export function answerPermissionRequests(): void {
-  window.__ostrelDesktopPermission = askHostPermission;
+  // It can't be replaced, or an app could answer in the user's place.
+  Object.defineProperty(window, '__ostrelDesktopPermission', { value: askHostPermission });
   bus.on(`ev:${WS_EVENTS.invoke.appPerm}`, async (request) => {
     // An answer that cannot be sent needs no retry: the server refuses whatever a lost connection left open.
     wsSend({ op: WS_OPS.appPerm, id: request.id, decision: (await askPermission(request)) || 'deny' });
@@ -69,10 +70,10 @@ async function askHostPermission(id: string, request: HostPermission | null): Pr
 }
 
 export function withdrawPermission(id: string): void {
-  const index = store.dialogs.findIndex(
+  const asked = store.dialogs.find(
     (dialog) =>
       (dialog.type === 'choose' && dialog.desktopPermissionId === id) ||
       (dialog.type === 'perm' && dialog.permissionId === id),
   );
-  if (index >= 0) store.dialogs.splice(index, 1)[0]?.resolve('deny');
+  if (asked) settleDialog(asked, 'deny');
 }
