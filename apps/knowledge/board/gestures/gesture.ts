@@ -28,11 +28,13 @@ export interface BoardPointer extends StagePoint {
   shift: boolean;
   /** Shift, Ctrl or Command: what is pressed joins what is selected. */
   additive: boolean;
+  /** Where it went since the last move. A fast pen makes several points between two frames. */
+  trail(): Point[];
 }
 
 /**
  * What goes on from a press to its release. Each kind is a function that starts it and gives these. One goes on at a
- * time, and whoever starts it captures the pointer through `start` of `pointer.ts`.
+ * time.
  */
 export interface Gesture {
   /** The class of the stage while it lasts. */
@@ -46,5 +48,5 @@ export interface Gesture {
 /** Movement in window pixels that makes a press a drag. */
 export const DRAG_SLOP = 4;
 
-export const hasLeft = (start: { cx: number; cy: number }, { cx, cy }: BoardPointer): boolean =>
+export const hasLeft = (start: { cx: number; cy: number }, { cx, cy }: { cx: number; cy: number }): boolean =>
   Math.hypot(cx - start.cx, cy - start.cy) >= DRAG_SLOP;

@@ -16,7 +16,7 @@ function frameOf(item: BoardItem): Box | null {
 
 /** Selects what lies in the frame that is drawn. */
 export function selectArea(surface: BoardSurface, start: BoardPointer): Gesture {
-  const { board, draft, scene, precisePick } = surface;
+  const { board, draft, scene, kit } = surface;
   const before = board.selection.value;
   const kept = start.additive ? before : [];
   board.selection.value = kept;
@@ -31,7 +31,7 @@ export function selectArea(surface: BoardSurface, start: BoardPointer): Gesture 
         const frame = frameOf(item);
         return frame ? { ...frame, id: item.id } : [];
       });
-      board.selection.value = [...new Set([...kept, ...marqueeHits(frames, box, precisePick.value)])];
+      board.selection.value = [...new Set([...kept, ...marqueeHits(frames, box, kit.precisePick.value)])];
     },
     cancel: () => (board.selection.value = before),
   };

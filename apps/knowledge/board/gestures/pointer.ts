@@ -1,67 +1,160 @@
+import type { Point } from '../../../../src/common/board/model/records.ts';
+import { openAt } from '../commands/opening.ts';
 import { itemAt } from '../scene/picking.ts';
-import type { BoardPointer, Gesture } from './gesture.ts';
+import { type BoardPointer, type Gesture, hasLeft } from './gesture.ts';
+import { panBoard } from './panning.ts';
+import { createPinch } from './pinch.ts';
+import { selectPressed } from './selecting.ts';
 import type { BoardSurface } from './surface.ts';
-import { panBoard, TOOLS } from './tools.ts';
+import { TOOLS } from './tools.ts';
+
+const DOUBLE_TAP_MS = 400;
+
+/** What inside a card takes presses for itself. A card marks its own kinds of control with `data-control`. */
+const CONTROL =
+  'button, input, select, textarea, a[href], label, summary, progress, video[controls], audio[controls], ' +
+  '[contenteditable="true"], [data-control]';
 
 export type StagePointer = ReturnType<typeof createStagePointer>;
 
-/** Turns what the pointer does on the stage into gestures. */
+/** Turns what the mouse, a pen and fingers do on the stage into gestures. */
 export function createStagePointer(surface: BoardSurface) {
-  const { board, stageEl, gesture, pointer, hover, draft, snap, guides, sizeTip, spacePan } = surface;
-  let pointerId = 0;
+  const { board, stageEl, gesture, pointer, hover, draft, snap, sizeTip, spacePan } = surface;
+  const pinch = createPinch(surface);
+  let captured = 0;
+  let start: BoardPointer | null = null;
+  /** The click that follows a drag isn't meant for what lies under it. */
+  let isClickSwallowed = false;
+  let lastTap = { id: '', time: 0 };
+
+  const hitAt = (point: Point) => itemAt(surface.scene.value.index, point, board.camera.value.zoom)?.id ?? '';
 
   function pointOf(event: PointerEvent): BoardPointer {
     const { clientX: cx, clientY: cy, shiftKey: shift, ctrlKey, metaKey } = event;
-    return { ...surface.pointAt(event), cx, cy, shift, additive: shift || ctrlKey || metaKey };
+    const point = { ...surface.pointAt(event), cx, cy, shift, additive: shift || ctrlKey || metaKey };
+    const trail = () => {
+      const passed = event.getCoalescedEvents?.() ?? [];
+      return (passed.length > 0 ? passed : [event]).map((each) => surface.pointAt(each));
+    };
+    return { ...point, trail };
   }
 
-  function start(event: PointerEvent, next: Gesture | null): void {
+  /** The elements from the pressed one up to the stage. */
+  function pathOf(event: Event): Element[] {
+    const path = event.composedPath();
+    const end = path.findIndex((target) => target === stageEl.value);
+    return path.slice(0, Math.max(end, 0)).filter((target) => target instanceof Element);
+  }
+
+  function begin(event: PointerEvent, next: Gesture | null): void {
+    start = pointOf(event);
     gesture.value = next;
-    pointerId = event.pointerId;
-    if (next) stageEl.value?.setPointerCapture(pointerId);
+    isClickSwallowed = false;
+    captured = event.pointerId;
+    if (next) stageEl.value?.setPointerCapture(captured);
   }
 
   function end(): Gesture | null {
     const { value: ended } = gesture;
     gesture.value = null;
     draft.value = snap.value = sizeTip.value = null;
-    guides.value = [];
-    if (stageEl.value?.hasPointerCapture(pointerId)) stageEl.value.releasePointerCapture(pointerId);
+    if (stageEl.value?.hasPointerCapture(captured)) stageEl.value.releasePointerCapture(captured);
     return ended;
   }
 
   function cancel(): boolean {
     const ended = end();
+    start = null;
     ended?.cancel?.();
     return ended !== null;
   }
 
+  /** True when the press is for the control. With Ctrl or Command it selects the card instead. */
+  function pressControl(event: PointerEvent, path: readonly Element[]): boolean {
+    if (!path.some((element) => element.matches(CONTROL))) return false;
+    const id = path.map((element) => element.getAttribute('data-id')).find(Boolean);
+    isClickSwallowed = event.ctrlKey || event.metaKey;
+    if (id && surface.tool.value === 'select' && !event.shiftKey) selectPressed(surface, id, isClickSwallowed);
+    return true;
+  }
+
+  /** Counts taps on the same item, or on blank board. The browser's own double clicks don't know what was dragged. */
+  function tap(point: BoardPointer, time: number): void {
+    const id = hitAt(point);
+    const isDouble = lastTap.time > 0 && lastTap.id === id && time - lastTap.time < DOUBLE_TAP_MS;
+    lastTap = isDouble ? { id: '', time: 0 } : { id, time };
+    if (isDouble && !point.additive) openAt(surface, point, id);
+  }
+
   return {
-    start,
     cancel,
-    pointOf,
+
+    /** Starts what a handle, port or end of a connector does. */
+    startFrom(event: PointerEvent, begins: (point: BoardPointer) => Gesture | null): void {
+      if (event.button !== 0) return;
+      event.stopPropagation();
+      stageEl.value?.focus({ preventScroll: true });
+      begin(event, begins(pointOf(event)));
+    },
 
     press(event: PointerEvent): void {
-      if (event.button === 2) return;
+      const path = pathOf(event);
+      if (event.pointerType === 'touch' && pinch.down(event)) {
+        cancel();
+        return;
+      }
+      if (gesture.value || pressControl(event, path) || event.button === 2) return;
+      // This also ends a text that is being edited.
+      stageEl.value?.focus({ preventScroll: true });
       const point = pointOf(event);
       pointer.value = point;
       const { value: tool } = surface.tool;
-      if (event.button === 1 || spacePan.value || tool === 'hand') return start(event, panBoard(surface, point));
-      const hit = itemAt(surface.scene.value.index, point, board.camera.value.zoom);
-      start(event, TOOLS[tool]?.press(surface, point, hit?.id ?? '') ?? null);
+      if (event.button === 1 || spacePan.value || tool === 'hand') {
+        event.preventDefault();
+        begin(event, panBoard(surface, point));
+      } else {
+        // The other end of a pen rubs out.
+        begin(event, TOOLS[event.button === 5 ? 'eraser' : tool].press(surface, point, hitAt(point)));
+      }
     },
 
     move(event: PointerEvent): void {
+      if (pinch.move(event)) return;
       const point = pointOf(event);
       pointer.value = point;
       if (gesture.value) gesture.value.move?.(point);
-      else hover.value = itemAt(surface.scene.value.index, point, board.camera.value.zoom)?.id ?? '';
+      // A port lies partly outside its card, which must not make it go away.
+      else if (!pathOf(event).some((element) => element.matches('.board-port'))) hover.value = hitAt(point);
     },
 
     release(event: PointerEvent): void {
+      if (pinch.up(event)) return;
       const point = pointOf(event);
       pointer.value = point;
+      const pressed = start;
+      start = null;
       end()?.release?.(point);
+      if (!pressed || event.button !== 0) return;
+      isClickSwallowed = hasLeft(pressed, point);
+      if (isClickSwallowed) lastTap = { id: '', time: 0 };
+      else tap(point, event.timeStamp);
+    },
+
+    /** The system took the pointer away. */
+    lose(event: PointerEvent): void {
+      pinch.up(event);
+      cancel();
+    },
+
+    leave(): void {
+      if (!gesture.value) hover.value = '';
+    },
+
+    click(event: MouseEvent): void {
+      if (!isClickSwallowed) return;
+      isClickSwallowed = false;
+      event.stopPropagation();
+      event.preventDefault();
     },
   };
 }

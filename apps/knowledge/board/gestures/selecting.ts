@@ -3,6 +3,11 @@ import { translateElements } from '../../../../src/common/board/editing/elements
 import { nodesInside } from '../../../../src/common/board/editing/sections.ts';
 import { shiftMove } from '../../../../src/common/board/geometry/dragging.ts';
 import { isGroup } from '../../../../src/common/board/model/canvas.ts';
+import { isFrameShape } from '../../../../src/common/board/model/frame-shapes.ts';
+import { paintBrush } from '../commands/styles.ts';
+import type { BoardItem } from '../scene/board-index.ts';
+import type { Step } from '../session/edits.ts';
+import { editText } from '../text/edited-text.ts';
 import { type BoardPointer, type Gesture, hasLeft } from './gesture.ts';
 import type { BoardSurface } from './surface.ts';
 
@@ -20,37 +25,64 @@ export function selectPressed({ board }: BoardSurface, id: string, additive: boo
 
 /** The selected items, and with a section that is dragged its cards. Locked cards stay where they are. */
 function movedIds({ board, item }: BoardSurface, pressed: string): string[] {
-  const { value: doc } = board.doc;
   const section = item(pressed);
-  const inside = section?.kind === 'node' && isGroup(section.record) ? nodesInside(doc, section.record) : [];
+  const inside =
+    section?.kind === 'node' && isGroup(section.record) ? nodesInside(board.doc.value, section.record) : [];
   const ids = new Set([...board.selection.value, ...inside.map(({ id }) => id)]);
   return [...ids].filter((id) => {
     const moved = item(id);
-    return moved?.kind !== 'node' || !moved.record.locked;
+    return moved && !(moved.kind === 'node' && moved.record.locked);
   });
+}
+
+/** A click on it, when it is selected already, opens its text. */
+function opensAtSecondClick({ board }: BoardSurface, item: BoardItem | undefined): boolean {
+  if (item?.kind === 'draw') return isFrameShape(item.record.type);
+  return item?.kind === 'node' && item.record.type === 'text' && !board.cards.tasks.has(item.id);
 }
 
 /** Selects the pressed item and, when it is dragged, moves all that is selected. */
 export function pressItem(surface: BoardSurface, start: BoardPointer, id: string): Gesture | null {
+  const { board, item, kit } = surface;
+  if (kit.brush.value && kit.brush.value !== id && !start.additive && paintBrush(surface, id)) {
+    board.selection.value = [id];
+    return null;
+  }
+  const opens = !start.additive && board.selection.value.includes(id) && opensAtSecondClick(surface, item(id));
   const selected = selectPressed(surface, id, start.additive);
-  const ids = selected.includes(id) ? movedIds(surface, id) : [];
-  return ids.length > 0 ? moveItems(surface, start, ids) : null;
+  const ids = selected.includes(id) && !board.readonly.value ? movedIds(surface, id) : [];
+  if (ids.length === 0 && !opens) return null;
+  return moveItems(surface, start, ids, { onClick: () => opens && editText(surface, id) });
 }
 
-export function moveItems({ board }: BoardSurface, start: BoardPointer, ids: readonly string[]): Gesture {
-  const step = { current: null as ReturnType<typeof board.begin> | null };
+interface MoveOptions {
+  /** The step that the move belongs to, when it began with something else. */
+  step?: Step;
+  onClick?(): unknown;
+}
+
+export function moveItems(
+  { board }: BoardSurface,
+  start: BoardPointer,
+  ids: readonly string[],
+  { step, onClick }: MoveOptions = {},
+): Gesture {
+  step?.keep();
   return {
     cursor: 'cursor-move',
     move(point) {
-      if (!step.current && !hasLeft(start, point)) return;
-      step.current ??= board.begin();
+      if (!step && !hasLeft(start, point)) return;
+      step ??= board.begin();
       const { dx, dy } = shiftMove(point.x - start.x, point.y - start.y, null, point.shift);
-      step.current.update(({ doc, drawing }) => ({
+      step.update(({ doc, drawing }) => ({
         doc: translateNodes(doc, ids, dx, dy),
         drawing: translateElements(drawing, ids, dx, dy),
       }));
     },
-    release: () => step.current?.end(),
-    cancel: () => step.current?.cancel(),
+    release() {
+      if (step) step.end();
+      else onClick?.();
+    },
+    cancel: () => step?.cancel(),
   };
 }

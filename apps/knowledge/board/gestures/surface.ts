@@ -8,13 +8,17 @@ import {
   type ShallowRef,
   watch,
 } from 'vue';
+import { pointInShapeFrame } from '../../../../src/common/board/geometry/hit-test.ts';
 import type { Guide } from '../../../../src/common/board/geometry/dragging.ts';
-import type { Box, Camera, Point, Side, Size } from '../../../../src/common/board/model/records.ts';
+import type { Box, Camera, Point, Size } from '../../../../src/common/board/model/records.ts';
 import type { BoardIndex, BoardItem, CardItem, DrawnItem } from '../scene/board-index.ts';
 import { createBoardIndex } from '../scene/board-index.ts';
+import { type Port, portsOf } from '../scene/ports.ts';
+import type { Tr } from '../../texts/dictionary.ts';
 import type { Kit } from '../commands/kit.ts';
 import type { BoardSession } from '../session/board-session.ts';
 import type { Gesture, StagePoint, ToolName } from './gesture.ts';
+import { createLaser } from './laser.ts';
 
 export const SURFACE: InjectionKey<BoardSurface> = Symbol('board surface');
 
@@ -33,21 +37,18 @@ export type Draft =
   | { kind: 'pen'; d: string }
   | { kind: 'link'; from: Point; to: Point };
 
-/** The middle of a side of a card or shape, where connectors hold on. */
-export interface PortSnap extends Point {
-  id: string;
-  side: Side;
-}
-
 export type BoardSurface = ReturnType<typeof createSurface>;
 
 const VIEW_MARGIN = 120;
 
 /** The board as it is on screen: what is in view, and what the pointer is doing. */
-export function createSurface(board: BoardSession, kit: Kit) {
+export function createSurface(board: BoardSession, { kit, tr }: { kit: Kit; tr: Tr }) {
   const stageEl = shallowRef<HTMLElement | null>(null);
   const size = shallowRef<Size>({ width: 0, height: 0 });
   const tool = shallowRef<ToolName>('select');
+  /** Id of the item that a connector is being drawn from, or empty. */
+  const linkFrom = shallowRef('');
+  const laser = createLaser(() => board.camera.value.zoom);
   const index = createBoardIndex();
 
   const observer = new ResizeObserver(([entry]) => {
@@ -95,6 +96,7 @@ export function createSurface(board: BoardSession, kit: Kit) {
   return {
     board,
     kit,
+    tr,
     stageEl,
     size,
     scene,
@@ -105,22 +107,42 @@ export function createSurface(board: BoardSession, kit: Kit) {
     tool: tool as Readonly<ShallowRef<ToolName>>,
     setTool(next: ToolName): void {
       tool.value = next;
+      linkFrom.value = '';
+    },
+    /** What places one thing has done so. */
+    restTool(): void {
+      tool.value = 'select';
     },
     /** The gesture that is going on. */
     gesture: shallowRef<Gesture | null>(null),
     /** Space was pressed: the next drag moves the board, whatever the tool. */
     spacePan: shallowRef(false),
-    /** A frame selects only what lies wholly inside it. */
-    precisePick: shallowRef(false),
     /** Where the pointer was last. */
     pointer: shallowRef<StagePoint | null>(null),
     /** Id of what is under the pointer, or empty. */
     hover: shallowRef(''),
     draft: shallowRef<Draft | null>(null),
-    snap: shallowRef<PortSnap | null>(null),
+    snap: shallowRef<Port | null>(null),
+    linkFrom,
+    laser,
     guides: shallowRef<readonly Guide[]>([]),
     /** Tells how large something is that is being resized. */
     sizeTip: shallowRef<{ text: string; at: Point } | null>(null),
+
+    portsOf(id: string): Port[] {
+      const box = scene.value.index.endpoint(id);
+      return box ? portsOf(box) : [];
+    },
+
+    /** A selected shape is pressed anywhere inside it, and not only on its outline. */
+    selectedShapeAt({ x, y }: Point): string {
+      const { index: items } = scene.value;
+      const shapes = board.selection.value.flatMap((id) => {
+        const item = items.at(id);
+        return item?.kind === 'draw' && pointInShapeFrame(item.record, x, y) ? item : [];
+      });
+      return shapes.sort((a, b) => b.at - a.at)[0]?.id ?? '';
+    },
 
     item: (id: string): BoardItem | undefined => scene.value.index.at(id),
     zOf: (id: string): number => scene.value.index.zOf(id),

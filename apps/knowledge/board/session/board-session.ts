@@ -24,6 +24,8 @@ export interface TextEdit {
   field: 'text' | 'label';
   /** The step that placed the item, which goes on while its text is written. */
   step?: Step;
+  /** What is in it from the start, other than the item's own text, and where the caret stands. */
+  text?: string;
   caret?: number;
 }
 

@@ -12,6 +12,8 @@ export interface Step {
   readonly isOpen: boolean;
   /** Puts `edit`, made to the board as it was when the step began, in the place of what the step did so far. */
   update(edit: Edit): void;
+  /** What it did so far stays, and is what the next `update` begins with. */
+  keep(): void;
   end(): void;
   /** Puts everything back. */
   cancel(): void;
@@ -37,7 +39,7 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
   const history = createHistory<Snapshot>();
   const counted = shallowRef({ canUndo: false, canRedo: false });
   /** The step that is going on, and how the board was before. */
-  let open: { step: Step; before: Snapshot } | null = null;
+  let open: { step: Step; before: Snapshot; base: BoardState } | null = null;
 
   const now = (): Snapshot => ({ state: state.value, camera: camera() });
   const withEdit = (board: BoardState, edit: Edit): BoardState => {
@@ -65,8 +67,11 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
       },
       update(edit) {
         if (open?.step !== step || !canEdit()) return;
-        state.value = withEdit(open.before.state, edit);
+        state.value = withEdit(open.base, edit);
         count();
+      },
+      keep() {
+        if (open?.step === step) open.base = state.value;
       },
       end() {
         if (open?.step === step) close();
@@ -77,7 +82,7 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
         close();
       },
     };
-    open = { step, before };
+    open = { step, before, base: before.state };
     return step;
   }
 
@@ -115,7 +120,10 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
         return next;
       };
       history.rewrite((snapshot) => ({ ...snapshot, state: arrived(snapshot.state) }));
-      if (open) open.before = { ...open.before, state: arrived(open.before.state) };
+      if (open) {
+        open.before = { ...open.before, state: arrived(open.before.state) };
+        open.base = arrived(open.base);
+      }
       state.value = arrived(state.value);
       count();
     },
