@@ -13,6 +13,8 @@ export const ADJUSTMENTS = [
   'noReasoning',
   /** Answers of other models have no reasoning to send back, and some servers insist on the member. */
   'blankReasoning',
+  /** The ids of calls are their server's own, and longer than some other one takes. */
+  'shortCallIds',
   'noToolChoice',
   'noSystemRole',
   'noTools',

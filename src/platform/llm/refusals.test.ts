@@ -54,6 +54,12 @@ test.each<[ApiType, number, string, object]>([
   ['openai', 400, '`tool_choice` is not supported', { tool_choice: undefined }],
   [
     'openai',
+    400,
+    'Tool call id was a:1 but must be a-z, A-Z, 0-9, with a length of 9.',
+    { messages: [{}, {}, { tool_calls: [{ id: '2b2c40a67' }] }, { tool_call_id: '2b2c40a67' }] },
+  ],
+  [
+    'openai',
     500,
     'Jinja Exception: System role not supported',
     { messages: [{ role: 'user', content: 'Be brief.\n\nLook.' }, {}, {}] },
@@ -124,7 +130,14 @@ test.each<[string, number]>([
   ['prompt is too long: 208310 tokens > 200000 maximum', 200_000],
   ['The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).', 1_048_576],
   ['The decoder prompt (length 5000) is longer than the maximum model length of 4096.', 4096],
+  ['Invalid request: Your request exceeded model token limit: 262144 (requested: 270000)', 262_144],
+  ['length of prompt_tokens (33000) must be less than max_seq_len (32768).', 32_768],
+  ['`inputs` tokens + `max_new_tokens` must be <= 8193. Given: 9000 `inputs` tokens', 8193],
+  ['Range of input length should be [1, 98304]', 98_304],
   ['Your input exceeds the context window of this model.', 0],
+  // Numbers of other things: an error's code, and what was too much.
+  ['invalid params, context window exceeds limit (2013)', 0],
+  ['prompt too long; exceeded max context length by 4000 tokens', 0],
 ])('"%s" teaches a window of %d', async (message, window) => {
   const { ask, cache } = await connect('openai', refusal(400, message));
   await expect(ask()).rejects.toMatchObject({ tooLong: true });

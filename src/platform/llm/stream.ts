@@ -15,6 +15,7 @@ import type { ModelMessage } from './providers/adapter.ts';
 import { pickEffort } from './reasoning.ts';
 import { candidateModels, resolveModel, type ResolvedModel } from './resolve-model.ts';
 import { createTracer } from './tracer.ts';
+import { withShortCallIds } from './short-call-ids.ts';
 import type { LLMChunk, LLMConfig, LLMLogger, LLMRequest } from './types.ts';
 import { tellToolsInWords } from './without-tools.ts';
 
@@ -73,6 +74,7 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
     let messages = [...conversation];
     if (adjustments.has('noImages')) messages = downgradeImageMessages(messages, { dir: downgradeDir, t, logger });
     if (adjustments.has('noTools')) messages = tellToolsInWords(messages);
+    if (adjustments.has('shortCallIds')) messages = messages.map(withShortCallIds);
     if (adjustments.has('noSystemRole')) messages = messages.map(asUserMessage);
     const fitted = { adjustments, maxOutput, messages, tools };
     return fn({ ...endpoint, ...fitted, signal, sessionId, thinking, effort, trace, t });

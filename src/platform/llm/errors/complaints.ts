@@ -9,17 +9,25 @@ export interface SizeComplaint {
   limit: number;
 }
 
-const CONTEXT =
-  /context.{0,20}(length|window|size|limit)|maximum (model|prompt|input) length|(prompt|input) is too long|input token count|too many (input )?tokens|reduce the length|context_length|exceed_context/i;
+const CONTEXT = new RegExp(
+  [
+    'context.{0,20}(length|window|size|limit)|context_length|exceed_context',
+    'maximum (model|prompt|input) length|prompt exceeds|exceeds? max message tokens|max_(seq|model)_len',
+    '(prompt|input) (is too long|length)|input token count|`inputs` tokens',
+    'too many (input )?tokens|(?<!output )token limit|reduce the length',
+  ].join('|'),
+  'i',
+);
 const OUTPUT = /max_(completion_|output_|new_)?tokens|output tokens/i;
 
 /** The first that matches has the limit, and not the size of what was sent. */
 const CONTEXT_LIMITS = [
   /n_ctx\D{1,5}(\d+)/,
-  /> ?(\d+)/,
+  /(?:>|<=|cannot exceed) ?(\d+)/,
   /(\d+) (?:tokens? )?max/i,
   /max(?!_tokens)\D{1,60}(\d+)/i,
-  /(?:context|limit|only|most)\D{1,40}(\d+)/i,
+  /(?:context|limit|only|most)[^\d(]{1,40}(\d+)/i,
+  /\[\d+, ?(\d+)\]/,
 ];
 const SMALLEST_LIMIT = 256;
 
@@ -29,6 +37,7 @@ const refusalOf = (part: string) => new RegExp(`(${part})${REFUSED}|${REFUSING}(
 
 /** The more a name says, the earlier it stands: "tool choice" is about tools, too. */
 const PARTS: readonly (readonly [Adjustment, RegExp])[] = [
+  ['shortCallIds', /(tool.?call.?id|tool_calls\[\d+\]\.id|call_id\b).{0,60}(length|too long)/is],
   ['noStreamOptions', /stream_options|include_usage/i],
   [
     'blankReasoning',
@@ -49,7 +58,8 @@ const ONE_TOOL = /invalid.{0,20}(schema|function|tool)|tools?[.[]\d|too long|too
 /** Texts that blame nothing in particular. */
 const BLANK = /^\W*((error|invalid|bad|request|unprocessable|entity|internal|server|code|message|type|null|\d+)\W*)*$/i;
 
-const plainNumbers = (text: string) => text.replace(/(\d),(?=\d{3})/g, '$1');
+/** Without the commas in numbers, and without the number of tokens by which a limit was exceeded. */
+const plainNumbers = (text: string) => text.replace(/(\d),(?=\d{3})/g, '$1').replace(/\bby \d+/g, '');
 
 export function sizeComplaint(said: string, maxOutput?: number): SizeComplaint | null {
   const text = plainNumbers(said);
