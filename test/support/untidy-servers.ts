@@ -71,6 +71,12 @@ export const HABITS = {
       return repeats ? refuse('Conversation roles must alternate user/assistant/user/assistant') : undefined;
     },
   },
+  'takes no question right after the result of a tool': {
+    refuse: ({ roles }) =>
+      roles.some((role, index) => role === 'user' && roles[index - 1] === 'tool')
+        ? refuse("Unexpected role 'user' after role 'tool'")
+        : undefined,
+  },
   'refuses every optional member': {
     refuse({ body }) {
       const extra = ['stream_options', 'tool_choice', 'reasoning_effort', 'thinking', 'reasoning'].find(

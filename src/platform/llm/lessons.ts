@@ -15,6 +15,8 @@ export const ADJUSTMENTS = [
   'blankReasoning',
   /** The ids of calls are their server's own, and longer than some other one takes. */
   'shortCallIds',
+  /** Between the results of tools and the next question, the model has to have said something. */
+  'closedRounds',
   'noToolChoice',
   'noSystemRole',
   'noTools',

@@ -31,7 +31,7 @@ const CONTEXT_LIMITS = [
 ];
 const SMALLEST_LIMIT = 256;
 
-const REFUSED = String.raw`.{0,60}(not (be )?(support|enabl|allow|permit|accept|implement)|unsupport|unrecogni|unknown|unexpected|requires|invalid|forbid)`;
+const REFUSED = String.raw`.{0,60}(not (be )?(support|enabl|allow|permit|accept|implement)|unsupport|unrecogni|unknown|unexpected|requires|must start|invalid|forbid)`;
 const REFUSING = String.raw`(not support|n't support|not accept|unsupport|unrecogni|unknown|unexpected|extra|forbid|no endpoints).{0,60}`;
 const refusalOf = (part: string) => new RegExp(`(${part})${REFUSED}|${REFUSING}(${part})`, 'is');
 
@@ -44,11 +44,15 @@ const PARTS: readonly (readonly [Adjustment, RegExp])[] = [
     /reasoning_content.{0,60}(missing|must|required|passed|back|expected)|missing.{0,40}reasoning_content/is,
   ],
   ['noEffort', refusalOf(String.raw`reasoning_effort|reasoning.effort|["']reasoning["']|thinking|budget_tokens`)],
-  ['noReasoning', /reasoning_content|["'`.]reasoning["'`]|extra_content/i],
+  [
+    'noReasoning',
+    /reasoning_content|["'`.]reasoning["'`]|extra_content|encrypted.content|signature\W+in\W+thinking|thinking.{0,80}cannot be modified/is,
+  ],
+  ['closedRounds', /user\W{1,3}after.{0,10}tool/i],
   ['noToolChoice', /tool.choice/i],
   [
     'noSystemRole',
-    /system.{0,12}(role|message|prompt|instruction)|role.{0,20}system|["'`]system["'`]|roles? must alternate/is,
+    /(system|developer).{0,12}(role|message|prompt|instruction)|role.{0,20}system|["'`]system["'`]|roles? must alternate/is,
   ],
   ['noTools', refusalOf(String.raw`\btools?\b|\bfunctions?\b|tool.use|(function|tool).calling`)],
 ];

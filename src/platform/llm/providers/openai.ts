@@ -151,7 +151,13 @@ export function toOpenAIMessages(
       content: [{ type: 'text', text: '[images returned by the tool call(s) above]' }, ...images.map(toPart)],
     }),
   );
-  return mergeUserMessages(items, (text) => ({ type: 'text', text }));
+  const merged = mergeUserMessages(items, (text) => ({ type: 'text', text }));
+  return adjustments.has('closedRounds') ? merged.flatMap(closeRound) : merged;
+}
+
+function closeRound(message: JsonObject, index: number, messages: JsonObject[]): JsonObject[] {
+  const interrupts = message.role === 'user' && messages[index - 1]?.role === 'tool';
+  return interrupts ? [{ role: 'assistant', content: 'OK.' }, message] : [message];
 }
 
 function toMessage(message: ModelMessage, source: string, adjustments: ReadonlySet<Adjustment>): JsonObject {
