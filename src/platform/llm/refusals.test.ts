@@ -92,6 +92,7 @@ test.each<[ApiType, number, string, object]>([
     "Unsupported parameter: 'reasoning.effort' is not supported with this model.",
     { reasoning: undefined },
   ],
+  ['openai-responses', 400, 'Encrypted content is not supported with this model.', { include: undefined }],
 ])('%s: after %d "%s" the request is changed, and stays so', async (type, status, message, changed) => {
   const { ask, requests } = await connect(type, refusal(status, message), ANSWERS[type], ANSWERS[type]);
   for (let count = 0; count < 2; count++) expect((await ask()).text).toBe('Hello');
@@ -118,9 +119,12 @@ test('a model without tools is said to be one, once', async () => {
   ]);
 });
 
-test('one faulty tool is no reason to take all away', async () => {
-  const { ask, requests } = await connect('openai', refusal(400, "Invalid schema for function 'look': not supported"));
-  await expect(ask()).rejects.toThrow('Invalid schema');
+test.each([
+  { message: "Invalid schema for function 'look': not supported" },
+  { message: 'Stop after the first function', type: 'invalid_request_error' },
+])('$message: one fault is no reason to take all tools away', async (error) => {
+  const { ask, requests } = await connect('openai', jsonReply({ error }, 400));
+  await expect(ask()).rejects.toThrow(error.message);
   expect(requests).toHaveLength(1);
 });
 

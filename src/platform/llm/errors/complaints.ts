@@ -59,6 +59,9 @@ const PARTS: readonly (readonly [Adjustment, RegExp])[] = [
 /** One faulty definition is no reason to take all tools away. */
 const ONE_TOOL = /invalid.{0,20}(schema|function|tool)|tools?[.[]\d|too long|too many|at most|maximum/i;
 
+/** What a server calls every refusal, whatever its reason. */
+const ANY_REFUSAL = /invalid_(request|argument|parameter)\w*/gi;
+
 /** Texts that blame nothing in particular. */
 const BLANK = /^\W*((error|invalid|bad|request|unprocessable|entity|internal|server|code|message|type|null|\d+)\W*)*$/i;
 
@@ -80,7 +83,8 @@ export function sizeComplaint(said: string, maxOutput?: number): SizeComplaint |
 
 /** The first adjustment that the text asks for, of those still open. */
 export function namedAdjustment(said: string, isOpen: (adjustment: Adjustment) => boolean): Adjustment | undefined {
-  const named = PARTS.find(([adjustment, pattern]) => isOpen(adjustment) && pattern.test(said))?.[0];
+  const reason = said.replace(ANY_REFUSAL, '');
+  const named = PARTS.find(([adjustment, pattern]) => isOpen(adjustment) && pattern.test(reason))?.[0];
   return named === 'noTools' && ONE_TOOL.test(said) ? undefined : named;
 }
 

@@ -144,7 +144,7 @@ function requestBody(request: AdapterRequest, source: string): JsonObject {
     input: toResponsesInput(request.messages, adjustments.has('noReasoning') ? '' : source),
     stream: true,
     store: false,
-    include: ['reasoning.encrypted_content'],
+    ...(!adjustments.has('noReasoning') && { include: ['reasoning.encrypted_content'] }),
     ...(effort && { reasoning: { effort } }),
     ...(tools?.length && { tools }),
   };
