@@ -150,6 +150,10 @@ export function createBrowseApi(context: Context) {
     reveal: actions.revealEntry,
   });
 
+  // A new board was saved.
+  watchEffect(() =>
+    tabs.patch(({ draftId, key }) => !!draftId && documents.at(key)?.isNew === false && { draftId: undefined }),
+  );
   watch(tree.tree, (root) => (state.tree.value = root), { flush: 'sync' });
   // What the chat beside the document is told that it is about.
   watchEffect(() => {

@@ -16,14 +16,14 @@ interface Context {
   tr: Tr;
   run: Running['run'];
   tree: TreeView;
-  opening: Pick<Opening, 'openEntry'>;
+  opening: Pick<Opening, 'openEntry' | 'openNewBoard'>;
   rename: Pick<TreeRename, 'name'>;
   refreshTree(): Promise<unknown>;
   /** Shows the entry's row in the tree. */
   reveal(id: string): Promise<unknown>;
 }
 
-/** Makes new documents. Each is stored at once, opened in a tab, and named in the tree. */
+/** Makes new documents. Each is stored at once, opened in a tab, and named in the tree, but a board when it is saved. */
 export function createCreating(context: Context) {
   const { os, state, api, tr, run, tree, opening, rename, refreshTree, reveal } = context;
   const isReadonly = () => !state.kbId.value || state.kbMeta.value?.visibility === 'readonly';
@@ -33,6 +33,10 @@ export function createCreating(context: Context) {
       const { title, modality, blank }: CreateKind = CREATE_KINDS[name];
       const kb = state.kbId.value;
       if (isReadonly()) return;
+      if (name === 'canvas') {
+        await opening.openNewBoard(tr(title), parent);
+        return;
+      }
       await run(async () => {
         const call = { action: 'create', target: 'entry', kb, title: tr(title), modality, parent } as const;
         const { entry } = await api.inv(blank ? { ...call, blank } : call);

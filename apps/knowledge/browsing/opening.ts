@@ -1,9 +1,11 @@
+import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import type { SearchFilter } from '../../../src/common/knowledge/search.ts';
 import type { OpenDocuments } from '../documents/open-documents.ts';
 import type { DocumentTab } from '../documents/document-tab.ts';
-import { documentKey } from '../documents/opened-document.ts';
+import { documentKey, type OpenedDocument } from '../documents/opened-document.ts';
 import type { Preparation, Screen, Show } from '../documents/show.ts';
 import { isBoard, isFolder } from '../entries/kinds.ts';
+import { pendingId } from '../entries/pending-id.ts';
 import type { OpenOptions, Passage, ViewOptions } from '../window/browse-port.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
@@ -13,7 +15,7 @@ import type { OtherWindows } from './keepers/windows.ts';
 import type { Passages } from './keepers/passages.ts';
 import type { ReadingPlaces } from './keepers/reading-places.ts';
 import type { NavSnapshot, NavStack } from './rules/nav-stack.ts';
-import { entryTab, filterTab, folderTab, isListTab, isPinTab, isPinView, pinTab } from './rules/tabs.ts';
+import { entryTab, filterTab, folderTab, isListTab, isPinTab, isPinView, newBoardTab, pinTab } from './rules/tabs.ts';
 import type { EntryList } from './stores/entry-list.ts';
 import type { Metas } from './stores/metas.ts';
 import type { Tabs } from './stores/tabs.ts';
@@ -34,6 +36,9 @@ interface Context {
   windows: Pick<OtherWindows, 'yieldTo' | 'isElsewhere' | 'whileOpening'>;
   titleOf(id: string): string | undefined;
 }
+
+const newBoard = (id: string, title: string, parentId = '') =>
+  normalizeEntry({ id, title, parentId, modality: 'canvas' });
 
 /** Views that lie over the document for a look. Asked for again, they give it back. */
 const LOOKS: readonly View[] = ['stats', 'planet'];
@@ -82,8 +87,8 @@ export function createOpening(context: Context) {
     const { value: active } = tabs.active;
     const known = tabs.at(tab.key);
     if (known) {
-      const { title, path } = tab;
-      const fresh = { ...known, ...(title && { title }), ...(path && { path }), unsaved: false };
+      const { title, path, draftId } = tab;
+      const fresh = { ...known, ...(title && { title }), ...(path && { path }), draftId, unsaved: false };
       tabs.put(
         open.map((other) => (other === known ? fresh : other)),
         tab.key,
@@ -118,18 +123,31 @@ export function createOpening(context: Context) {
     { load }: Preparation,
     { newTab, track }: Pick<OpenOptions, 'newTab'> & { track?: 'view' | 'search' } = {},
   ): Promise<(() => Screen) | null> {
-    const { kbId: kb, id, kind } = tab;
+    const { kbId: kb, id, kind, draftId } = tab;
     if (isPinTab(tab)) return () => ({ kb, view: kind as PinView, enter: () => place(tab) });
     if (isListTab(tab)) return () => listScreen(tab);
-    const open = id ? await load(documents.load(kb, id, track)) : null;
-    if (!open) return null;
-    return () => {
-      const document = open();
-      const { title, path } = document.entry;
-      if (isFolder(document.entry)) return listScreen(folderTab(kb, id, title));
-      const board = isBoard(document.entry) ? ({ kind: 'canvas' } as const) : {};
-      return { document, enter: () => place({ ...tab, title, path, ...board }, { newTab }) };
-    };
+    const open = draftId
+      ? await load(documents.loadNew(kb, newBoard(id, tab.title)))
+      : id && (await load(documents.load(kb, id, track)));
+    return open ? () => documentScreen(tab, open(), { newTab }) : null;
+  }
+
+  function documentScreen(tab: DocumentTab, document: OpenedDocument, options: Pick<OpenOptions, 'newTab'>): Screen {
+    const { entry, isNew, kb, id } = document;
+    const { title, path } = entry;
+    if (isFolder(entry)) return listScreen(folderTab(kb, id, title));
+    const board = isBoard(entry) && ({ kind: 'canvas', draftId: isNew ? id : undefined } as const);
+    return { document, enter: () => place({ ...tab, title, path, ...board }, options) };
+  }
+
+  /** A board that gets its entry when it is first saved. */
+  async function openNewBoard(title: string, parent = ''): Promise<boolean> {
+    const { value: kb } = kbId;
+    const id = pendingId();
+    return go(async () => {
+      const open = await documents.loadNew(kb, newBoard(id, title, parent));
+      return documentScreen(newBoardTab(kb, id), open(), { newTab: true });
+    });
   }
 
   /** The first of the tabs that can be shown, or else the empty list. */
@@ -222,6 +240,7 @@ export function createOpening(context: Context) {
     showList,
     openFolderTab,
     openEntry,
+    openNewBoard,
     setView,
     closeUntabbed,
 

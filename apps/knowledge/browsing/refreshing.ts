@@ -47,7 +47,7 @@ export function createRefreshing(context: Context) {
   /** Tabs of deleted entries close, unless something in them is unsaved. A failed look-up says nothing. */
   async function dropGone(): Promise<void> {
     const kb = state.kbId.value;
-    const ids = tabs.openTabs.value.flatMap(({ id, folderId }) => id || folderId || []);
+    const ids = tabs.openTabs.value.flatMap(({ id, folderId, draftId }) => (draftId ? [] : id || folderId || []));
     if (ids.length === 0) return;
     const there = new Set((await api.entryMetas(kb, ids)).map(({ id }) => id));
     if (kb !== state.kbId.value) return;

@@ -7,7 +7,7 @@ import { normTags } from '../entries/tags.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { WindowState } from '../window/state.ts';
 import type { OtherWindows } from './keepers/windows.ts';
-import { entryTab } from './rules/tabs.ts';
+import { entryTab, newBoardTab } from './rules/tabs.ts';
 import type { Tabs } from './stores/tabs.ts';
 
 /** What can hold the text of a note. Older versions wrote such drafts for files too. */
@@ -62,9 +62,10 @@ export function createDraftReview({ state: { kbId }, api, drafts, tabs, windows,
 
     const isUnsaved = new Set(live.map(({ id }) => id));
     tabs.patch((tab) => isUnsaved.has(tab.id) && !tab.unsaved && { unsaved: true });
-    const back = live.flatMap(({ id }) => {
+    const back = live.flatMap(({ id, title }) => {
       const meta = found.get(id);
-      if (!meta || tabs.of(kb, id) || windows.isElsewhere(kb, id)) return [];
+      if (tabs.of(kb, id) || windows.isElsewhere(kb, id)) return [];
+      if (!meta) return newBoardTab(kb, id, { title, unsaved: true });
       const board = meta.modality === 'canvas' ? ({ kind: 'canvas' } as const) : {};
       return entryTab(kb, id, { title: meta.title, path: meta.path, unsaved: true, ...board });
     });

@@ -9,26 +9,22 @@ export interface DocumentTab {
   /** Unique in the window. `<kb>/<id>` for a document; its form tells the kind of any other. */
   key: string;
   kbId: string;
-  /** The entry's id; empty for views, lists and boards not saved yet. */
+  /** The entry's id, also that which a new board is going to have; empty for views and lists. */
   id: string;
   title: string;
   path: string;
   /** Where the reader was, in pixels. */
   scrollTop: number;
   kind?: 'canvas' | 'list' | PinView;
-  /** The id that a new board is going to have. */
+  /** Its id, while the board has no entry yet. */
   draftId?: string;
-  /** A board's view while another tab is shown. */
-  snap?: { savedId?: string; title?: string } | null;
-  /** A fresh, empty board. */
-  blank?: boolean;
-  /** On a blank board, false means that it is known to be clean. */
+  /** Its draft came back, and was not opened yet. */
   unsaved?: boolean;
   folderId?: string;
   filter?: ListFilter;
 }
 
-/** A tab as it is stored. Lists and blank boards are not. */
+/** A tab as it is stored. Lists are not. The `id` of a new board is empty. */
 export type StoredTab = Pick<DocumentTab, 'key' | 'kbId' | 'id' | 'title' | 'scrollTop' | 'draftId' | 'kind'>;
 
 export interface StoredTabs {

@@ -60,7 +60,9 @@ export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDra
   /** The document's unsaved work, unless the user wants the entry as it is now. */
   async function draftFor(kb: string, entry: Entry, draft: DraftRecord | null): Promise<TextDraft | null> {
     if (isReadonly(kb) || isFolder(entry) || !hasOwnBody(entry)) return null;
-    if (draft?.type !== (isBoard(entry) ? 'canvas' : 'note') || draft.state !== 'edit') return null;
+    if (draft?.type !== (isBoard(entry) ? 'canvas' : 'note')) return null;
+    // The answer to a new board's first save may have been lost.
+    if (draft.state === 'new' && draft.type === 'note') return null;
     const isCurrent = !draft.baseHash || draft.baseHash === entry.contentHash || draft.body === entry.body;
     const choice = isCurrent ? 'draft' : await chooseText(entry);
     if (choice === 'entry') await drafts.remove(kb, draft);
@@ -86,6 +88,16 @@ export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDra
       if (!entry) return null;
       const draft = await draftFor(kb, entry, stored);
       return () => kept.get(key)?.document ?? keep(createOpenedDocument(kb, entry, draft));
+    },
+
+    /** The same for a board that has no entry yet. `first` is how it begins, without what is unsaved in it. */
+    async loadNew(kb: string, first: Entry): Promise<() => OpenedDocument> {
+      const key = documentKey(kb, first.id);
+      await closing.get(key)?.done;
+      const draft = kept.has(key) ? null : await drafts.read(kb, first.id);
+      const stored = draft?.type === 'canvas' && draft.state === 'new' ? draft : null;
+      const entry = stored ? { ...first, parentId: stored.parent, title: stored.title || first.title } : first;
+      return () => kept.get(key)?.document ?? keep(createOpenedDocument(kb, entry, stored, { isNew: true }));
     },
 
     /** Makes something that ends when the document closes. */

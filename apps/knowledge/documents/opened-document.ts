@@ -56,6 +56,8 @@ export interface OpenedDocument {
   /** Set by the editor while it shows the document: reports at once what it still holds. */
   reportTyping: (() => void) | null;
   ownEditor: OwnEditor | null;
+  /** There is no entry yet. The first save makes it, under the id that the document has. */
+  isNew: boolean;
   /** The entry was deleted meanwhile. What is unsaved can only become a new document. */
   isGone: boolean;
   /** The title that was sent last, while it isn't known to have arrived. */
@@ -118,7 +120,12 @@ function sameTyped(a: Typed, b: Typed): boolean {
   );
 }
 
-export function createOpenedDocument(kb: string, first: Entry, draft: TextDraft | null = null): OpenedDocument {
+export function createOpenedDocument(
+  kb: string,
+  first: Entry,
+  draft: TextDraft | null = null,
+  { isNew = false } = {},
+): OpenedDocument {
   const exchange = createQueue();
   const { body, ...form } = typedOf(first);
   const state = shallowReactive({ entry: first, baseHash: first.contentHash, saving: null as Typed | null });
@@ -147,6 +154,7 @@ export function createOpenedDocument(kb: string, first: Entry, draft: TextDraft 
     typing: false,
     reportTyping: null,
     ownEditor: null,
+    isNew,
     isGone: false,
     sentTitle: null,
     draft,
@@ -198,7 +206,9 @@ export function createOpenedDocument(kb: string, first: Entry, draft: TextDraft 
           const current = await read();
           if (current) document.take(current);
           const isOverwriting =
-            !sameBody(document.body, state.entry.body) && state.baseHash !== state.entry.contentHash;
+            state.baseHash !== '' &&
+            !sameBody(document.body, state.entry.body) &&
+            state.baseHash !== state.entry.contentHash;
           if (isOverwriting && !(await mayOverwrite())) return false;
           const sent = document.typed();
           state.saving = sent;
@@ -207,6 +217,7 @@ export function createOpenedDocument(kb: string, first: Entry, draft: TextDraft 
           follow(entry, sent);
           document.sentTitle = null;
           state.baseHash = entry.contentHash;
+          document.isNew = false;
           return !document.dirty;
         } finally {
           state.saving = null;

@@ -1,10 +1,10 @@
-import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
+import type { Entry, EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
-import { hasOwnBody } from '../entries/kinds.ts';
+import { hasOwnBody, isBoard } from '../entries/kinds.ts';
 import { normTags } from '../entries/tags.ts';
 import type { Tr } from '../texts/dictionary.ts';
-import type { OpenedDocument } from './opened-document.ts';
+import type { OpenedDocument, Typed } from './opened-document.ts';
 
 interface Context {
   api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
@@ -19,10 +19,14 @@ interface Context {
 export function saveDocument(document: OpenedDocument, { api, os, tr }: Context): Promise<boolean> {
   const { kb, id } = document;
   return document.save({
-    read: () => api.getEntry(kb, id),
+    read: async () => (document.isNew ? undefined : api.getEntry(kb, id)),
     mayOverwrite: () => os.confirm(tr('overwriteChanged', { title: document.entry.title })),
     async write({ title, tags, summary, official, body }) {
       const { entry: before } = document;
+      if (document.isNew) {
+        const created = await createEntry(document, { title, tags, summary, official, body }, api);
+        if (created) return created;
+      }
       const call = { action: 'update', target: 'entry', kb, id, tags: normTags(tags), summary, official } as const;
       const isRenamed = title.trim() !== '' && title !== before.title;
       const isRewritten = hasOwnBody(before) && body !== before.body;
@@ -32,17 +36,36 @@ export function saveDocument(document: OpenedDocument, { api, os, tr }: Context)
   });
 }
 
+type Create = Pick<KnowledgeApi, 'inv' | 'getEntry'>;
+
+/** Stores a new document. Undefined when it is there already, because the answer to an earlier try was lost. */
+async function createEntry({ kb, id, entry }: OpenedDocument, typed: Typed, api: Create): Promise<Entry | undefined> {
+  const call = {
+    action: 'create',
+    target: 'entry',
+    kb,
+    id,
+    parent: entry.parentId,
+    ...fieldsOf(entry, typed),
+  } as const;
+  try {
+    return { ...entry, ...(await api.inv(call, { reportError: false })).entry };
+  } catch (error) {
+    if (await api.getEntry(kb, id).catch(() => undefined)) return undefined;
+    throw error;
+  }
+}
+
+function fieldsOf(entry: Entry, { title, tags, summary, official, body }: Typed) {
+  const name = title.trim() || entry.title;
+  const own = isBoard(entry) ? { modality: 'canvas', source: `${name}.canvas` } : {};
+  return { title: name, content: body, tags: normTags(tags), summary, official, ...own };
+}
+
 /** Makes a new document of the text in one that was deleted. */
 export async function saveAnew(document: OpenedDocument, api: Pick<KnowledgeApi, 'inv'>): Promise<EntryMeta> {
   document.reportTyping?.();
-  const { title, tags, summary, official, body } = document.typed();
-  const fields = {
-    title: title.trim() || document.entry.title,
-    content: body,
-    tags: normTags(tags),
-    summary,
-    official,
-  };
+  const fields = fieldsOf(document.entry, document.typed());
   const { entry } = await api.inv({ action: 'create', target: 'entry', kb: document.kb, ...fields });
   document.revert();
   return entry;
@@ -51,6 +74,7 @@ export async function saveAnew(document: OpenedDocument, api: Pick<KnowledgeApi,
 /** Takes in what others have written. */
 export function refreshDocument(document: OpenedDocument, api: Pick<KnowledgeApi, 'getEntry'>): Promise<void> {
   return document.exchange(async () => {
+    if (document.isNew) return;
     const entry = await api.getEntry(document.kb, document.id);
     if (entry) document.take(entry);
   });

@@ -129,6 +129,7 @@ function openPage(server: Server) {
     notify() {},
     restore() {},
     open() {},
+    titleTabsOn: () => false,
     // Replacing what others have written is the user's own choice, so here it never comes to that.
     confirm: async () => false,
     choose: async (_: string, __: object, options?: { checks: { id: string }[] }) => {

@@ -55,14 +55,14 @@ export function keepDraft(document: OpenedDocument, { drafts, onFailure }: Conte
   return { store };
 }
 
-function draftOf({ id, baseHash, entry, sentTitle, typed }: OpenedDocument): TextDraft {
+function draftOf({ id, baseHash, entry, isNew, sentTitle, typed }: OpenedDocument): TextDraft {
   const now = Date.now();
   const text = typed();
   return {
     ...text,
     id,
     ...(isBoard(entry) ? { type: 'canvas', parent: entry.parentId } : { type: 'note' }),
-    state: 'edit',
+    state: isNew ? 'new' : 'edit',
     baseHash,
     baseTitle: entry.title,
     ...(sentTitle !== null && { sentTitle }),

@@ -30,7 +30,9 @@ export function splitDraftOrphans(
 ): SortedDrafts {
   const sorted: SortedDrafts = { live: [], orphans: [] };
   for (const draft of drafts) {
-    const isLive = !isBlankDraft(draft) && entryExists(draft) === (draft.state === 'edit');
+    // A new board may have been stored without this page having heard of it.
+    const isExpected = draft.type === 'canvas' || draft.state === 'edit';
+    const isLive = !isBlankDraft(draft) && (entryExists(draft) ? isExpected : draft.state === 'new');
     sorted[isLive ? 'live' : 'orphans'].push(draft);
   }
   return sorted;

@@ -95,6 +95,7 @@ export function createBoardKeys({ surface, actions, pointer }: Context) {
     ['k', toggle(kit.mapOn)],
     ['shift+g', toggle(kit.gridOn)],
     ['shift+q', toggle(kit.quickCreate)],
+    ['q', () => actions.menuButton.value?.click()],
     ['escape', escape],
   ]);
 

@@ -1,6 +1,7 @@
+import { isGroup } from '../../../../src/common/board/model/canvas.ts';
 import type { Point } from '../../../../src/common/board/model/records.ts';
 import { openAt } from '../commands/opening.ts';
-import { itemAt } from '../scene/picking.ts';
+import { itemAt, sectionFrameAt } from '../scene/picking.ts';
 import { type BoardPointer, type Gesture, hasLeft } from './gesture.ts';
 import { panBoard } from './panning.ts';
 import { createPinch } from './pinch.ts';
@@ -28,6 +29,14 @@ export function createStagePointer(surface: BoardSurface) {
   let lastTap = { id: '', time: 0 };
 
   const hitAt = (point: Point) => itemAt(surface.scene.value.index, point, board.camera.value.zoom)?.id ?? '';
+
+  /** The same for what is drawn or written, to which the inside of a section is blank board. */
+  function contentAt(point: Point): string {
+    const id = hitAt(point);
+    const item = surface.item(id);
+    const isInside = item?.kind === 'node' && isGroup(item.record) && !sectionFrameAt(surface.scene.value.index, point);
+    return isInside ? '' : id;
+  }
 
   function pointOf(event: PointerEvent): BoardPointer {
     const { clientX: cx, clientY: cy, shiftKey: shift, ctrlKey, metaKey } = event;
@@ -80,7 +89,7 @@ export function createStagePointer(surface: BoardSurface) {
 
   /** Counts taps on the same item, or on blank board. The browser's own double clicks don't know what was dragged. */
   function tap(point: BoardPointer, time: number): void {
-    const id = hitAt(point);
+    const id = contentAt(point);
     const isDouble = lastTap.time > 0 && lastTap.id === id && time - lastTap.time < DOUBLE_TAP_MS;
     lastTap = isDouble ? { id: '', time: 0 } : { id, time };
     if (isDouble && !point.additive) openAt(surface, point, id);
@@ -114,7 +123,8 @@ export function createStagePointer(surface: BoardSurface) {
         begin(event, panBoard(surface, point));
       } else {
         // The other end of a pen rubs out.
-        begin(event, TOOLS[event.button === 5 ? 'eraser' : tool].press(surface, point, hitAt(point)));
+        const name = event.button === 5 ? 'eraser' : tool;
+        begin(event, TOOLS[name].press(surface, point, name === 'select' ? hitAt(point) : contentAt(point)));
       }
     },
 

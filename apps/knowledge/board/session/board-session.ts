@@ -2,6 +2,7 @@
 // as it stores a note: what is changed goes into the document's body, and from there into the draft or the entry.
 
 import { computed, type ComputedRef, onScopeDispose, shallowRef, type ShallowRef, watch } from 'vue';
+import { suggestCanvasTitle } from '../../../../src/common/board/body/text.ts';
 import { panBy, emptyCamera, normalizeCamera } from '../../../../src/common/board/geometry/camera.ts';
 import type { Camera, Canvas, Drawing } from '../../../../src/common/board/model/records.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
@@ -94,7 +95,14 @@ export function createBoardSession(document: OpenedDocument, { os, isReadonly }:
     canEdit: () => !readonly.value,
   });
   const { state } = edits;
-  keepBodyInStep(document, { state, edits, isBroken, fileCamera: first?.camera ?? emptyCamera() });
+  const cards = createCardMaps();
+  keepBodyInStep(document, {
+    state,
+    edits,
+    isBroken,
+    fileCamera: first?.camera ?? emptyCamera(),
+    titles: cards.titles,
+  });
 
   // What is gone can't stay selected.
   watch(state, ({ doc, drawing }) => {
@@ -129,7 +137,7 @@ export function createBoardSession(document: OpenedDocument, { os, isReadonly }:
     isPlaced,
     selection,
     editing: shallowRef(null),
-    cards: createCardMaps(),
+    cards,
     pictures,
   };
 }
@@ -139,10 +147,12 @@ interface Kept {
   edits: Pick<Edits, 'change'>;
   isBroken: ShallowRef<boolean>;
   fileCamera: Camera;
+  /** The titles of the cards' entries, by card. */
+  titles: ReadonlyMap<string, string>;
 }
 
 /** Writes the board into the document's body when the user pauses, and takes in what others have written there. */
-function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, fileCamera }: Kept): void {
+function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, fileCamera, titles }: Kept): void {
   const timer = createTimer(REPORT_AFTER_MS);
   /** The board as it is stored, and as it was reported last, each with its text. */
   let stored = { state: state.value, body: document.body };
@@ -152,6 +162,7 @@ function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, file
   function report(): void {
     timer.cancel();
     if (!document.typing) return;
+    nameNewBoard();
     const write = (board: BoardState) => writeBoard(board, document.form.title, fileCamera);
     const body = write(state.value);
     // An older version may have written the same board otherwise.
@@ -161,6 +172,16 @@ function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, file
     document.typing = false;
   }
   document.reportTyping = report;
+
+  /** A new board is called after what is on it, once, unless the user has named it. */
+  let isNamed = !document.isNew || document.form.title !== document.entry.title;
+  function nameNewBoard(): void {
+    isNamed ||= document.form.title !== document.entry.title;
+    const title = isNamed ? '' : suggestCanvasTitle(state.value.doc, { titles: Object.fromEntries(titles) });
+    if (!title) return;
+    document.form.title = title;
+    isNamed = true;
+  }
 
   function takeIn(body: string): void {
     const board = readBoard(body);

@@ -38,6 +38,10 @@ export const entryTab = (kbId: string, id: string, fields: Partial<DocumentTab> 
   ...fields,
 });
 
+/** A board that is not stored yet. `id` is the one that it is going to have. */
+export const newBoardTab = (kbId: string, id: string, fields: Partial<DocumentTab> = {}): DocumentTab =>
+  entryTab(kbId, id, { kind: 'canvas', draftId: id, ...fields });
+
 export const pinTab = (kbId: string, kind: PinView): DocumentTab => ({ ...EMPTY, key: `pin:${kind}`, kbId, kind });
 
 export function folderTab(kbId: string, folderId: string, title: string): DocumentTab {
@@ -65,9 +69,9 @@ export function tabPayload(tabs: readonly DocumentTab[], activeKey: string, kb: 
   const stored = tabs
     .filter((tab) => tab.kbId === kb && (tab.id || tab.draftId || isPinTab(tab)))
     .map(({ key, kbId, id, title, scrollTop, draftId, kind }): StoredTab => {
-      const row = { key, kbId, id, title, scrollTop: Math.max(0, Number(scrollTop) || 0) };
+      const row = { key, kbId, id: draftId ? '' : id, title, scrollTop: Math.max(0, Number(scrollTop) || 0) };
       const isKindKept = kind === 'canvas' || isPinView(kind);
-      return { ...row, ...(draftId && !id && { draftId }), ...(isKindKept && { kind }) };
+      return { ...row, ...(draftId && { draftId }), ...(isKindKept && { kind }) };
     });
   return { active: stored.some(({ key }) => key === activeKey) ? activeKey : '', tabs: stored };
 }
