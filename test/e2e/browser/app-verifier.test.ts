@@ -83,7 +83,7 @@ test('an app that is being verified can allow nothing, change no setting and rea
     const call = async (method, path) =>
       (answers[method + ' ' + path] = (await fetch('/api/' + path, { method, body: method === 'PUT' ? '{}' : undefined, headers: { authorization } })).status);
     await call('PUT', 'files?path=AGENTS.md');
-    await call('PUT', 'appdata/os/layout');
+    await call('PUT', 'appdata/OS/layout');
     await call('GET', 'security/events');
     await call('PUT', 'appdata/probe/notes');
     await call('PUT', 'files?path=made.txt');
@@ -98,7 +98,7 @@ test('an app that is being verified can allow nothing, change no setting and rea
     service_open: 'service_error',
     session_new: 'session',
     'PUT files?path=AGENTS.md': 401,
-    'PUT appdata/os/layout': 401,
+    'PUT appdata/OS/layout': 401,
     'GET security/events': 401,
     'PUT appdata/probe/notes': 200,
     'PUT files?path=made.txt': 200,
