@@ -1,4 +1,4 @@
-import { asList, asNumber, asRecord, asText } from '../../../src/common/json.ts';
+import { asList, asNumber, asRecord, stringsIn } from '../../../src/common/json.ts';
 
 const COUNTS = ['created', 'updated', 'skipped', 'removed', 'failed'] as const;
 
@@ -13,4 +13,4 @@ export function summarizeSyncReport(report: unknown): SyncTotals {
 
 /** Each names its file. */
 export const formatSyncErrors = (report: unknown): string[] =>
-  asList(report).flatMap((row) => asList(asRecord(row).errors).map(asText).filter(Boolean));
+  asList(report).flatMap((row) => stringsIn(asRecord(row).errors).filter(Boolean));

@@ -108,7 +108,14 @@ export function createBrowseApi(context: Context) {
     passages,
     titleOf,
   });
-  const closing = createClosing({ tabs, documents, opening, officeKeeper, settle: editor.settleUnsaved });
+  const closing = createClosing({
+    tabs,
+    documents,
+    opening,
+    officeKeeper,
+    isInTitle: () => os.titleTabsOn(),
+    settle: editor.settleUnsaved,
+  });
   const { applyKnowledgeChange, markTreeQuiet, refreshAll, refreshTree } = createRefreshing({
     ...shared,
     closing,
@@ -123,7 +130,7 @@ export function createBrowseApi(context: Context) {
     reviewDrafts,
   });
   const administration = createAdministration({ os, tr, state, api, run, summaries, bases, closing });
-  const deleteSelection = createDeleting({ state, api, os, tr, run, tree, selection, titleOf, refreshAll });
+  const deleteSelection = createDeleting({ state, api, os, tr, run, tree, selection, metas, titleOf, refreshAll });
   const actions = createTreeActions({ state, tree, selection, opening, treeEl, deleteSelection });
   const moving = createMoving({ state, api, run, tree, refreshAll });
   const readonly = computed(() => state.kbMeta.value?.visibility === 'readonly');

@@ -20,11 +20,13 @@ interface Context {
   documents: OpenDocuments;
   opening: Pick<Opening, 'go' | 'loadFirst' | 'closeUntabbed'>;
   officeKeeper: Pick<OfficeKeeper, 'adopt'>;
+  /** The title bar shows the tabs, which has no gap to close. */
+  isInTitle(): boolean;
   /** Asks about unsaved work, and sees to it. False when the documents have to stay. */
   settle(leaving: readonly OpenedDocument[]): Promise<boolean>;
 }
 
-export function createClosing({ tabs, documents, opening, officeKeeper, settle }: Context) {
+export function createClosing({ tabs, documents, opening, officeKeeper, isInTitle, settle }: Context) {
   const closingTabKey = shallowRef('');
   const enqueue = createQueue();
 
@@ -52,7 +54,7 @@ export function createClosing({ tabs, documents, opening, officeKeeper, settle }
     const gone = new Set(leaving.map(({ key }) => key));
     if (leaving.length === 0 || !(await confirmCloseDocs(leaving))) return false;
     const [only, ...others] = leaving;
-    if (only && others.length === 0) {
+    if (only && others.length === 0 && !isInTitle()) {
       closingTabKey.value = only.key;
       await new Promise((resolve) => setTimeout(resolve, CLOSING_MS));
       closingTabKey.value = '';

@@ -4,6 +4,7 @@ import type { Tr } from '../texts/dictionary.ts';
 import { pruneNestedSelection } from '../tree/selection.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
+import type { Metas } from './stores/metas.ts';
 import type { Selection } from './stores/selection.ts';
 import type { TreeView } from './stores/tree-view.ts';
 
@@ -15,6 +16,7 @@ interface Context {
   run: Running['run'];
   tree: Pick<TreeView, 'index'>;
   selection: Selection;
+  metas: Pick<Metas, 'forget'>;
   titleOf(id: string): string | undefined;
   /** Closes the tabs of what is gone, too. */
   refreshAll(): Promise<unknown>;
@@ -22,7 +24,7 @@ interface Context {
 
 /** Moves the selected documents to the trash, with all that lies below them. */
 export function createDeleting(context: Context) {
-  const { state, api, os, tr, run, tree, selection, titleOf, refreshAll } = context;
+  const { state, api, os, tr, run, tree, selection, metas, titleOf, refreshAll } = context;
   return async function deleteSelection(): Promise<void> {
     const { value: kb } = state.kbId;
     const ids = selection.selKeys.value.map((key) => ({ id: key.slice('entry:'.length) }));
@@ -35,9 +37,14 @@ export function createDeleting(context: Context) {
         : tr('confirmDelete', { title: titleOf(first.id) || tr('untitledDoc') });
     if (!(await os.confirm(question))) return;
     await run(async () => {
+      const gone = new Set<string>();
       try {
-        for (const { id } of items) await api.inv({ action: 'remove', target: 'entry', kb, id });
+        for (const { id } of items) {
+          const { removed } = await api.inv({ action: 'remove', target: 'entry', kb, id });
+          for (const one of removed ?? [id]) gone.add(one);
+        }
       } finally {
+        metas.forget(gone);
         selection.clearSel();
         await refreshAll();
       }

@@ -31,9 +31,14 @@ export function createRenaming({ api, documents, browse }: Context) {
     if (!id || !wanted) return;
     const document = documents.at(documentKey(kb, id));
     if (!document) return send(kb, id, wanted);
-    await document.exchange(() => {
+    if (document.isNew) return document.take({ ...document.entry, title: wanted });
+    await document.exchange(async () => {
+      const { form } = document;
+      const before = form.title;
       document.sentTitle = wanted;
-      return send(kb, id, wanted);
+      await send(kb, id, wanted);
+      // What stood in the document's own field is older, unless somebody has typed there meanwhile.
+      if (form.title === before) form.title = document.entry.title;
     });
   }
 

@@ -24,6 +24,8 @@ import { pickLocalFiles } from './pick-files.ts';
 /** How long the base may take for one file. Its text is extracted afterwards. */
 const FILE_MS = 60_000;
 
+const byName = new Intl.Collator(undefined, { numeric: true });
+
 export type ImportApi = ReturnType<typeof createImportApi>;
 export const IMPORTING: InjectionKey<ImportApi> = Symbol('import controller');
 
@@ -128,7 +130,8 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
       const folder = `uploads/${genId('import')}`;
       const taken = new Set<string>();
       const place = (rel: string) => uniqueUploadDest(rel, taken, uploadFolder(folder, rel));
-      for (const file of files) {
+      // The tree keeps the order in which they come.
+      for (const file of files.toSorted((a, b) => byName.compare(a.rel, b.rel))) {
         if (!(await mayGoOn(job))) return;
         await importFile(job, file, { kb, parent, place });
       }

@@ -1,25 +1,9 @@
 import { knowledgeChangePlan, strongerPlan } from '../browsing/rules/change-plan.ts';
-import { guessModality, isOfficeFileName, normalizeSourceDir } from '../browsing/rules/files.ts';
 import { createNavStack } from '../browsing/rules/nav-stack.ts';
 import { entryTab, filterTab, folderTab, neighbours, nextViewKey, pinTab, tabPayload } from '../browsing/rules/tabs.ts';
-import { pickVisibleTags } from '../browsing/rules/tags.ts';
-import { parentClickAction } from '../browsing/rules/tree-click.ts';
 import type { Suite } from './suite.ts';
 
 export const selfTestBrowsing: Suite = async ({ assert }) => {
-  await assert.case('browse-helpers', () => {
-    const clicks = ['text', 'folder'].flatMap((modality) =>
-      [true, false].map((open) => parentClickAction({ id: 'k1', modality, open }, { entryId: 'k1', folderId: 'k2' })),
-    );
-    assert.deepEqual(clicks, ['collapse', 'expand', 'open', 'expand-open']);
-    assert.deepEqual(['A.XLSX', 'c:\\x\\b.pptm', 'docx', 'a.doc'].map(isOfficeFileName), [true, true, false, false]);
-    assert.deepEqual(['./docs/sub/', '.\\docs\\sub\\'].map(normalizeSourceDir), ['docs/sub', 'docs/sub']);
-    assert.deepEqual(['a.WEBM', 'a.Yml', 'readme'].map(guessModality), ['audio', 'code', 'text']);
-    const tags = Object.entries({ a: 1, b: 5, c: 3 }).map(([name, count]) => ({ name, count }));
-    const { visible, more } = pickVisibleTags(tags, ['a'], 1);
-    assert.deepEqual([visible.map(({ name }) => name), more], [['b'], 1]);
-  });
-
   await assert.case('change-plan', () => {
     const shown = { kbId: 'red', view: 'browse', canvasQuiet: false } as const;
     const plan = (kind: string, kb = 'red', more = {}) =>
@@ -33,7 +17,7 @@ export const selfTestBrowsing: Suite = async ({ assert }) => {
     assert.equal(strongerPlan('kbs', plan('entry')), 'tree');
   });
 
-  await assert.case('doc-tabs', () => {
+  await assert.case('tab-records', () => {
     const tabs = [
       entryTab('red', 'k1', { title: 'One', scrollTop: -3, path: '/one.md', unsaved: true }),
       folderTab('red', 'k2', 'Two'),

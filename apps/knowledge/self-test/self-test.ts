@@ -2,6 +2,7 @@
 // is written once. A file of cases exports one `Suite`, which gets a place in `SUITES`.
 
 import { selfTestAssembly } from './assembly.ts';
+import { selfTestBrowseApi } from './browse-api.ts';
 import { selfTestBrowsing } from './browsing.ts';
 import { selfTestCitations } from './citations.ts';
 import { selfTestClosing } from './closing.ts';
@@ -9,6 +10,7 @@ import { selfTestConversation } from './conversation.ts';
 import { selfTestDrafts } from './drafts.ts';
 import { selfTestEntries } from './entries.ts';
 import { selfTestExporting } from './exporting.ts';
+import { selfTestImportApi } from './import-api.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
 import { selfTestLinks } from './links.ts';
 import { selfTestPlanet } from './planet.ts';
@@ -32,6 +34,8 @@ export const SUITES: readonly Suite[] = [
   selfTestCitations,
   selfTestExporting,
   selfTestKnowledgeApi,
+  selfTestImportApi,
+  selfTestBrowseApi,
   selfTestAssembly,
 ];
 

@@ -85,6 +85,7 @@ export function createMetas({ state, storage, api }: Context) {
     /** Entries that are gone leave both lists. */
     forget(ids: ReadonlySet<string>): void {
       const keep = (id: string) => !ids.has(id);
+      metaById.value = new Map([...metaById.value].filter(([id]) => keep(id)));
       if (!recentIds.value.every(keep)) void change('recent', recentIds, (all) => all.filter(keep));
       if (!favIds.value.every(keep)) void change('fav', favIds, (all) => all.filter(keep));
     },

@@ -100,8 +100,11 @@ export function createTreeView({ state, api, storage }: Context) {
 
     async toggleTreeFold(): Promise<void> {
       const keys = treeAllCollapsed.value ? foldKeys.value : [];
+      const isTag = (key: string) => key.startsWith('g:');
+      // What the other tree has unfolded stays so.
+      const others = [...expanded.value].filter((key) => isTag(key) === (treeMode.value === 'doc'));
       if (treeMode.value === 'doc') await Promise.all(keys.map(levels.loadChildren));
-      setExpanded(keys);
+      setExpanded([...others, ...keys]);
     },
 
     /** `key` is that of the level above the rows. */
