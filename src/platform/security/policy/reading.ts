@@ -8,6 +8,7 @@ import { type Reader, readersIn } from '../commands/read-only.ts';
 import type { ShellWord } from '../commands/shell-words.ts';
 import type { Boundaries } from './boundaries.ts';
 import { runsNothing } from './git-repository.ts';
+import { hasOutwardLink } from './outward-links.ts';
 
 /** Whether a line only reads what anyone may see; "blocked" when it names a path that may not be read. */
 export type Reading = 'harmless' | 'blocked' | 'unsure';
@@ -48,6 +49,7 @@ export function createReadingRules({ readBlocker, holdsBlocked, writableRoots }:
     );
     const replaceable = remembered((dir, program) => isReplaceable(program, dir, writableRoots()));
     const plainGit = remembered(runsNothing);
+    const leadsOut = remembered(hasOutwardLink);
     const expand = remembered((dir, _source, word: ShellWord) => expandFileNames(word, dir));
     const opensBlocked = (text: string) => places.here.some((dir) => inPlace(dir, text));
 
@@ -56,10 +58,12 @@ export function createReadingRules({ readBlocker, holdsBlocked, writableRoots }:
       words += args.length + 1;
       if (words > MAX_WORDS) return 'unsure';
       if (args.some(({ text, expands, matched }) => !expands && !matched && opensBlocked(text))) return 'blocked';
+      const searched = searchedPlaces(reader, places.here);
       const isUnsure =
         (!PRINTERS.has(program) && args.some(mayNameAnything)) ||
         args.some(({ text, matched }) => (matched && opensBlocked(text)) || joinedValues(text).some(opensBlocked)) ||
-        searchedPlaces(reader, places.here).some(holdsBlocked) ||
+        searched.some(holdsBlocked) ||
+        (followsLinks(reader) && searched.some((dir) => leadsOut(dir))) ||
         places.here.some((dir) => replaceable(dir, program) || (program === 'git' && !plainGit(dir)));
       return isUnsure ? 'unsure' : 'harmless';
     }
@@ -150,6 +154,13 @@ function searchedPlaces({ program, args }: Reader, here: readonly string[]): str
     isGrep && operands.length > 1 && texts.every((text) => /^[^-]/.test(text) || PLAIN_GREP_OPTION.test(text));
   const named = here.flatMap((dir) => operands.map((text) => canonicalFrom(dir, expandHome(text))));
   return namesPlace ? named : [...named, ...here];
+}
+
+/** Whether a search reads what the links below its places lead to. */
+function followsLinks({ program, args }: Reader): boolean {
+  const has = (option: RegExp) => args.some(({ text }) => option.test(text));
+  if (program === 'diff') return !has(/^--no-d/);
+  return has(program === 'rg' ? /^-[^-]*L|^--fol/ : program === 'ag' ? /^-[^-]*f|^--fol/ : /^-[^-]*R|^--der/);
 }
 
 /** Whether the shell would find the program where the agent may write, as in a project's `node_modules/.bin`. */
