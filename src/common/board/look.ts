@@ -1,5 +1,5 @@
 // How a board looks, in board units: what the screen and exported pictures share.
-import { DEFAULT_INK } from './model/records.ts';
+import { type CanvasNode, DEFAULT_INK, type DrawingElement } from './model/records.ts';
 
 /** A text: font size, line height as a factor of it, weight, and the space around it (top and bottom, left and right). */
 export interface TextLook {
@@ -11,6 +11,9 @@ export interface TextLook {
 
 export const CARD_RADIUS = 14;
 export const MEMO_TEXT: TextLook = { size: 15, line: 1.5, weight: 400, pad: [12, 12] };
+export const AUTHOR_TEXT: TextLook = { size: 11, line: 1.3, weight: 400, pad: [8, 12] };
+/** What is left for the text under the picture of a memo. */
+export const MEMO_CAPTION_HEIGHT = 46;
 export const CARD_TITLE: TextLook = { size: 13, line: 1.4, weight: 600, pad: [12, 12] };
 export const CARD_NOTE: TextLook = { size: 12, line: 1.5, weight: 400, pad: [12, 12] };
 export const CAPTION_TEXT: TextLook = { size: 13, line: 1.3, weight: 400, pad: [4, 8] };
@@ -41,6 +44,15 @@ export const NOTE_TINT: Readonly<Record<string, string>> = {
   5: '#1971c2',
   6: '#9c36b5',
 };
+
+/** The colour of a shape's text as CSS for the screen: a fill is as light on a dark board, and so its text stays dark. */
+export function screenTextInk({ backgroundColor, fontColor = DEFAULT_INK }: DrawingElement): string {
+  return backgroundColor === 'transparent' ? screenInk(fontColor) : fontColor;
+}
+
+/** Stickers, icons and emoji are as large as their card, which has no paper. 0 for any other memo. */
+export const signSize = ({ material, width, height }: CanvasNode): number =>
+  material && material !== 'wire' ? Math.min(width, height) * 0.7 : 0;
 
 /** A stored colour as CSS for the screen, where what was drawn in the default ink turns light on a dark board. */
 export const screenInk = (color: string): string => (color === DEFAULT_INK ? 'var(--fg)' : color);

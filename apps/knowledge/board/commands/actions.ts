@@ -46,6 +46,10 @@ async function readClipboard(): Promise<Pasted | null> {
 export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell: Shell; tr: Tr }) {
   const { kit, stageEl } = surface;
   const panel = shallowRef<Panel | null>(null);
+  /** The popover of the selection bar that is open, or empty. */
+  const popover = shallowRef('');
+  /** The button of the toolbar's menu, which a key presses. */
+  const menuButton = shallowRef<HTMLElement | null>(null);
   const find = { query: shallowRef(''), replacement: shallowRef(''), isReplacing: shallowRef(false) };
   const proposal = createLayoutProposal(surface);
 
@@ -60,6 +64,8 @@ export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell
 
   return {
     panel,
+    popover,
+    menuButton,
     find,
     proposal,
     sizes: createSizeMatcher(surface),
@@ -79,7 +85,8 @@ export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell
 
     /** Escape: closes whatever was opened last. False when nothing is open. */
     close(): boolean {
-      if (panel.value) {
+      if (popover.value) popover.value = '';
+      else if (panel.value) {
         if (panel.value.name === 'find') find.query.value = '';
         panel.value = null;
       } else if (proposal.patch.value) proposal.reject();

@@ -8,6 +8,9 @@ import type { SceneItem, Turn } from './scene-items.ts';
 import { textItem } from './text-item.ts';
 import type { Measure } from './text-lines.ts';
 
+/** A longer label is cut off. */
+const MAX_LABEL = 200;
+
 /** The path of a polygon in the notation of SVG's `points`. */
 const polygon = (points: string) => `M ${points.trim().replaceAll(',', ' ').split(/\s+/).join(' ')} Z`;
 
@@ -65,10 +68,11 @@ export function connectorItems(line: LinkLine, measure: Measure): SceneItem[] {
 function labelItems({ edge: { label }, middle }: LinkLine, measure: Measure): SceneItem[] {
   if (!label) return [];
   const { size, weight, pad } = CONNECTOR_LABEL;
-  const [width, height] = [measure(label, size, weight) + 2 * pad[1] + 1, size * CONNECTOR_LABEL.line + 2 * pad[0]];
+  const width = Math.min(MAX_LABEL, measure(label, size, weight) + 2 * pad[1] + 1);
+  const height = size * CONNECTOR_LABEL.line + 2 * pad[0];
   const box = { x: middle.x - width / 2, y: middle.y - height / 2, width, height };
   return [
     { kind: 'rect', x: box.x, y: box.y, w: width, h: height, fill: PAPER, radius: height / 2 },
-    ...textItem(label, box, CONNECTOR_LABEL, { measure, centered: true }),
+    ...textItem(label, box, CONNECTOR_LABEL, { measure, centered: true, oneLine: true }),
   ];
 }

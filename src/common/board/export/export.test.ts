@@ -9,7 +9,7 @@ import { boardPdf } from './pdf.ts';
 import { exportPlan } from './plan.ts';
 import { exportScene } from './scene.ts';
 import { boardSvg } from './svg.ts';
-import { estimateWidth, textLines } from './text-lines.ts';
+import { estimateWidth, shortened, textLines } from './text-lines.ts';
 
 test('an export holds what was listed, and an empty one is still a page', () => {
   const doc = canvasOf([memo('a'), memo('b', 200)], ['a>b']);
@@ -88,5 +88,6 @@ test('a long text is broken within its card', () => {
   const lines = (text: string) => textLines(text, 60, (part) => estimateWidth(part, 10, 400));
   expect(lines('ten by ten makes a hundred')).toEqual(['ten by ten', 'makes a', 'hundred']);
   expect(lines('白板上的文字，要换行。')).toEqual(['白板上的文', '字，要换行。']);
+  expect(shortened('ten by ten', 36, (part) => 6 * part.length)).toBe('ten b…');
   expect(lines('incomprehensible\n\nend')).toEqual(['incomprehe', 'nsible', '', 'end']);
 });

@@ -19,8 +19,8 @@ export type SceneItem =
   | ({ kind: 'text'; text: string; size: number; line: number; weight: number; color: string } & Point & {
         centered?: boolean;
       })
-  /** `box` is where the whole picture lies inside the frame. */
-  | ({ kind: 'image'; href: string; box?: Box; radius?: number } & Frame)
+  /** `box` is where the whole picture lies inside the frame; without it the picture keeps its proportions. */
+  | ({ kind: 'image'; href: string; box?: Box; fit?: 'cover' | 'contain'; radius?: number } & Frame)
   /** Items that are turned about a point, cut off at a frame, or translucent. */
   | { kind: 'part'; turn?: Turn; clip?: Frame; opacity?: number; items: SceneItem[] };
 

@@ -96,10 +96,17 @@ function textSvg({ x, y, text, size, line, weight, color, centered }: SceneItem 
 }
 
 function imageSvg(item: SceneItem & { kind: 'image' }): string {
-  const { href, box, radius } = item;
+  const { href, box, fit, radius } = item;
   if (!href) return element('rect', { ...frameOf(item), fill: 'none', stroke: CONNECTOR_COLOR });
   const size = { width: item.w, height: item.h };
-  const picture = element('image', { href, x: 0, y: 0, ...size, ...box, preserveAspectRatio: box && 'none' });
+  const picture = element('image', {
+    href,
+    x: 0,
+    y: 0,
+    ...size,
+    ...box,
+    preserveAspectRatio: fit === 'cover' ? 'xMidYMid slice' : box && 'none',
+  });
   return element(
     'svg',
     { ...frameOf(item), viewBox: `0 0 ${item.w} ${item.h}`, 'clip-path': radius && `inset(0 round ${radius}px)` },

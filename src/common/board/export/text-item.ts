@@ -2,9 +2,11 @@ import { type TextLook } from '../look.ts';
 import type { Box } from '../model/records.ts';
 import { INK } from './colors.ts';
 import type { SceneItem } from './scene-items.ts';
-import { type Measure, textLines } from './text-lines.ts';
+import { type Measure, shortened, textLines } from './text-lines.ts';
 
 interface Setting {
+  /** What has no room is left out, and an ellipsis stands for it. */
+  oneLine?: boolean;
   measure: Measure;
   color?: string;
   centered?: boolean;
@@ -15,13 +17,15 @@ export function textItem(
   text: string,
   box: Box,
   look: TextLook,
-  { measure, color = INK, centered = false }: Setting,
+  { measure, color = INK, centered = false, oneLine = false }: Setting,
 ): SceneItem[] {
   if (!text.trim()) return [];
   const { size, weight } = look;
   const [padY, padX] = look.pad;
   const line = size * look.line;
-  const lines = textLines(text, Math.max(size, box.width - 2 * padX), (part) => measure(part, size, weight));
+  const room = Math.max(size, box.width - 2 * padX);
+  const widthOf = (part: string) => measure(part, size, weight);
+  const lines = oneLine ? [shortened(text, room, widthOf)] : textLines(text, room, widthOf);
   const top = centered ? Math.max(padY, (box.height - lines.length * line) / 2) : padY;
   return [
     {

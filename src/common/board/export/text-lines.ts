@@ -14,6 +14,21 @@ export function textLines(text: string, width: number, widthOf: (text: string) =
   return text.split(/\r?\n/).flatMap((paragraph) => paragraphLines(paragraph, width, widthOf));
 }
 
+/** A text as one line, which ends with an ellipsis when there is more. */
+export function shortened(text: string, width: number, widthOf: (text: string) => number): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  if (widthOf(line) <= width) return line;
+  const chars = [...line];
+  // By halves, as measuring is slow.
+  let [fits, tooLong] = [0, chars.length];
+  while (tooLong - fits > 1) {
+    const middle = Math.floor((fits + tooLong) / 2);
+    if (widthOf(`${chars.slice(0, middle).join('')}…`) <= width) fits = middle;
+    else tooLong = middle;
+  }
+  return `${chars.slice(0, fits).join('').trimEnd()}…`;
+}
+
 function paragraphLines(paragraph: string, width: number, widthOf: (text: string) => number): string[] {
   const fits = (line: string) => widthOf(line.trimEnd()) <= width;
   if (fits(paragraph)) return [paragraph];
