@@ -1,5 +1,5 @@
 import type { AnyEntry } from './any-entry.ts';
-import { isMdNote } from './kinds.ts';
+import { isBoard, isMdNote } from './kinds.ts';
 import { originName } from './origin.ts';
 
 /** The name in tabs, lists and the tree. */
@@ -26,13 +26,13 @@ export interface FileNameParts {
 
 /** The last part of a document's path, as it is shown above the document. */
 export function crumbFileParts(entry: AnyEntry): FileNameParts {
+  // Its files are the pictures on it.
+  if (isBoard(entry)) return { stem: entryShownName(entry), ext: '' };
   const name = entryDisplayFileName(entry).split('/').at(-1) ?? '';
   const dot = name.lastIndexOf('.');
   const ext = dot > 0 ? name.slice(dot) : '';
   const stem = entryShownName(entry) || name.slice(0, name.length - ext.length);
-  // A board's source only marks its type.
-  const shownExt = ext.toLowerCase() === '.canvas' ? '' : ext;
-  return { stem, ext: shownExt || (isMdNote(entry) ? '.md' : '') };
+  return { stem, ext: ext || (isMdNote(entry) ? '.md' : '') };
 }
 
 /** The title that was typed there. */
