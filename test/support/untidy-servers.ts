@@ -107,6 +107,9 @@ export const HABITS = {
         .join('\n'),
     }),
   },
+  'closes thoughts that it has not opened': {
+    write: ({ thinking = 'Well.', text = '', ...said }) => ({ ...said, text: `${thinking}\n</think>\n\n${text}` }),
+  },
   'is often overloaded after the first event': { breaksOff: (requestCount) => requestCount % 10 === 0 },
   'answers whole where a stream was asked for': { whole: true },
 } satisfies Record<string, Habit>;

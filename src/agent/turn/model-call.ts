@@ -40,9 +40,10 @@ export async function receiveReply(
   { session, handlers, model, redact }: Receiver,
 ): Promise<Reply> {
   const isKnown = (found: string) => hasShown(session, found);
+  const newText = () => new StreamedText(redact, isKnown, (delta) => handlers.onText?.(delta));
   const reply: Reply = {
     model,
-    text: new StreamedText(redact, isKnown, (delta) => handlers.onText?.(delta)),
+    text: newText(),
     thinking: new StreamedText(redact, isKnown, (delta) => handlers.onThinking?.(delta)),
     calls: [],
     finishReason: '',
@@ -57,6 +58,10 @@ export async function receiveReply(
           // The last word of the thinking must not turn up after the answer.
           reply.thinking.release();
           reply.text.append(chunk.delta);
+          break;
+        case 'thought':
+          reply.thinking.adopt(reply.text);
+          reply.text = newText();
           break;
         case 'tool_call':
           reply.calls.push(chunk.call);

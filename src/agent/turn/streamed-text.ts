@@ -25,6 +25,12 @@ export class StreamedText {
     return this.#sent;
   }
 
+  /** Takes over another text, which has been passed on already. */
+  adopt(shown: StreamedText): void {
+    this.#sent += shown.release();
+    this.raw += shown.raw;
+  }
+
   /** Passes on the rest as it was written, unless something was masked already, and gives the text unmasked. */
   releaseUnmasked(): string {
     if (this.raw.startsWith(this.#sent)) this.#send(this.raw.slice(this.#sent.length));

@@ -79,6 +79,7 @@ async function gather(chunks: AsyncIterable<LLMChunk>, onChunk?: (chunk: LLMChun
   for await (const chunk of chunks) {
     onChunk?.(chunk);
     if (chunk.type === 'text' || chunk.type === 'thinking') answer[chunk.type] += chunk.delta;
+    else if (chunk.type === 'thought') Object.assign(answer, { thinking: answer.thinking + answer.text, text: '' });
     else if (chunk.type === 'tool_call') answer.toolCalls.push(chunk.call);
     else if (chunk.type === 'usage') answer.usage = chunk.usage;
     else if (chunk.type === 'done') answer.finishReason = chunk.finishReason;

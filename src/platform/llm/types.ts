@@ -45,6 +45,8 @@ export interface ProviderState {
 export type LLMChunk =
   | { type: 'thinking'; delta: string }
   | { type: 'text'; delta: string }
+  /** All text so far was thinking, whose beginning was not marked. */
+  | { type: 'thought' }
   | { type: 'tool_call'; call: ToolCall }
   /** Cumulative: a later usage chunk of a call replaces the earlier. */
   | { type: 'usage'; usage: LLMUsage }

@@ -7,11 +7,12 @@ import type { PartialToolCall } from './tool-calls.ts';
 const THINK = { open: '<think>', close: '</think>' };
 const CALL = { open: '<tool_call>', close: '</tool_call>' };
 
-type Piece = Extract<LLMChunk, { type: 'text' | 'thinking' }>;
+type Piece = Extract<LLMChunk, { type: 'text' | 'thinking' | 'thought' }>;
 
 /**
- * Takes a `<think>` that opens the answer for thinking, and each `<tool_call>` on a line of its own for a call. It holds
- * back no more than what may yet turn out to be a mark.
+ * Takes a `<think>` that opens the answer for thinking, and each `<tool_call>` on a line of its own for a call. Many a
+ * template opens the thinking in the prompt, so that the answer only closes it. No more is held back than what may yet
+ * turn out to be a mark.
  */
 export class MarkupReader {
   readonly calls: PartialToolCall[] = [];
@@ -19,6 +20,7 @@ export class MarkupReader {
   #state: 'start' | 'thinking' | 'gap' | 'answer' | 'call' = 'start';
   #held = '';
   #said = '';
+  #mayCloseThinking = true;
 
   constructor(tools: readonly ToolDefinition[] = []) {
     this.#tools = new Map(tools.map((tool) => [tool.name, tool]));
@@ -48,8 +50,12 @@ export class MarkupReader {
     switch (this.#state) {
       case 'start': {
         const text = this.#held.trimStart();
-        if (text.startsWith(THINK.open)) this.#enter('thinking', text.slice(THINK.open.length));
-        else if (!THINK.open.startsWith(text)) this.#state = 'answer';
+        if (text.startsWith(THINK.open)) {
+          this.#mayCloseThinking = false;
+          this.#enter('thinking', text.slice(THINK.open.length));
+        } else if (!THINK.open.startsWith(text)) {
+          this.#state = 'answer';
+        }
         break;
       }
       case 'thinking': {
@@ -63,6 +69,18 @@ export class MarkupReader {
         if (this.#held) this.#state = 'answer';
         break;
       case 'answer':
+        for (let end = this.#thinkingEnd(); end >= 0; end = this.#thinkingEnd()) {
+          yield* this.#say(this.#take(end));
+          if (isQuoting(this.#said)) {
+            yield* this.#say(this.#take(THINK.close.length));
+            continue;
+          }
+          yield { type: 'thought' };
+          this.#said = '';
+          this.#mayCloseThinking = false;
+          this.#enter('gap', this.#held.slice(THINK.close.length));
+          return;
+        }
         for (let start = this.#callMark(); start >= 0; start = this.#callMark()) {
           yield* this.#say(this.#take(start));
           if (!isQuoting(this.#said)) {
@@ -71,7 +89,7 @@ export class MarkupReader {
           }
           yield* this.#say(this.#take(CALL.open.length));
         }
-        yield* this.#say(this.#take(settledLength(this.#held, CALL.open)));
+        yield* this.#say(this.#take(settledLength(this.#held, CALL.open, this.#mayCloseThinking ? THINK.close : '')));
         break;
       case 'call': {
         const end = this.#held.indexOf(CALL.close, Math.max(0, this.#held.length - news - CALL.close.length));
@@ -87,6 +105,10 @@ export class MarkupReader {
     return this.#tools.size > 0 ? this.#held.indexOf(CALL.open) : -1;
   }
 
+  #thinkingEnd(): number {
+    return this.#mayCloseThinking ? this.#held.indexOf(THINK.close) : -1;
+  }
+
   #enter(state: 'thinking' | 'gap' | 'answer' | 'call', held: string): void {
     this.#state = state;
     this.#held = held;
@@ -99,7 +121,7 @@ export class MarkupReader {
   }
 
   #say(text: string): Piece[] {
-    if (this.#tools.size > 0) this.#said += text;
+    if (this.#tools.size > 0 || this.#mayCloseThinking) this.#said += text;
     return piece('text', text);
   }
 
@@ -112,14 +134,14 @@ export class MarkupReader {
   }
 }
 
-function piece(type: Piece['type'], delta: string): Piece[] {
+function piece(type: 'text' | 'thinking', delta: string): Piece[] {
   return delta ? [{ type, delta }] : [];
 }
 
-/** How much of the text can no longer become part of the mark. */
-function settledLength(text: string, mark: string): number {
+/** How much of the text can no longer become part of a mark. */
+function settledLength(text: string, ...marks: string[]): number {
   const at = text.lastIndexOf('<');
-  return at >= 0 && mark.startsWith(text.slice(at)) ? at : text.length;
+  return at >= 0 && marks.some((mark) => mark.startsWith(text.slice(at))) ? at : text.length;
 }
 
 /** Whether a mark that follows the text would stand inside a line or a fenced block. */
