@@ -1,5 +1,6 @@
 import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import type { SearchFilter } from '../../../src/common/knowledge/search.ts';
+import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import type { OpenDocuments } from '../documents/open-documents.ts';
 import type { DocumentTab } from '../documents/document-tab.ts';
 import { documentKey, type OpenedDocument } from '../documents/opened-document.ts';
@@ -10,6 +11,7 @@ import type { OpenOptions, Passage, ViewOptions } from '../window/browse-port.ts
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
 import type { DocumentPage, PinView, View } from '../window/views.ts';
+import { boardAround } from './board-around.ts';
 import { isTabUnsaved } from './keepers/unsaved.ts';
 import type { OtherWindows } from './keepers/windows.ts';
 import type { Passages } from './keepers/passages.ts';
@@ -24,6 +26,7 @@ export type Opening = ReturnType<typeof createOpening>;
 
 interface Context {
   state: Pick<WindowState, 'kbId' | 'view' | 'parentId' | 'sel' | 'tab' | 'selKeys'>;
+  api: Pick<KnowledgeApi, 'getEntry'>;
   documents: OpenDocuments;
   show: Show;
   run: Running['run'];
@@ -45,7 +48,7 @@ const LOOKS: readonly View[] = ['stats', 'planet'];
 
 /** Shows documents, lists and views, each in its tab. */
 export function createOpening(context: Context) {
-  const { state, documents, show, run, tabs, list, metas, places, passages, history, windows } = context;
+  const { state, api, documents, show, run, tabs, list, metas, places, passages, history, windows } = context;
   const { kbId, view, parentId, sel, tab: page } = state;
   /** Where the looks were taken from. */
   let cameFrom: string[] = [];
@@ -192,7 +195,15 @@ export function createOpening(context: Context) {
           const opened = await loadTab(entryTab(kb, id), preparation, { ...options, track });
           if (!opened || windows.isElsewhere(kb, id)) return null;
           const screen = opened();
-          if (screen.document) passages.open(screen.document, passage);
+          const { document } = screen;
+          const around = options.document || !document ? null : await boardAround(api, kb, document.entry);
+          const opensBoard = around && (await loadTab(entryTab(kb, around.id), preparation, options));
+          if (opensBoard) {
+            const board = opensBoard();
+            if (board.document) passages.open(board.document, around);
+            return board;
+          }
+          if (document) passages.open(document, passage);
           return screen;
         },
         { atPassage: passage !== null && !passage.whole },

@@ -3,11 +3,14 @@ import type { AssistantItem, ChatItem } from '../../../web/chat/turn/items.ts';
 import { type Cite, isKnownCite } from '../../../web/chat/bubbles/citations.ts';
 import type { ChatSession } from '../../../web/chat/turn/session.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
+import type { Boards } from '../board/session/boards.ts';
+import { citedCard } from '../board/session/cited-card.ts';
 import type { BrowseApi } from '../browsing/browse-api.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { assetPath } from '../documents/decorate.ts';
 import type { EditorApi } from '../documents/editor-api.ts';
 import type { OpenedDocument } from '../documents/opened-document.ts';
+import { isBoard } from '../entries/kinds.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Dispose } from '../window/dispose.ts';
 import type { WindowState } from '../window/state.ts';
@@ -44,12 +47,13 @@ interface Context {
   state: Pick<WindowState, 'kbId' | 'kbs' | 'view'>;
   api: Pick<KnowledgeApi, 'inv'>;
   browse: Pick<BrowseApi, 'passages' | 'jumpTo'>;
+  boards: Boards;
   editor: Pick<EditorApi, 'document' | 'bodyEditor' | 'reading' | 'isWriting'>;
   dispose: Dispose;
 }
 
 /** Citations in answers and documents: their titles, their sources, and the passages that they lead to. */
-export function createCitations({ os, tr, state, api, browse, editor, dispose }: Context) {
+export function createCitations({ os, tr, state, api, browse, boards, editor, dispose }: Context) {
   const { document, bodyEditor, reading } = editor;
   const entries = createCitedEntries({ api, kbId: state.kbId, kbs: state.kbs });
   const followed = new WeakSet<ChatSession>();
@@ -95,6 +99,12 @@ export function createCitations({ os, tr, state, api, browse, editor, dispose }:
     if (waiting?.document !== shown) return void (waiting = null);
 
     const { passage } = waiting;
+    if (isBoard(shown.entry)) {
+      const board = boards.of(shown);
+      board.sought.value = citedCard(board.state.value, shown.entry.body, passage);
+      waiting = null;
+      return;
+    }
     const { value: file } = reading.file;
     const { body } = shown.entry;
     if (passage.whole) {

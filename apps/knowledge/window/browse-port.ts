@@ -8,7 +8,10 @@ import type { TreeDragItem } from '../tree/drag-payloads.ts';
 import type { DocumentPage, View } from './views.ts';
 
 /** The place in an entry that is to be shown. */
-export type Passage = Partial<Omit<Cite, 'id'>>;
+export type Passage = Partial<Omit<Cite, 'id'>> & {
+  /** On a board: entries of which one has a card there. */
+  attached?: readonly string[];
+};
 
 export interface OpenOptions {
   /** One of the window's own tabs was activated. */

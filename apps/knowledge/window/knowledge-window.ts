@@ -97,7 +97,6 @@ export function createKnowledgeWindow(shell: Shell) {
   const browse = createBrowseApi({ shell, tr, state, api, ...opened, dispose, hasScreen });
   browsePort.bind(browse);
   provide(EDITOR, editor);
-  provide(BOARDS, createBoards({ documents, os, isReadonly }));
   provide(OFFICE_KEEPER, officeKeeper);
   provide(BROWSE, browse);
   const search = createSearchApi({ shell, tr, state, api, browse, run, status });
@@ -107,7 +106,9 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(SEARCH, search);
   provide(STATS, statistics);
   provide(PLANET, planet);
-  const citations = createCitations({ os, tr, state, api, browse, editor, dispose });
+  const boards = createBoards({ documents, os, isReadonly, api, browse, run });
+  provide(BOARDS, boards);
+  const citations = createCitations({ os, tr, state, api, browse, boards, editor, dispose });
   const asking = { shell, tr, state, api, browse, editor, search, citations, dispose, status };
   const conversation = createConversationApi(asking);
   provide(CITATIONS, citations);

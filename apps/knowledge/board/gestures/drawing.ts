@@ -5,6 +5,7 @@ import { hitStroke } from '../../../../src/common/board/geometry/hit-test.ts';
 import type { Pair, Point } from '../../../../src/common/board/model/records.ts';
 import { placeMemo } from '../commands/placing.ts';
 import { dropStamp, shapeOf } from '../commands/stamps.ts';
+import { bindZone } from '../commands/zones.ts';
 import { type BoardPointer, DRAG_SLOP, type Gesture } from './gesture.ts';
 import type { BoardSurface } from './surface.ts';
 
@@ -94,10 +95,14 @@ export function drawSection(surface: BoardSurface, start: BoardPointer, tool: 'r
     release(point) {
       surface.restTool();
       const box = boxTo(point);
-      if (Math.min(box.width, box.height) < MIN_SECTION) return dropStamp(surface, 'region', start, tr);
-      const section = newGroup({ ...box, label: tr(tool === 'region' ? 'canvasRegion' : 'canvasSection'), color: '4' });
+      const isZone = tool === 'region';
+      if (Math.min(box.width, box.height) < MIN_SECTION) {
+        return dropStamp(surface, isZone ? 'files' : 'region', start, tr);
+      }
+      const section = newGroup({ ...box, label: tr(isZone ? 'canvasRegion' : 'canvasSection'), color: '4' });
       board.change(({ doc }) => ({ doc: { ...doc, nodes: [section, ...doc.nodes] } }));
       board.selection.value = [section.id];
+      if (isZone) void bindZone(surface, section.id);
     },
   };
 }

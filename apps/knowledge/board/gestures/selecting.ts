@@ -8,6 +8,7 @@ import { paintBrush } from '../commands/styles.ts';
 import type { BoardItem } from '../scene/board-index.ts';
 import type { Step } from '../session/edits.ts';
 import { editText } from '../text/edited-text.ts';
+import { dropOnTree } from './filing.ts';
 import { type BoardPointer, type Gesture, hasLeft } from './gesture.ts';
 import type { BoardSurface } from './surface.ts';
 
@@ -62,11 +63,12 @@ interface MoveOptions {
 }
 
 export function moveItems(
-  { board }: BoardSurface,
+  surface: BoardSurface,
   start: BoardPointer,
   ids: readonly string[],
   { step, onClick }: MoveOptions = {},
 ): Gesture {
+  const { board } = surface;
   step?.keep();
   return {
     cursor: 'cursor-move',
@@ -79,9 +81,11 @@ export function moveItems(
         drawing: translateElements(drawing, ids, dx, dy),
       }));
     },
-    release() {
-      if (step) step.end();
-      else onClick?.();
+    release(point) {
+      if (!step) onClick?.();
+      // The card itself stays where it was.
+      else if (dropOnTree(surface, point, ids)) step.cancel();
+      else step.end();
     },
     cancel: () => step?.cancel(),
   };

@@ -37,12 +37,21 @@ export type Draft =
   | { kind: 'pen'; d: string }
   | { kind: 'link'; from: Point; to: Point };
 
+interface Context {
+  kit: Kit;
+  tr: Tr;
+  /** Puts an entry of the board below another in the tree. */
+  fileEntry(id: string, parent: string): unknown;
+  /** Makes a document below the board. Gives its id, or the empty text when it could not be made. */
+  addDocument(title: string): Promise<string>;
+}
+
 export type BoardSurface = ReturnType<typeof createSurface>;
 
 const VIEW_MARGIN = 120;
 
 /** The board as it is on screen: what is in view, and what the pointer is doing. */
-export function createSurface(board: BoardSession, { kit, tr }: { kit: Kit; tr: Tr }) {
+export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocument }: Context) {
   const stageEl = shallowRef<HTMLElement | null>(null);
   const size = shallowRef<Size>({ width: 0, height: 0 });
   const tool = shallowRef<ToolName>('select');
@@ -97,6 +106,8 @@ export function createSurface(board: BoardSession, { kit, tr }: { kit: Kit; tr: 
     board,
     kit,
     tr,
+    fileEntry,
+    addDocument,
     stageEl,
     size,
     scene,

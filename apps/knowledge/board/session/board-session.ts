@@ -52,6 +52,8 @@ export interface BoardSession extends Pick<Edits, 'change' | 'begin' | 'arrive' 
 
   /** Ids of the selected cards, connectors and drawing elements, in the order in which they were selected. */
   readonly selection: ShallowRef<readonly string[]>;
+  /** Id of the item that is to be brought into view, or empty. */
+  readonly sought: ShallowRef<string>;
   /** Setting it opens the text editor, and null ends it. What is typed goes into the board at once. */
   readonly editing: ShallowRef<TextEdit | null>;
   readonly cards: CardMaps;
@@ -136,6 +138,7 @@ export function createBoardSession(document: OpenedDocument, { os, isReadonly }:
     panBy: (dx, dy) => moveCamera(panBy(camera.value, dx, dy)),
     isPlaced,
     selection,
+    sought: shallowRef(''),
     editing: shallowRef(null),
     cards,
     pictures,
@@ -174,13 +177,14 @@ function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, file
   document.reportTyping = report;
 
   /** A new board is called after what is on it, once, unless the user has named it. */
-  let isNamed = !document.isNew || document.form.title !== document.entry.title;
+  const { title: firstTitle } = document.entry;
+  let isNamed = !document.isNew || document.draft !== null;
   function nameNewBoard(): void {
-    isNamed ||= document.form.title !== document.entry.title;
+    isNamed ||= document.form.title !== firstTitle;
     const title = isNamed ? '' : suggestCanvasTitle(state.value.doc, { titles: Object.fromEntries(titles) });
     if (!title) return;
-    document.form.title = title;
     isNamed = true;
+    document.take({ ...document.entry, title });
   }
 
   function takeIn(body: string): void {

@@ -1,7 +1,10 @@
 import type { InjectionKey } from 'vue';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
+import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import type { OpenDocuments } from '../../documents/open-documents.ts';
 import type { OpenedDocument } from '../../documents/opened-document.ts';
+import type { BrowsePort } from '../../window/browse-port.ts';
+import type { Running } from '../../window/running.ts';
 import { createKit } from '../commands/kit.ts';
 import { type BoardSession, createBoardSession } from './board-session.ts';
 
@@ -12,10 +15,13 @@ interface Context {
   documents: Pick<OpenDocuments, 'accompany'>;
   os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart'>;
   isReadonly(kb: string): boolean;
+  api: Pick<KnowledgeApi, 'inv'>;
+  browse: Pick<BrowsePort, 'refreshTree'>;
+  run: Running['run'];
 }
 
 /** The sessions of the window's boards. */
-export function createBoards({ documents, ...context }: Context) {
+export function createBoards({ documents, api, browse, run, ...context }: Context) {
   const sessions = new WeakMap<OpenedDocument, BoardSession>();
   return {
     kit: createKit(),
@@ -26,5 +32,24 @@ export function createBoards({ documents, ...context }: Context) {
       sessions.set(document, session);
       return session;
     },
+
+    /** Makes a document below another. Gives its id, or the empty text when it could not be made. */
+    async addDocument(kb: string, parent: string, title: string): Promise<string> {
+      let id = '';
+      await run(async () => {
+        const { entry } = await api.inv({ action: 'create', target: 'entry', kb, title, parent });
+        id = entry.id;
+        await browse.refreshTree();
+      });
+      return id;
+    },
+
+    /** Makes an ordinary document of an entry that belonged to a board, below another in the tree. */
+    fileEntry: (kb: string, id: string, parent: string) =>
+      run(async () => {
+        await api.inv({ action: 'update', target: 'entry', kb, id, embedded: false });
+        await api.inv({ action: 'move', target: 'entry', kb, id, parent });
+        await browse.refreshTree();
+      }),
   };
 }
