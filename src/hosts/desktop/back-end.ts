@@ -61,7 +61,8 @@ export function createBackEnd({ paths, logger, ...callbacks }: BackEndOptions) {
       throw new StartupError(t('desktopClient.instanceRunning'));
     }
     const issues = securityStartupIssues(config, t);
-    if (issues.length > 0) throw new StartupError([t('web.securityBlocked'), ...issues].join('\n'));
+    if (issues.length > 0)
+      throw new StartupError([t('desktopClient.settingsInvalid', { file: paths.config }), ...issues].join('\n'));
 
     const desktopProfile = createDesktopProfile(paths, config, { autoLanguage: desktopUiLanguage(preferredLanguages) });
     ensurePaths(desktopProfile.paths);

@@ -36,13 +36,19 @@ export async function loadExtension(cdp: CdpConnection): Promise<Extension> {
 
 /** The extension's worker starts soon after it is loaded, and lives for as long as somebody is attached. */
 async function attachToWorker(cdp: CdpConnection, origin: string): Promise<string> {
-  const filter = [{ type: 'service_worker' }];
+  let sessionId = '';
   for (const deadline = Date.now() + START_TIMEOUT_MS; Date.now() < deadline; await sleep(POLL_MS)) {
-    const { targetInfos } = await cdp.send('Target.getTargets', { filter });
-    const worker = targetInfos.find(({ url }) => url.startsWith(origin));
-    if (!worker) continue;
-    const { sessionId } = await cdp.send('Target.attachToTarget', { targetId: worker.targetId, flatten: true });
-    return sessionId;
+    sessionId ||= await attachedTo(cdp, origin);
+    // The worker can be spoken to a moment before it has the interfaces of an extension.
+    if (sessionId && (await evaluate(cdp, sessionId, 'Boolean(globalThis.chrome?.declarativeNetRequest)')))
+      return sessionId;
   }
   throw new Error('The browser did not start the extension of the window.');
+}
+
+async function attachedTo(cdp: CdpConnection, origin: string): Promise<string> {
+  const { targetInfos } = await cdp.send('Target.getTargets', { filter: [{ type: 'service_worker' }] });
+  const worker = targetInfos.find(({ url }) => url.startsWith(origin));
+  if (!worker) return '';
+  return (await cdp.send('Target.attachToTarget', { targetId: worker.targetId, flatten: true })).sessionId;
 }

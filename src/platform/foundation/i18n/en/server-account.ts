@@ -48,8 +48,9 @@ export default {
   'desktopClient.invalidAction': 'The desktop app does not know this action.',
   'desktopClient.failed': 'That did not work. Try again in a moment.',
 
-  'desktopClient.startFailed': 'VovazoRE could not start. Close this window and open it again.',
+  'desktopClient.startFailed': 'VovazoRE could not start. Close this window before you try again.',
   'desktopClient.instanceRunning': 'Another VovazoRE is using the same data. Quit it first, then open this one again.',
+  'desktopClient.settingsInvalid': 'These security settings are invalid. Correct them in {file}:',
   'desktopClient.noDisplay':
     'There is no screen here to open the window on. Run this from a desktop session, or use "ostrel web" and open its address in any browser.',
   'desktopClient.noBrowser':

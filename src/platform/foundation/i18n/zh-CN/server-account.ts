@@ -49,8 +49,9 @@ export default {
   'desktopClient.invalidAction': '桌面客户端不支持该操作。',
   'desktopClient.failed': '操作失败，请稍后重试。',
 
-  'desktopClient.startFailed': 'VovazoRE 未能启动，请关闭此窗口后重新打开。',
+  'desktopClient.startFailed': 'VovazoRE 未能启动。请先关闭此窗口，再重新尝试。',
   'desktopClient.instanceRunning': '另一个 VovazoRE 正在使用同一份数据，请先退出它，再重新打开。',
+  'desktopClient.settingsInvalid': '以下安全设置无效，请在 {file} 中更正：',
   'desktopClient.noDisplay':
     '当前环境没有可以显示窗口的屏幕。请在桌面会话中运行，或改用 “ostrel web”，再用任意浏览器打开它给出的地址。',
   'desktopClient.noBrowser':
