@@ -91,6 +91,8 @@ export const board = languages(
     canvasPlantText: 'PlantUML text',
     canvasPlantHint: 'Mind maps, flows and declarations become cards.',
     canvasPlantNone: 'No diagram was found in the text.',
+    canvasStart: 'Start',
+    canvasStop: 'End',
     canvasInsert: 'Insert',
 
     // The selection
@@ -361,6 +363,8 @@ export const board = languages(
     canvasPlantText: 'PlantUML 文本',
     canvasPlantHint: '思维导图、流程和声明会转换为卡片。',
     canvasPlantNone: '文本中没有找到图表。',
+    canvasStart: '开始',
+    canvasStop: '结束',
     canvasInsert: '插入',
 
     canvasSelTools: '所选内容',

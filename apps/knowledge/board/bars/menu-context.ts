@@ -22,5 +22,5 @@ export function useMenuContext(): MenuContext {
     input.click();
   }
 
-  return { surface, actions: useActions(), tr, pickPicture, placeZone: () => undefined };
+  return { surface, actions: useActions(), tr, pickPicture };
 }

@@ -1,6 +1,6 @@
 import { inject, type InjectionKey, shallowRef } from 'vue';
 import { centerOf } from '../../../../src/common/board/geometry/boxes.ts';
-import type { Point } from '../../../../src/common/board/model/records.ts';
+import type { Point, Size } from '../../../../src/common/board/model/records.ts';
 import type { Shell } from '../../../../web/app-kit/shell.ts';
 import type { Tr } from '../../texts/dictionary.ts';
 import { createExportCommands } from '../export/export-commands.ts';
@@ -11,6 +11,8 @@ import { createLayoutProposal } from './layouts.ts';
 
 /** A panel over the board, of which one is open at a time. What it inserts lands at `at`. */
 export type Panel = { name: 'shapes' | 'lines' | 'find' } | { name: 'materials' | 'plant'; at: Point };
+
+const SHIFT = 32;
 
 export type BoardActions = ReturnType<typeof createBoardActions>;
 
@@ -54,6 +56,16 @@ export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell
   const proposal = createLayoutProposal(surface);
 
   const center = (): Point => centerOf(surface.view.value);
+  /** Where something of that size comes to lie in the middle of the view, beside what was placed there before. */
+  function freeSpot({ width, height }: Size): Point {
+    const middle = center();
+    const [x, y] = [Math.round(middle.x - width / 2), Math.round(middle.y - height / 2)];
+    const { doc, drawing } = surface.board.state.value;
+    const corners = [...doc.nodes, ...drawing.elements];
+    let shift = 0;
+    while (corners.some((item) => Math.hypot(item.x - x - shift, item.y - y - shift) < SHIFT / 2)) shift += SHIFT;
+    return { x: x + shift, y: y + shift };
+  }
   /** Where something lands that no pointer placed: under the pointer while it is over the board, else in the middle. */
   function anchor(): Point {
     const { value: pointer } = surface.pointer;
@@ -71,6 +83,7 @@ export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell
     sizes: createSizeMatcher(surface),
     exports: createExportCommands(surface, { shell, tr }),
     center,
+    freeSpot,
     anchor,
 
     /** Opens a panel, or closes it when it is open. */

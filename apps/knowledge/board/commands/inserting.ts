@@ -26,7 +26,8 @@ export function insertDiagram(surface: BoardSurface, kind: DiagramKind, { x, y }
 
 /** False when the text describes no diagram. */
 export function insertPlant(surface: BoardSurface, text: string, at: Point): boolean {
-  const { kind, ...cards } = plantToCanvas(text, at);
+  const names = { start: surface.tr('canvasStart'), stop: surface.tr('canvasStop') };
+  const { kind, ...cards } = plantToCanvas(text, { ...at, ...names });
   insertCards(surface, cards);
   return kind !== '';
 }

@@ -18,6 +18,7 @@ import { removeCardPicture } from './pictures.ts';
 import { placeMemo, placeShape } from './placing.ts';
 import { selectedItems } from './selected.ts';
 import { copyStyle } from './styles.ts';
+import { placeZone } from './zones.ts';
 
 export interface MenuContext {
   surface: BoardSurface;
@@ -25,8 +26,6 @@ export interface MenuContext {
   tr: Tr;
   /** Asks for a picture file for a card. */
   pickPicture(cardId: string): void;
-  /** Places a zone for files, with a document of its own. */
-  placeZone(at: Point): void;
 }
 
 /** The rows that can be used, without a separator at an end or after another. */
@@ -54,7 +53,7 @@ export function addMenu(context: MenuContext, at: Point): MenuItem[] {
     { icon: 'square', label: tr('canvasRect'), fn: shape('rectangle') },
     { icon: 'circle', label: tr('canvasEllipse'), fn: shape('ellipse') },
     { icon: 'minus', label: tr('canvasLine'), fn: shape('line') },
-    !BOARD_OFF.has('files') && { icon: 'folder', label: tr('canvasRegion'), fn: () => context.placeZone(at) },
+    !BOARD_OFF.has('files') && { icon: 'folder', label: tr('canvasRegion'), fn: () => void placeZone(surface, at) },
     !BOARD_OFF.has('region') && {
       icon: 'rectangleHorizontal',
       label: tr('canvasSection'),

@@ -8,6 +8,7 @@ import { CARD_MAKERS } from './card-makers.ts';
 import { insertSection } from './inserting.ts';
 import type { Kit, LineKind, ShapeKind } from './kit.ts';
 import { placeMemo, placeShape } from './placing.ts';
+import { placeZone } from './zones.ts';
 
 const SIZES: Readonly<Record<string, Size>> = {
   memo: { width: 240, height: 140 },
@@ -43,6 +44,7 @@ export function dropStamp(surface: BoardSurface, kind: string, at: Point, tr: Tr
   const type = shapeOf(surface.kit, kind);
   if (kind === 'memo') placeMemo(surface, at);
   else if (droppedShape(type)) placeShape(surface, type, at);
+  else if (kind === 'files') void placeZone(surface, at);
   else if (kind === 'region') insertSection(surface, at, tr('canvasSection'));
   else maker?.place(surface, at);
   pickKind(surface, kind);

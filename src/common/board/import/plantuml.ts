@@ -15,7 +15,10 @@ interface Drawer {
 }
 
 /** A PlantUML text as cards and connectors; `kind` is empty when it gives none. Branches and styles are not kept. */
-export function plantToCanvas(text: string, { x = 0, y = 0 } = {}): Canvas & { kind: PlantKind | '' } {
+export function plantToCanvas(
+  text: string,
+  { x = 0, y = 0, start = '开始', stop = '结束' } = {},
+): Canvas & { kind: PlantKind | '' } {
   const lines = text.split('\n').map((line) => line.trim());
   const kind = plantKind(text, lines);
   const sketch = createSketch({ width: 160, height: 64 });
@@ -26,7 +29,7 @@ export function plantToCanvas(text: string, { x = 0, y = 0 } = {}): Canvas & { k
 
   const body = plantBody(lines);
   if (kind === 'mind') drawMindMap(body, drawer);
-  else if (kind === 'flow' || kind === 'activity') drawSteps(body, drawer);
+  else if (kind === 'flow' || kind === 'activity') drawSteps(body, drawer, { start, stop });
   else if (kind) drawParticipants(body, drawer);
   return { kind: sketch.canvas.nodes.length > 0 ? kind : '', ...sketch.canvas };
 }
@@ -59,15 +62,23 @@ function drawMindMap(lines: string[], { card, link }: Drawer): void {
   }
 }
 
-function drawSteps(lines: string[], { card, link }: Drawer): void {
-  const steps = lines.flatMap(stepLabel).map((label, index) => card(label, { x: 0, y: index * 100 }));
+/** What the first and the last step of a flow are called. */
+interface FlowEnds {
+  start: string;
+  stop: string;
+}
+
+function drawSteps(lines: string[], { card, link }: Drawer, ends: FlowEnds): void {
+  const steps = lines
+    .flatMap((line) => stepLabel(line, ends))
+    .map((label, index) => card(label, { x: 0, y: index * 100 }));
   for (const [upper, lower] of neighbours(steps)) link(upper, lower, DOWNWARD);
 }
 
-function stepLabel(line: string): string[] {
+function stepLabel(line: string, { start, stop }: FlowEnds): string[] {
   if (isStep(line)) return [line.slice(1, -1)];
-  if (/^start$/i.test(line)) return ['开始'];
-  if (/^stop$/i.test(line)) return ['结束'];
+  if (/^start$/i.test(line)) return [start];
+  if (/^stop$/i.test(line)) return [stop];
   // The label of the branch, as in "then (yes)", is no part of the condition.
   return (/^if\s*\((.*?)\)\s*then\b/i.exec(line) ?? /^if\s*\((.*)\)/i.exec(line))?.slice(1) ?? [];
 }
