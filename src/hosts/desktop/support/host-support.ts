@@ -8,7 +8,9 @@ import { readJsonSafe } from '../../../platform/foundation/json-file.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import { pkgVersion } from '../../../platform/foundation/version.ts';
 import { kessamAccountCredential } from '../../../platform/llm/gateway/credential.ts';
-import { clearOldDownloads } from '../updates/installer-file.ts';
+import { createMacUpdater } from '../updates/mac-updater.ts';
+import { clearOldDownloads } from '../updates/staged-updater.ts';
+import type { DesktopUpdater } from '../updates/updater.ts';
 import { createWindowsUpdater } from '../updates/windows-updater.ts';
 import { kessamDesktopServices } from './services.ts';
 import { createDesktopSupport, type DesktopServiceSettings, type DesktopSupportOptions } from './support.ts';
@@ -30,10 +32,7 @@ export function createHostSupport({ hostDir, getConfig, quit, logger, ...options
   const shipped = asRecord(manifest.desktopServices);
   const cacheDir = join(hostDir, 'updates');
   void clearOldDownloads(cacheDir);
-  const updater =
-    process.platform === 'win32'
-      ? createWindowsUpdater({ cacheDir, executable: LAUNCHER_FILE, quit, logger })
-      : undefined;
+  const updater = platformUpdater({ cacheDir, quit, logger });
 
   function services(): DesktopServiceSettings {
     const config = getConfig();
@@ -66,6 +65,13 @@ export function createHostSupport({ hostDir, getConfig, quit, logger, ...options
       updater?.dispose?.();
     },
   };
+}
+
+function platformUpdater(options: { cacheDir: string; quit: () => void; logger: Logger }): DesktopUpdater | undefined {
+  if (process.platform === 'win32') return createWindowsUpdater({ ...options, executable: LAUNCHER_FILE });
+  if (process.platform !== 'darwin') return undefined;
+  // The launcher of an installed application lies deep inside its bundle.
+  return createMacUpdater({ ...options, application: LAUNCHER_FILE.replace(/(\.app)\/.*$/, '$1') });
 }
 
 function systemVersion(): string {

@@ -1,69 +1,34 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { mkdir, mkdtemp, open, readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { open } from 'node:fs/promises';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
-import type { InstallerRelease } from './updater.ts';
+import type { Staging } from './staged-updater.ts';
 
-/** An installer as the updater has checked it. */
-export interface Installer {
-  url: string;
-  sha256: string;
-  size: number;
-  version: string;
+/** The largest release that is fetched: 2 GiB. */
+export const MAX_SIZE = 2 ** 31;
+const DOWNLOAD_TIMEOUT_MS = 30 * 60_000;
+
+export interface Fetching {
+  fetchImpl: typeof fetch;
+  logger?: Logger;
 }
 
-const MAX_SIZE = 2 ** 31;
-const DOWNLOAD_TIMEOUT_MS = 30 * 60_000;
-const FOLDER_PREFIX = 'download-';
-
-export function checkedInstaller(release: InstallerRelease | undefined): Installer {
-  const { url, sha256, size, version } = release ?? {};
+/** The address of a release, which has to be a plain HTTPS one with this ending. */
+export function releaseAddress(url: unknown, ending: string): string {
   const address = new URL(String(url));
-  const isPlain = !address.username && !address.password && !/[?#]/.test(String(url));
-  if (
-    address.protocol !== 'https:' ||
-    !isPlain ||
-    !/\.exe$/i.test(address.pathname) ||
-    typeof sha256 !== 'string' ||
-    !/^[0-9a-f]{64}$/i.test(sha256) ||
-    typeof size !== 'number' ||
-    !Number.isInteger(size) ||
-    size < 1 ||
-    size > MAX_SIZE
-  ) {
+  const isBare = !address.username && !address.password && !/[?#]/.test(String(url));
+  if (address.protocol !== 'https:' || !isBare || !address.pathname.toLowerCase().endsWith(ending)) {
     throw new Error('Invalid installer');
   }
-  return { url: address.href, sha256: sha256.toLowerCase(), size, version: String(version ?? '') };
+  return address.href;
 }
 
-/** A new private folder for one download. */
-export async function createDownloadFolder(cacheDir: string): Promise<string> {
-  await mkdir(cacheDir, { recursive: true });
-  return mkdtemp(join(cacheDir, FOLDER_PREFIX));
-}
-
-/** Removes the downloads of earlier runs, which nobody can install any more. */
-export async function clearOldDownloads(cacheDir: string): Promise<void> {
-  const names = await readdir(cacheDir).catch(() => []);
-  const old = names.filter((name) => name.startsWith(FOLDER_PREFIX));
-  // One that is still in use goes next time.
-  await Promise.allSettled(old.map((name) => rm(join(cacheDir, name), { recursive: true, force: true })));
-}
-
-interface DownloadOptions {
-  fetchImpl: typeof fetch;
-  logger?: Pick<Logger, 'info'>;
-  signal: AbortSignal;
-  onReply: () => void;
-}
-
-/** Fetches an installer without any credential, and never more of it than it claims to have. */
-export async function downloadInstaller(
-  { url, size }: Installer,
+/** Fetches a file without any credential, and no more of it than `size`. */
+export async function downloadRelease(
+  { url, size }: { url: string; size: number },
   file: string,
-  { fetchImpl, logger, signal, onReply }: DownloadOptions,
+  { fetchImpl, logger, signal, onReply }: Fetching & Pick<Staging, 'signal' | 'onReply'>,
 ): Promise<void> {
   const exchange = { kind: 'desktop_installer', url, method: 'GET' };
   logger?.info(EVENTS.fetch.request, exchange);
@@ -90,7 +55,7 @@ export async function downloadInstaller(
 }
 
 /** Fails unless the file is, to the byte, what the feed has announced. */
-export async function verifyDigest(file: string, { size, sha256 }: Installer): Promise<void> {
+export async function verifyDigest(file: string, { size, sha256 }: { size: number; sha256: string }): Promise<void> {
   const digest = createHash('sha256');
   let length = 0;
   for await (const chunk of createReadStream(file) as AsyncIterable<Buffer>) {

@@ -1,12 +1,14 @@
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { EventEmitter } from 'node:events';
-import { readdirSync, writeFileSync } from 'node:fs';
+import { EventEmitter, once } from 'node:events';
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { sendJson, serve } from '../../../../test/support/loopback.ts';
 import { createDesktopSupport, type DesktopSupportOptions, type DesktopSupportStatus } from '../support/support.ts';
 import type { DesktopUpdater } from './updater.ts';
+import { createMacUpdater } from './mac-updater.ts';
 import { createWindowsUpdater } from './windows-updater.ts';
 
 const WINDOWS = { platform: 'win32', arch: 'x64', packaged: true } as const;
@@ -165,4 +167,44 @@ test.each([
   await expect
     .poll(() => readdirSync(join(cacheDir, '..')).flatMap((name) => readdirSync(join(cacheDir, '..', name))))
     .toEqual([]);
+});
+
+test('on macOS the new bundle must satisfy the running one, and takes its place when that has quit', async () => {
+  const dir = tempDir();
+  const application = join(dir, 'VovazoRE.app');
+  mkdirSync(application);
+  const commands: string[] = [];
+  const { url } = await serve((req, res) =>
+    req.url === '/feed'
+      ? sendJson(res, feedWith({ url: 'https://releases.test/VovazoRE.zip' }))
+      : res.end('a zipped bundle'),
+  );
+  const replaced = Promise.withResolvers<void>();
+  const updater = createMacUpdater({
+    cacheDir: join(dir, 'updates'),
+    application,
+    quit: () => {},
+    fetchImpl: (address, init) => fetch(String(address).replace('https://releases.test', url), init),
+    async run(command, args) {
+      commands.push([command, ...args.slice(0, 2)].join(' '));
+      // What the system's own tools would do.
+      if (command.endsWith('ditto')) mkdirSync(join(args.at(-1) ?? '', 'VovazoRE.app/Contents'), { recursive: true });
+      return '# designated => identifier "vovazore" and anchor apple generic\n';
+    },
+    spawnImpl: ((shell: string, [script = '', , ...bundles]: string[]) => {
+      const ended = spawnSync(process.execPath, ['-e', '']).pid;
+      const child = spawn(shell, [script, String(ended), ...bundles]);
+      child.on('exit', () => replaced.resolve());
+      return child;
+    }) as never,
+  });
+  updater.setFeedURL({ url: `${url}/feed`, serverType: 'json' });
+  const downloaded = once(updater, 'update-downloaded');
+  updater.checkForUpdates();
+  expect((await downloaded)[2]).toBe('1.10.0');
+  await updater.quitAndInstall();
+  await replaced.promise;
+  expect(readdirSync(application)).toEqual(['Contents']);
+  expect(existsSync(`${application}.old`)).toBe(false);
+  expect(commands.filter((line) => line.includes('--verify'))).toHaveLength(2);
 });
