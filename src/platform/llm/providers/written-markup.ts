@@ -19,8 +19,8 @@ export class MarkupReader {
   readonly #tools: ReadonlyMap<string, ToolDefinition>;
   #state: 'start' | 'thinking' | 'gap' | 'answer' | 'call' = 'start';
   #held = '';
-  #said = '';
   #mayCloseThinking = true;
+  readonly #place = new Place();
 
   constructor(tools: readonly ToolDefinition[] = []) {
     this.#tools = new Map(tools.map((tool) => [tool.name, tool]));
@@ -71,19 +71,19 @@ export class MarkupReader {
       case 'answer':
         for (let end = this.#thinkingEnd(); end >= 0; end = this.#thinkingEnd()) {
           yield* this.#say(this.#take(end));
-          if (isQuoting(this.#said)) {
+          if (this.#place.isQuoting) {
             yield* this.#say(this.#take(THINK.close.length));
             continue;
           }
           yield { type: 'thought' };
-          this.#said = '';
+          this.#place.reset();
           this.#mayCloseThinking = false;
           this.#enter('gap', this.#held.slice(THINK.close.length));
           return;
         }
         for (let start = this.#callMark(); start >= 0; start = this.#callMark()) {
           yield* this.#say(this.#take(start));
-          if (!isQuoting(this.#said)) {
+          if (!this.#place.isQuoting) {
             this.#enter('call', this.#held.slice(CALL.open.length));
             return;
           }
@@ -121,7 +121,7 @@ export class MarkupReader {
   }
 
   #say(text: string): Piece[] {
-    if (this.#tools.size > 0 || this.#mayCloseThinking) this.#said += text;
+    if (text) this.#place.pass(text);
     return piece('text', text);
   }
 
@@ -144,9 +144,35 @@ function settledLength(text: string, ...marks: string[]): number {
   return at >= 0 && marks.some((mark) => mark.startsWith(text.slice(at))) ? at : text.length;
 }
 
-/** Whether a mark that follows the text would stand inside a line or a fenced block. */
-function isQuoting(said: string): boolean {
-  return said.slice(said.lastIndexOf('\n') + 1).trim() !== '' || said.split('```').length % 2 === 0;
+/** Where the answer has got to. */
+class Place {
+  #isLineBegun = false;
+  #isFenced = false;
+  /** The backticks at the end, which may yet become a fence. */
+  #ticks = '';
+
+  /** Whether a mark that came now would stand inside a line or a fenced block. */
+  get isQuoting(): boolean {
+    return this.#isLineBegun || this.#isFenced;
+  }
+
+  pass(text: string): void {
+    const lineStart = text.lastIndexOf('\n') + 1;
+    this.#isLineBegun = (lineStart === 0 && this.#isLineBegun) || text.slice(lineStart).trim() !== '';
+    if (!text.includes('`')) {
+      this.#ticks = '';
+      return;
+    }
+    const pieces = (this.#ticks + text).split('```');
+    if (pieces.length % 2 === 0) this.#isFenced = !this.#isFenced;
+    this.#ticks = /`*$/.exec(pieces.at(-1) ?? '')?.[0] ?? '';
+  }
+
+  reset(): void {
+    this.#isLineBegun = false;
+    this.#isFenced = false;
+    this.#ticks = '';
+  }
 }
 
 function readJsonCall(body: string): PartialToolCall | null {
