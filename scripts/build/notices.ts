@@ -5,7 +5,8 @@ import { asRecord, asText, type JsonObject } from '../../src/common/json.ts';
 import { ROOT } from './tree.ts';
 
 /** What goes into the product, and the build steps that copy libraries into it. */
-const SOURCES = ['{src,web,apps}/**/*.{ts,vue,css}', 'scripts/build/{libs,office}.ts'];
+const PAGE_SOURCES = ['{web,apps}/**/*.{ts,vue,css}', 'scripts/build/{libs,office}.ts'];
+const SOURCES = ['src/**/*.{ts,css}', ...PAGE_SOURCES];
 /** Drawings from these are kept in our own sources, so no import tells of them. */
 const ARTWORK = ['lucide-static', 'simple-icons', '@lobehub/icons-static-svg'];
 
@@ -16,6 +17,12 @@ const DATA: readonly Library[] = [
     licence: 'Apache-2.0',
     homepage: 'https://poi.apache.org/',
     text: '',
+  },
+  {
+    title: 'SCOWL, the word lists of the spell checker',
+    licence: 'SCOWL',
+    homepage: 'http://wordlist.aspell.net/',
+    text: readFileSync(join(ROOT, 'web/office/suite/assets/common/dict/COPYRIGHT'), 'utf8').trim(),
   },
 ];
 
@@ -38,18 +45,45 @@ export function noticesText(): string {
   return render([...librariesOf(shippedPackages()), ...DATA]);
 }
 
-/** Most libraries are bundled, and so stand among the development dependencies beside the tools, which don't ship. */
+export interface Component {
+  name: string;
+  version: string;
+  licence: string;
+  /** Its home page; empty when it names none. */
+  url: string;
+}
+
+/** What the pages use directly, without what that depends on. */
+export function pageComponents(): Component[] {
+  return bundledPackages(PAGE_SOURCES).flatMap((name) => {
+    const dir = installedAt(name, ROOT);
+    if (!dir) return [];
+    const { version, license, homepage, repository } = asRecord(
+      JSON.parse(readFileSync(join(dir, 'package.json'), 'utf8')),
+    );
+    const source = asText(asRecord(repository).url) || asText(repository);
+    const url =
+      asText(homepage) || source.replace(/^(?:git\+|git:\/\/)|\.git$/g, '').replace(/^(?=github)/, 'https://');
+    return [{ name, version: asText(version), licence: asText(license), url }];
+  });
+}
+
 function shippedPackages(): string[] {
-  const code = globSync(SOURCES, { cwd: ROOT, exclude: ['**/*.test.ts', '**/*.d.ts'] })
+  return [...Object.keys(manifest.dependencies), ...bundledPackages(SOURCES)];
+}
+
+/** Most libraries are bundled, and so stand among the development dependencies beside the tools, which don't ship. */
+function bundledPackages(sources: readonly string[]): string[] {
+  const code = globSync(sources, { cwd: ROOT, exclude: ['**/*.test.ts', '**/*.d.ts'] })
     .map((file) => readFileSync(join(ROOT, file), 'utf8'))
     .join('\n');
   const imported = code.matchAll(/(?:(?<!import type [^;]{0,400})from |import\(|import |@import )'([^'.][^']*)'/g);
   const copied = code.matchAll(/: '(?:node_modules\/)?([^'/]+\/[^']+)'/g);
   const named = new Set([...imported, ...copied].map(([, path = '']) => /^(?:@[^/]+\/)?[^/]+/.exec(path)?.[0]));
   const bundled = Object.keys(manifest.devDependencies).filter(
-    (name) => named.has(name) && !/^(?:vite$|@vitejs\/)/.test(name),
+    (name) => named.has(name) && !/^(?:vite$|rolldown$|@vitejs\/)/.test(name),
   );
-  return [...Object.keys(manifest.dependencies), ...bundled, ...ARTWORK];
+  return [...new Set([...bundled, ...ARTWORK])];
 }
 
 function librariesOf(names: string[]): Library[] {

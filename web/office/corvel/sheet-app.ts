@@ -1,5 +1,5 @@
 import { OFFICE_SAVE_TYPES } from '../save-types.ts';
-import type { SheetApp as AppMembers } from '../suite/contract.ts';
+import type { ProofingOptions, SheetApp as AppMembers } from '../suite/contract.ts';
 import { h } from '../suite/core/dom.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
 import { refresh } from '../suite/ui/commands.ts';
@@ -16,7 +16,7 @@ import type { Workspace } from './workspace.ts';
 
 /** `app` of `L`: the window as the embedding page and the commands act on it. */
 export class SheetApp implements AppMembers {
-  readonly opts = { spell: false };
+  readonly opts: ProofingOptions = { spell: false };
   /** `dlg` of `L`, whose member the embedding replaces by its own dialog. */
   readonly dlg = { saveAs: () => this.saveDialog() };
   private readonly workspace: Workspace;

@@ -23,6 +23,7 @@ import { addFooterCommand } from './commands/footer-dialog.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
 import { addLinkCommands } from './commands/link-commands.ts';
 import { addObjectCommands } from './commands/object-commands.ts';
+import { addSpellingCommands } from './commands/proofing-commands.ts';
 import { addShowCommands } from './commands/show-commands.ts';
 import { addSlideCommands } from './commands/slide-commands.ts';
 import { addSpacingCommand } from './commands/spacing-dialog.ts';
@@ -90,7 +91,8 @@ addHistoryCommands(presentation);
 addSlideCommands(presentation, left.slides, (slides) => file.withSlides(slides));
 addDesignCommands(presentation, left.slides, editor);
 addShowCommands(presentation, show);
-addOptionsCommand();
+addOptionsCommand(app.opts);
+const spelling = addSpellingCommands(app, presentation, editor);
 addClipboardCommands(clipboard, editor, left.slides);
 addFormatCommands(app, format);
 addSpacingCommand(format);
@@ -105,7 +107,9 @@ addViewCommands(app, editor, element('leftpane'));
 startKeys(menuBar(element('menurow'), menusFor(presentation)), [left.slides.list, editor.scroller, notes.field]);
 addToolbars(element('toolbars'), app, format);
 statusBar(element('statusbar'), presentation, editor);
-editor.scroller.addEventListener('contextmenu', (event) => contextMenu(event, contextEntries(editor, format)));
+editor.scroller.addEventListener('contextmenu', (event) =>
+  contextMenu(event, [...spelling.entriesAt(event), ...contextEntries(editor, format)]),
+);
 hooks.refocus = () => editor.focus();
 hooks.ownsText = (text) => editor.scroller.contains(text);
 

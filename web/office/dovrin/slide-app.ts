@@ -1,5 +1,5 @@
 import { OFFICE_SAVE_TYPES } from '../save-types.ts';
-import type { OpenInfo, SlideApp as AppMembers } from '../suite/contract.ts';
+import type { OpenInfo, ProofingOptions, SlideApp as AppMembers } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
 import { fontIsEA } from '../suite/core/fonts.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
@@ -16,7 +16,7 @@ import { paperPages } from './slide/paper.ts';
 
 /** `app` of `L`: the window as the embedding page and the commands act on it. */
 export class SlideApp implements AppMembers {
-  readonly opts = { spell: false };
+  readonly opts: ProofingOptions = { spell: false };
   lastFontColor = '#FF0000';
   private readonly file: OpenFile;
   private readonly presentation: Presentation;

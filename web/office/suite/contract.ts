@@ -340,6 +340,20 @@ export interface SettingsStore {
 /** "exported" when the embedding page has let a copy be downloaded. */
 export type SaveResult = 'saved' | 'cancelled' | 'exported';
 
+export interface ProofingOptions {
+  /** Marks misspelt words while one types. */
+  spell: boolean;
+  /** Words with digits pass. */
+  ignoreNum?: boolean;
+  /** Words in capitals pass. */
+  ignoreUpper?: boolean;
+}
+
+export interface Autocorrect {
+  /** What is put right while one types: from what was typed to what was meant. */
+  list: () => ReadonlyMap<string, string>;
+}
+
 /** The figure of the assistant, which never shows in an embedded page. */
 export interface AssistantControl {
   hide: (quiet?: boolean) => void;
@@ -372,6 +386,7 @@ export interface OfficePage {
   /** Set by the embedding page while it writes a copy. */
   savingAs?: boolean;
   assistant?: AssistantControl;
+  autocorrect: Autocorrect;
   ribbonSpec: () => RibbonSpec;
   ribbonUI: RibbonControls;
 }
@@ -536,16 +551,13 @@ export interface WordHeading {
   level: number;
 }
 
-export interface WordOptions {
-  spell: boolean;
+export interface WordOptions extends ProofingOptions {
   ruler: boolean;
   vruler: boolean;
   docMap: boolean;
   thumbs: boolean;
   textBoundaries: boolean;
   zoom?: number;
-  ignoreNum?: boolean;
-  ignoreUpper?: boolean;
 }
 
 export interface WordApp {
@@ -729,7 +741,7 @@ export interface SheetApp {
   /** Set for viewing: every edit is refused. */
   readOnly: boolean;
   updateTitle: () => void;
-  opts: { spell: boolean };
+  opts: ProofingOptions;
   zoomToSelection: () => void;
   /** "#" and six hex digits, here and in `applyFill`. */
   applyFontColor: (color: string) => void;
@@ -838,7 +850,7 @@ export interface SlideApp {
   readOnly: boolean;
   hist: { dirty: boolean };
   updateTitle: () => void;
-  opts: { spell: boolean };
+  opts: ProofingOptions;
   readonly view: string;
   setView: (id: string) => void;
   setFontName: (name: string) => void;

@@ -17,6 +17,7 @@ import { addInsertCommands, followsLinks, type InsertOptions } from './commands/
 import { addObjectCommands } from './commands/object-commands.ts';
 import { addPageCommands, currentSection } from './commands/page-commands.ts';
 import { addParagraphCommands } from './commands/paragraph-commands.ts';
+import { addSpellingCommands } from './commands/proofing-commands.ts';
 import { addReviewCommands } from './commands/review-commands.ts';
 import { addStyleCommands } from './commands/style-commands.ts';
 import { addTableCommands } from './commands/table-commands.ts';
@@ -91,7 +92,8 @@ addFindCommands(app, editor, finder);
 addTextCommands(app, editor);
 addParagraphCommands(editor);
 addStyleCommands(app, editor, panes);
-addOptionsCommand();
+addOptionsCommand(app.opts);
+const spelling = addSpellingCommands(app, editor);
 clipboard.insertPictures = addInsertCommands(editor, room);
 addTableCommands(editor, () => room().width);
 addObjectCommands(editor, objects);
@@ -102,7 +104,9 @@ addViewCommands(app, view);
 startKeys(menuBar(element('menurow'), menusFor(editor)), [view.root, element('docmap'), element('taskpane')]);
 addToolbars(element('toolbars'), app, editor);
 startStatusBar(element('statusbar'), element('viewbar'), file, view);
-view.scroller.addEventListener('contextmenu', (event) => contextMenu(event, contextEntries(editor, objects)));
+view.scroller.addEventListener('contextmenu', (event) =>
+  contextMenu(event, [...spelling.entriesAt(event), ...contextEntries(editor, objects)]),
+);
 hooks.refocus = () => editor.show({ focus: true });
 hooks.ownsText = (target) => view.root.contains(target);
 

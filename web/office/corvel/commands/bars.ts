@@ -117,6 +117,7 @@ export const menus = (): BarMenu[] => [
       ...ids('- validation chooseFromList nameManager - protectSheet lockCells hideFormulas'),
     ],
   },
+  { label: '&Tools', items: ids('spelling autoCorrect') },
 ];
 
 /** What a right click on a sheet's tab offers. */
@@ -147,6 +148,7 @@ export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cel
   ...(on === 'cell' ? [] : ['-', on === 'column' ? 'autoFitColumns' : 'autoFitRows']),
   '-',
   FREEZE,
+  'autoCorrect',
 ];
 
 const hexOf = (pick: ColorPick): string => (typeof pick === 'string' ? pick : '');
@@ -312,6 +314,7 @@ export const ribbonSpec = (workspace: Workspace, app: SheetApp, objects: SheetOb
         },
         { label: 'Data Tools', items: ids('validation chooseFromList calculateNow') },
         { label: 'Outline', items: ids('groupLines ungroupLines | showDetail hideDetail') },
+        { label: 'Proofing', items: [large('spelling'), 'autoCorrect'] },
         { label: 'Protection', items: [large('protectSheet'), ...ids('lockCells hideFormulas')] },
       ],
     },

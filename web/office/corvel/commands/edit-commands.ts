@@ -1,5 +1,6 @@
 import { t } from '../../suite/page/i18n.ts';
 import { cmd } from '../../suite/ui/commands.ts';
+import { openFind } from '../../suite/ui/find-dialog.ts';
 import { stripAmp } from '../../suite/ui/labels.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
@@ -7,7 +8,7 @@ import { clearContents } from '../edit/clear.ts';
 import type { CellClipboard, PasteOptions } from '../edit/clipboard.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import { fillRange } from '../edit/fill.ts';
-import { openFind } from '../edit/find-dialog.ts';
+import { findingIn } from '../edit/finding.ts';
 import type { Grid } from '../grid/grid.ts';
 import type { GridKeyboard } from '../grid/keyboard.ts';
 import { parseRange } from '../model/ranges.ts';
@@ -118,8 +119,9 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
 
   cmd('selectAll', { label: 'Select A&ll', icon: 'selectAll', run: () => keyboard.selectAll() });
   cmd('editCell', { label: '&Edit Cell', key: 'F2', enabled: mayEdit, run: () => editor.start() });
-  cmd('find', { label: '&Find...', icon: 'find', key: 'Ctrl+F', run: () => openFind(workspace, grid, false) });
-  cmd('replace', { label: 'R&eplace...', icon: 'replace', key: 'Ctrl+H', run: () => openFind(workspace, grid, true) });
+  const finding = findingIn(workspace, grid);
+  cmd('find', { label: '&Find...', icon: 'find', key: 'Ctrl+F', run: () => openFind(finding, false) });
+  cmd('replace', { label: 'R&eplace...', icon: 'replace', key: 'Ctrl+H', run: () => openFind(finding, true) });
   cmd('goTo', {
     label: '&Go To...',
     icon: 'goTo',

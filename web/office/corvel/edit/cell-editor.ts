@@ -1,6 +1,7 @@
 import { isComposing } from '../../../widgets/composing.ts';
 import { h } from '../../suite/core/dom.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
+import { correctField, withLastWordCorrected } from '../../suite/proofing/autocorrect.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { msg } from '../../suite/ui/message.ts';
 import type { Grid } from '../grid/grid.ts';
@@ -53,8 +54,13 @@ export class CellEditor {
     this.grid = grid;
     this.bar = bar;
     grid.element.append(this.field, this.completion.element);
-    this.field.addEventListener('input', () => this.typed(this.field));
-    bar.addEventListener('input', () => this.typed(bar));
+    for (const field of [this.field, bar]) {
+      field.addEventListener('input', (event) => {
+        const { data } = event as InputEvent;
+        if (data && !field.value.startsWith('=')) correctField(field, data);
+        this.typed(field);
+      });
+    }
     bar.addEventListener('focus', () => {
       if (!this.editing) this.start({ from: 'bar' });
     });
@@ -165,7 +171,7 @@ export class CellEditor {
       void msg('You cannot change part of an array.', { icon: 'warn' });
       return false;
     }
-    const entry = entryOf(text, editing);
+    const entry = entryOf(text.startsWith('=') ? text : withLastWordCorrected(text), editing);
     if ('fault' in entry) {
       void msg(t('There is a problem with this formula: {0}.', entry.fault), { icon: 'warn' }).then(() => {
         this.source.focus();

@@ -89,6 +89,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
       ],
     },
     { label: 'Slide Sho&w', items: ids('showFromStart showFromCurrent - rehearse clearTimings') },
+    { label: 'T&ools', items: ids('spelling autoCorrect') },
   ];
 }
 
@@ -135,6 +136,7 @@ export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEnt
     '-',
     'background',
     'headerFooter',
+    'autoCorrect',
   ];
 }
 
@@ -359,6 +361,11 @@ export const ribbonSpec = (
         { label: 'Start', items: ids('showFromStart showFromCurrent').map(large) },
         { label: 'Set Up', items: ids('hideSlide rehearse clearTimings') },
       ],
+    },
+    {
+      id: 'review',
+      label: 'Review',
+      groups: [{ label: 'Proofing', items: [large('spelling'), 'autoCorrect'] }],
     },
     {
       id: 'view',

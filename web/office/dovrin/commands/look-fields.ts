@@ -3,6 +3,7 @@ import { PATTERN_NAMES } from '../../suite/drawing/geometry/patterns.ts';
 import type { Color, Fill, Line, LineEnd, Shadow } from '../../suite/drawing/model.ts';
 import { media } from '../../suite/files/media.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
+import { t } from '../../suite/page/i18n.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { button, check, field, select, spin } from '../../suite/ui/fields.ts';
 import { colorFrom, themed } from './colors.ts';
@@ -32,7 +33,7 @@ function colorField(label: string, start: Color, onChange: () => void): ColorFie
   );
   const show = () => (element.style.background = color.c);
   element.className = 'color-field';
-  element.ariaLabel = label;
+  element.ariaLabel = t(label);
   show();
   return { element, get: () => color };
 }

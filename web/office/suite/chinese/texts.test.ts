@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import ts from 'typescript';
 import { expect, test } from 'vitest';
 import dictionary from '../assets/common/i18n/zh-CN.json' with { type: 'json' };
+import { MENU } from '../drawing/geometry/menu.ts';
+import { getPreset } from '../drawing/geometry/presets.ts';
 import { chinese } from './chinese.ts';
 
 const OFFICE = join(import.meta.dirname, '../..');
@@ -40,7 +42,7 @@ function textsOf(file: string): string[] {
 }
 
 test('every text that the pages show has its Chinese', () => {
-  const files = globSync('{suite,wrennal,corvel,dovrin}/**/*.ts', {
+  const files = globSync(['{suite,wrennal,corvel,dovrin}/**/*.ts', 'save-types.ts'], {
     cwd: OFFICE,
     exclude: [
       '**/*.test.ts',
@@ -59,4 +61,6 @@ test('every text that the pages show has its Chinese', () => {
       .map((text) => `${file}: ${text}`),
   );
   expect(missing).toEqual([]);
+  const shapes = Object.values(MENU).flatMap((names) => names.map((name) => getPreset(name).label));
+  expect(shapes.filter((text) => !hasChinese(text))).toEqual([]);
 });

@@ -8,6 +8,9 @@ import { exposed } from '../core/replaceable.ts';
 import { store } from '../core/store.ts';
 import { startEmbedding } from '../embedding/adapter.ts';
 import { saveFile } from '../files/save.ts';
+import { autocorrect } from '../proofing/autocorrect.ts';
+import { lex } from '../proofing/lexicon.ts';
+import { spell } from '../proofing/spelling.ts';
 import { createKeyTips } from '../ribbon/key-tips.ts';
 import { ribbonControls } from '../ribbon/ribbon.ts';
 import { createCommandSearch } from '../search/search-box.ts';
@@ -28,7 +31,7 @@ export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> &
  */
 export function startOfficePage<Page extends AnyPage>(members: AppMembers<Page>): Page {
   const settings = { APP_ID, APP: APP_NAME, VERSION, bus, store, ui, FONT_LIST, SIZE_LIST, N, t };
-  const common = { ...settings, ...documentModules(i18n.lang) };
+  const common = { ...settings, ...documentModules(i18n.lang), lex, spell, autocorrect };
   const page = Object.defineProperties(common, {
     ...Object.getOwnPropertyDescriptors(exposed({ saveFile, fontStack, buildPDF })),
     ...Object.getOwnPropertyDescriptors(members),

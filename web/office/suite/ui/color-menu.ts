@@ -205,7 +205,7 @@ export function moreColors(current: string | null, done: (hex: string | null) =>
   const samples = h(
     'div',
     { class: 'cp-samples' },
-    h('span', null, 'New|color'),
+    h('span', null, 'New color'),
     sample,
     h('div', { class: 'cp-sample', style: { background: start } }),
     h('span', null, 'Current'),

@@ -107,7 +107,7 @@ export function menusFor(editor: Editor): BarMenu[] {
     {
       label: '&Tools',
       items: ids(
-        'wordCount - trackChanges prevChange nextChange acceptChange rejectChange acceptAll rejectAll - reviewerName',
+        'spelling autoCorrect wordCount - trackChanges prevChange nextChange acceptChange rejectChange acceptAll rejectAll - reviewerName',
       ),
     },
   ];
@@ -160,7 +160,7 @@ export function contextEntries(editor: Editor, objects: ObjectLayer): MenuEntry[
     },
     {
       label: 'Re&view',
-      sub: ids('trackChanges prevChange nextChange acceptAll rejectAll - reviewerName wordCount'),
+      sub: ids('trackChanges prevChange nextChange acceptAll rejectAll - reviewerName autoCorrect wordCount'),
     },
   ];
 }
@@ -374,7 +374,7 @@ export const ribbonSpec = (app: WordApp, editor: Editor, objects: ObjectLayer): 
       id: 'review',
       label: 'Review',
       groups: [
-        { label: 'Proofing', items: ids('wordCount') },
+        { label: 'Proofing', items: [large('spelling'), ...ids('autoCorrect wordCount')] },
         { label: 'Tracking', items: [large('trackChanges'), 'reviewerName'] },
         {
           label: 'Changes',

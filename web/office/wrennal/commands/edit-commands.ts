@@ -1,9 +1,6 @@
 import { clamp } from '../../../../src/common/clamp.ts';
-import { h } from '../../suite/core/dom.ts';
-import { t } from '../../suite/page/i18n.ts';
 import { cmd } from '../../suite/ui/commands.ts';
-import { dialog } from '../../suite/ui/dialog.ts';
-import { check, field } from '../../suite/ui/fields.ts';
+import { type Finding, openFind, type Search } from '../../suite/ui/find-dialog.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
 import type { TextClipboard } from '../edit/clipboard.ts';
 import type { Editor } from '../edit/editor.ts';
@@ -67,8 +64,9 @@ export function addEditCommands(editor: Editor, clipboard: TextClipboard, object
 
 /** The page's own search. An embedding page puts its find bar in the place of these commands. */
 export function addFindCommands(app: WordApp, editor: Editor, finder: Finder): void {
-  cmd('find', { label: '&Find...', icon: 'find', key: 'Ctrl+F', run: () => openSearch(app, finder, false) });
-  cmd('replace', { label: 'R&eplace...', icon: 'replace', key: 'Ctrl+H', run: () => openSearch(app, finder, true) });
+  const finding = findingIn(app, finder);
+  cmd('find', { label: '&Find...', icon: 'find', key: 'Ctrl+F', run: () => openFind(finding, false) });
+  cmd('replace', { label: 'R&eplace...', icon: 'replace', key: 'Ctrl+H', run: () => openFind(finding, true) });
   cmd('goTo', {
     label: '&Go to Page...',
     key: 'Ctrl+G',
@@ -81,53 +79,20 @@ export function addFindCommands(app: WordApp, editor: Editor, finder: Finder): v
   });
 }
 
-function openSearch(app: WordApp, finder: Finder, replaces: boolean): void {
-  const what = h('input', { type: 'text', class: 'wide' });
-  const by = h('input', { type: 'text', class: 'wide' });
-  const matchCase = check('Match &case', false);
-  const wholeWord = check('Find whole words &only', false);
-  const status = h('p', { role: 'status', class: 'tp-note' });
-  const query = () => ({
-    text: what.value,
-    replace: by.value,
-    matchCase: matchCase.input.checked,
-    wholeWord: wholeWord.input.checked,
-    dir: 'all' as const,
-    scope: 'main' as const,
-  });
-  /** Keeps the dialog open, and says how it went. */
-  const run = (work: () => string) => () => {
-    status.textContent = what.value ? work() : t('Enter a text to search for.');
-    return false;
+/** Searches the text from the caret on. */
+function findingIn(app: WordApp, finder: Finder): Finding {
+  const go =
+    (find: typeof finder.next) =>
+    ({ what: text, with: replace, matchCase, whole: wholeWord }: Search) => {
+      finder.wrapped = false;
+      const hit = find({ text, replace, matchCase, wholeWord });
+      if (hit) app.gotoPos(hit.a, hit.b, { focus: false });
+      return hit !== null;
+    };
+  return {
+    next: go(finder.next),
+    replace: go(finder.replaceOne),
+    replaceAll: ({ what: text, with: replace, matchCase, whole: wholeWord }) =>
+      finder.replaceAll({ text, replace, matchCase, wholeWord }),
   };
-  const go = (find: typeof finder.next) => () => {
-    finder.wrapped = false;
-    const hit = find(query());
-    if (hit) app.gotoPos(hit.a, hit.b, { focus: false });
-    return hit ? '' : t('Not found.');
-  };
-  const body = h(
-    'div',
-    null,
-    field('Fi&nd what:', what),
-    replaces && field('Replace &with:', by),
-    matchCase,
-    wholeWord,
-    status,
-  );
-  dialog({
-    title: replaces ? 'Replace' : 'Find',
-    modeless: true,
-    body,
-    buttons: [
-      { label: '&Find Next', primary: true, onClick: run(go(finder.next)) },
-      ...(replaces
-        ? [
-            { label: '&Replace', onClick: run(go(finder.replaceOne)) },
-            { label: 'Replace &All', onClick: run(() => t('{0} replaced.', finder.replaceAll(query()))) },
-          ]
-        : []),
-      { label: 'Close', cancel: true },
-    ],
-  });
 }

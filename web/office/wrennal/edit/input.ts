@@ -1,6 +1,7 @@
 import { exec } from '../../suite/ui/commands.ts';
 import { pointAtDom } from '../layout/points.ts';
 import type { Selection } from '../model/places.ts';
+import { correctTyped } from './autocorrect.ts';
 import { Composition } from './composition.ts';
 import type { Editor } from './editor.ts';
 
@@ -55,10 +56,14 @@ export function startInput(editor: Editor, toLineEnd: (direction: 1 | -1) => voi
         toLineEnd(direction);
         editor.delete(direction);
       }
-    } else if (inputType === 'insertParagraph') editor.breakParagraph();
-    else if (inputType === 'insertLineBreak') editor.insert('Typing', (look) => [{ t: 'br', type: 'line', ...look }]);
-    else if (inputType === 'insertText' && data) editor.type(data);
-    else if (inputType === 'insertReplacementText') {
+    } else if (inputType === 'insertParagraph') {
+      correctTyped(editor, '\n', 0);
+      editor.breakParagraph();
+    } else if (inputType === 'insertLineBreak') editor.insert('Typing', (look) => [{ t: 'br', type: 'line', ...look }]);
+    else if (inputType === 'insertText' && data) {
+      editor.type(data);
+      correctTyped(editor, data);
+    } else if (inputType === 'insertReplacementText') {
       const place = target(event);
       const text = data ?? event.dataTransfer?.getData('text/plain');
       if (!place || !text) return;

@@ -1,4 +1,5 @@
 import { N } from '../../page/i18n.ts';
+import { autocorrect } from '../../proofing/autocorrect.ts';
 import type { DrawingHost } from '../edit/host.ts';
 import { changeObjects, edit, movedTo } from '../edit/records.ts';
 import { withShownRows } from '../edit/table-drags.ts';
@@ -17,6 +18,7 @@ import {
   formatText,
   isCaret,
   paragraphLength,
+  paragraphText,
   propsAt,
   replaceText,
   selectedRuns,
@@ -285,7 +287,26 @@ export class TextEditor {
       return;
     }
     this.settle();
-    if (event.inputType === 'insertText' && event.data && WORD_END.test(event.data)) this.host.wordEnded?.(event.data);
+    if (event.inputType !== 'insertText' || !event.data) return;
+    if (WORD_END.test(event.data)) this.host.wordEnded?.(event.data);
+    this.correct(event.data);
+  }
+
+  /** Puts the word right behind which something was typed, `length` signs of which are in the text already. */
+  private correct(typed: string, length = typed.length): void {
+    const [target, selection] = [this.target(), this.getSel()];
+    const { p0, o0 } = selection ?? { p0: 0, o0: 0 };
+    const paragraphs = target?.text.paragraphs ?? [];
+    const paragraph = paragraphs[p0];
+    if (!paragraph || !selection || !isCaret(selection)) return;
+    const end = o0 - length;
+    const text = paragraphText(paragraph).slice(0, end);
+    const correction = autocorrect.after(text, typed, propsAt(paragraph, end).lang);
+    if (!correction) return;
+    const word = { p0, o0: end - correction.length, p1: p0, o1: end };
+    const corrected = replaceText(paragraphs, word, correction.text);
+    const caret = caretAt(p0, o0 - correction.length + correction.text.length);
+    this.apply({ ...corrected, selection: caret }, N('AutoCorrect'));
   }
 
   /** Takes in what the browser has done, and puts right what it has left behind. */
@@ -328,7 +349,8 @@ export class TextEditor {
         return true;
       }
       case 'insertParagraph':
-        this.type('\n', selection, joins);
+        this.correct('\n', 0);
+        this.type('\n', this.getSel() ?? selection, joins);
         return true;
       case 'insertLineBreak':
         this.apply(breakLine(paragraphs, selection), N('Typing'), joins);

@@ -1,0 +1,147 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { AnyPage, MenuEntries } from '../../../web/office/suite/contract.ts';
+import { openOfficePage } from '../../support/browser/office-page.ts';
+
+const APPS = ['wrennal', 'corvel', 'dovrin'] as const;
+type OfficeGlobals = { L: AnyPage };
+
+/** Each app's words for a command of its own: as it is called, in Chinese, by another word, and with a slip. */
+const QUERIES = {
+  wrennal: {
+    table: ['table', '表格', 'brush', 'foornote'],
+    finds: ['insertTable', 'insertTable', 'painter', 'footnote'],
+  },
+  corvel: {
+    table: ['freeze panes', '冻结', 'lock', 'gridlnes'],
+    finds: ['freezePanes', 'freezePanes', 'lockCells', 'viewGridlines'],
+  },
+  dovrin: {
+    table: ['new slide', '新建幻灯片', 'present', 'duplcate'],
+    finds: ['newSlide', 'newSlide', 'showFromStart', 'duplicateSlide'],
+  },
+} as const;
+
+test.each(APPS)(
+  '%s: commands are found by what people call them, in both looks and languages',
+  async (app) => {
+    const { table, finds } = QUERIES[app];
+    for (const look of ['classic', 'paper2016']) {
+      for (const lang of ['en', 'zh-CN']) {
+        const page = await openOfficePage(app, `new&lang=${lang}&look=${look}`);
+        const found = await page.evaluate(
+          (queries) =>
+            queries.map((query) =>
+              (globalThis as unknown as OfficeGlobals).L.ui.searchCommands(query).map(({ id }) => id),
+            ),
+          table,
+        );
+        for (const [i, ids] of found.entries()) {
+          if (lang === 'zh-CN' || !/\p{Script=Han}/u.test(table[i] ?? '')) expect(ids, table[i]).toContain(finds[i]);
+        }
+        await page.close();
+      }
+    }
+  },
+  60_000,
+);
+
+const tabsOf = (page: Page) =>
+  page.evaluate(() => (globalThis as unknown as OfficeGlobals).L.ribbonSpec().tabs.map(({ id }) => id));
+
+test.each(APPS)(
+  '%s: every control of the ribbon shows something, has its letters, and finds room',
+  async (app) => {
+    const page = await openOfficePage(app, 'new&lang=zh-CN&look=paper2016', { viewport: { width: 1400, height: 700 } });
+    const controls = page.locator('.rb-panel :is(.tb-btn,.combo,.rb-launch):visible');
+    for (const tab of await tabsOf(page)) {
+      await page.evaluate((id) => (globalThis as unknown as OfficeGlobals).L.ribbonUI.select(id), tab);
+      const blank = await controls.evaluateAll((all) =>
+        all.filter((one) => !one.querySelector('svg,input') && !one.textContent.trim()).map((one) => one.outerHTML),
+      );
+      expect(blank).toEqual([]);
+      await page.keyboard.press('F10');
+      await page.locator(`.rb-tab[data-tab=${tab}]`).click();
+      await page.keyboard.press('Escape');
+      await page.evaluate(() => (globalThis as unknown as OfficeGlobals).L.ui.barKeys?.index(0));
+      const letters = await page.locator('.rb-keytip').allTextContents();
+      expect(new Set(letters).size).toBe(letters.length);
+      await page.keyboard.press('Escape');
+    }
+    await page.evaluate(() => (globalThis as unknown as OfficeGlobals).L.ribbonUI.select('home'));
+    await page.setViewportSize({ width: 390, height: 700 });
+    await expect.poll(() => page.locator('.rb-group.folded').count()).toBeGreaterThan(2);
+    const clipped = await page.locator('.rb-panel').evaluate((panel) => panel.scrollWidth - panel.clientWidth);
+    expect(clipped).toBeLessThan(120);
+  },
+  60_000,
+);
+
+/** Names, units and keys that are the same in every language. */
+const SAME =
+  /Ctrl|Shift|Alt|Del|Enter|Space|Down|Left|Right|PDF|Ostrel|English|Markdown|RTF|XML|\(\*\.\w+\)|B5 \(JIS\)|#?Sheet1!?\w*|Calibri|F\d+/g;
+
+test.each(APPS)(
+  '%s speaks Chinese in every menu and dialog',
+  async (app) => {
+    const page = await openOfficePage(app, 'new&lang=zh-CN&look=classic', { viewport: { width: 1300, height: 900 } });
+    page.on('filechooser', () => {});
+    const texts = await page.evaluate(async () => {
+      const { ui } = (globalThis as unknown as OfficeGlobals).L;
+      const found = new Set<string>();
+      const read = (root: Element) => {
+        for (const element of [root, ...root.querySelectorAll('*')]) {
+          if (element.closest('[translate=no],svg,script,style,.pages,.drawn-text')) continue;
+          const own = Array.from(element.childNodes, (node) => (node instanceof Text ? node.data : ''));
+          const labels = ['title', 'placeholder', 'aria-label', 'data-tip'].map(
+            (name) => element.getAttribute(name) ?? '',
+          );
+          for (const text of [...own, ...labels]) if (/[A-Za-z]{3}/.test(text)) found.add(text.trim());
+        }
+      };
+      const readMenu = (items: MenuEntries) => {
+        const entries = typeof items === 'function' ? items() : items;
+        const menu = ui.openMenu(entries, { x: 5, y: 5 });
+        read(menu);
+        menu.remove();
+        for (const entry of entries) if (typeof entry === 'object' && entry?.sub) readMenu(entry.sub);
+      };
+      read(document.body);
+      for (const { items } of ui.menus) readMenu(items);
+      for (const [id, { label }] of Object.entries(ui.cmds)) {
+        if (!label.endsWith('...') || /^(?:open|insertPicture)$/.test(id)) continue;
+        void ui.exec(id);
+        await new Promise((resolve) => {
+          setTimeout(resolve, 40);
+        });
+        for (const shown of document.querySelectorAll('.dlg,.taskpane')) read(shown);
+        for (const close of [...document.querySelectorAll<HTMLElement>('.dlg-x')].reverse()) close.click();
+      }
+      return [...found];
+    });
+    expect(texts.length).toBeGreaterThan(3);
+    expect(texts.filter((text) => /[A-Za-z]{3}/.test(text.replaceAll(SAME, '')))).toEqual([]);
+  },
+  60_000,
+);
+
+test('a slip is put right while one writes, undone alone, and what is left is marked and corrected', async () => {
+  const page = await openOfficePage('wrennal', 'new&lang=en&look=classic');
+  const text = () => page.locator('.wp').first().textContent();
+  await page.locator('.pages').click();
+  await page.keyboard.type('I saw teh ');
+  await expect.poll(text).toBe('I saw the ');
+  await page.keyboard.press('Control+z');
+  await expect.poll(text).toBe('I saw teh ');
+  await page.keyboard.type('mooon.');
+  await expect.poll(() => page.evaluate(() => CSS.highlights.get('misspelt')?.size)).toBe(2);
+
+  await page.keyboard.press('F7');
+  const dialog = page.getByRole('dialog', { name: 'Spelling' });
+  await expect.poll(() => dialog.getByRole('textbox').inputValue()).toBe('the');
+  await dialog.getByRole('button', { name: 'Ignore', exact: true }).click();
+  await expect.poll(() => dialog.getByRole('textbox').inputValue()).toBe('moon');
+  await page.keyboard.press('Enter');
+  await page.getByText('The spelling check is complete.').waitFor();
+  await expect.poll(text).toBe('I saw teh moon.');
+}, 60_000);
