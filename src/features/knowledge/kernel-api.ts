@@ -140,7 +140,12 @@ export interface EntryChange extends EntryInput {
 }
 
 export interface EntryWrites {
-  addEntry: (kb: string, input: NewEntry, place?: { parentId?: string }) => Promise<Entry>;
+  /** With `also`, the caller writes more in the same transaction. */
+  addEntry: (
+    kb: string,
+    input: NewEntry,
+    place?: { parentId?: string; also?: (entry: Entry) => void },
+  ) => Promise<Entry>;
   updateEntry: (
     kb: string,
     id: string,

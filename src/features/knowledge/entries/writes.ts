@@ -101,15 +101,15 @@ export function createEntryWrites(
   async function afterEdit(rt: KbRuntime, entry: Entry, before?: Entry): Promise<void> {
     rt.stats?.record('edit', entry.id);
     if (entry.modality === 'folder') return before && indexing.unindexEntries(rt, [entry.id]);
+    // A new text file is read in a moment, and that brings it into the indexes.
+    if (!before && isQueuedMeta(entry) && isOneOf(['text', 'code'], entry.modality)) return undefined;
     // Links and tags show at once. If that fails, the next index job of a changed text discovers them with the rest.
     await bestEffort(() => rediscover(rt, entry, before));
-    // A new text file is read in a moment, and brings itself into the indexes then.
-    const isBeingRead = !before && isQueuedMeta(entry) && isOneOf(['text', 'code'], entry.modality);
-    if (!isBeingRead) indexing.enqueueIndex(rt, entry);
+    return indexing.enqueueIndex(rt, entry);
   }
 
   return {
-    async addEntry(kb, { blank, id: draftId, ...input }, { parentId = '' } = {}) {
+    async addEntry(kb, { blank, id: draftId, ...input }, { parentId = '', also } = {}) {
       const rt = await runtimes.writable(kb);
       const { store } = rt;
       const title = asText(input.title);
@@ -119,10 +119,14 @@ export function createEntryWrites(
       const id = DRAFT_ID.test(asText(draftId)) ? asText(draftId) : undefined;
       if (id && store.hasEntry(id)) throw new Error(t('knowledge.badId', { id }));
 
-      const { entry } = store.putEntry({ ...fields, id }, { parentId });
-      // The editors open a file of no bytes as an empty document.
-      if (file) store.putAsset(entry.id, file, '');
-      storePictures(store, entry.id, pictures);
+      const entry = store.withLock(() => {
+        const { entry: written } = store.putEntry({ ...fields, id }, { parentId });
+        // The editors open a file of no bytes as an empty document.
+        if (file) store.putAsset(written.id, file, '');
+        storePictures(store, written.id, pictures);
+        also?.(written);
+        return written;
+      });
       await afterEdit(rt, entry);
       logger.info(EVENTS.knowledge.store, { kb, id: entry.id, action: 'add' });
       return entry;
@@ -131,21 +135,18 @@ export function createEntryWrites(
     async updateEntry(kb, id, { dismissLinks, undismissLinks, inferredLinks, ...input }, { author } = {}) {
       const rt = await runtimes.writable(kb);
       const { store } = rt;
-      function current() {
-        const entry = store.getEntry(id);
-        if (!entry) throw new Error(t('knowledge.entryNotFound', { id }));
-        return entry;
-      }
-      current();
-      await reviseDismissals(rt, id, { dismissLinks, undismissLinks });
+      if (store.hasEntry(id)) await reviseDismissals(rt, id, { dismissLinks, undismissLinks });
 
-      // Read again after the wait: writing to an entry that was removed meanwhile would create it anew.
-      const before = current();
+      // Read after the wait: writing to an entry that was removed meanwhile would create it anew.
+      const before = store.getEntry(id);
+      if (!before) throw new Error(t('knowledge.entryNotFound', { id }));
       const { title } = before;
       const { fields, pictures } = prepare(input, asText(input.title) || title, id);
-      const { entry: written, changed } = store.putEntry({ ...fields, id }, { author });
-      storePictures(store, id, pictures);
-      const entry = written.title === title ? written : renameOwnFile(store, written, author);
+      const { entry, changed } = store.withLock(() => {
+        const { entry: written, changed: edited } = store.putEntry({ ...fields, id }, { author });
+        storePictures(store, id, pictures);
+        return { entry: written.title === title ? written : renameOwnFile(store, written, author), changed: edited };
+      });
 
       if (Array.isArray(inferredLinks)) {
         const edges = await reviseEdges(rt, id, asList(inferredLinks).map(suggestedEdge));

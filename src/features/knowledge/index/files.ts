@@ -18,6 +18,8 @@ import {
 export interface IndexFile {
   path: string;
   db: Connection;
+  /** Of the terms that have been looked up, the share of the chunks that hold them. */
+  shares: Map<string, number>;
   /** This worker created the file, and has not said so yet. */
   fresh: boolean;
   /** Pending while a rebuilt index is being copied over this one. Writers wait for it. */
@@ -66,7 +68,12 @@ export function openFile(role: Role, path: string): IndexFile {
   ensureDir(dirname(path));
   const fresh = !existsSync(path);
   if (role === 'kb' && !path.endsWith(SIDE_SUFFIX)) removeAbandonedSideFile(path);
-  const file = { path, fresh, db: openDatabase(path, (db) => SET_UP[role](db, fresh)) };
+  const file = {
+    path,
+    fresh,
+    shares: new Map<string, number>(),
+    db: openDatabase(path, (db) => SET_UP[role](db, fresh)),
+  };
   openFiles.set(path, file);
   return file;
 }

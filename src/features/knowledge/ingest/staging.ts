@@ -1,10 +1,9 @@
 // The quick half of an import: the entry exists at once, and its text is extracted later by the index queue.
 import { basename } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
-import type { Modality } from '../../../common/knowledge/entry.ts';
+import type { Entry, Modality } from '../../../common/knowledge/entry.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
-import { genUlid } from '../../../platform/foundation/ulid.ts';
 import type { KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { DIRECT, type ExternalMap, isFolderRecord, type ItemRecord } from './external-map.ts';
 import { type Destination, placeInDir, revive } from './placement.ts';
@@ -80,22 +79,26 @@ export async function stageSource(
   const fields = stagedFields(source, inspected, pctx);
   const targetId = own?.entryId ?? intoId;
   if (targetId && rt.store.getMeta(targetId)?.sourceBlob !== digest) releaseDuplicates(map, targetId);
-  const id = targetId ?? genUlid('k');
-  // Claimed without a hash, so that an import cut short here finishes this entry next time and makes no second.
-  if (!targetId) map.set({ ...item, entryId: id, hash: '', mtime: undefined });
-  const entry = targetId
-    ? (await kernel.updateEntry(kb, targetId, fields, { author: 'import' })).entry
-    : await kernel.addEntry(kb, { ...fields, id, embedded: source.embedded }, { parentId: source.parentId });
-
   const name = basename(path);
-  const blob = rt.store.withLock(() => {
-    const stored = kind === 'file' ? storeAttachment(rt, id, { name, path }, pctx.logger) : undefined;
-    map.set({ ...item, entryId: id });
+  let blob: string | undefined;
+  function keepSource({ id: entryId }: Entry): void {
+    if (kind === 'file') blob = storeAttachment(rt, entryId, { name, path }, pctx.logger);
+    map.set({ ...item, entryId });
     if (kind === 'file' && connector !== DIRECT) {
-      map.set({ connector: DIRECT, externalId: FILE_KEY + digest, entryId: id, hash: digest, path });
+      map.set({ connector: DIRECT, externalId: FILE_KEY + digest, entryId, hash: digest, path });
     }
-    return stored;
-  });
+  }
+
+  let entry: Entry;
+  if (targetId) {
+    ({ entry } = await kernel.updateEntry(kb, targetId, fields, { author: 'import' }));
+    rt.store.withLock(() => keepSource(entry));
+  } else {
+    // In one with the entry, so that an import cut short here makes no second one next time.
+    const place = { parentId: source.parentId, also: keepSource };
+    entry = await kernel.addEntry(kb, { ...fields, embedded: source.embedded }, place);
+  }
+  const { id } = entry;
   if (kind !== 'content') {
     // By its turn in the queue, the file that was given may hold something else.
     const from = blob ? { path: blob, name, sourceSha: digest } : { path };

@@ -50,8 +50,8 @@ export function createDiscovery(
   }
 
   async function discoverMany(rt: KbRuntime, entries: Entry[], find = finderFor(rt)): Promise<void> {
-    const pairs: EdgesFrom[] = [];
-    for (const entry of entries) pairs.push([entry.id, await find(entry)]);
+    // All at once, as each mostly waits for the index worker.
+    const pairs = await Promise.all(entries.map(async (entry): Promise<EdgesFrom> => [entry.id, await find(entry)]));
     const stillThere = pairs.filter(([id]) => rt.store.hasEntry(id));
     if (stillThere.length > 0) await rt.related.merge(stillThere);
   }

@@ -7,7 +7,7 @@ import { bestEntries } from '../ranking.ts';
 import { SIMILAR_QUERY_TERMS } from '../schema.ts';
 import { matchExpr } from './match.ts';
 import { pinyinExpand } from './pinyin-rewrite.ts';
-import { byWeight, dfOf } from './terms.ts';
+import { byWeight, spreadOf } from './terms.ts';
 
 const HIT_COLUMNS = 'id, chunk_idx AS chunkIdx, score, heading, offset, length';
 const MATCHES = 'SELECT rowid AS chunk, -bm25(fts) AS score FROM fts WHERE fts MATCH ?';
@@ -34,16 +34,16 @@ function bestChunks(
 }
 
 /** The few terms that set an entry apart. More would have the scoring sweep the whole index. */
-function distinctiveTerms(db: Connection, id: string): string[] {
+function distinctiveTerms(file: IndexFile, id: string): string[] {
   const counts = new Map<string, number>();
-  for (const stored of db.column('SELECT top_terms FROM chunks WHERE id = ? ORDER BY chunk_idx', id)) {
+  for (const stored of file.db.column('SELECT top_terms FROM chunks WHERE id = ? ORDER BY chunk_idx', id)) {
     for (const [term, tf] of asList(parseJson(stored)).map(asList)) {
       counts.set(asText(term), (counts.get(asText(term)) ?? 0) + (asNumber(tf) || 1));
     }
   }
-  const spread = { df: dfOf(db, counts.keys()), total: db.count('chunks') || 1 };
+  const spread = spreadOf(file, counts.keys());
   const terms = byWeight(counts, spread).map(([term]) => term);
-  const rare = terms.filter((term) => (spread.df.get(term) ?? 0) <= Math.max(2, Math.floor(spread.total / 2)));
+  const rare = terms.filter((term) => spread.df(term) <= Math.max(2, Math.floor(spread.total / 2)));
   return rare.length > 0 ? rare.slice(0, SIMILAR_QUERY_TERMS) : terms.slice(0, 4);
 }
 
@@ -60,10 +60,10 @@ export const ftsReadOps = {
   'fts.search': ({ db }: IndexFile, { tokens, topK, allow }: Allowing & { tokens: readonly string[]; topK?: number }) =>
     bestChunks(db, tokens, rowCount(topK, 20), allow),
 
-  'fts.similar'({ db }: IndexFile, { id, topK, allow }: Allowing & { id: string; topK?: number }): SimilarEntry[] {
+  'fts.similar'(file: IndexFile, { id, topK, allow }: Allowing & { id: string; topK?: number }): SimilarEntry[] {
     const wanted = rowCount(topK, 10);
     const scores = new Map<string, number>();
-    for (const hit of bestChunks(db, distinctiveTerms(db, id), rowCount(8 * wanted, 1), allow, id)) {
+    for (const hit of bestChunks(file.db, distinctiveTerms(file, id), rowCount(8 * wanted, 1), allow, id)) {
       scores.set(hit.id, (scores.get(hit.id) ?? 0) + hit.score);
     }
     return bestEntries(scores, wanted);

@@ -1,18 +1,31 @@
 import { type Connection, jsonList } from '../../sqlite/connection.ts';
 import { ENTRY_KEYWORDS } from '../schema.ts';
+import type { IndexFile } from '../files.ts';
 import type { FtsRow } from './rows.ts';
 
 export type TermPair = [term: string, count: number];
 
-/** In how many of the `total` chunks each term occurs. */
+/** In how many of the `total` chunks a term occurs. */
 export interface Spread {
-  df: ReadonlyMap<string, number>;
+  df: (term: string) => number;
   total: number;
 }
 
-export function dfOf(db: Connection, terms: Iterable<string>): Map<string, number> {
-  const lookUp = 'SELECT term, doc FROM json_each(?) AS wanted CROSS JOIN fts_vocab ON term = wanted.value';
-  return new Map(db.tuples<TermPair>(lookUp, jsonList(new Set(terms))));
+/** In a smaller index a look-up is cheap, and a single entry makes a difference. */
+const LARGE_INDEX = 1000;
+const KEPT_TERMS = 100_000;
+
+/**
+ * A look-up reads all the places of a term, which would make each batch of an import dearer than the one before. So in a
+ * large index the share of chunks that a term was found in is kept, and hardly changes.
+ */
+export function spreadOf({ db, shares }: IndexFile, terms: Iterable<string>): Spread {
+  const total = db.count('chunks') || 1;
+  if (total < LARGE_INDEX || shares.size > KEPT_TERMS) shares.clear();
+  const unknown = [...new Set(terms)].filter((term) => !shares.has(term));
+  const lookUp = 'SELECT value, coalesce(doc, 0) FROM json_each(?) LEFT JOIN fts_vocab ON term = value';
+  for (const [term, count] of db.tuples<TermPair>(lookUp, jsonList(unknown))) shares.set(term, count / total);
+  return { df: (term) => (shares.get(term) ?? 0) * total, total };
 }
 
 /** Rarity dominates, so that boilerplate repeated many times cannot outweigh a name that occurs once. */
@@ -22,7 +35,7 @@ function termWeight(tf: number, df: number, total: number): number {
 
 /** The most distinctive first; equals keep their order. */
 export function byWeight(counts: ReadonlyMap<string, number>, { df, total }: Spread): TermPair[] {
-  return Array.from(counts, (pair) => ({ pair, weight: termWeight(pair[1], df.get(pair[0]) ?? 0, total) }))
+  return Array.from(counts, (pair) => ({ pair, weight: termWeight(pair[1], df(pair[0]), total) }))
     .sort((a, b) => b.weight - a.weight)
     .map(({ pair }) => pair);
 }

@@ -1,3 +1,4 @@
+import { termFreq } from '../../text/tokenize.ts';
 import { indexBody } from '../../../../common/board/marker.ts';
 import { nowIso } from '../../../../common/time.ts';
 import { sha256Hex } from '../../../../platform/foundation/digest.ts';
@@ -8,7 +9,7 @@ import { createSideFile, type IndexFile, openSideFile, removeSideFile } from '..
 import { CHUNK_TOP_TERMS } from '../schema.ts';
 import { addPyRows, dropPyGraph } from './pinyin-graphs.ts';
 import { type FtsRow, rowsFromChunks } from './rows.ts';
-import { byWeight, dfOf, entryKeywords, putTerms, type Spread } from './terms.ts';
+import { byWeight, entryKeywords, putTerms, type Spread, spreadOf } from './terms.ts';
 import { POOL_SIZE, tokenizeInPool } from './tokenizer-pool.ts';
 
 type HashedEntry = IndexedEntry & { textHash: string };
@@ -24,11 +25,13 @@ export interface IndexRequest {
 /** From this many entries, or this long a body, tokenising leaves the worker. */
 const HEAVY_ENTRIES = 4;
 const HEAVY_CHARS = 20_000;
+/** So many entries are a sample of how common their terms are. */
+const SAMPLE_ENTRIES = 20;
 /** An entry of this many chunks is spread over the whole pool. */
 const SLICED_CHUNKS = 24;
 
 /** Weighs terms by their frequency in the chunk alone. */
-const UNKNOWN_SPREAD: Spread = { df: new Map(), total: 1 };
+const UNKNOWN_SPREAD: Spread = { df: () => 0, total: 1 };
 
 /** Changes exactly when the rows would: a board whose cards only moved keeps it. */
 function ftsTextHash(entry: IndexedEntry, options?: ChunkOptions): string {
@@ -48,10 +51,12 @@ async function ftsRowsFromPool(entry: IndexedEntry, options?: ChunkOptions): Pro
   return (await Promise.all(slices)).flat();
 }
 
-function spreadOfBatch(db: Connection, batch: PreparedEntry[]): Spread {
+function spreadOfBatch(file: IndexFile, batch: PreparedEntry[]): Spread {
   try {
-    const terms = batch.flatMap(({ rows }) => rows.flatMap(({ tf }) => [...tf.keys()]));
-    return { df: dfOf(db, terms), total: db.count('chunks') + batch.length };
+    const terms = termFreq(batch.flatMap(({ rows }) => rows.flatMap(({ tf }) => [...tf.keys()])));
+    // In many entries a common term occurs more than once, and a rare one need not be looked up to be taken for rare.
+    if (batch.length >= SAMPLE_ENTRIES) for (const [term, count] of terms) if (count === 1) terms.delete(term);
+    return spreadOf(file, terms.keys());
   } catch {
     // It only refines which terms stand for a chunk; that is no reason to leave the entries unindexed.
     return UNKNOWN_SPREAD;
@@ -120,7 +125,7 @@ async function indexFts(live: IndexFile, { entries, options, shadow = false }: I
   const changedIds = batch.map(({ id }) => id);
   const rows = batch.flatMap((entry) => entry.rows);
   // Looking terms up reads their whole postings, which for every batch of a rebuild would take minutes.
-  const spread = shadow ? UNKNOWN_SPREAD : spreadOfBatch(db, batch);
+  const spread = shadow ? UNKNOWN_SPREAD : spreadOfBatch(live, batch);
   db.transaction(() => {
     if (!shadow) deleteChunks(db, changedIds);
     insertEntries(db, batch, spread);
@@ -159,6 +164,7 @@ async function commitRebuild(live: IndexFile): Promise<boolean> {
     live.swap = undefined;
   }
   dropPyGraph(live);
+  live.shares.clear();
   removeSideFile(live.path);
   checkpoint(live);
   return true;
@@ -182,6 +188,7 @@ export const ftsWriteOps = {
       for (const table of ['chunks', 'entry_index', 'entry_terms', 'term_docs']) file.db.exec(`DELETE FROM ${table}`);
     });
     dropPyGraph(file);
+    file.shares.clear();
     return true;
   },
 
