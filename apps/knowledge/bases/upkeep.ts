@@ -1,4 +1,5 @@
 import { type InjectionKey, shallowRef, watch } from 'vue';
+import { asRecord, asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { invokeDeltaText, type KnowledgeApi, LONG_CALL } from '../data/knowledge-api.ts';
 import type { OpenedDocument } from '../documents/opened-document.ts';
@@ -7,11 +8,14 @@ import type { Tr } from '../texts/dictionary.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
 import type { Status } from '../window/status.ts';
+import { labelKbRetriever } from './capabilities.ts';
 import { ocrOutcome } from './ocr-outcome.ts';
 import { formatSyncErrors, summarizeSyncReport } from './sync-report.ts';
 
 export type Upkeep = ReturnType<typeof createUpkeep>;
 export const UPKEEP: InjectionKey<Upkeep> = Symbol('upkeep of the bases');
+
+const SHOWN_FAILURES = 5;
 
 /** The last sync, of which there is one at a time. */
 export interface SyncOutput {
@@ -75,6 +79,19 @@ export function createUpkeep({ shell, tr, state, api, run, status, refreshAll }:
     if (job) status.set('reindex', tr('reindexing', { done: job.done ?? 0, total: job.total ?? 0 }));
   });
 
+  /** What went wrong with an index, or with the text of single documents since the work began. */
+  function failuresOf(result: object, since: string): string[] {
+    const indexes = Object.entries(result).map(([type, outcome]) => {
+      const label = labelKbRetriever(type);
+      return [label ? tr(label) : type, asText(asRecord(outcome).error)] as const;
+    });
+    const jobs = indexQueue.value?.items.filter(
+      ({ state: phase, queuedAt }) => phase === 'failed' && queuedAt >= since,
+    );
+    const documents = (jobs ?? []).map(({ title, error }) => [title, error] as const);
+    return [...indexes, ...documents].filter(([, error]) => error).map(([name, error]) => `${name}: ${error}`);
+  }
+
   return {
     sync,
     syncNow,
@@ -91,8 +108,12 @@ export function createUpkeep({ shell, tr, state, api, run, status, refreshAll }:
       if (!kb || reindexBusy.value || !(await os.confirm(tr('reindexConfirm', { title: title || kb, n: entries }))))
         return;
       const call = { action: 'reindex', kb, ...(extractSheets && { extractSheets }) } as const;
+      const since = new Date().toISOString();
       const done = await reindex(tr('reindexing', { done: 0, total: entries }), () => api.inv(call, LONG_CALL));
-      if (done) shell.notifySuccess(tr('reindexed'));
+      if (!done) return;
+      const failures = failuresOf(done.result ?? {}, since);
+      if (failures.length === 0) shell.notifySuccess(tr('reindexed'));
+      else os.notify(tr('reindexedPartly'), failures.slice(0, SHOWN_FAILURES).join('\n'), { type: 'warn' });
     },
 
     /** Looks for text in the scanned pages of a document. */

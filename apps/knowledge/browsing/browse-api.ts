@@ -116,7 +116,7 @@ export function createBrowseApi(context: Context) {
     isInTitle: () => os.titleTabsOn(),
     settle: editor.settleUnsaved,
   });
-  const { applyKnowledgeChange, markTreeQuiet, refreshAll, refreshTree } = createRefreshing({
+  const { applyKnowledgeChange, refreshAll, refreshTree } = createRefreshing({
     ...shared,
     closing,
     forgetStats: scope.forgetStats,
@@ -228,13 +228,8 @@ export function createBrowseApi(context: Context) {
   }
 
   const port = {
-    openEntry,
     jumpTo,
-    setView,
-    selectKb: bases.selectKb,
-    setTab: editor.openPage,
     showList: (parent, { keepSel = false } = {}) => opening.showList(parent, { keepSel }),
-    openFilterList: opening.openFilterList,
     openTagList: (name) => opening.openFilterList({ tags: [name] }, `${tr('filterTags')}: ${name}`),
     refreshTree: () => run(refreshTree),
     findMeta,
@@ -242,15 +237,18 @@ export function createBrowseApi(context: Context) {
       tabs.patch((tab) => (tab.id || tab.folderId) === id && !!patch.title && tab.title !== patch.title && patch);
       return tree.patch(id, patch);
     },
-    markTreeQuiet,
+  } satisfies BrowsePort;
+
+  return {
+    ...port,
+    openEntry,
+    setView,
+    selectKb: bases.selectKb,
+    openFilterList: opening.openFilterList,
     deleteSelection,
     confirmCloseDocs: () => closing.confirmCloseDocs(),
     isFav: metas.isFav,
     toggleFav: metas.toggleFav,
-  } satisfies Partial<BrowsePort>;
-
-  return {
-    ...port,
     tabs,
     tree,
     list,

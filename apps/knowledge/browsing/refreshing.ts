@@ -17,8 +17,6 @@ import type { TreeView } from './stores/tree-view.ts';
 
 /** A burst of changes makes one refresh. */
 const REFRESH_AFTER_MS = 400;
-/** For as long the window's own write of a board is no news. */
-const QUIET_MS = 1500;
 
 interface Context {
   state: WindowState;
@@ -38,9 +36,7 @@ interface Context {
 export function createRefreshing(context: Context) {
   const { state, api, documents, tabs, tree, list, metas } = context;
   let waiting: RefreshPlan = 'none';
-  let quietUntil = 0;
   const timer = createTimer(REFRESH_AFTER_MS);
-  const quietTimer = createTimer(QUIET_MS);
 
   const refreshDocuments = () => Promise.allSettled(documents.all().map((document) => refreshDocument(document, api)));
 
@@ -102,27 +98,20 @@ export function createRefreshing(context: Context) {
     /** Takes an event of the server, or none when the connection is back. */
     applyKnowledgeChange(event?: ChangeEvent & Pick<KnowledgeChange, 'indexQueue'>): void {
       if (event?.indexQueue) return applyQueue(event.indexQueue);
-      const canvasQuiet = Date.now() < quietUntil;
       const { kbId, view } = state;
       // Another base is new, has other settings or is gone. The others need not be listed again for that.
       if (event?.kind === 'kb' && event.kb && event.kb !== kbId.value) {
         // The list is read again when the user opens it.
         context.summaries.refreshKb(event.kb).catch(() => {});
       }
-      const plan = knowledgeChangePlan(asRecord(event), { kbId: kbId.value, view: view.value, canvasQuiet });
+      const plan = knowledgeChangePlan(asRecord(event), { kbId: kbId.value, view: view.value });
       waiting = strongerPlan(waiting, plan);
-      const start = () => {
+      timer.restart(() => {
         const next = waiting;
         waiting = 'none';
         // A base that can't be reached is told by the shell, and read again when the connection is back.
         void apply(next).catch(() => {});
-      };
-      if (canvasQuiet) quietTimer.restart(start);
-      else timer.restart(start);
-    },
-
-    markTreeQuiet(): void {
-      quietUntil = Date.now() + QUIET_MS;
+      });
     },
   };
 }

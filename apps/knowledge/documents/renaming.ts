@@ -1,7 +1,15 @@
+import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
-import type { BrowsePort, EntryTitle } from '../window/browse-port.ts';
+import type { BrowsePort } from '../window/browse-port.ts';
 import type { OpenDocuments } from './open-documents.ts';
 import { documentKey, type OpenedDocument } from './opened-document.ts';
+
+interface EntryTitle {
+  id: string;
+  title: string;
+  path?: string;
+  entry?: Partial<EntryMeta>;
+}
 
 interface Context {
   api: Pick<KnowledgeApi, 'inv'>;

@@ -5,15 +5,13 @@ import type { Suite } from './suite.ts';
 
 export const selfTestBrowsing: Suite = async ({ assert }) => {
   await assert.case('change-plan', () => {
-    const shown = { kbId: 'red', view: 'browse', canvasQuiet: false } as const;
-    const plan = (kind: string, kb = 'red', more = {}) =>
-      knowledgeChangePlan({ e: 'x', kind, kb }, { ...shown, ...more });
+    const shown = { kbId: 'red', view: 'browse' } as const;
+    const plan = (kind: string, kb = 'red') => knowledgeChangePlan({ e: 'x', kind, kb }, shown);
     assert.equal(knowledgeChangePlan(null, shown), 'all');
     assert.deepEqual(
       [plan('entry'), plan('entry', 'blue'), plan('index'), plan('other')],
       ['tree', 'kbs', 'index', 'list'],
     );
-    assert.equal(plan('entry', 'red', { view: 'canvas', canvasQuiet: true }), 'none');
     assert.equal(strongerPlan('kbs', plan('entry')), 'tree');
   });
 

@@ -85,7 +85,7 @@ export function openStandInWindow(
     const documents = createOpenDocuments({ api, drafts, isReadonly, ...questionsOfDrafts });
     const show = createShow(state);
     const { run } = createRunning(shell, state.busy);
-    const port = deferredPort<Partial<BrowsePort>>('browse');
+    const port = deferredPort<BrowsePort>('browse');
     const browsing = forwarders(port, 'refreshTree', 'patchTreeEntry', 'jumpTo', 'findMeta', 'showList', 'openTagList');
     const onScreen = followScreen(state, documents);
     const editor = createEditorApi({ os: shell.os, tr, state, onScreen, documents, show, api, run, browse: browsing });

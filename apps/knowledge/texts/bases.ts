@@ -46,6 +46,7 @@ export const bases = languages(
     syncLogToggle: 'Details',
     reindex: 'Read all documents again',
     reindexKbHint: 'Builds the search indexes anew',
+    reindexedPartly: 'Not everything could be read again',
     relatedProgress: 'Looking for related documents: {done} of {total}',
     stopRelated: 'Stop',
 
@@ -122,6 +123,7 @@ export const bases = languages(
     syncLogToggle: '详细信息',
     reindex: '重新读取全部文档',
     reindexKbHint: '重建搜索索引',
+    reindexedPartly: '部分内容未能重新读取',
     relatedProgress: '正在查找相关文档：{done} / {total}',
     stopRelated: '停止',
 

@@ -80,7 +80,7 @@ export function createKnowledgeWindow(shell: Shell) {
   const status = createStatus(os);
   provide(RUNNING, running);
   provide(STATUS, status);
-  const browsePort = deferredPort<Partial<BrowsePort>>('browse');
+  const browsePort = deferredPort<BrowsePort>('browse');
   const drafts = createDraftStore(os);
   const isReadonly = (kb: string) => state.kbs.value.find(({ id }) => id === kb)?.visibility === 'readonly';
   const documents = createOpenDocuments({ api, drafts, isReadonly, ...createDraftQuestions(shell, tr) });
@@ -129,7 +129,7 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(MENUS, menus);
   const dragging = createDragging({ tr, browse, importing });
   provide(DRAGGING, dragging);
-  const layout = createLayout({ shell, state });
+  const layout = createLayout(shell);
 
   dispose.add(os.shortcuts.add('mod+[', browse.navBack));
   dispose.add(os.shortcuts.add('mod+]', browse.navForward));

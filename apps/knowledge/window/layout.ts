@@ -1,18 +1,12 @@
 import { shallowRef, watch } from 'vue';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import type { WindowState } from './state.ts';
 
 export type Layout = ReturnType<typeof createLayout>;
 
-interface Context {
-  shell: Pick<Shell, 'os' | 'win'>;
-  state: Pick<WindowState, 'chatPlace'>;
-}
-
 /** What stands beside the document: the tree, and where the chat pane is. */
-export function createLayout({ shell, state: { chatPlace } }: Context) {
-  const { os, win } = shell;
+export function createLayout({ os, win }: Pick<Shell, 'os' | 'win'>) {
   const { storage, sidePane } = os;
+  const chatPlace = shallowRef<'end' | 'mid'>('end');
   /** Only the document shows. */
   const focusOn = shallowRef(false);
   watch(focusOn, (on) => sidePane.hide('focus', on), { flush: 'sync' });

@@ -2,7 +2,6 @@ import { type ShallowRef, shallowRef } from 'vue';
 import type { IndexQueueStatus, ListedKb } from '../../../src/common/knowledge/base.ts';
 import type { Entry } from '../../../src/common/knowledge/entry.ts';
 import type { ListedEntry, TagRecord, TreeRoot } from '../../../src/common/knowledge/records.ts';
-import type { SearchHit } from '../../../src/common/knowledge/search.ts';
 import { DEFAULT_VIEW, type DocumentPage, type View } from './views.ts';
 
 export type WindowState = ReturnType<typeof createWindowState>;
@@ -12,8 +11,6 @@ export type WindowState = ReturnType<typeof createWindowState>;
  * `kbId`, `view`, `parentId`, `sel` and `tab` say what is on screen, and only `show` sets them.
  */
 export function createWindowState() {
-  const element = (): ShallowRef<HTMLElement | null> => shallowRef(null);
-  const input = (): ShallowRef<HTMLInputElement | null> => shallowRef(null);
   const cell = <Value>(value: Value): ShallowRef<Value> => shallowRef(value);
 
   return {
@@ -39,17 +36,9 @@ export function createWindowState() {
     favIds: cell<string[]>([]),
 
     editing: cell(false),
-    filesOpen: cell(false),
-    /** An entry of a file shows its extracted text. */
-    showIndex: cell(false),
-    propsOpen: cell(false),
 
     indexQueue: cell<IndexQueueStatus | null>(null),
     reindexBusy: cell(false),
-    linkQuery: cell(''),
-    linkHits: cell<SearchHit[]>([]),
-    /** The open sheet for choosing where entries go. */
-    picker: cell<object | null>(null),
 
     /** Something started through `run` is running. */
     busy: cell(false),
@@ -57,18 +46,9 @@ export function createWindowState() {
     booting: cell(true),
     /** The window stays hidden until its tabs are back. */
     layoutHold: cell(true),
-    fileDragOver: cell(false),
 
-    chatPlace: cell<'end' | 'mid'>('end'),
-    relatedDockWidth: cell(300),
     docSideWidth: cell(280),
-    appWidth: cell(0),
 
-    appEl: element(),
-    resizerEl: element(),
-    askEl: element(),
-    askFileEl: input(),
-    importFileEl: input(),
-    importDirEl: input(),
+    appEl: cell<HTMLElement | null>(null),
   };
 }

@@ -14,8 +14,6 @@ export interface ChangeEvent {
 interface Shown {
   kbId: string;
   view: View;
-  /** The window has just written a board itself. */
-  canvasQuiet: boolean;
 }
 
 export function knowledgeChangePlan(event: ChangeEvent | null | undefined, shown: Shown): RefreshPlan {
@@ -24,7 +22,6 @@ export function knowledgeChangePlan(event: ChangeEvent | null | undefined, shown
   if (shown.view === 'sources') return 'kbs';
   if (kind === 'index') return 'index';
   if (kb && kb !== shown.kbId) return 'kbs';
-  if (shown.canvasQuiet && shown.view === 'canvas' && kind !== 'kb') return 'none';
   return kind === 'kb' || kind === 'entry' ? 'tree' : 'list';
 }
 
