@@ -46,7 +46,7 @@ const PARTS: readonly (readonly [Adjustment, RegExp])[] = [
   ['noEffort', refusalOf(String.raw`reasoning_effort|reasoning.effort|["']reasoning["']|thinking|budget_tokens`)],
   [
     'noReasoning',
-    /reasoning_content|["'`.]reasoning["'`]|extra_content|encrypted.content|signature\W+in\W+thinking|thinking.{0,80}cannot be modified/is,
+    /reasoning_(content|details)|["'`.]reasoning["'`]|extra_content|encrypted.content|signature\W+in\W+thinking|thinking.{0,80}cannot be modified/is,
   ],
   ['closedRounds', /user\W{1,3}after.{0,10}tool/i],
   ['noToolChoice', /tool.choice/i],

@@ -44,6 +44,8 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
   const calls = new StreamedToolCalls();
   const markup = new MarkupReader(request.tools);
   const said = { text: '', thinking: '' };
+  /** What some servers want back in place of the plain reasoning: it may be sealed, or signed. */
+  const details: JsonObject[] = [];
   let reasoningMember: (typeof REASONING_MEMBERS)[number] = 'reasoning_content';
   let spoke = false;
   let unread = '';
@@ -71,6 +73,7 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
         if (thinking) yield { type: 'thinking', delta: thinking };
         if (text) for (const piece of markup.read(text)) yield piece;
         said.thinking += thinking;
+        for (const piece of asList(delta.reasoning_details)) addDetail(details, asRecord(piece));
         spoke ||= text !== '';
         if (request.trace.enabled) said.text += text;
         for (const piece of asList(delta.tool_calls)) calls.add(asRecord(piece));
@@ -96,12 +99,25 @@ export async function* streamOpenAI(request: AdapterRequest): AsyncGenerator<LLM
   }
   for (const call of toolCalls) yield { type: 'tool_call', call };
   const extras = calls.partials.map(({ extra }) => extra ?? null);
-  if (toolCalls.length > 0 && (said.thinking || extras.some(Boolean))) {
-    const output = [{ ...(said.thinking && { [reasoningMember]: said.thinking }), extras }];
+  if (toolCalls.length > 0 && (said.thinking || details.length > 0 || extras.some(Boolean))) {
+    const reasoning = {
+      ...(said.thinking && { [reasoningMember]: said.thinking }),
+      ...(details.length > 0 && { reasoning_details: details }),
+    };
+    const output = [{ ...reasoning, extras }];
     yield { type: 'provider_state', state: { source, output } };
   }
   exchange.report({ ...said, toolCalls, usage, finishReason });
   yield { type: 'done', finishReason: finishReason || 'stop' };
+}
+
+/** The pieces of one text arrive one by one, and go back as the whole. */
+function addDetail(details: JsonObject[], piece: JsonObject): void {
+  const last = details.at(-1);
+  const continues = last && last.type === piece.type && last.index === piece.index;
+  const member = (['text', 'summary'] as const).find((name) => typeof piece[name] === 'string');
+  if (!continues || !member) details.push(piece);
+  else Object.assign(last, piece, { [member]: asText(last[member]) + asText(piece[member]) });
 }
 
 /** Some servers send the text as a list of parts. */

@@ -83,6 +83,34 @@ describe('chat completions', () => {
     });
   });
 
+  test('gives back the reasoning that led to a call, sealed or signed as it came', async () => {
+    const detail = (fields: object) => delta({ reasoning_details: [{ type: 'reasoning.text', index: 0, ...fields }] });
+    const events = [
+      detail({ text: 'Where' }),
+      detail({ text: ' next?' }),
+      detail({ text: '', signature: 's' }),
+      delta({ reasoning_details: [{ type: 'reasoning.encrypted', data: 'sealed' }] }),
+      piece(0, { name: 'look', arguments: '{}' }, 'x'),
+      '[DONE]',
+    ];
+    const { ask, chunks, requests } = await connect('openai', eventsReply(events), eventsReply(['[DONE]']));
+    const { toolCalls } = await ask();
+    const providerState = chunks.find((chunk) => chunk.type === 'provider_state')?.state;
+    const result = toolMessage({ toolCallId: 'x', name: 'look', content: 'seen' });
+    await ask({ messages: [{ ...assistantMessage('', toolCalls), providerState }, result] });
+    expect(requests[1]?.json).toMatchObject({
+      messages: [
+        {
+          reasoning_details: [
+            { type: 'reasoning.text', index: 0, text: 'Where next?', signature: 's' },
+            { type: 'reasoning.encrypted', data: 'sealed' },
+          ],
+        },
+        {},
+      ],
+    });
+  });
+
   test('assembles an answer, gives every call its own id, and hangs up after the usage', async () => {
     const events = [
       delta({ reasoning_content: '想' }),
