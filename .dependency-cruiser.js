@@ -17,7 +17,7 @@ const towers = [
 const TESTS = '\\.test\\.ts$';
 const OFFICE_APPS = '^web/office/(wrennal|corvel|dovrin)/';
 /** The part of an app that runs in Node. */
-const SERVICES = '^apps/[^/]+/service(/|\\.ts$)';
+const SERVICES = '^apps/[^/]+/(service(/|\\.ts$)|templates/.*service\\.js$)';
 const SERVICE_SDK = 'features/app-services/runner/sdk\\.ts$';
 const forbid = (name, from, to) => ({ name, severity: 'error', from, to });
 

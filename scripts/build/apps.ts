@@ -1,9 +1,10 @@
 import { cpSync, existsSync, globSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import vue from '@vitejs/plugin-vue';
 import { bundle } from 'lightningcss';
 import * as rolldown from 'rolldown';
 import { build } from 'vite';
+import { credits } from './credits.ts';
 import { DIST, ROOT } from './tree.ts';
 import { vueGlobal } from './vue-global.ts';
 
@@ -11,6 +12,11 @@ const APPS = join(ROOT, 'apps');
 const COPIED = ['*.md', 'logo.svg', 'assets', 'templates'];
 /** The controls as one readable sheet, for apps that do without the platform's and write their own. */
 const CONTROLS = 'ostrel-app-v2/templates/controls.css';
+
+/** What an app knows of the program that it ships with. */
+const CONSTANTS: Record<string, () => Record<string, string>> = {
+  'ostrel-demo-app': () => ({ CREDITS: JSON.stringify(credits()) }),
+};
 
 /** The package check looks for a literal default export that has a `mount`, which minified code does not show. */
 const APP_JS = `import app from './app/main.js';
@@ -55,6 +61,7 @@ async function buildWindow(source: string, out: string): Promise<void> {
     publicDir: false,
     logLevel: 'warn',
     plugins: [vueGlobal(), vue()],
+    define: CONSTANTS[basename(source)]?.(),
     build: {
       outDir: out,
       emptyOutDir: false,

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { TOUR_L } from '../../../apps/ostrel-demo-app/texts/tour-texts.ts';
 import { en } from '../../../web/core/i18n/en.ts';
 import { zhCN } from '../../../web/core/i18n/zh-CN.ts';
 import { endBackgroundServer, stopBackgroundServer } from '../../support/background-server.ts';
@@ -14,8 +15,8 @@ import { call, type ChatRequest, scriptedModel, type Step } from '../../support/
 import { runProgram, startWebProgram } from '../../support/program.ts';
 
 const LANGUAGES = [
-  { locale: 'en-US', words: en },
-  { locale: 'zh-CN', words: zhCN },
+  { locale: 'en-US', words: en, tour: TOUR_L.en },
+  { locale: 'zh-CN', words: zhCN, tour: TOUR_L['zh-CN'] },
 ];
 
 /** What a page says of a server that is restarting under it. */
@@ -33,7 +34,7 @@ const lastResult = ({ messages }: ChatRequest) => JSON.stringify(messages.findLa
 test.each(LANGUAGES)(
   'a new user goes from an empty home through a day of work, in $locale',
   { timeout: 180_000 },
-  async ({ locale, words }) => {
+  async ({ locale, words, tour }) => {
     const home = tempHome();
     endBackgroundServer();
     const env = { LANG: `${locale.replace('-', '_')}.UTF-8`, LC_ALL: '' };
@@ -55,6 +56,7 @@ test.each(LANGUAGES)(
     await setup.getByLabel(words.setupBaseUrl).fill(model.baseURL);
     await setup.getByRole('button', { name: words.setupConnect, exact: true }).click();
     await setup.waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: tour.titleSkip }).click();
 
     const chat = chatIn(page.locator('.window:has(.chat)').first());
     // The next approval may follow at once, so the button need never be seen to go.
