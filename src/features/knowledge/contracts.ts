@@ -41,6 +41,7 @@ export const CONTRACTS = {
     ],
     optional: [
       'watch',
+      'watchOthers',
       'ready',
       'close',
       'purgeExpiredTrash',

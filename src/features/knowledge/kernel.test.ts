@@ -110,6 +110,20 @@ describe('runtimes', () => {
     expect((await next.search({ query: 'lighthouse', top_n: 50 })).hits).toHaveLength(25);
   });
 
+  test('what another process writes to an open base is found, whether or not that process could index it', async () => {
+    const { kernel, kb, dataRoot } = await testKernel();
+    await kernel.search({ query: 'dredging' });
+    const titles = async () => (await kernel.search({ query: 'dredging' })).hits.map(({ title }) => title);
+    const other = bareKernel({ dataRoot }).kernel;
+    await other.addEntry(kb, { title: 'Indexed', body: 'about dredging' });
+    await other.flushWrites();
+    expect(await titles()).toEqual(['Indexed']);
+
+    const { store } = await other.requireRuntime(kb);
+    store.putEntry({ title: 'Left behind', body: 'more dredging' });
+    await expect.poll(titles, { timeout: 15_000 }).toHaveLength(2);
+  });
+
   test('a bulk write ends in one notice, which a failing listener keeps from nobody', async () => {
     const { kernel, kb, add } = await testKernel();
     const ids = idsOf([await add('One'), await add('Two')]);

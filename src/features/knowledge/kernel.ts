@@ -86,6 +86,7 @@ export function createKnowledge(paths: KnowledgePaths, config: Config, log?: Log
     pluginsLoaded: () => pluginsLoaded,
     onOpen: ({ meta }): void => summaries.refreshSummary(meta.id),
     onClose: (kb): void => internal.forgetExternal(kb),
+    onForeignChange: (kb): void => internal.forgetExternal(kb),
   });
   const summaries = createSummaries(setup, directory, runtimes.peek);
   const catalogue = createCatalogue(setup, { directory, runtimes, summaries, queue, notices });
@@ -161,6 +162,8 @@ export function createKnowledge(paths: KnowledgePaths, config: Config, log?: Log
 
     /** Waits until the background work of a base, or of all, is done. */
     flushIndex,
+    /** Waits until all that was written can be found. What concerns whole bases may go on. */
+    flushWrites: (): Promise<unknown> => queue.flush('', { phases: ['index', 'extract', 'embed'] }),
     flushEmbeddings: (kb: string) => flushIndex(kb).then(() => internal.flushEmbeddingsNow(kb)),
 
     ...createPrompt(setup, directory, summaries, catalogue),

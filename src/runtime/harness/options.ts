@@ -60,6 +60,8 @@ export interface KnowledgeProvider {
   listKbs?(): readonly BaseLine[] | Promise<readonly BaseLine[]>;
   hasKb?(id: string): boolean;
   runtime?(id: string): unknown;
+  /** Waits until all that was written can be found. */
+  flushWrites?(): Promise<unknown>;
   close?(): unknown;
 }
 

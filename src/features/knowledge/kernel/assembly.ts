@@ -15,7 +15,7 @@ export async function assembleRuntime(
   meta: KbMeta,
   registry: ProviderRegistry,
   ctx: ProviderContext,
-  onChange: () => void,
+  { onChange, onForeignChange }: { onChange: () => void; onForeignChange: () => void },
 ): Promise<KbRuntime> {
   const { kbId: kb, kbDir, indexDir, db, logger, t } = ctx;
   function optional<T>(kind: string, step: () => T): T | null {
@@ -36,6 +36,7 @@ export async function assembleRuntime(
     const { dir } = store;
     if (dir) rt.stats = optional('stats', () => createStatsDb({ dir }));
     store.watch?.(onChange);
+    store.watchOthers?.(onForeignChange);
     optional('assets', () => migrateLegacyAssets(rt, kbDir, logger));
     logger.info(EVENTS.knowledge.dbOpen, { kb, entries: countEntries(rt) });
     return rt;

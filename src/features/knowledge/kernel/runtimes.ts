@@ -12,6 +12,7 @@ import type { Notices } from './notices.ts';
 import type { KernelSetup } from './setup.ts';
 
 const IDLE_SWEEP_MS = 60_000;
+const FOREIGN_QUIET_MS = 3000;
 
 interface RuntimeParts {
   directory: Directory;
@@ -22,6 +23,7 @@ interface RuntimeParts {
   pluginsLoaded: () => boolean;
   onOpen: (rt: KbRuntime) => void;
   onClose: (kb: string) => void;
+  onForeignChange: (kb: string) => void;
 }
 
 export type Runtimes = ReturnType<typeof createRuntimes>;
@@ -33,6 +35,7 @@ export function createRuntimes(setup: KernelSetup, parts: RuntimeParts) {
   const runtimes = new Map<string, AnyRuntime>();
   const opening = new Map<string, Promise<AnyRuntime | null>>();
   const withdrawn = new Set<string>();
+  const foreignChanges = new Map<string, NodeJS.Timeout>();
   let closed = false;
 
   function providerCtx({ id: kbId }: KbMeta): ProviderContext {
@@ -43,13 +46,26 @@ export function createRuntimes(setup: KernelSetup, parts: RuntimeParts) {
     return { ...base, db, config, paths, logger, t, llm, getMcp, security, runCommand };
   }
 
+  /** Another process indexes what it writes. A rescan looks for what it has left undone, once it has been quiet. */
+  function noteForeignChange(kb: string): void {
+    parts.onForeignChange(kb);
+    // It may have been noticed in the middle of a read.
+    queueMicrotask(() => notices.emitChanged({ kb }));
+    clearTimeout(foreignChanges.get(kb));
+    const rescan = () => runtimes.has(kb) && queue.enqueue({ kb, phase: 'rescan' });
+    foreignChanges.set(kb, setTimeout(rescan, FOREIGN_QUIET_MS).unref());
+  }
+
   async function open(kb: string): Promise<AnyRuntime | null> {
     const meta = directory.readKbMeta(kb, { fresh: true });
     if (!meta) return null;
     const remember = parts.pluginsLoaded();
     try {
       if (meta.idMismatch) throw new Error(t('knowledge.kbIdMismatch', { dir: kb, id: meta.idMismatch }));
-      const rt = await assembleRuntime(meta, registry, providerCtx(meta), () => notices.emitChanged({ kb }));
+      const rt = await assembleRuntime(meta, registry, providerCtx(meta), {
+        onChange: () => notices.emitChanged({ kb }),
+        onForeignChange: () => noteForeignChange(kb),
+      });
       runtimes.set(kb, rt);
       parts.onOpen(rt);
       queue.enqueue({ kb, title: meta.title, phase: 'rescan' });
@@ -69,6 +85,8 @@ export function createRuntimes(setup: KernelSetup, parts: RuntimeParts) {
     const kb = checkKbId(id, t);
     if (!enabled || withdrawn.has(kb)) return null;
     const rt = runtimes.get(kb);
+    // Reading the version is what notices the commits of other processes.
+    void rt?.store?.metaVersion;
     if (rt) return Object.assign(rt, { meta: directory.readKbMeta(kb) ?? rt.meta, lastUsed: Date.now() });
     if (closed) throw new Error(t('knowledge.closed'));
     const underWay = opening.get(kb) ?? open(kb).finally(() => opening.delete(kb));
@@ -93,6 +111,8 @@ export function createRuntimes(setup: KernelSetup, parts: RuntimeParts) {
     if (opening.has(kb)) await opening.get(kb);
     const rt = runtimes.get(kb);
     runtimes.delete(kb);
+    clearTimeout(foreignChanges.get(kb));
+    foreignChanges.delete(kb);
     if (!rt || rt.unavailable) return;
     parts.onClose(kb);
     await closeProviders(rt);

@@ -3,7 +3,16 @@ import type { Store } from '../contracts.ts';
 import type { SqliteStore } from '../store/sqlite-store.ts';
 import { normName } from '../text/names.ts';
 
-type NoSubstitute = 'dir' | 'ready' | 'metaVersion' | 'watch' | 'close' | 'getConfig' | 'setConfig' | 'children';
+type NoSubstitute =
+  | 'dir'
+  | 'ready'
+  | 'metaVersion'
+  | 'watch'
+  | 'watchOthers'
+  | 'close'
+  | 'getConfig'
+  | 'setConfig'
+  | 'children';
 type Substitutes = Omit<SqliteStore, keyof Required<Store> & (NoSubstitute | RequiredMember)>;
 type RequiredMember = { [Key in keyof Store]-?: undefined extends Store[Key] ? never : Key }[keyof Store];
 

@@ -33,6 +33,8 @@ export class StoreDatabase {
   #dataVersion: number;
   readonly #caches: Cache<unknown>[] = [];
   readonly #watchers = new Set<() => void>();
+  /** Hears of commits by other connections, as soon as anything here notices them. */
+  onForeignChange: () => void = () => {};
 
   constructor(dir: string) {
     this.db = openDatabase(join(dir, KB_STORE_FILE), (db) => {
@@ -87,6 +89,7 @@ export class StoreDatabase {
     this.#dataVersion = version;
     this.metaVersion++;
     this.#dropCaches();
+    this.onForeignChange();
   }
 
   /** Built on first use and kept current by its owner; dropped on a rollback and on another connection's commit. */

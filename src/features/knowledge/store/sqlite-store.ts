@@ -81,6 +81,10 @@ export function createSqliteStore({ dir: givenDir, options = {}, t = (key, ..._v
     /** Calls back after each of this store's own changes, until the returned function is called. */
     watch: (callback: () => void) => database.watch(callback),
 
+    /** Calls back when `noticeOthers`, or any read, finds that another process or store has changed the base. */
+    watchOthers: (callback: () => void): void => void (database.onForeignChange = callback),
+    noticeOthers: (): void => database.syncExternal(),
+
     /** Runs synchronous `work` in one transaction. */
     withLock: <T>(work: () => T): T => database.transaction(work),
 

@@ -76,6 +76,8 @@ export async function runToolCli({ config, paths, logger }: Run, argv: string[])
     const wantsEnvelope = action === runCall && !options['--raw'];
     outcome = wantsEnvelope ? failure(toolName, errorMessage(error)) : { text: errorTrace(error), isError: true };
   }
+  // The process would end before what the call wrote is indexed.
+  await harness.knowledge?.flushWrites?.();
   // The session holds nothing, so a failure to save it loses nothing.
   await harness.saveState().catch(() => {});
 
