@@ -9,7 +9,6 @@ import {
   watch,
 } from 'vue';
 import { pointInShapeFrame } from '../../../../src/common/board/geometry/hit-test.ts';
-import type { Guide } from '../../../../src/common/board/geometry/dragging.ts';
 import type { Box, Camera, Point, Size } from '../../../../src/common/board/model/records.ts';
 import type { BoardIndex, BoardItem, CardItem, DrawnItem } from '../scene/board-index.ts';
 import { createBoardIndex } from '../scene/board-index.ts';
@@ -48,7 +47,11 @@ interface Context {
 
 export type BoardSurface = ReturnType<typeof createSurface>;
 
+/** In pixels. */
 const VIEW_MARGIN = 120;
+/** A memo's letters are five pixels high. */
+const READABLE_ZOOM = 0.33;
+const MANY_ITEMS = 250;
 
 /** The board as it is on screen: what is in view, and what the pointer is doing. */
 export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocument }: Context) {
@@ -93,7 +96,12 @@ export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocu
     if (fits) return before;
     return { x: x - 2 * margin, y: y - 2 * margin, width: width + 4 * margin, height: height + 4 * margin };
   });
+  /** So many items are so small that nobody can read them. They are drawn as one picture. */
+  const isDistant = computed(
+    () => board.camera.value.zoom < READABLE_ZOOM && scene.value.index.inside(mountedArea.value).length > MANY_ITEMS,
+  );
   const mounted = computed(() => {
+    if (isDistant.value) return { cards: [], elements: [], links: [] };
     const items = scene.value.index.inside(mountedArea.value).sort((a, b) => a.at - b.at);
     return {
       cards: items.filter((item): item is CardItem => item.kind === 'node').map(({ record }) => record),
@@ -114,6 +122,8 @@ export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocu
     view,
     /** What has to be drawn now. */
     mounted,
+    mountedArea,
+    isDistant,
 
     tool: tool as Readonly<ShallowRef<ToolName>>,
     setTool(next: ToolName): void {
@@ -136,7 +146,6 @@ export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocu
     snap: shallowRef<Port | null>(null),
     linkFrom,
     laser,
-    guides: shallowRef<readonly Guide[]>([]),
     /** Tells how large something is that is being resized. */
     sizeTip: shallowRef<{ text: string; at: Point } | null>(null),
 

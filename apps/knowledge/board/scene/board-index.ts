@@ -165,7 +165,7 @@ export function createBoardIndex() {
     else grid.remove(item);
   }
 
-  return {
+  const index = {
     update({ doc, drawing }: { doc: Canvas; drawing: Drawing }): void {
       const isReordered = [
         follow(nodes, doc.nodes, setNode),
@@ -190,20 +190,27 @@ export function createBoardIndex() {
 
     /** Higher is drawn above. Sections lie beneath everything else, and connectors between the two. */
     zOf(id: string): number {
-      ranks ??= rankAll(nodes, elements);
+      ranks ??= new Map(stackAll(nodes, elements).map((each, at) => [each, at + 1]));
       return ranks.get(id) ?? 0;
     },
+
+    /** Everything from the bottom up. */
+    stacked(): BoardItem[] {
+      index.zOf('');
+      const links = () => edges.flatMap(({ id }) => items.get(id) ?? []);
+      return [...(ranks?.keys() ?? [])].flatMap((id) => (id === '' ? links() : (items.get(id) ?? [])));
+    },
   };
+  return index;
 }
 
-function rankAll(nodes: readonly CanvasNode[], elements: readonly DrawingElement[]): Map<string, number> {
-  const newest = Number.MAX_VALUE;
-  const sections = nodes.filter(isGroup).map(({ id, z }) => ({ id, z: z ?? newest }));
-  const others = [...elements, ...nodes.filter((node) => !isGroup(node))].map(({ id, z }) => ({ id, z: z ?? newest }));
-  const sorted = [sections, others].map((list) => list.sort((a, b) => a.z - b.z));
-  // The connectors lie on the layer that is left free.
-  const order = [...(sorted[0] ?? []), null, ...(sorted[1] ?? [])];
-  return new Map(order.flatMap((item, at) => (item ? [[item.id, at + 1] as const] : [['', at + 1] as const])));
+/** The ids of all cards and elements from the bottom up, with an empty one for the layer of the connectors. */
+function stackAll(nodes: readonly CanvasNode[], elements: readonly DrawingElement[]): string[] {
+  const layerOf = ({ z = Number.MAX_VALUE }: { z?: number }) => z;
+  const fromBottom = (list: (CanvasNode | DrawingElement)[]) =>
+    list.sort((a, b) => layerOf(a) - layerOf(b)).map(({ id }) => id);
+  const others = nodes.filter((node) => !isGroup(node));
+  return [...fromBottom(nodes.filter(isGroup)), '', ...fromBottom([...elements, ...others])];
 }
 
 /** The box that an element is drawn in, in which a line may reach beyond its ends. */

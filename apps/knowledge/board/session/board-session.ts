@@ -58,15 +58,19 @@ export interface BoardSession extends Pick<Edits, 'change' | 'begin' | 'arrive' 
   readonly editing: ShallowRef<TextEdit | null>;
   readonly cards: CardMaps;
   readonly pictures: Pictures;
+  /** Files and documents can only belong to an entry, and so a new board is saved first. False when it can't be. */
+  makeEntry(): Promise<boolean>;
 }
 
 interface Context {
   os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart'>;
+  /** Saves a document, and tells of a failure. */
+  save(document: OpenedDocument): Promise<boolean>;
   isReadonly(kb: string): boolean;
 }
 
 /** To be called in a scope that ends with the document. */
-export function createBoardSession(document: OpenedDocument, { os, isReadonly }: Context): BoardSession {
+export function createBoardSession(document: OpenedDocument, { os, save, isReadonly }: Context): BoardSession {
   const { kb, id } = document;
   const { storage } = os;
   const first = readBoard(document.body);
@@ -107,15 +111,22 @@ export function createBoardSession(document: OpenedDocument, { os, isReadonly }:
   });
 
   // What is gone can't stay selected.
-  watch(state, ({ doc, drawing }) => {
-    if (selection.value.length === 0) return;
+  watch(state, ({ doc, drawing }, before) => {
+    const sizeOf = (board: BoardState) =>
+      board.doc.nodes.length + board.doc.edges.length + board.drawing.elements.length;
+    // Most changes remove nothing, and cost nothing here.
+    if (selection.value.length === 0 || sizeOf(state.value) === sizeOf(before)) return;
     const there = new Set([...doc.nodes, ...doc.edges, ...drawing.elements].map((item) => item.id));
     if (!selection.value.every((selected) => there.has(selected))) {
       selection.value = selection.value.filter((selected) => there.has(selected));
     }
   });
 
-  const pictures = createPictures(document, os);
+  async function makeEntry(): Promise<boolean> {
+    if (document.isNew) await save(document);
+    return !document.isNew;
+  }
+  const pictures = createPictures(document, { os, makeEntry });
   onScopeDispose(pictures.dispose);
 
   const { change, begin, arrive, undo, redo, canUndo, canRedo } = edits;
@@ -142,6 +153,7 @@ export function createBoardSession(document: OpenedDocument, { os, isReadonly }:
     editing: shallowRef(null),
     cards,
     pictures,
+    makeEntry,
   };
 }
 

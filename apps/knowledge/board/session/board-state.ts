@@ -2,6 +2,7 @@ import { packBody, type Sidecars, unpackBody } from '../../../../src/common/boar
 import { emptyCamera } from '../../../../src/common/board/geometry/camera.ts';
 import { emptyCanvas } from '../../../../src/common/board/model/canvas.ts';
 import { emptyDrawing } from '../../../../src/common/board/model/drawing.ts';
+import { normalizeLayers } from '../../../../src/common/board/model/layers.ts';
 import type { Camera, Canvas, Drawing } from '../../../../src/common/board/model/records.ts';
 
 /** All that is drawn and written on a board. Its records are replaced, never changed. */
@@ -11,6 +12,12 @@ export interface BoardState {
   /** Texts that belong to the board, by file name. */
   readonly sidecars: Sidecars;
 }
+
+/** A board whose records are those that the model keeps as they are from one change to the next. */
+export const boardState = ({ doc, drawing, sidecars }: BoardState): BoardState => ({
+  ...normalizeLayers(doc, drawing),
+  sidecars,
+});
 
 export const emptyState = (): BoardState => ({ doc: emptyCanvas(), drawing: emptyDrawing(), sidecars: {} });
 
@@ -22,7 +29,7 @@ export function readBoard(body: string): { state: BoardState; camera: Camera } |
   const payload = unpackBody(body);
   if (!payload) return body.trim() === '' ? { state: emptyState(), camera: emptyCamera() } : null;
   const { canvas: doc, drawing, camera, sidecars } = payload;
-  return { state: { doc, drawing, sidecars }, camera };
+  return { state: boardState({ doc, drawing, sidecars }), camera };
 }
 
 /** `camera` is where others begin, and not where the user looks now. */

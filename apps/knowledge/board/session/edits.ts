@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue';
 import { createHistory } from '../../../../src/common/board/editing/history.ts';
 import type { Camera } from '../../../../src/common/board/model/records.ts';
-import { type BoardState, sameState } from './board-state.ts';
+import { type BoardState, boardState, sameState } from './board-state.ts';
 
 /** What a change gives: the pieces of the board that are new. */
 export type Edit = (board: BoardState) => Partial<BoardState>;
@@ -43,7 +43,7 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
 
   const now = (): Snapshot => ({ state: state.value, camera: camera() });
   const withEdit = (board: BoardState, edit: Edit): BoardState => {
-    const next = { ...board, ...edit(board) };
+    const next = boardState({ ...board, ...edit(board) });
     return sameState(next, board) ? board : next;
   };
 
