@@ -42,6 +42,7 @@ export const CONTRACTS = {
     optional: [
       'watch',
       'watchOthers',
+      'noticeOthers',
       'ready',
       'close',
       'purgeExpiredTrash',

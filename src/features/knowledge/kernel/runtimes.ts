@@ -85,8 +85,7 @@ export function createRuntimes(setup: KernelSetup, parts: RuntimeParts) {
     const kb = checkKbId(id, t);
     if (!enabled || withdrawn.has(kb)) return null;
     const rt = runtimes.get(kb);
-    // Reading the version is what notices the commits of other processes.
-    void rt?.store?.metaVersion;
+    rt?.store?.noticeOthers?.();
     if (rt) return Object.assign(rt, { meta: directory.readKbMeta(kb) ?? rt.meta, lastUsed: Date.now() });
     if (closed) throw new Error(t('knowledge.closed'));
     const underWay = opening.get(kb) ?? open(kb).finally(() => opening.delete(kb));

@@ -9,6 +9,7 @@ type NoSubstitute =
   | 'metaVersion'
   | 'watch'
   | 'watchOthers'
+  | 'noticeOthers'
   | 'close'
   | 'getConfig'
   | 'setConfig'
