@@ -60,10 +60,10 @@ test('a file that is saved again during its extraction is not put back to the ea
 
 test('opening a base takes in left-over files; waiting text is left to a kernel with a model', async () => {
   const { kernel, kb, add, root, dataRoot, config } = await testKernel();
-  const { id } = await add('Memo', QUEUED_BODY_EN, { format: 'txt', source: '/memo.txt' });
+  const { id } = await add('mémo', QUEUED_BODY_EN, { format: 'txt', source: '/memo.txt' });
   (await kernel.requireRuntime(kb)).store.putAsset(id, 'mémo.txt', 'old');
   await kernel.close();
-  writeTree(root, { [`${kb}/assets/${id}/${'mémo.txt'.normalize('NFD')}`]: 'Dredging starts in May.' });
+  writeTree(root, { [`${kb}/assets/${id}/${'mémo.txt'.normalize('NFD')}`]: '# The plan\n\nDredging starts.' });
 
   async function reopened(deps = {}) {
     const next = bareKernel({ dataRoot, deps }).kernel;
@@ -73,9 +73,10 @@ test('opening a base takes in left-over files; waiting text is left to a kernel 
   const waiting = await reopened();
   expect([waiting?.body, readFileSync(waiting?.assets[0]?.path ?? '', 'utf8')]).toEqual([
     QUEUED_BODY_EN,
-    'Dredging starts in May.',
+    '# The plan\n\nDredging starts.',
   ]);
-  expect((await reopened({ llm: createLLM(config, new NullLogger()) }))?.body).toContain('Dredging');
+  const finished = await reopened({ llm: createLLM(config, new NullLogger()) });
+  expect(finished).toMatchObject({ title: 'The plan', body: 'Dredging starts.' });
 });
 
 test('a rebuild reports each retriever, and one that fails is an error and not the earlier result', async () => {

@@ -5,7 +5,7 @@ import { isOcrEligibleBody, QUEUED_BODY_TEXTS } from '../../../common/knowledge/
 import type { AssetFile } from '../../../common/knowledge/records.ts';
 import { isWebUrl } from '../../../common/urls.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
-import { extOf } from '../extractors/file-types.ts';
+import { extOf, stemOf } from '../extractors/file-types.ts';
 import type { ExtractJob, ExtractSpec, KbRuntime } from '../kernel-api.ts';
 import { assetNamed, statOf } from '../kernel/asset-folder.ts';
 import { sha256File } from '../store/blob-files.ts';
@@ -102,6 +102,11 @@ function sourceToExtract(
   return { kind: 'file', path, name, replaceBody: !ocr && extOf(name) !== 'pdf', ...(ocr && { ocr }), sourceSha };
 }
 
+/** Whether the title only stands in for the one that the text will give, as an import has left it. */
+function isProvisional({ title, source, body }: Entry, asset?: AssetFile): boolean {
+  return QUEUED_BODY_TEXTS.includes(body.trim()) && title === (asset ? stemOf(asset.name) : source);
+}
+
 /** Null when there is nothing to do. */
 export function prepareExtract(
   { meta, store }: KbRuntime,
@@ -111,11 +116,10 @@ export function prepareExtract(
   const entry = meta.visibility === 'readonly' ? null : store.getEntry(id);
   if (!isIndexable(entry) || (options.ocr && !isOcrEligibleBody(entry.body))) return null;
   const assets = store.listAssets(id);
-  const from = sourceToExtract(
-    entry,
-    options.name ? assetNamed(assets, options.name) : pickPrimaryAsset(entry, assets),
-    options,
-  );
+  const asset = options.name ? assetNamed(assets, options.name) : pickPrimaryAsset(entry, assets);
+  const from = sourceToExtract(entry, asset, options);
+  if (!from) return null;
   const { title, tags, source, body: placeholder } = entry;
-  return from ? { kb: meta.id, id, title, extract: { ...from, tags, source, title, placeholder } } : null;
+  const given = isProvisional(entry, asset) ? '' : title;
+  return { kb: meta.id, id, title, extract: { ...from, tags, source, title: given, placeholder } };
 }
