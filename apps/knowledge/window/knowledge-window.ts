@@ -106,7 +106,7 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(SEARCH, search);
   provide(STATS, statistics);
   provide(PLANET, planet);
-  const boards = createBoards({ documents, os, isReadonly, api, browse, run });
+  const boards = createBoards({ documents, os, isReadonly, save: editor.save, api, browse, run });
   provide(BOARDS, boards);
   const citations = createCitations({ os, tr, state, api, browse, boards, editor, dispose });
   const asking = { shell, tr, state, api, browse, editor, search, citations, dispose, status };

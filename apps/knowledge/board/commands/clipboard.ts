@@ -45,7 +45,7 @@ function clipOf(surface: BoardSurface): Clip {
     edges: doc.value.edges.filter(({ fromNode, toNode }) => cardIds.has(fromNode) && cardIds.has(toNode)),
     drawing: { ...drawing.value, elements: copied, files: Object.fromEntries(files) },
     kb: document.kb,
-    pictureUrls: new Map(files.map(([fileId, file]) => [fileId, pictures.urlOf(fileId, file)])),
+    pictures,
     text: '',
     pasted: 0,
   };
@@ -83,18 +83,15 @@ async function pasteClip(surface: BoardSurface, clip: Clip, at: Point): Promise<
   const boxes = [...clip.nodes, ...clip.drawing.elements.map(elementFrame)];
   const offset = pasteDelta(boxes, at, STAGGER * clip.pasted);
   surface.kit.clip.value = { ...clip, pasted: clip.pasted + 1 };
-  const isForeign = clip.kb !== surface.board.document.kb && clip.pictureUrls.size > 0;
+  const isForeign = clip.kb !== surface.board.document.kb && Object.keys(clip.drawing.files).length > 0;
   insertClip(surface, isForeign ? { ...clip, drawing: await bringPictures(surface, clip) } : clip, offset);
 }
 
 /** Attachments of another base can't be shown here, and so are copied. */
-async function bringPictures({ board }: BoardSurface, { drawing, pictureUrls }: Clip): Promise<Drawing> {
+async function bringPictures({ board }: BoardSurface, { drawing, pictures }: Clip): Promise<Drawing> {
   const brought = new Map<string, { fileId: string; file: DrawingFile }>();
-  for (const [fileId, url] of pictureUrls) {
-    const picture = await fetch(url).then(
-      (response) => (response.ok ? response.blob() : null),
-      () => null,
-    );
+  for (const [fileId, record] of Object.entries(drawing.files)) {
+    const picture = await pictures.read(fileId, record);
     const added = picture && board.pictures.add(picture);
     if (added) brought.set(fileId, { fileId: added.fileId, file: (await added.stored) ?? added.file });
   }

@@ -2,6 +2,7 @@ import { shallowRef } from 'vue';
 import type { LINE_MENU } from '../../../../src/common/board/geometry/lines.ts';
 import type { GeoStamp } from '../../../../src/common/board/model/frame-shapes.ts';
 import { type Canvas, DEFAULT_INK, type Drawing } from '../../../../src/common/board/model/records.ts';
+import type { Pictures } from '../session/pictures.ts';
 
 export type ShapeKind = GeoStamp['id'];
 export type LineKind = (typeof LINE_MENU)[number]['id'];
@@ -9,9 +10,9 @@ export type LineKind = (typeof LINE_MENU)[number]['id'];
 /** What was copied on a board, as it was then. */
 export interface Clip extends Canvas {
   drawing: Drawing;
-  /** The base that it came from, and the addresses of its pictures there. */
+  /** The base that it came from, and what reads its pictures there. */
   kb: string;
-  pictureUrls: ReadonlyMap<string, string>;
+  pictures: Pick<Pictures, 'read'>;
   /** What the system's clipboard got. While that still has it, nothing newer was copied elsewhere. */
   text: string;
   /** How often it was pasted, so that copies don't hide one another. */

@@ -9,7 +9,7 @@ import type { Scene } from '../../../../src/common/board/export/scene-items.ts';
 import { boardSvg } from '../../../../src/common/board/export/svg.ts';
 import type { Measure } from '../../../../src/common/board/export/text-lines.ts';
 import type { BoardSession } from '../session/board-session.ts';
-import { dataUrlOf } from '../session/pictures.ts';
+import { dataUrlOf, readPicture } from '../session/pictures.ts';
 
 export type ExportSize = 'large' | 'medium' | 'small';
 
@@ -36,30 +36,19 @@ function textMeasure(): Measure {
   };
 }
 
-/** Null for a picture that can't be read, whose frame is then drawn empty. */
-async function embed(url: string): Promise<string | null> {
-  if (!url || url.startsWith('data:')) return url || null;
-  try {
-    const response = await fetch(url);
-    return response.ok ? await dataUrlOf(await response.blob()) : null;
-  } catch {
-    return null;
-  }
-}
-
 async function sceneOf({ doc, drawing, cards, pictures }: BoardSession, ids: readonly string[]): Promise<Scene> {
   const [canvas, drawn] = [doc.value, drawing.value];
   const files = await Promise.all(
     Object.entries(drawn.files).map(async ([fileId, file]): Promise<[string, Drawing['files'][string]]> => {
-      const dataURL = await embed(pictures.urlOf(fileId, file));
-      return [fileId, { ...file, dataURL: dataURL ?? '' }];
+      const picture = await pictures.read(fileId, file);
+      return [fileId, { ...file, dataURL: picture ? await dataUrlOf(picture) : '' }];
     }),
   );
   const shown = new Map<string, string>();
   await Promise.all(
     [...cards.media].map(async ([id, { kind, url, broken }]) => {
-      const picture = kind === 'image' && !broken ? await embed(url) : null;
-      if (picture) shown.set(id, picture);
+      const picture = kind === 'image' && !broken ? await readPicture(url) : null;
+      if (picture) shown.set(id, await dataUrlOf(picture));
     }),
   );
   return exportScene(canvas, { ...drawn, files: Object.fromEntries(files) }, ids, {

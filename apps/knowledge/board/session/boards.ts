@@ -15,6 +15,7 @@ interface Context {
   documents: Pick<OpenDocuments, 'accompany'>;
   os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart'>;
   isReadonly(kb: string): boolean;
+  save(document: OpenedDocument): Promise<boolean>;
   api: Pick<KnowledgeApi, 'inv'>;
   browse: Pick<BrowsePort, 'refreshTree'>;
   run: Running['run'];
