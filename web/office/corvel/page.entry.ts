@@ -1,4 +1,5 @@
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
+import { addChinese } from '../suite/chinese/chinese.ts';
 import type { CorvelPage, SheetFont } from '../suite/contract.ts';
 import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';
@@ -8,6 +9,7 @@ import { menuBar } from '../suite/ui/menu-bar.ts';
 import { contextMenu } from '../suite/ui/menus.ts';
 import { recoveryPane } from '../suite/page/recent/recovery.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
+import texts from './chinese.json' with { type: 'json' };
 import { addToolbars, contextEntries, menus, ribbonSpec, sheetEntries } from './commands/bars.ts';
 import { addEditCommands, goTo } from './commands/edit-commands.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
@@ -47,6 +49,8 @@ import { moveSheet } from './structure/sheets.ts';
 import { SheetTabs } from './sheet-tabs.ts';
 import { showStatus } from './status-line.ts';
 import { Workspace } from './workspace.ts';
+
+addChinese(texts);
 
 function element<E extends HTMLElement = HTMLElement>(id: string): E {
   const found = $<E>(`#${id}`);

@@ -1,6 +1,7 @@
 import { officeHost } from '../config.ts';
 import { officeLib } from '../libraries.ts';
 import { editorAssetUrls } from './assets.ts';
+import { hideCjkBold, showCjkBold } from './cjk-bold.ts';
 import { captionImages } from './images.ts';
 import type { MarkdownView } from './look.ts';
 import { libraryLang, markdownRenderOptions, MATH_OPTIONS, type RenderRequest } from './render-options.ts';
@@ -32,7 +33,7 @@ export async function renderMarkdown(markdown: string, options: RenderOptions): 
   const library = libraryCtor(await officeLib('vditor'));
   const { cdn } = editorAssetUrls(document.baseURI);
   const reading = markdownRenderOptions(options);
-  const html = await library.md2html(markdown, {
+  const html = await library.md2html(hideCjkBold(markdown), {
     cdn,
     emojiPath: `${cdn}/dist/images/emoji`,
     lang: libraryLang(officeHost().lang?.()),
@@ -41,7 +42,7 @@ export async function renderMarkdown(markdown: string, options: RenderOptions): 
     markdown: { ...reading, imageCaption: false },
     math: MATH_OPTIONS,
   });
-  const content = safeContent(html);
+  const content = safeContent(showCjkBold(html));
   if (reading.imageCaption !== false) captionImages(content);
   prepareDiagrams(content);
   await Promise.all([typesetFormulas(content), options.hljs !== false && highlightCode(content)]);

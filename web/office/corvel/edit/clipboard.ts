@@ -102,10 +102,9 @@ export class CellClipboard {
     const system = await navigator.clipboard?.readText().catch(() => null);
     const isNews = Boolean(system) && normalized(system ?? '') !== normalized(this.copied?.text ?? '');
     // What was copied elsewhere since is what the user means.
-    if (system && isNews && (this.copied || !this.objects?.clipboard)) this.pasteText(system);
+    if (system && isNews) this.pasteText(system);
     else if (this.objects?.clipboard) this.objects.pasteObject();
     else if (this.copied) this.pasteCells(options);
-    else if (system) this.pasteText(system);
     else await msg(PASTE_HINT, { icon: 'info' });
   }
 

@@ -1,9 +1,16 @@
 import { officeHost } from '../../config.ts';
+import { hideCjkBold, hideCjkBoldInPage, showCjkBold } from '../cjk-bold.ts';
 import { filesAddress, workspacePath } from '../images.ts';
 import type { FrameWindow } from './frame.ts';
 
 /** What turns Markdown or HTML into the editor's page. */
 const WRITERS = ['Md2VditorDOM', 'SpinVditorDOM', 'HTML2VditorDOM', 'Md2VditorIRDOM', 'SpinVditorIRDOM'];
+
+/** Those of the page without marks, with what prepares their text. */
+const BOLD_READERS = [
+  ['Md2VditorDOM', hideCjkBold],
+  ['SpinVditorDOM', hideCjkBoldInPage],
+] as const;
 
 type Parser = Record<string, (text: string) => string>;
 
@@ -13,6 +20,10 @@ export function adaptParser(win: FrameWindow): void {
   const { New } = Lute;
   Lute.New = () => {
     const parser = New();
+    for (const [name, hide] of BOLD_READERS) {
+      const write = parser[name]?.bind(parser);
+      if (write) parser[name] = (text) => showCjkBold(write(hide(text)));
+    }
     for (const name of WRITERS) {
       const write = parser[name]?.bind(parser);
       if (write) parser[name] = (text) => withAddresses(write(text));

@@ -2,12 +2,13 @@ import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import ts from 'typescript';
 import { expect, test } from 'vitest';
-import dictionary from '../assets/common/i18n/zh-CN.json' with { type: 'json' };
-import { MENU } from '../drawing/geometry/menu.ts';
-import { getPreset } from '../drawing/geometry/presets.ts';
-import { chinese } from './chinese.ts';
+import dictionary from './suite/assets/common/i18n/zh-CN.json' with { type: 'json' };
+import spreadsheetTexts from './corvel/chinese.json' with { type: 'json' };
+import { MENU } from './suite/drawing/geometry/menu.ts';
+import { getPreset } from './suite/drawing/geometry/presets.ts';
+import { addChinese, chinese } from './suite/chinese/chinese.ts';
 
-const OFFICE = join(import.meta.dirname, '../..');
+const OFFICE = import.meta.dirname;
 const SHOWN_FIELDS = /^(?:label|menuLabel|tbLabel|tip|title|heading|hint|set|drop|placeholder|aria-label|data-tip)$/;
 const SHOWING_CALLS = /^(?:t|N|msg|field|check|group|prompt|confirm|toast|status|h)$/;
 const ACCESS_KEY = /&[A-Za-z]/;
@@ -41,8 +42,13 @@ function textsOf(file: string): string[] {
   return found;
 }
 
-test('every text that the pages show has its Chinese', () => {
-  const files = globSync(['{suite,wrennal,corvel,dovrin}/**/*.ts', 'save-types.ts'], {
+const plain = (text: string) => text.replace(/(\S)\|[A-Za-z][A-Za-z -]*$/, '$1');
+const hasChinese = (text: string) =>
+  [text, plain(text)].some((key) => Object.hasOwn(dictionary, key)) ||
+  chinese.override(text, plain(text), false) !== '';
+
+function missingIn(pattern: string | string[]): string[] {
+  const files = globSync(pattern, {
     cwd: OFFICE,
     exclude: [
       '**/*.test.ts',
@@ -51,16 +57,17 @@ test('every text that the pages show has its Chinese', () => {
       '**/{font-tables,colors,read-xml-2003}.ts',
     ],
   });
-  const plain = (text: string) => text.replace(/(\S)\|[A-Za-z][A-Za-z -]*$/, '$1');
-  const hasChinese = (text: string) =>
-    [text, plain(text)].some((key) => Object.hasOwn(dictionary, key)) ||
-    chinese.override(text, plain(text), false) !== '';
-  const missing = files.flatMap((file) =>
+  return files.flatMap((file) =>
     textsOf(file)
       .filter((text) => !NOT_WORDS.test(text) && !hasChinese(text))
       .map((text) => `${file}: ${text}`),
   );
-  expect(missing).toEqual([]);
+}
+
+test('every text that the pages show has its Chinese', () => {
+  expect(missingIn(['{suite,wrennal,dovrin}/**/*.ts', 'save-types.ts'])).toEqual([]);
   const shapes = Object.values(MENU).flatMap((names) => names.map((name) => getPreset(name).label));
   expect(shapes.filter((text) => !hasChinese(text))).toEqual([]);
+  addChinese(spreadsheetTexts);
+  expect(missingIn('corvel/**/*.ts')).toEqual([]);
 });
