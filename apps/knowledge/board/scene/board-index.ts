@@ -24,20 +24,21 @@ import { createGrid } from './grid.ts';
 /** Room for what is drawn outside an item's box: arrowheads, wide strokes and shadows. */
 const MARGIN = 16;
 
+/** There is a new one for each record. */
 interface Item<Kind, Record> {
   readonly kind: Kind;
   readonly id: string;
-  record: Record;
+  readonly record: Record;
   /** What it covers on the board, turned as it is, and a little more. */
-  bounds: Box;
-  /** Its place in the list of its kind. */
+  readonly bounds: Box;
+  /** Its place in the list of its kind, which changes when others come or go. */
   at: number;
 }
 
 export type CardItem = Item<'node', CanvasNode>;
 export type DrawnItem = Item<'draw', DrawingElement>;
 /** `line` is null while an end is missing. */
-export type LinkItem = Item<'edge', CanvasEdge> & { line: LinkLine | null };
+export type LinkItem = Item<'edge', CanvasEdge> & { readonly line: LinkLine | null };
 export type BoardItem = CardItem | DrawnItem | LinkItem;
 
 export type BoardIndex = ReturnType<typeof createBoardIndex>;
@@ -51,33 +52,35 @@ const NOWHERE: Box = { x: 0, y: 0, width: 0, height: 0 };
 export function createBoardIndex() {
   const items = new Map<string, BoardItem>();
   const grid = createGrid<BoardItem>();
-  /** The connectors at each end. */
-  const linksAt = new Map<string, Set<LinkItem>>();
+  /** The ids of the connectors at each end. */
+  const linksAt = new Map<string, Set<string>>();
   let nodes: readonly CanvasNode[] = [];
   let elements: readonly DrawingElement[] = [];
   let edges: readonly CanvasEdge[] = [];
   let ranks: Map<string, number> | null = null;
-  const stale = new Set<LinkItem>();
+  /** Ids of connectors whose way has to be found anew. */
+  const stale = new Set<string>();
 
-  function put(item: BoardItem, bounds: Box): void {
-    grid.remove(item);
-    item.bounds = bounds;
-    grid.add(item);
+  function put(item: BoardItem): void {
+    const before = items.get(item.id);
+    if (before) grid.remove(before);
+    items.set(item.id, item);
+    if (item.kind !== 'edge' || item.line) grid.add(item);
   }
 
   const markLinks = (id: string) => linksAt.get(id)?.forEach((link) => stale.add(link));
 
-  function unlink(link: LinkItem): void {
-    for (const end of [link.record.fromNode, link.record.toNode]) linksAt.get(end)?.delete(link);
+  function unlink({ id, fromNode, toNode }: CanvasEdge): void {
+    for (const end of [fromNode, toNode]) linksAt.get(end)?.delete(id);
   }
 
-  function link(item: LinkItem): void {
-    for (const end of [item.record.fromNode, item.record.toNode]) {
+  function link({ id, fromNode, toNode }: CanvasEdge): void {
+    for (const end of [fromNode, toNode]) {
       const links = linksAt.get(end);
-      if (links) links.add(item);
-      else linksAt.set(end, new Set([item]));
+      if (links) links.add(id);
+      else linksAt.set(end, new Set([id]));
     }
-    stale.add(item);
+    stale.add(id);
   }
 
   function drop(id: string): void {
@@ -85,12 +88,9 @@ export function createBoardIndex() {
     if (!item) return;
     items.delete(id);
     grid.remove(item);
-    if (item.kind === 'edge') {
-      unlink(item);
-      stale.delete(item);
-    } else {
-      markLinks(id);
-    }
+    stale.delete(id);
+    if (item.kind === 'edge') unlink(item.record);
+    else markLinks(id);
   }
 
   /** Brings one of the lists up to date. True when the order of drawing may have changed. */
@@ -120,34 +120,21 @@ export function createBoardIndex() {
   }
 
   function setNode(record: CanvasNode, at: number): void {
-    const item = items.get(record.id);
-    const known: CardItem = item?.kind === 'node' ? item : { kind: 'node', id: record.id, record, bounds: NOWHERE, at };
-    if (item && item !== known) drop(record.id);
-    items.set(record.id, known);
-    Object.assign(known, { record, at });
-    put(known, turnedBounds(record));
+    put({ kind: 'node', id: record.id, record, at, bounds: turnedBounds(record) });
     markLinks(record.id);
   }
 
   function setElement(record: DrawingElement, at: number): void {
-    const item = items.get(record.id);
-    const known: DrawnItem =
-      item?.kind === 'draw' ? item : { kind: 'draw', id: record.id, record, bounds: NOWHERE, at };
-    if (item && item !== known) drop(record.id);
-    items.set(record.id, known);
-    Object.assign(known, { record, at });
-    put(known, turnedBounds({ ...drawnBox(record), angle: record.angle }));
+    const bounds = turnedBounds({ ...drawnBox(record), angle: record.angle });
+    put({ kind: 'draw', id: record.id, record, at, bounds });
     markLinks(record.id);
   }
 
   function setEdge(record: CanvasEdge, at: number): void {
-    const item = items.get(record.id);
-    if (item?.kind === 'edge') unlink(item);
-    const known: LinkItem =
-      item?.kind === 'edge' ? item : { kind: 'edge', id: record.id, record, bounds: NOWHERE, at, line: null };
-    items.set(record.id, known);
-    Object.assign(known, { record, at });
-    link(known);
+    const before = items.get(record.id);
+    if (before?.kind === 'edge') unlink(before.record);
+    put({ kind: 'edge', id: record.id, record, at, bounds: NOWHERE, line: null });
+    link(record);
   }
 
   function endpoint(id: string): (TurnedBox & { id: string; type: string }) | null {
@@ -158,11 +145,12 @@ export function createBoardIndex() {
     return { id, type, ...elementFrame(item.record), angle };
   }
 
-  function route(item: LinkItem): void {
+  function route(id: string): void {
+    const item = items.get(id);
+    if (item?.kind !== 'edge') return;
     const [from, to] = [endpoint(item.record.fromNode), endpoint(item.record.toNode)];
-    item.line = from && to ? linkLine(item.record, from, to) : null;
-    if (item.line) put(item, grow(boundsOf(item.line.pts), MARGIN));
-    else grid.remove(item);
+    const line = from && to ? linkLine(item.record, from, to) : null;
+    put({ ...item, line, bounds: line ? grow(boundsOf(line.pts), MARGIN) : NOWHERE });
   }
 
   const index = {
