@@ -183,7 +183,8 @@ test('a job counts the picked folder, and says when the folder is gone or the se
 const skillDocument = (name: string) => readFileSync(join(BUNDLED_SKILLS_DIR, 'ostrel-app-v2', name), 'utf8');
 
 test('every recipe runs as it stands', async () => {
-  const code = [...skillDocument('recipes.md').matchAll(/^```js\n(.*?)^```$/gms)].map(([, source = '']) => source);
+  const text = skillDocument('recipes.md');
+  const code = [...text.matchAll(/^(`{3,})js\n(.*?)^\1$/gms)].map(([, , source = '']) => source);
   const recipes = Object.fromEntries(code.map((source, at) => [`recipe-${at + 1}`, source]));
   const { page, home } = await openShell({ apps: recipes, config: { ui: { language: 'en' } } });
   for (const id of Object.keys(recipes)) {
@@ -191,7 +192,7 @@ test('every recipe runs as it stands', async () => {
     const report = await page.evaluate<AppVerifyResult>(`__ostrelVerify("${id}", {})`);
     expect([id, warnings, report.warnings ?? [], report]).toMatchObject([id, [], [], { ok: true }]);
   }
-  expect(code.length).toBeGreaterThan(5);
+  expect(code).toHaveLength(text.match(/^## /gm)?.length ?? 0);
 });
 
 test('the document of the app API has every member, and none that is not there', async () => {
