@@ -112,6 +112,12 @@ describe('redirects', () => {
     expect([elsewhere.includes('kept'), elsewhere.includes('secret')]).toEqual([true, false]);
   });
 
+  test('lead to addresses in raw UTF-8', async () => {
+    const { get } = await site();
+    const raw = encodeURIComponent(Buffer.from('/中文?q=é').toString('latin1'));
+    expect((await get(`/?to=${raw}`)).url).toMatch(/\/%E4%B8%AD%E6%96%87\?q=%C3%A9$/);
+  });
+
   test('can be handed back or refused', async () => {
     const { get } = await site();
     const response = await get('/?to=/next', { redirect: 'manual' });

@@ -48,7 +48,7 @@ export async function fetchGuarded(
   for (let hop = 0; ; hop++) {
     const response = await dispatchFetch(target, request, ctx);
     if (!FETCH_REDIRECTS.has(response.status) || redirect === 'manual') return response;
-    const location = response.headers.get('location');
+    const location = locationOf(response);
     await response.body?.cancel();
     if (redirect === 'error') throw fetchBlocked(t('builtin.fetchRedirectRefused', { url: target.href }));
     if (!location) return response;
@@ -67,6 +67,12 @@ export async function fetchGuarded(
     }
     target = await admit(next.href, ctx);
   }
+}
+
+/** Where a redirect leads. Headers are read byte by byte, and an address in raw UTF-8 goes out as the bytes it came in. */
+export function locationOf({ headers }: FetchResponse): string | null {
+  const escapeByte = (byte: string) => `%${byte.charCodeAt(0).toString(16).toUpperCase()}`;
+  return headers.get('location')?.replace(/[\x80-\xff]/g, escapeByte) ?? null;
 }
 
 async function admit(rawUrl: string, ctx: FetchContext): Promise<ResolvedTarget> {

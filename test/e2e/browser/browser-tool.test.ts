@@ -174,6 +174,72 @@ test('a cross-origin frame can be read, and pages do not see the automation', as
   );
 });
 
+test('frames of the page’s own origin are part of it', async () => {
+  const inner = `<title>In</title><a href="/sent">More</a><p>Inner words</p>
+    <button onclick="document.querySelector('p').textContent = 'Pressed'" style="margin-top: 2000px">Deep</button>`;
+  const { url, open, act } = await browserBench({
+    '/': '<h1>Outer</h1><iframe src="/mid" width="400" height="300"></iframe><iframe src="/mid" hidden></iframe>',
+    '/mid': '<h2>Middle</h2><iframe src="/in"></iframe>',
+    '/in': inner,
+    '/sent': '<h1>Thanks</h1>',
+  });
+  const page = await open('/');
+  expect(page).toMatch(/heading "Outer"[^]*heading "Middle"[^]*link "More"[^]*button "Deep"/);
+  expect(page.match(/heading "Middle"/g)).toHaveLength(1);
+  await act('click', { ref: refOf(page, 'button "Deep"') });
+  await act('wait', { for: 'text', text: 'Pressed' });
+  expect(await act('extract')).toMatch(String.raw`"text": "Outer\n\nMiddle\n\nMore\n\nPressed`);
+  expect(await act('extract', { what: 'markdown' })).toMatch(/# Outer[^]*## Middle[^]*\[More\]/);
+  expect(await act('extract', { what: 'links' })).toMatch(`${url}/sent`);
+  expect(await act('find', { text: 'Deep' })).toMatch('button "Deep"');
+  await act('click', { selector: 'a[href="/sent"]', observe: false });
+  await act('wait', { for: 'text', text: 'Thanks' });
+});
+
+test('a page with unsaved input can be left, but only when that was asked for', async () => {
+  const form = `<title>Draft</title><textarea></textarea><a href="/sent">Away</a>
+    <script>addEventListener('beforeunload', (event) => event.preventDefault())</script>`;
+  const { open, act } = await browserBench({ ...SITE, '/': form, '/form': form });
+  const write = async () => act('type', { selector: 'textarea', text: 'unsaved' });
+  await open('/');
+  await write();
+  await act('click', { selector: 'a' });
+  expect(await act('snapshot')).toMatch('textbox value="unsaved"');
+  expect(await open('/sent')).toMatch('heading "Thanks"');
+  await act('back');
+  await write();
+  await act('reload');
+  expect(await act('eval', { expression: "document.querySelector('textarea').value" })).toBe('');
+  await write();
+  await act('forward');
+  expect(await act('extract')).toMatch('Thanks');
+});
+
+test('fields in which a value is picked take it, or say what they take', async () => {
+  const types = {
+    date: '2026-03-05',
+    time: '14:30',
+    'datetime-local': '2026-03-05T14:30',
+    color: '#3366ff',
+    range: '70',
+  };
+  const fields = Object.keys(types).map((type) => `<input type="${type}" id="${type}">`);
+  const log = `<script>addEventListener('change', ({ target }) => (window.seen ??= []).push(target.value))</script>`;
+  const { open, act, call } = await browserBench({ '/': `${fields.join('')}<input readonly id="fixed">${log}` });
+  await open('/');
+  await act('fill', { fields: Object.entries(types).map(([type, value]) => ({ selector: `#${type}`, value })) });
+  expect(JSON.parse(await act('eval', { expression: 'seen' }))).toEqual(Object.values(types));
+  for (const [type, value] of [
+    ['date', '5 March'],
+    ['color', 'red'],
+    ['range', '700'],
+    ['fixed', 'x'],
+  ]) {
+    expect(await call('type', { selector: `#${type}`, text: value })).toMatchObject({ isError: true });
+  }
+  expect(await act('eval', { expression: "document.querySelector('#date').value" })).toBe(types.date);
+});
+
 test('a private address opens only with the consent of the user, and no page reaches one by itself', async () => {
   const inner: string[] = [];
   const secret = await serve((req, res) => (inner.push(req.url ?? ''), res.end('secret')));
@@ -257,6 +323,12 @@ test('files are uploaded, and downloads of one name are all kept', async () => {
     const files = filesOf(await act('download', { op: 'wait' }));
     expect(files.map((file) => readFileSync(file, 'utf8'))).toEqual(['/file?n=1', '/file?n=2']);
   }
+
+  // A download that begins slowly is waited for, whatever was downloaded before.
+  await act('download');
+  const waiting = act('download', { op: 'wait' });
+  await act('click', { selector: 'a' });
+  expect(filesOf(await waiting).map((file) => readFileSync(file, 'utf8'))).toEqual(['/file?n=1']);
 });
 
 test('screenshots and PDFs land in the workspace, and none replaces another', async () => {

@@ -3,6 +3,9 @@ import type { Tab } from '../session/state.ts';
 import type { Call } from './call.ts';
 import { webAddress } from './guard.ts';
 
+/** In this time a page asks whether it may be left, if it does. */
+const LEAVING_MS = 5000;
+
 /** Fails unless the call's address is a web address that is public, or that the user allows. */
 export async function admitUrl({ args, guard, ctx, t }: Call): Promise<void> {
   if (!webAddress(args.url)) throw new Error(t('browserTool.badUrl'));
@@ -26,6 +29,8 @@ export function softNote({ t }: Call, wait: string): string {
 
 /** A move that has begun has succeeded, however its page goes on loading. */
 export async function doHistory(kind: 'back' | 'forward' | 'reload', { args, sessions, page, t }: Call): Promise<void> {
+  const tab = await page.tab();
+  tab.leavingUntil = Date.now() + LEAVING_MS;
   if (kind === 'reload') {
     await page.send('Page.reload', { ignoreCache: args.hard });
   } else {

@@ -3,6 +3,7 @@ import { errorMessage } from '../../../common/errors.ts';
 import type { Page } from '../input/page.ts';
 import { diffSnapshot, formatAxNodes, formatAxTree, type RefMap, type SnapshotMode } from '../snapshot.ts';
 import { type Call, frameOf } from './call.ts';
+import { documentsOf, readPageTree } from './page-tree.ts';
 
 const LIMITS = { mini: { depth: 60, maxNodes: 300 }, full: { depth: undefined, maxNodes: 600 } };
 
@@ -15,16 +16,16 @@ export async function takeSnapshot(call: Call, { diffDefault }: { diffDefault: b
 
   // Input goes to the tab, where a frame's references mean nothing, so they are not kept.
   const { depth, maxNodes } = LIMITS[mode];
-  const { text } = formatAxTree(await frame.page.send('Accessibility.getFullAXTree', { depth }), { mode, maxNodes });
+  const { text } = formatAxTree({ nodes: await readPageTree(frame.page, depth) }, { mode, maxNodes });
   return `frame: ${frame.url}\n${text}`;
 }
 
 /** Makes the references usable, and becomes the snapshot that the next one is compared with. */
 export async function snapshotTab(page: Page, { mode = 'mini', diff }: { mode?: SnapshotMode; diff?: boolean } = {}) {
   const { depth, maxNodes } = LIMITS[mode];
-  const tree = await page.send('Accessibility.getFullAXTree', { depth });
+  const nodes = await readPageTree(page, depth);
   const { document } = await page.tab();
-  const { text, refs } = formatAxTree(tree, { mode, maxNodes, refState: document.refState });
+  const { text, refs } = formatAxTree({ nodes }, { mode, maxNodes, refState: document.refState });
   mergeRefMap(document.refMap, refs);
   const previous = document.lastSnapshot;
   document.lastSnapshot = text;
@@ -48,12 +49,12 @@ export async function find({ args, page, t }: Call): Promise<string> {
   const role = args.role || undefined;
   if (!accessibleName && !role) throw new Error(t('browserTool.needFindQuery'));
 
-  const { root } = await page.send('DOM.getDocument', { depth: 0 });
-  const { nodes } = await page.send('Accessibility.queryAXTree', {
-    backendNodeId: root.backendNodeId,
-    accessibleName,
-    role,
-  });
+  const found = await Promise.all(
+    (await documentsOf(page)).map((backendNodeId) =>
+      page.send('Accessibility.queryAXTree', { backendNodeId, accessibleName, role }),
+    ),
+  );
+  const nodes = found.flatMap((matches) => matches.nodes);
   const limit = clamp(args.max || 20, 1, 100);
   const { document } = await page.tab();
   const { text, refs } = formatAxNodes(nodes.slice(0, limit), document);

@@ -64,7 +64,7 @@ async function awaitDownloads({ args, sessions, page, t }: Call): Promise<string
   const deadline = Date.now() + (args.timeoutMs ?? DOWNLOAD_TIMEOUT_MS);
   for (;;) {
     checkAborted(page.signal);
-    const downloads = sessions.getDownloads();
+    const downloads = sessions.getExpectedDownloads();
     const count = downloads.filter(({ state }) => state === 'inProgress').length;
     if (downloads.length > 0 && count === 0) {
       return downloads.flatMap((download) => (download.state === 'completed' && giveName(dir, download)) || []);

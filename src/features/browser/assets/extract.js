@@ -1,6 +1,15 @@
 /** The page, or the part that `selector` names, in one of five forms. The page is only read. */
 export default async function extract({ what, selector, max }) {
-  const findRoot = () => (selector ? document.querySelector(selector) : document.body);
+  /** Only the frames of the page's own origin can be read. */
+  const pageIn = (frame) => (frame.checkVisibility() ? frame.contentDocument?.body : null);
+  const framesIn = (node) => [...node.querySelectorAll('iframe, frame')].flatMap((frame) => pageIn(frame) ?? []);
+  const withFrames = (node) => [node, ...framesIn(node).flatMap(withFrames)];
+
+  function findRoot() {
+    if (!selector || !document.body) return document.body;
+    const pages = withFrames(document.body).map((body) => body.ownerDocument);
+    return pages.map((page) => page.querySelector(selector)).find(Boolean);
+  }
   // Right after a click on a link, the new page has not even a body yet.
   if (!findRoot() && document.readyState === 'loading') {
     await new Promise((parsed) => document.addEventListener('readystatechange', parsed, { once: true }));
@@ -8,10 +17,18 @@ export default async function extract({ what, selector, max }) {
   const root = findRoot();
   if (!root) return { error: 'selector not found' };
 
-  const LEFT_OUT = new Set(['script', 'style', 'noscript', 'nav', 'footer', 'aside', 'svg', 'iframe']);
-  const BLOCKS = new Set(['p', 'div', 'section', 'article', 'li']);
-  const first = (query) => [...root.querySelectorAll(query)].slice(0, max);
-  const kept = (node) => [...node.childNodes].filter((child) => !LEFT_OUT.has(child.localName));
+  const LEFT_OUT = new Set(['script', 'style', 'noscript', 'nav', 'footer', 'aside', 'svg']);
+  const BLOCKS = new Set(['body', 'p', 'div', 'section', 'article', 'li']);
+  const FRAMES = new Set(['iframe', 'frame']);
+  const first = (query) =>
+    withFrames(root)
+      .flatMap((node) => [...node.querySelectorAll(query)])
+      .slice(0, max);
+
+  function kept(node) {
+    const children = [...node.childNodes].filter((child) => !LEFT_OUT.has(child.localName));
+    return children.flatMap((child) => (FRAMES.has(child.localName) ? (pageIn(child) ?? []) : child));
+  }
 
   function plainText(node) {
     return node.nodeType === Node.TEXT_NODE ? node.data : kept(node).map(plainText).join('');
@@ -53,9 +70,19 @@ export default async function extract({ what, selector, max }) {
 
   switch (what) {
     case 'html':
-      return { html: root.outerHTML.slice(0, 200_000) };
+      return {
+        html: withFrames(root)
+          .map((node) => node.outerHTML)
+          .join('\n')
+          .slice(0, 200_000),
+      };
     case 'text':
-      return { text: (root.innerText ?? '').slice(0, 100_000) };
+      return {
+        text: withFrames(root)
+          .flatMap((node) => node.innerText || [])
+          .join('\n\n')
+          .slice(0, 100_000),
+      };
     case 'links':
       return { links: first('a[href]').map(link) };
     case 'images':

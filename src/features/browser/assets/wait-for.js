@@ -1,8 +1,15 @@
-/** Resolves once an element matches `selector`, or the rendered text contains `text`. The page's changes drive it. */
+/**
+ * Resolves once an element matches `selector`, or the rendered text contains `text`, in the page or in a frame of its own
+ * origin. The page's changes drive it; those inside frames are looked for.
+ */
 export default function waitFor({ kind, selector, text, ms }) {
-  function isMet() {
+  function isMetIn(page) {
+    const here = kind === 'selector' ? page.querySelector(selector) !== null : page.body.innerText.includes(text);
+    return here || [...page.querySelectorAll('iframe, frame')].some((frame) => isMet(frame.contentDocument));
+  }
+  function isMet(page) {
     try {
-      return kind === 'selector' ? document.querySelector(selector) !== null : document.body.innerText.includes(text);
+      return page !== null && isMetIn(page);
     } catch {
       // There is no body yet, or the selector is no valid CSS.
       return false;
@@ -10,11 +17,14 @@ export default function waitFor({ kind, selector, text, ms }) {
   }
 
   return new Promise((resolve, reject) => {
-    if (isMet()) return resolve();
-    const observer = new MutationObserver(() => isMet() && end(resolve));
+    if (isMet(document)) return resolve();
+    const look = () => isMet(document) && end(resolve);
+    const observer = new MutationObserver(look);
+    const framesTimer = setInterval(() => document.querySelector('iframe, frame') && look(), 250);
     const timer = setTimeout(() => end(() => reject(new Error('ostrel-wait-timeout'))), ms);
     function end(settle) {
       observer.disconnect();
+      clearInterval(framesTimer);
       clearTimeout(timer);
       settle();
     }

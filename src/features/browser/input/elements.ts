@@ -1,6 +1,6 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { type Command, pageError, type Params } from '../cdp/protocol.ts';
-import { pageFunction } from '../page-script.ts';
+import { pageFunction, pageScript } from '../page-script.ts';
 import type { Page } from './page.ts';
 
 const NODE_GONE = /no node with given id|does not belong to the document/i;
@@ -55,7 +55,7 @@ async function resolveRef(page: Page, ref: string): Promise<ObjectId> {
 }
 
 async function resolveSelector(page: Page, selector: string): Promise<ObjectId> {
-  const expression = `document.querySelector(${JSON.stringify(selector)})`;
+  const expression = pageScript('features/browser/assets/query-selector.js', selector);
   const { result, exceptionDetails } = await sendAbout(page, 'Runtime.evaluate', { expression, returnByValue: false });
   if (exceptionDetails) throw pageError(exceptionDetails, 'action failed');
   if (!result.objectId) throw new StaleTargetError(`selector not found: ${selector}`);

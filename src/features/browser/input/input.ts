@@ -28,8 +28,9 @@ export async function click(page: Page, target: ElementTarget, how: { button?: s
   }
 }
 
-/** The text arrives as one piece of input, so the page sees no key presses for it. */
+/** The text arrives as one piece of input, so the page sees no key presses for it. Dates and the like are set. */
 export async function typeText(page: Page, field: Field): Promise<void> {
+  if (await callOn(page, await scrollIntoView(page, field), 'set-value.js', field.value)) return;
   await click(page, field);
   if (field.clear) {
     // On macOS the shortcut belongs to the menu bar, which these events pass by; the command does its work.

@@ -43,6 +43,7 @@ export function createNavigation({ ensureBrowser, touch, getSettings }: Lifecycl
     const { cdp, tab, guards } = await reach(options);
     checkAborted(signal);
     if (guard) guards.set(tab.targetId, guard);
+    tab.leavingUntil = Date.now() + timeoutMs;
 
     try {
       tab.softWait = (await load(cdp, tab, url, waitUntil, { timeoutMs, signal }))?.waitUntil ?? '';

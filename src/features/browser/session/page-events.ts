@@ -26,8 +26,9 @@ export function followPages(browser: Browser, getSettings: () => BrowserSettings
 
   cdp.on('Page.javascriptDialogOpening', (event) => {
     const { type, message } = event;
-    const accept = type === 'alert' || getSettings().dialogs === 'accept';
     const tab = tabOf(browser, event);
+    const isLeaving = type === 'beforeunload' && Date.now() < (tab?.leavingUntil ?? 0);
+    const accept = type === 'alert' || isLeaving || getSettings().dialogs === 'accept';
     if (tab) pushRing(tab.dialogs, { type, message: message.slice(0, 300), accept, ts: Date.now() }, DIALOG_RING);
     const sessionId = event.sessionId ?? tab?.sessionId;
     if (sessionId) cdp.send('Page.handleJavaScriptDialog', { accept }, { sessionId }).catch(ignore);
@@ -47,6 +48,7 @@ export function followPages(browser: Browser, getSettings: () => BrowserSettings
     if (!tab || parentId || !url) return;
     tab.url = url;
     tab.document = freshDocument();
+    tab.leavingUntil = 0;
   });
 
   followNetwork(browser);

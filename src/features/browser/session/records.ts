@@ -1,4 +1,4 @@
-import { type Browser, findTab, type Frame } from './state.ts';
+import { type Browser, type Download, findTab, type Frame } from './state.ts';
 
 const SHOWN_ENTRIES = 10;
 const MAIN_REQUEST_TYPES = new Set(['Document', 'XHR', 'Fetch']);
@@ -51,10 +51,15 @@ export function createRecords(getBrowser: () => Browser | undefined) {
       tabOf(targetId)?.requests.find((request) => request.id === id),
 
     getDownloads: () => [...(getBrowser()?.downloads.values() ?? [])],
+    /** Those that began after the download folder was set. */
+    getExpectedDownloads(): Download[] {
+      const browser = getBrowser();
+      return [...(browser?.downloads.values() ?? [])].slice(browser?.downloadsBefore);
+    },
     getDownloadDir: () => getBrowser()?.downloadDir ?? '',
     setDownloadDir(dir: string): void {
       const browser = getBrowser();
-      if (browser) browser.downloadDir = dir;
+      if (browser) Object.assign(browser, { downloadDir: dir, downloadsBefore: browser.downloads.size });
     },
 
     /** The cross-origin frame at a position, or else the first whose address contains the text. */

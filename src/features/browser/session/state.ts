@@ -92,6 +92,8 @@ export interface Tab {
   requests: RequestRecord[];
   reqSeq: number;
   document: DocumentState;
+  /** Until this time the tab is being sent elsewhere, and a page that asks whether to stay is left all the same. */
+  leavingUntil: number;
   /** The address and title that the model was last told. */
   reported?: { url: string; title: string };
 }
@@ -119,6 +121,8 @@ export interface Browser extends Origin {
   guards: Map<string, RequestGuard>;
   downloads: Map<string, Download>;
   downloadDir: string;
+  /** How many downloads had begun when that folder was prepared. */
+  downloadsBefore: number;
   /** Pop-ups that nobody has been told of yet. */
   newTargets: Popup[];
   requestIdToUrl: Map<string, string>;
@@ -134,6 +138,7 @@ export function createBrowserState(origin: Origin): Browser {
     guards: new Map(),
     downloads: new Map(),
     downloadDir: '',
+    downloadsBefore: 0,
     newTargets: [],
     requestIdToUrl: new Map(),
   };
@@ -152,6 +157,7 @@ export function makeTab(targetId: string, sessionId: string): Tab {
     requests: [],
     reqSeq: 0,
     document: freshDocument(),
+    leavingUntil: 0,
   };
 }
 

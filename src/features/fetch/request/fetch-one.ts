@@ -1,4 +1,5 @@
 import type { ToolContext } from '../../../agent/tools/context.ts';
+import { locationOf } from '../../../platform/net/guarded-fetch.ts';
 import { isTextContentType } from '../body/content-type.ts';
 import { renderFetchCacheHit } from '../cache/rendering.ts';
 import { tryFetchCacheHit } from '../cache/store.ts';
@@ -28,7 +29,7 @@ async function fetchOne(spec: FetchRequestSpec, names: Set<string>, ctx: ToolCon
 
   const { res, contentType, elapsed } = exchange;
   const { status, statusText } = res;
-  const location = res.headers.get('location');
+  const location = locationOf(res);
   const finalUrl = res.url === href ? undefined : res.url;
   const head = statusBlock({ url: href, status, statusText, elapsed, contentType, location, finalUrl }, spec, ctx.t);
   if (method === 'HEAD') {
