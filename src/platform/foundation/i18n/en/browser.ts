@@ -28,7 +28,7 @@ Only http and https addresses open; a local or private one needs the user's appr
   'browserTool.paramKey':
     'For press: a key or combination for the focused element, such as Enter (default), Tab, Escape, ArrowDown or Control+a.',
   'browserTool.paramFields':
-    'For fill: text fields, as [{"ref":"3","value":"Ada"},{"selector":"#city","value":"Oslo"}]. Each is emptied first, unless it has "clear":false.',
+    'For fill: fields, as [{"ref":"3","value":"Ada"},{"selector":"#city","value":"Oslo"}]. Each is emptied first, unless it has "clear":false.',
   'browserTool.paramExpression':
     'For eval: JavaScript to run in the page. The last value is the answer, and a promise is awaited (for await, use an async function). More than 2400 characters go to a file.',
   'browserTool.paramWhat':

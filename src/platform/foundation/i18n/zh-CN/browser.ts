@@ -30,7 +30,7 @@ export default {
   'browserTool.paramKey':
     '用于 press：发给焦点元素的按键或组合键，如 Enter（默认）、Tab、Escape、ArrowDown、Control+a。',
   'browserTool.paramFields':
-    '用于 fill：要填写的文本框，如 [{"ref":"3","value":"张三"},{"selector":"#city","value":"杭州"}]。默认先清空，带 "clear":false 的除外。',
+    '用于 fill：要填写的字段，如 [{"ref":"3","value":"张三"},{"selector":"#city","value":"杭州"}]。默认先清空，带 "clear":false 的除外。',
   'browserTool.paramExpression':
     '用于 eval：在页面中运行的 JavaScript。返回最后一个值，Promise 会等待其完成（使用 await 须包在 async 函数里）。结果超过 2400 个字符时存为文件。',
   'browserTool.paramWhat': '用于 extract：提取的形式，默认 "text"。Markdown 或 HTML 超过 12000 个字符时存为文件。',
