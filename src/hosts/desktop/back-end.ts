@@ -21,6 +21,7 @@ import type { WebServerOptions } from '../server/options.ts';
 import { createWebServer } from '../server/server.ts';
 import { print } from '../cli/output.ts';
 import { desktopUiLanguage } from './launch/language.ts';
+import { type Lobby, openLobby } from './lobby.ts';
 
 type WebServer = ReturnType<typeof createWebServer>;
 
@@ -50,8 +51,18 @@ const HOST = '127.0.0.1';
 export function createBackEnd({ paths, logger, ...callbacks }: BackEndOptions) {
   const endpointFile = join(paths.web, 'desktop.json');
   const portsFile = join(paths.root, 'desktop', 'ports.json');
+  let lobby: Lobby | undefined;
   let current: Running | undefined;
   let failedServerCleanup: Promise<unknown> | undefined;
+
+  /** Has the loader page stand where the signed-in account's server is going to be. */
+  async function receive(config: Config): Promise<string> {
+    const { id } = createDesktopProfile(paths, config);
+    await lobby?.close();
+    lobby = await openLobby(HOST, await usualPort(id));
+    rememberPort(id, lobby.port);
+    return lobby.url;
+  }
 
   /** Starts a server for the account that is signed in. Nobody hears of it before it is published. */
   async function start({ config, t, preferredLanguages }: StartOptions): Promise<Running> {
@@ -67,6 +78,8 @@ export function createBackEnd({ paths, logger, ...callbacks }: BackEndOptions) {
     const desktopProfile = createDesktopProfile(paths, config, { autoLanguage: desktopUiLanguage(preferredLanguages) });
     ensurePaths(desktopProfile.paths);
     setBrowserDataRoot(desktopProfile.paths.root);
+    await lobby?.close();
+    lobby = undefined;
     const port = await usualPort(desktopProfile.id);
     let server: WebServer | undefined;
     try {
@@ -112,6 +125,7 @@ export function createBackEnd({ paths, logger, ...callbacks }: BackEndOptions) {
   }
 
   return {
+    receive,
     start,
     publish,
     withdraw,

@@ -24,6 +24,8 @@ import { type PermissionPayload, showPermissionDialog } from './window/permissio
 
 /** How long the sessions may take to be saved before the process ends regardless. */
 const SHUTDOWN_TIMEOUT_MS = 8000;
+/** Before the user's language is known to count. */
+const OPENING = '正在打开窗口… / Opening window…';
 
 interface Launch {
   /** The desktop host's own. */
@@ -83,7 +85,8 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
 
   async function openWindow(): Promise<AppWindow> {
     try {
-      const opened = await openAppWindow(config.browser, join(hostDir, 'browser'));
+      const url = await backEnd.receive(config);
+      const opened = await openAppWindow({ browser: config.browser, userDataDir: join(hostDir, 'browser'), url });
       opened.onClose(() => {
         window = undefined;
         shutdown('window-close');
@@ -98,6 +101,8 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
   /** Starts a server and shows it. When that fails, the window says why. */
   async function serve(): Promise<void> {
     if (shuttingDown) return;
+    // It may have been closed while an update was being installed.
+    window ??= await openWindow();
     const t = speak();
     try {
       const running = await backEnd.start({ config, t, preferredLanguages: languages() });
@@ -110,14 +115,20 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
       if (!(error instanceof StartupError)) logger.error(EVENTS.desktop.listenFailed, { error: errorMessage(error) });
       const startupError = error instanceof StartupError ? error.message : t('desktopClient.startFailed');
       logger.error(EVENTS.desktop.listenFailed, { error: startupError });
-      await window?.say(t('desktopClient.startFailed'), startupError).catch(() => {});
+      await showStartupError(t, startupError).catch(() => {});
       throw new StartupError(startupError, { cause: error });
     }
   }
 
+  /** The window may still show a shell that has lost its server. */
+  async function showStartupError(t: Translate, startupError: string): Promise<void> {
+    await window?.load(await backEnd.receive(config));
+    await window?.say(t('desktopClient.startFailed'), startupError);
+  }
+
   async function openMainWindow(url: string, token: string): Promise<void> {
-    // It may have been closed while an update was being installed.
-    window ??= await openWindow();
+    if (!window) return;
+    await window.say(OPENING);
     const address = new URL(url);
     await window.setCredential(address.host, token);
     address.searchParams.set('desktop-language', desktopUiLanguage(languages()));

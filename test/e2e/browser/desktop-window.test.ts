@@ -8,7 +8,7 @@ import { processesNaming } from '../../support/chromium.ts';
 import { chatIn } from '../../support/browser/chat-app.ts';
 import { openApp, withOs } from '../../support/browser/shell.ts';
 import { booted, hiddenScreen, observableChromium, startDesktopProgram } from '../../support/browser/desktop-window.ts';
-import { tempDir, tempHome } from '../../support/home.ts';
+import { tempDir, tempHome, writeTree } from '../../support/home.ts';
 import { loggedLines } from '../../support/logs.ts';
 import { sendJson, serve } from '../../support/loopback.ts';
 import { call, scriptedModel, type Step } from '../../support/model.ts';
@@ -178,11 +178,17 @@ test('a second start shows the first, and one that was killed leaves nothing in 
   expect(processesNaming(first.profile)).toEqual([]);
 });
 
-test('what keeps the program from starting stands in the window, or in the terminal when there is none', async () => {
-  const home = tempHome({ ...usualConfig(), security: { sandbox: 'none' } });
+test('what keeps the server from starting stands in the window, or in the terminal when there is none', async () => {
+  const home = tempHome(usualConfig());
   const { page, output, stop } = await startDesktopProgram(home, { DISPLAY: await hiddenScreen() });
+  await booted(page);
+  writeTree(home.dir, {
+    '.ostrel/config.json': JSON.stringify({ security: { sandbox: 'none' } }),
+    '.ostrel/data/run/desktop/restart-request.json': '{"force":true}',
+  });
   await page.getByRole('alert').getByText('security.sandbox').waitFor();
-  expect(output.stdout).toBe('');
+  expect(output.stdout.match(/listening/g)).toHaveLength(1);
+  expect(existsSync(join(home.dataRoot, 'web/desktop.json'))).toBe(false);
   await stop();
 
   const { status, stderr } = await runProgram(home, ['desktop'], { env: { DISPLAY: '', WAYLAND_DISPLAY: '' } });

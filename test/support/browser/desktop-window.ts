@@ -52,7 +52,7 @@ async function textOf(file: string): Promise<string[]> {
 
 /** Waits until the shell has loaded, and gives the test its exports. */
 export async function booted(page: Page): Promise<void> {
-  await page.waitForURL(/^http/, { waitUntil: 'commit' });
+  await page.locator('#os').waitFor({ state: 'attached' });
   await page.waitForFunction('globalThis.__ostrelBooted');
   await page.evaluate(`import(document.querySelector('script[type=module]').src).then((module) => {
     globalThis.shell = module;

@@ -1,10 +1,8 @@
 import { once } from 'node:events';
-import { pathToFileURL } from 'node:url';
 import type { BrowserConfig } from '../../../common/config.ts';
 import { stringsIn } from '../../../common/json.ts';
 import { type CdpConnection, startOwnBrowser } from '../../../features/browser/own-browser.ts';
 import { pageScript } from '../../../features/browser/page-script.ts';
-import { assetFile } from '../../../platform/foundation/install-tree.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import { evaluate } from './evaluate.ts';
@@ -14,12 +12,7 @@ import { prepareProfile } from './profile.ts';
 
 export const MAIN_WINDOW = { title: 'VovazoRE', width: 1280, height: 800 };
 
-const LOADER_URL = pathToFileURL(assetFile('hosts/desktop/assets/loader.html')).href;
-/** The loader page's background, which also shows between two pages. */
-const BACKGROUND = { r: 0x14, g: 0x17, b: 0x1c };
-
 const SWITCHES = [
-  `--app=${LOADER_URL}`,
   `--window-size=${MAIN_WINDOW.width},${MAIN_WINDOW.height}`,
   `--class=${MAIN_WINDOW.title}`,
   '--enable-unsafe-extension-debugging',
@@ -51,7 +44,7 @@ export interface AppWindow extends Extension {
   readonly product: string;
   /** Leads the window to an address, and from then on keeps it there. */
   load(url: string): Promise<void>;
-  /** Shows a status, and an error if there is one, on the loader page. */
+  /** Puts a status, and an error if there is one, on the loader page. The shell takes no notice of it. */
   say(message: string, error?: string): Promise<void>;
   /** The outcome of a script in the page. */
   run(script: string): Promise<unknown>;
@@ -63,10 +56,17 @@ export interface AppWindow extends Extension {
   close(): Promise<void>;
 }
 
+interface WindowOptions {
+  browser: BrowserConfig;
+  userDataDir: string;
+  /** The address of the loader page, where the shell follows. */
+  url: string;
+}
+
 /** Opens the window on the loader page. */
-export async function openAppWindow(browser: BrowserConfig, userDataDir: string): Promise<AppWindow> {
+export async function openAppWindow({ browser, userDataDir, url }: WindowOptions): Promise<AppWindow> {
   prepareProfile(userDataDir);
-  const { child, cdp, stderr } = startOwnBrowser(browser, { userDataDir, args: SWITCHES });
+  const { child, cdp, stderr } = startOwnBrowser(browser, { userDataDir, args: [...SWITCHES, `--app=${url}/`] });
   const ended = new Promise((resolve) => child.once('exit', resolve));
 
   /** Asks the browser to end, so that it can save its profile, and insists a little later. */
@@ -86,7 +86,7 @@ export async function openAppWindow(browser: BrowserConfig, userDataDir: string)
     throw new Error(stderr().trim().split('\n').slice(-REPORTED_LINES).join('\n') || 'the browser gave no window');
   });
   try {
-    return await Promise.race([openOn(cdp, close), failed]);
+    return await Promise.race([openOn(cdp, url, close), failed]);
   } catch (error) {
     await close();
     throw error;
@@ -95,10 +95,11 @@ export async function openAppWindow(browser: BrowserConfig, userDataDir: string)
   }
 }
 
-async function openOn(cdp: CdpConnection, close: () => Promise<void>): Promise<AppWindow> {
+async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promise<void>): Promise<AppWindow> {
   const leaveListeners = new Set<Listener>();
   const closeListeners = new Set<Listener>();
-  let home = LOADER_URL;
+  let home = loaderUrl;
+  let showsLoader = true;
   let isLeading = false;
   let closed = false;
 
@@ -122,10 +123,10 @@ async function openOn(cdp: CdpConnection, close: () => Promise<void>): Promise<A
   }
 
   async function load(url: string): Promise<void> {
-    const isFirst = home === LOADER_URL && url !== LOADER_URL;
     home = url;
     isLeading = true;
-    const unmask = isFirst ? await maskShell() : undefined;
+    const unmask = showsLoader ? await maskShell() : undefined;
+    showsLoader = false;
     try {
       const { errorText } = await cdp.send('Page.navigate', { url }, { ...own, timeoutMs: LOAD_TIMEOUT_MS });
       if (errorText) throw new Error(errorText);
@@ -139,11 +140,6 @@ async function openOn(cdp: CdpConnection, close: () => Promise<void>): Promise<A
   async function maskShell(): Promise<() => Promise<unknown>> {
     const source = pageScript('hosts/desktop/assets/dark-mask.js');
     const { identifier } = await cdp.send('Page.addScriptToEvaluateOnNewDocument', { source }, own);
-    await cdp.send('Emulation.setDefaultBackgroundColorOverride', { color: BACKGROUND }, own);
-    const stop = cdp.on('Page.loadEventFired', () => {
-      stop();
-      cdp.send('Emulation.setDefaultBackgroundColorOverride', undefined, own).catch(() => {});
-    });
     return () => cdp.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }, own);
   }
 
@@ -171,8 +167,7 @@ async function openOn(cdp: CdpConnection, close: () => Promise<void>): Promise<A
     run,
     close,
     async say(message, error = '') {
-      if (home !== LOADER_URL) await load(LOADER_URL);
-      await run(pageScript('hosts/desktop/assets/say.js', { message, error }));
+      showsLoader = (await run(pageScript('hosts/desktop/assets/say.js', { message, error }))) === true;
     },
     async focus() {
       const { windowId, bounds } = await cdp.send('Browser.getWindowForTarget', { targetId });

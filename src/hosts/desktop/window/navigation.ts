@@ -6,12 +6,10 @@ export function isExternalTarget(target: string, mainUrl: string): boolean {
 }
 
 /**
- * Whether the main window may show an address, with `home` being what the program itself has loaded there. Of the
- * server, that is the shell's page alone: anything else in its place would act with the shell's rights.
+ * Whether the main window may show an address, with `home` being where the program itself has led it. Of the server,
+ * that is the shell's page alone: anything else in its place would act with the shell's rights.
  */
 export function isAtHome(address: string, home: string): boolean {
   const shown = URL.parse(address);
-  const own = URL.parse(home);
-  if (!shown || !own) return false;
-  return own.protocol === 'file:' ? shown.href === own.href : shown.origin === own.origin && shown.pathname === '/';
+  return shown !== null && shown.origin === URL.parse(home)?.origin && shown.pathname === '/';
 }
