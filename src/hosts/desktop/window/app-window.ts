@@ -100,7 +100,8 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
   const closeListeners = new Set<Listener>();
   let home = loaderUrl;
   let showsLoader = true;
-  let isLeading = false;
+  /** What to do if the page holds unsaved work, while the program leads it elsewhere. */
+  let onUnsaved: Listener | undefined;
   let closed = false;
 
   const [page, extension] = await Promise.all([
@@ -123,17 +124,25 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
   }
 
   async function load(url: string): Promise<void> {
+    const asked = Promise.withResolvers<undefined>();
+    // At the same address the work can stay open, for the page finds a new server by itself: the browser asks the user.
+    // Otherwise it belongs to another account, whose page must not outlive its server.
+    onUnsaved = URL.parse(url)?.origin === URL.parse(home)?.origin ? () => asked.resolve(undefined) : leavePage;
     home = url;
-    isLeading = true;
     const unmask = showsLoader ? await maskShell() : undefined;
     showsLoader = false;
     try {
-      const { errorText } = await cdp.send('Page.navigate', { url }, { ...own, timeoutMs: LOAD_TIMEOUT_MS });
-      if (errorText) throw new Error(errorText);
+      const navigated = cdp.send('Page.navigate', { url }, { ...own, timeoutMs: LOAD_TIMEOUT_MS });
+      const outcome = await Promise.race([navigated, asked.promise]);
+      if (outcome?.errorText) throw new Error(outcome.errorText);
     } finally {
-      isLeading = false;
+      onUnsaved = undefined;
       await unmask?.();
     }
+  }
+
+  function leavePage(): void {
+    cdp.send('Page.handleJavaScriptDialog', { accept: true }, own).catch(() => {});
   }
 
   /** Has the next page begin in the loader's colours, so that the one turns into the other. */
@@ -151,11 +160,7 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
     // Going back would lead to a page of before, such as the loader.
     cdp.send('Page.resetNavigationHistory', undefined, own).catch(() => {});
   });
-  cdp.on('Page.javascriptDialogOpening', ({ type }) => {
-    // What it leads the page away from has lost its server, and "stay" would leave the user with a dead window.
-    if (type !== 'beforeunload' || !isLeading) return;
-    cdp.send('Page.handleJavaScriptDialog', { accept: true }, own).catch(() => {});
-  });
+  cdp.on('Page.javascriptDialogOpening', ({ type }) => type === 'beforeunload' && onUnsaved?.());
   await cdp.send('Inspector.enable', undefined, own);
   await cdp.send('Page.enable', undefined, own);
 
