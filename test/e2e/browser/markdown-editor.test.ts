@@ -91,6 +91,17 @@ let a = 1
 Last words.
 `;
 
+test('Chinese stays bold beside a punctuation mark while one goes on writing', async () => {
+  const { page, content } = await openWriter({ modelValue: '**重点：**增\n' });
+  const bold = () => content.locator('strong').allTextContents();
+  expect(await bold()).toEqual(['重点：']);
+  await select(content, '增', { caret: true });
+  await page.keyboard.type('长，**《书名》**后文');
+  expect(await bold()).toEqual(['重点：', '《书名》']);
+  await flush(page);
+  expect(await value(page)).toBe('**重点：**增长，**《书名》**后文\n');
+});
+
 test('what the author does not touch stays as it is, also when the document is left at once', async () => {
   const { page, content } = await openWriter({ modelValue: README });
   expect(await page.evaluate(() => [writer.editor.value.getValue(), writer.editor.value.isDirty()])).toEqual([
