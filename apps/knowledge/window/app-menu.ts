@@ -4,6 +4,7 @@ import { NAV_VIEWS } from '../browsing/menus.ts';
 import { CREATE_KINDS } from '../browsing/rules/create-kinds.ts';
 import { PIN_LABEL } from '../browsing/rules/tabs.ts';
 import type { EditorApi } from '../documents/editor-api.ts';
+import { isBoard } from '../entries/kinds.ts';
 import type { ImportApi } from '../import/import-api.ts';
 import type { SearchApi } from '../search/search-api.ts';
 import type { Tr } from '../texts/dictionary.ts';
@@ -13,7 +14,7 @@ interface Context {
   os: Pick<Os, 'setMenu' | 'setTitleActions' | 'setTitleMenu'>;
   tr: Tr;
   browse: BrowseApi;
-  editor: Pick<EditorApi, 'saveEntry' | 'find' | 'isWriting'>;
+  editor: Pick<EditorApi, 'saveEntry' | 'find' | 'isWriting' | 'document'>;
   search: Pick<SearchApi, 'focusField'>;
   importing: Pick<ImportApi, 'openImport'>;
   layout: Layout;
@@ -34,7 +35,7 @@ export function applyMenu({ os, tr, browse, editor, search, importing, layout }:
     await setView('search');
     search.focusField();
   }
-  const isInText = view.value === 'browse' && editor.isWriting.value;
+  const isInText = view.value === 'browse' && (editor.isWriting.value || isBoard(editor.document.value?.entry));
 
   os.setMenu([
     {

@@ -36,8 +36,8 @@ export function createKit() {
     clip: shallowRef<Clip | null>(null),
     /** The row of the section menu that was used last. */
     sectionPick: shallowRef(''),
-    /** Memos take the colours in turn. */
-    memoCount: shallowRef(0),
+    /** Memos take the colours in turn, from yellow on. */
+    memoCount: shallowRef(2),
 
     /** A frame selects only what lies wholly inside it. */
     precisePick: shallowRef(false),
