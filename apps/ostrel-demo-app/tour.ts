@@ -1,10 +1,10 @@
 // Where the user is in the tour, and the ways out of it. Every one of them asks the shell to open something.
 
-import { computed, inject, type InjectionKey, onScopeDispose, ref, watchEffect } from 'vue';
+import { computed, inject, type InjectionKey, onScopeDispose, reactive, ref, watchEffect } from 'vue';
 import type { Shell } from '../../web/app-kit/shell.ts';
 import { KNOWLEDGE_DEMO } from './texts/knowledge-demo.ts';
 import { L, type Panel } from './texts/panel-texts.ts';
-import { TOUR_L } from './texts/tour-texts.ts';
+import { type SceneKind, TOUR_L } from './texts/tour-texts.ts';
 
 const LAST_STEP = 3;
 
@@ -66,6 +66,10 @@ export function createTour({ os }: Pick<Shell, 'os'>) {
   return {
     view,
     step,
+    /** What the recording has come to: the stage that is current, and whether it could not be played. */
+    film: reactive({ stage: 0, failed: false }),
+    /** How often the user has asked for another request of a kind. */
+    swaps: reactive<Record<SceneKind, number>>({ life: 0, work: 0, create: 0 }),
     texts,
     panelTexts: computed(() => L[os.lang]),
     demo: computed(() => KNOWLEDGE_DEMO[os.lang]),
