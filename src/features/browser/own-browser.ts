@@ -1,4 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import type { BrowserConfig } from '../../common/config.ts';
 import { CdpConnection } from './cdp/connection.ts';
@@ -19,6 +21,8 @@ export interface OwnBrowser {
 
 interface OwnBrowserOptions {
   userDataDir: string;
+  /** The settings of a new profile. One that exists keeps its own. */
+  preferences: object;
   /** Beyond those that every browser of this program gets. */
   args: string[];
 }
@@ -26,9 +30,14 @@ interface OwnBrowserOptions {
 /** Starts the machine's browser for a purpose of the program's own. It listens on no port, so nobody else can drive it. */
 export function startOwnBrowser(
   { executablePath }: Partial<BrowserConfig>,
-  { userDataDir: wanted, args }: OwnBrowserOptions,
+  { userDataDir: wanted, preferences, args }: OwnBrowserOptions,
 ): OwnBrowser {
   const { executable, userDataDir } = resolveBrowserLaunch({ executablePath, userDataDir: wanted });
+  const preferencesFile = join(userDataDir, 'Default', 'Preferences');
+  if (!existsSync(preferencesFile)) {
+    mkdirSync(dirname(preferencesFile), { recursive: true, mode: 0o700 });
+    writeFileSync(preferencesFile, JSON.stringify(preferences), { mode: 0o600 });
+  }
   const child = spawn(
     executable,
     [

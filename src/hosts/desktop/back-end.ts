@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Config } from '../../common/config.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { asNumber, asRecord } from '../../common/json.ts';
+import type { Language } from '../../common/language.ts';
 import { setBrowserDataRoot } from '../../features/browser/data-root.ts';
 import { securityStartupIssues } from '../../platform/foundation/config/checks/security.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
@@ -20,7 +21,6 @@ import type { ServerAddress } from '../server/endpoint.ts';
 import type { WebServerOptions } from '../server/options.ts';
 import { createWebServer } from '../server/server.ts';
 import { print } from '../cli/output.ts';
-import { desktopUiLanguage } from './launch/language.ts';
 import { type Lobby, openLobby } from './lobby.ts';
 
 type WebServer = ReturnType<typeof createWebServer>;
@@ -42,7 +42,8 @@ interface BackEndOptions extends Pick<WebServerOptions, 'desktopSupport' | 'desk
 interface StartOptions {
   config: Config;
   t: Translate;
-  preferredLanguages: readonly string[];
+  /** Follows the system's, for whatever has no language configured. */
+  autoLanguage: Language;
 }
 
 const HOST = '127.0.0.1';
@@ -65,7 +66,7 @@ export function createBackEnd({ paths, logger, ...callbacks }: BackEndOptions) {
   }
 
   /** Starts a server for the account that is signed in. Nobody hears of it before it is published. */
-  async function start({ config, t, preferredLanguages }: StartOptions): Promise<Running> {
+  async function start({ config, t, autoLanguage }: StartOptions): Promise<Running> {
     const other = readWebManifest(paths)?.pid ?? 0;
     // After a crash, the pid may have passed to any other program.
     if (other !== process.pid && pidAlive(other) && processLooksLikeOstrel(other)) {
@@ -75,7 +76,7 @@ export function createBackEnd({ paths, logger, ...callbacks }: BackEndOptions) {
     if (issues.length > 0)
       throw new StartupError([t('desktopClient.settingsInvalid', { file: paths.config }), ...issues].join('\n'));
 
-    const desktopProfile = createDesktopProfile(paths, config, { autoLanguage: desktopUiLanguage(preferredLanguages) });
+    const desktopProfile = createDesktopProfile(paths, config, { autoLanguage });
     ensurePaths(desktopProfile.paths);
     setBrowserDataRoot(desktopProfile.paths.root);
     await lobby?.close();

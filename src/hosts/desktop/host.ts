@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { errorMessage, hasErrorCode } from '../../common/errors.ts';
+import type { Language } from '../../common/language.ts';
 import type { PermDecision } from '../../common/protocol/payloads/invoke.ts';
 import { loadConfig, migrateConfigSecrets } from '../../platform/foundation/config/store.ts';
 import { initializeDefaultHome } from '../../platform/foundation/home/move.ts';
@@ -80,8 +81,10 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     performRestart: rebuild,
   });
 
-  const languages = () => preferredLanguages(window?.languages ?? []);
-  const speak = (): Translate => createI18n(desktopUiLanguage(languages(), config.ui.language)).t;
+  /** The system's language, or the one that is configured in its place. */
+  const resolveDesktopLanguage = (configured?: string): Language =>
+    desktopUiLanguage(preferredLanguages(window?.languages ?? []), configured);
+  const speak = (): Translate => createI18n(resolveDesktopLanguage(config.ui.language)).t;
 
   async function openWindow(): Promise<AppWindow> {
     try {
@@ -105,7 +108,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     window ??= await openWindow();
     const t = speak();
     try {
-      const running = await backEnd.start({ config, t, preferredLanguages: languages() });
+      const running = await backEnd.start({ config, t, autoLanguage: resolveDesktopLanguage() });
       // The user has not waited for it.
       if (shuttingDown) return await running.server.close();
       backEnd.publish(running);
@@ -131,7 +134,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     await window.say(OPENING);
     const address = new URL(url);
     await window.setCredential(address.host, token);
-    address.searchParams.set('desktop-language', desktopUiLanguage(languages()));
+    address.searchParams.set('desktop-language', resolveDesktopLanguage());
     logger.info(EVENTS.desktop.windowOpen, { url });
     try {
       await window.load(address.href);
@@ -160,7 +163,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     try {
       // The user may have chosen another language since the start.
       const { ui } = loadConfig(paths.config).config;
-      const { t } = createI18n(desktopUiLanguage(languages(), ui.language));
+      const { t } = createI18n(resolveDesktopLanguage(ui.language));
       return await showPermissionDialog({ parent: window, payload, t });
     } finally {
       permissionPending = false;

@@ -49,7 +49,11 @@ function ownBrowser() {
   return { env: { PATH: `${dir}:${process.env.PATH}`, OSTREL_DRY_OPEN: '' }, opened };
 }
 
-const usualConfig = () => ({ browser: { executablePath: observableChromium() }, ui: { language: 'en' } });
+const usualConfig = () => ({
+  browser: { executablePath: observableChromium() },
+  ui: { language: 'en' },
+  web: { restoreWindows: true },
+});
 
 test('a first user signs in, allows a tool, saves a file, restarts and closes the window', async () => {
   const gateway = await serveGateway([

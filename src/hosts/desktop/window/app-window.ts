@@ -8,7 +8,6 @@ import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import { evaluate } from './evaluate.ts';
 import { type Extension, loadExtension } from './extension.ts';
 import { guardPages } from './guard.ts';
-import { prepareProfile } from './profile.ts';
 
 export const MAIN_WINDOW = { title: 'VovazoRE', width: 1280, height: 800 };
 
@@ -27,6 +26,15 @@ const SWITCHES = [
   '--disable-default-apps',
   '--disable-features=Translate',
 ];
+
+/** The browser shows nothing but the program's own page, so it has nothing to save, fill in or translate. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  search: { suggest_enabled: false },
+};
 
 const OPEN_TIMEOUT_MS = 30_000;
 const LOAD_TIMEOUT_MS = 60_000;
@@ -65,8 +73,8 @@ interface WindowOptions {
 
 /** Opens the window on the loader page. */
 export async function openAppWindow({ browser, userDataDir, url }: WindowOptions): Promise<AppWindow> {
-  prepareProfile(userDataDir);
-  const { child, cdp, stderr } = startOwnBrowser(browser, { userDataDir, args: [...SWITCHES, `--app=${url}/`] });
+  const args = [...SWITCHES, `--app=${url}/`];
+  const { child, cdp, stderr } = startOwnBrowser(browser, { userDataDir, preferences: PREFERENCES, args });
   const ended = new Promise((resolve) => child.once('exit', resolve));
 
   /** Asks the browser to end, so that it can save its profile, and insists a little later. */
