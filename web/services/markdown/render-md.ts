@@ -1,10 +1,10 @@
 import { Marked } from 'marked';
 import { escapeHtml, unescapeHtml } from '../../../src/common/escape-html.ts';
+import { cjkBold } from '../../widgets/markdown/cjk-bold.ts';
 import { externalLinkHtml } from '../../widgets/markdown/linkify.ts';
 import { codeBlockHtml, renderMarkdown } from '../../widgets/markdown/render-markdown.ts';
 import { safeHref, safeImgSrc } from '../../widgets/markdown/safe-urls.ts';
 import { fileUrl } from '../files/file-urls.ts';
-import { cjkBold } from './cjk-bold.ts';
 import { type MathSegment, protectMath, restoreMath } from './math-segments.ts';
 import { pictureHtml } from './outside-pictures.ts';
 

@@ -1,6 +1,8 @@
 // Chinese and Japanese set no spaces between words, so by the usual rules a "**" between a letter and a punctuation
 // mark neither opens nor closes, and "**重点：**增长" keeps its asterisks. Beside their characters it does both.
 
+import type { Tokenizer, Tokens } from 'marked';
+
 const CJK = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\u3000-\u303f\uff00-\uffef]/u;
 const PUNCTUATION = /[\p{P}\p{S}]/u;
 
@@ -25,4 +27,21 @@ export function findCjkBold(text: string): ReadonlyMap<number, number> {
     if (beside.some((character) => CJK.test(character))) pairs.set(start, index);
   }
   return pairs;
+}
+
+const passagesByLexer = new WeakMap<object, Map<string, ReadonlyMap<number, number>>>();
+
+/** A tokenizer for Marked. In `masked`, code and links are blanked out; false leaves the text to the usual rules. */
+export function cjkBold(this: Pick<Tokenizer, 'lexer'>, src: string, masked: string): Tokens.Strong | false {
+  if (!src.startsWith('**')) return false;
+  const known = passagesByLexer.get(this.lexer) ?? new Map<string, ReadonlyMap<number, number>>();
+  const passages = known.get(masked) ?? findCjkBold(masked);
+  passagesByLexer.set(this.lexer, known.set(masked, passages));
+
+  const start = masked.length - src.length;
+  const end = passages.get(start);
+  if (end === undefined) return false;
+  const raw = src.slice(0, end + 2 - start);
+  const text = raw.slice(2, -2);
+  return { type: 'strong', raw, text, tokens: this.lexer.inlineTokens(text) };
 }

@@ -1,5 +1,6 @@
-import { marked } from 'marked';
+import { Marked } from 'marked';
 import { toBase64 } from '../../../widgets/base64.ts';
+import { cjkBold } from '../../../widgets/markdown/cjk-bold.ts';
 import { exportCSP } from '../../suite/core/html-export.ts';
 import { esc } from '../../suite/core/text.ts';
 import { media } from '../../suite/files/media.ts';
@@ -93,7 +94,8 @@ async function writeArchive(doc: Doc, title: string): Promise<Blob> {
   return writeZip([{ name: `${title}.md`, data: text }, ...pictures]);
 }
 
-const markdownHtml = (text: string): string => marked.parse(text, { async: false });
+const markdown = new Marked({ tokenizer: { emStrong: cjkBold } });
+const markdownHtml = (text: string): string => markdown.parse(text, { async: false });
 
 function readRichText(bytes: Uint8Array<ArrayBuffer>, doc: Doc): Doc {
   let made = 0;
