@@ -14,8 +14,7 @@ const SHOWING_CALLS = /^(?:t|N|msg|field|check|group|prompt|confirm|toast|status
 const ACCESS_KEY = /&[A-Za-z]/;
 const SENTENCE = /^(?=.*[a-z]{2})[A-Z“][\p{L}’']*,? [\p{L}’' ,;:.?!()“”\d-]+$/u;
 /** Names of fonts and products, and what only a developer ever reads. */
-const NOT_WORDS =
-  /^(?:[a-z\d.]*|Ostrel|Mellori|Calibri|.*(?:Noto|Sans|Aptos|Times New|Segoe|Courier New|Century|Gothic|Mincho|YaHei|JhengHei|Hei|Light|UI).*)$/;
+const NOT_WORDS = /^[a-z\d.]*$|^(?:Ostrel|Mellori|Calibri)$|Noto|Aptos|Times New Roman|Courier New|Segoe/;
 
 function isShown(node: ts.StringLiteralLike): boolean {
   const { parent, text } = node;

@@ -128,13 +128,14 @@ test.each(APPS)(
 test('a slip is put right while one writes, undone alone, and what is left is marked and corrected', async () => {
   const page = await openOfficePage('wrennal', 'new&lang=en&look=classic');
   const text = () => page.locator('.wp').first().textContent();
+  const marked = () => page.evaluate(() => CSS.highlights.get('misspelt')?.size);
   await page.locator('.pages').click();
   await page.keyboard.type('I saw teh ');
   await expect.poll(text).toBe('I saw the ');
   await page.keyboard.press('Control+z');
   await expect.poll(text).toBe('I saw teh ');
   await page.keyboard.type('mooon.');
-  await expect.poll(() => page.evaluate(() => CSS.highlights.get('misspelt')?.size)).toBe(2);
+  await expect.poll(marked).toBe(2);
 
   await page.keyboard.press('F7');
   const dialog = page.getByRole('dialog', { name: 'Spelling' });
@@ -144,4 +145,17 @@ test('a slip is put right while one writes, undone alone, and what is left is ma
   await page.keyboard.press('Enter');
   await page.getByText('The spelling check is complete.').waitFor();
   await expect.poll(text).toBe('I saw teh moon.');
+  await page.keyboard.press('Enter');
+  await expect.poll(marked).toBe(1);
+
+  const place = await page.evaluate(() => {
+    const [word] = CSS.highlights.get('misspelt') ?? [];
+    const range = document.createRange();
+    if (word) range.setStart(word.startContainer, word.startOffset);
+    const { x, y, height } = range.getBoundingClientRect();
+    return { x: x + 2, y: y + height / 2 };
+  });
+  await page.mouse.click(place.x, place.y, { button: 'right' });
+  await page.locator('.menu .m-item', { hasText: /^the$/ }).click();
+  await expect.poll(text).toBe('I saw the moon.');
 }, 60_000);

@@ -1,8 +1,7 @@
 import { isComposing } from '../../../widgets/composing.ts';
 import { commandFor } from '../../suite/ui/shortcuts.ts';
 import { dialogKey } from '../../suite/ui/dialog.ts';
-import { menuKey } from '../../suite/ui/menu-bar.ts';
-import { bars } from '../../suite/ui/menu-bar.ts';
+import { bars, type MenuBar, menuKey } from '../../suite/ui/menu-bar.ts';
 import { exec } from '../../suite/ui/commands.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import { LAST_COLUMN, LAST_ROW } from '../model/ranges.ts';
@@ -44,9 +43,10 @@ export class GridKeyboard {
       exec(command);
     } else if (isOurs && !this.editor.active && this.move(event)) {
       event.preventDefault();
-    } else if (event.altKey && /^[a-z]$/i.test(event.key) && bars.menus.length > 0) {
-      const bar = document.querySelector('.menubar') as (Element & { openByKey?: (key: string) => boolean }) | null;
-      if (bar?.openByKey?.(event.key)) event.preventDefault();
+    } else if (bars.menus.length > 0 && (event.key === 'F10' || (event.altKey && /^[a-z]$/i.test(event.key)))) {
+      const bar = document.querySelector<MenuBar>('.menubar');
+      if (event.key === 'F10') bar?.openIndex(0);
+      if (event.key === 'F10' || bar?.openByKey(event.key)) event.preventDefault();
     }
   }
 

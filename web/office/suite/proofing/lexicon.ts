@@ -39,7 +39,6 @@ async function fetchList(name: string): Promise<Lexicon> {
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
     const lexicon = readWords(await response.text());
     lists[name] = lexicon;
-    delete failed[name];
     bus.emit('lexicon-loaded', name);
     return lexicon;
   } catch (error) {

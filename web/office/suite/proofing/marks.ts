@@ -57,12 +57,19 @@ function marksIn(paragraph: Element): Mark[] {
   });
 }
 
-const holds = ({ startContainer, startOffset, endContainer, endOffset }: StaticRange, node: Node, offset: number) => {
+/** Whether a place lies within a marked word. Text that was changed since may no longer have the word. */
+function holds(
+  { startContainer, startOffset, endContainer, endOffset }: StaticRange,
+  node: Node,
+  offset: number,
+): boolean {
+  const isThere = (end: Node, at: number) => end.isConnected && at <= (end.textContent?.length ?? 0);
+  if (!isThere(startContainer, startOffset) || !isThere(endContainer, endOffset)) return false;
   const range = document.createRange();
   range.setStart(startContainer, startOffset);
   range.setEnd(endContainer, endOffset);
   return range.isPointInRange(node, offset);
-};
+}
 
 /** Underlines words that are spelt wrongly, and offers what was probably meant when one is clicked on. */
 export class SpellingMarks {
@@ -124,7 +131,7 @@ export class SpellingMarks {
     const caret = document.caretPositionFromPoint(clientX, clientY);
     const mark = [...this.#marks.values()]
       .flat()
-      .find(({ range }) => caret && range.startContainer.isConnected && holds(range, caret.offsetNode, caret.offset));
+      .find(({ range }) => caret && holds(range, caret.offsetNode, caret.offset));
     if (!mark) return [];
     const { word, list, range } = mark;
     const suggestions = spell.suggest(word, list, 5).map((text): MenuEntry => ({

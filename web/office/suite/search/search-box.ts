@@ -6,7 +6,6 @@ import { esc } from '../core/text.ts';
 import { icons } from '../icons/icons.ts';
 import { exec } from '../ui/commands.ts';
 import { hooks } from '../ui/hooks.ts';
-import { keyText } from '../ui/labels.ts';
 import { closeMenus } from '../ui/menus.ts';
 import { t } from '../page/i18n.ts';
 import { type FoundCommand, recentCommands, rememberCommand, searchCommands } from './search-commands.ts';
@@ -71,10 +70,12 @@ function createBox(spec: () => RibbonSpec | undefined): HTMLElement {
   }
 
   function activate(index: number): void {
-    rows[active]?.element.classList.remove('act');
     active = index;
+    for (const [i, { element }] of rows.entries()) {
+      element.classList.toggle('act', i === index);
+      element.setAttribute('aria-selected', String(i === index));
+    }
     const element = rows[index]?.element;
-    element?.classList.add('act');
     element?.scrollIntoView({ block: 'nearest' });
     if (element) input.setAttribute('aria-activedescendant', element.id);
     else input.removeAttribute('aria-activedescendant');
@@ -115,7 +116,7 @@ function createBox(spec: () => RibbonSpec | undefined): HTMLElement {
       html: [
         `<span class="m-ico${match.checked && icon ? ' on' : ''}">${icon}${tick}</span>`,
         `<span class="m-lbl">${highlightMatch(match.label, words)}${where}</span>`,
-        `<span class="m-key">${esc(keyText(match.key))}</span>`,
+        `<span class="m-key">${esc(match.key)}</span>`,
         '<span></span>',
       ].join(''),
     });

@@ -334,7 +334,7 @@ export const ribbonSpec = (app: WordApp, editor: Editor, objects: ObjectLayer): 
           label: 'Styles',
           items: [row({ make: () => styleBox(app, editor) }), row(...ids('styleNormal styleH1 styleH2').map(labelled))],
           launcher: 'styles',
-          icon: 'styles',
+          icon: 'stylesPane',
         },
         { label: 'Editing', items: ids('find replace selectAll') },
       ],
