@@ -106,12 +106,15 @@ export function createStagePointer(surface: BoardSurface) {
       begin(event, begins(pointOf(event)));
     },
 
+    /** Before anything on the board has the press: a second finger ends what the first has begun. */
+    countFinger(event: PointerEvent): void {
+      if (event.pointerType !== 'touch' || !pinch.down(event)) return;
+      event.stopPropagation();
+      cancel();
+    },
+
     press(event: PointerEvent): void {
       const path = pathOf(event);
-      if (event.pointerType === 'touch' && pinch.down(event)) {
-        cancel();
-        return;
-      }
       if (gesture.value || pressControl(event, path) || event.button === 2) return;
       // This also ends a text that is being edited.
       stageEl.value?.focus({ preventScroll: true });

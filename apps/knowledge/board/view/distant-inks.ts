@@ -6,12 +6,12 @@ export interface Inks {
   paper: string;
   border: string;
   accent: string;
-  link: string;
   /** One pixel, in board units. */
   hairline: number;
   memo(color: string | undefined): string;
   section(color: string | undefined): string;
   stroke(color: string): string;
+  linkOf(color: string | undefined): string;
 }
 
 export function readInks(element: Element, scale: number): Inks {
@@ -24,10 +24,10 @@ export function readInks(element: Element, scale: number): Inks {
     paper,
     accent,
     border: `color-mix(in srgb, ${ink} 12%, ${paper})`,
-    link: CONNECTOR_COLOR,
     hairline: 1 / scale,
     memo: (color) => `color-mix(in srgb, ${tint(color)} ${MEMO_TINT * 100}%, ${paper})`,
     section: (color) => `color-mix(in srgb, ${tint(color)} ${GROUP_TINT * 100}%, transparent)`,
+    linkOf: (color = '') => NOTE_TINT[color] ?? (color || CONNECTOR_COLOR),
     stroke: (color) => (color === DEFAULT_INK ? ink : color),
   };
 }

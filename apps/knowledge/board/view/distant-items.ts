@@ -29,7 +29,7 @@ function paintLink(context: CanvasRenderingContext2D, { line, record }: LinkItem
   context.beginPath();
   context.moveTo(start.x, start.y);
   for (const { x, y } of rest) context.lineTo(x, y);
-  context.strokeStyle = isSelected ? inks.accent : (record.color ?? inks.link);
+  context.strokeStyle = isSelected ? inks.accent : inks.linkOf(record.color);
   context.lineWidth = Math.max(CONNECTOR_WIDTH, inks.hairline);
   context.stroke();
 }

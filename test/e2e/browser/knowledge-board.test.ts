@@ -1,0 +1,146 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { packBody } from '../../../src/common/board/body/body.ts';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
+
+interface Stored {
+  kbs: { id: string }[];
+  entry: { id: string; title: string; body: string };
+}
+
+/** Calls the tool as another window or an agent would. */
+async function invoke(window: Locator, call: object): Promise<Stored> {
+  await window.page().evaluate((call) => Object.assign(globalThis, { call }), call);
+  const { data } = await withOs(window, (os) =>
+    os.invoke<Stored>('knowledge', (globalThis as unknown as { call: object }).call as never),
+  );
+  if (!data) throw new Error('The tool gave no data');
+  return data;
+}
+
+const firstBase = async (window: Locator) => (await invoke(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
+
+async function newBoard(window: Locator): Promise<Locator> {
+  await window.locator('.doc-bar').getByRole('button', { name: 'New' }).click();
+  await window.page().getByText('Whiteboard', { exact: true }).click();
+  const stage = window.locator('.board-stage');
+  await stage.waitFor();
+  return stage;
+}
+
+/** What is drawn, as the page holds it. */
+const pictureOf = (stage: Locator) =>
+  stage.locator('.board-world').evaluate((world) => world.innerHTML.replaceAll(/<!--.*?-->| selected| hover/g, ''));
+
+type Press = (...points: [x: number, y: number][]) => Promise<void>;
+
+/** Presses at the first point and moves through the others. */
+async function byMouse(stage: Locator): Promise<Press> {
+  const { x: left = 0, y: top = 0 } = (await stage.boundingBox()) ?? {};
+  const { mouse } = stage.page();
+  return async ([x, y], ...others) => {
+    await mouse.move(left + x, top + y);
+    await mouse.down();
+    for (const [toX, toY] of others) await mouse.move(left + toX, top + toY, { steps: 4 });
+    await mouse.up();
+  };
+}
+
+async function byFinger(stage: Locator): Promise<Press> {
+  const { x: left = 0, y: top = 0 } = (await stage.boundingBox()) ?? {};
+  const devtools = await stage.page().context().newCDPSession(stage.page());
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) =>
+    devtools.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y]) => ({ x: left + x, y: top + y })),
+    });
+  return async (start, ...others) => {
+    await touch('touchStart', start);
+    for (const point of others) await touch('touchMove', point);
+    await touch('touchEnd');
+  };
+}
+
+/** A circle and a diamond with a connector between them, and words in both. */
+async function drawFlowChart(page: Page, stage: Locator, press: Press, [x, y]: [number, number]): Promise<void> {
+  const { keyboard } = page;
+  await keyboard.press('o');
+  await press([x, y], [x + 50, y + 50], [x + 90, y + 90]);
+  await keyboard.press('d');
+  await press([x, y + 170], [x + 50, y + 220], [x + 90, y + 260]);
+  await keyboard.press('c');
+  await press([x + 45, y + 86], [x + 45, y + 120], [x + 45, y + 174]);
+  for (const [top, words] of [
+    [y + 45, 'Start'],
+    [y + 215, 'Sure?'],
+  ] as const) {
+    await press([x + 45, top]);
+    await press([x + 45, top]);
+    await stage.locator('textarea').waitFor();
+    await keyboard.type(words);
+    await keyboard.press('Escape');
+  }
+}
+
+test('a chart drawn by mouse and by finger can be undone to the blank board, redone, saved and loaded', async () => {
+  const { page, openApp } = await openShell({ hasTouch: true });
+  const window = await openApp('knowledge');
+  let stage = await newBoard(window);
+  await drawFlowChart(page, stage, await byMouse(stage), [60, 90]);
+  await drawFlowChart(page, stage, await byFinger(stage), [400, 90]);
+  expect(await stage.locator('.board-draw, .board-links g').count()).toBe(6);
+  const drawn = await pictureOf(stage);
+
+  const steps = 10;
+  for (let step = 0; step < steps; step++) await page.keyboard.press('Control+z');
+  await expect.poll(() => stage.locator('.board-draw, .board-links g').count()).toBe(0);
+  await expect.poll(() => window.getByText('Not saved').count()).toBe(0);
+  for (let step = 0; step < steps; step++) await page.keyboard.press('Control+Shift+z');
+  await expect.poll(() => pictureOf(stage)).toBe(drawn);
+
+  await page.keyboard.press('Control+s');
+  await window.getByText('Saved', { exact: true }).waitFor();
+  await loadShell(page);
+  stage = page.locator('.board-stage');
+  await expect.poll(() => pictureOf(stage)).toBe(drawn);
+  expect(await accessibilityFaults(page)).toEqual([]);
+});
+
+test('cards are dragged, turned back by Escape, and deleted only while the board has the focus', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  const nodes = [
+    { id: 'a', type: 'text', x: 60, y: 90, width: 200, height: 100, text: 'One' },
+    { id: 'b', type: 'text', x: 360, y: 90, width: 200, height: 100, text: 'Two' },
+  ];
+  const content = packBody({ title: 'Plan', doc: { nodes, edges: [{ id: 'e', fromNode: 'a', toNode: 'b' }] } });
+  const board = { action: 'create', target: 'entry', kb, title: 'Plan', modality: 'canvas', content };
+  const { entry } = await invoke(window, board);
+  await openApp('knowledge', { kb, id: entry.id });
+  const stage = window.locator('.board-stage');
+  const card = stage.locator('[data-id=a]');
+  await card.waitFor();
+  const press = await byMouse(stage);
+  const place = () => card.evaluate((element) => (element as HTMLElement).style.left);
+
+  const { x: left = 0, y: top = 0 } = (await stage.boundingBox()) ?? {};
+  await page.mouse.move(left + 100, top + 130);
+  await page.mouse.down();
+  await page.mouse.move(left + 150, top + 230, { steps: 3 });
+  expect(await place()).toBe('110px');
+  await page.keyboard.press('Escape');
+  await page.mouse.up();
+  expect([await place(), await window.getByText('Not saved').count()]).toEqual(['60px', 0]);
+
+  await press([100, 130], [130, 130]);
+  expect(await place()).toBe('90px');
+  await window.locator('.doc-bar button').first().focus();
+  await page.keyboard.press('Delete');
+  expect(await card.count()).toBe(1);
+  await press([300, 400]);
+  await press([120, 130]);
+  await page.keyboard.press('Delete');
+  expect([await card.count(), await stage.locator('.board-links g').count()]).toEqual([0, 0]);
+});
