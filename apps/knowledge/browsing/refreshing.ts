@@ -70,7 +70,10 @@ export function createRefreshing(context: Context) {
   }
 
   async function refreshAll(): Promise<void> {
-    await Promise.all([context.summaries.refreshCurrentKb(), refreshTree(), refreshDocuments().then(dropGone)]);
+    await context.summaries.refreshCurrentKb();
+    // The base itself may be gone, and then the window goes on to another.
+    if (!state.kbs.value.some(({ id }) => id === state.kbId.value)) return;
+    await Promise.all([refreshTree(), refreshDocuments().then(dropGone)]);
   }
 
   async function apply(plan: RefreshPlan): Promise<void> {

@@ -67,7 +67,7 @@ export const bases = languages(
     kbDanger: 'Delete',
     deleteKb: 'Delete the knowledge base',
     deleteKbHint: 'With all its documents',
-    deleteKbConfirm: 'Delete the knowledge base “{title}” with its {n} documents? This can’t be undone.',
+    deleteKbConfirm: 'Delete the knowledge base “{title}” and all its documents ({n})? This can’t be undone.',
 
     ocrRunning: 'Recognizing text…',
     ocrDone: 'The text has been recognized',

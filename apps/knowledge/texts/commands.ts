@@ -46,7 +46,7 @@ export const commands = languages(
     tagRename: 'Rename',
     tagRenameTo: 'New name for the tag “{name}”. A name that another tag has merges the two.',
     tagDelete: 'Delete',
-    tagDeleteStrip: 'Delete the tag “{name}”, and take it off {n} documents? This can’t be undone.',
+    tagDeleteStrip: 'Delete the tag “{name}”, also from the documents that have it ({n})? This can’t be undone.',
     pickIcon: 'Choose an icon',
     emojiPh: 'Or type an emoji, and press Enter',
     treeLoadMore: 'Show more ({n} of {total})',

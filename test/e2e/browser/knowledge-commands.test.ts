@@ -8,6 +8,7 @@ import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.t
 import { openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
+import { needs } from '../../support/needs.ts';
 
 const rowOf = (window: Locator, title: string) =>
   window.locator('.trow', { has: window.page().locator(`.trow-name`, { hasText: new RegExp(`^${title}$`) }) });
@@ -22,6 +23,22 @@ const firstBase = async (window: Locator) =>
 const create = async (window: Locator, kb: string, title: string, more: object = {}) =>
   (await invokeKnowledge(window, { action: 'create', target: 'entry', kb, title, content: `About ${title}.`, ...more }))
     .entry.id;
+
+/** Drags with the mouse, to a point of the page. */
+async function drag(from: Locator, { x, y }: { x: number; y: number }): Promise<void> {
+  const { mouse } = from.page();
+  await from.hover();
+  await mouse.down();
+  await mouse.move(x, y + 3, { steps: 4 });
+  await mouse.move(x, y, { steps: 2 });
+  await mouse.up();
+}
+/** A point of what is on show. `part` is its height there, from 0 to 1. */
+async function pointOf(target: Locator, part = 0.5): Promise<{ x: number; y: number }> {
+  const box = await target.boundingBox();
+  if (!box) throw new Error('The target is not on show');
+  return { x: box.x + box.width / 2, y: box.y + box.height * part };
+}
 
 test('a folder is imported as it is, unasked, and can be paused, cancelled and left behind', async () => {
   const { page, openApp, workspace } = await openShell({ files: { 'uploads/note-1.md': 'An older file' } });
@@ -73,7 +90,7 @@ test('a folder is imported as it is, unasked, and can be paused, cancelled and l
 });
 
 test('documents are put in order and below others with the mouse, and never below themselves', async () => {
-  const { page, openApp } = await openShell();
+  const { openApp } = await openShell();
   const window = await openApp('knowledge');
   const kb = await firstBase(window);
   const north = await create(window, kb, 'North');
@@ -82,26 +99,75 @@ test('documents are put in order and below others with the mouse, and never belo
   await rowOf(window, 'North').locator('.trow-caret').click();
   await expect.poll(() => treeOf(window)).toEqual(['North', '-Porto', 'South', 'Faro', 'Lisbon']);
 
-  /** `part` is the height in the target's row. */
-  async function drag(title: string, target: string, part: number): Promise<void> {
-    const box = await rowOf(window, target).boundingBox();
-    if (!box) throw new Error(`There is no row "${target}"`);
-    await rowOf(window, title).hover();
-    await page.mouse.down();
-    const [x, y] = [box.x + box.width / 2, box.y + box.height * part];
-    await page.mouse.move(x, y + 3, { steps: 4 });
-    await page.mouse.move(x, y, { steps: 2 });
-    await page.mouse.up();
-  }
-  await drag('Lisbon', 'South', 0.1);
+  const dragRow = async (title: string, target: string, part: number) =>
+    drag(rowOf(window, title), await pointOf(rowOf(window, target), part));
+  await dragRow('Lisbon', 'South', 0.1);
   await expect.poll(() => treeOf(window)).toEqual(['North', '-Porto', 'Lisbon', 'South', 'Faro']);
-  await drag('Lisbon', 'Faro', 0.9);
+  await dragRow('Lisbon', 'Faro', 0.9);
   await expect.poll(() => treeOf(window)).toEqual(['North', '-Porto', 'South', 'Faro', 'Lisbon']);
-  await drag('Lisbon', 'South', 0.5);
+  await dragRow('Lisbon', 'South', 0.5);
   await expect.poll(() => treeOf(window)).toEqual(['North', '-Porto', 'South', '-Lisbon', 'Faro']);
-  await drag('North', 'Porto', 0.5);
-  await drag('Faro', 'North', 0.5);
+  await dragRow('North', 'Porto', 0.5);
+  await dragRow('Faro', 'North', 0.5);
   await expect.poll(() => treeOf(window)).toEqual(['North', '-Porto', '-Faro', 'South', '-Lisbon']);
+});
+
+test('documents are dragged between the tree, the tabs and windows of their own', async () => {
+  const { page, openApp } = await openShell({ config: { web: { appearance: { windowStyle: 'windows' } } } });
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  for (const title of ['North', 'South', 'Porto']) await create(window, kb, title);
+  await rowOf(window, 'Porto').waitFor();
+
+  const tabs = window.locator('.doc-tabs [role="tab"]');
+  await rowOf(window, 'North').click();
+  await tabs.first().waitFor();
+  await drag(rowOf(window, 'Porto'), await pointOf(window.locator('.doc-tabs')));
+  await expect.poll(() => tabs.allInnerTexts()).toEqual(['North', 'Porto']);
+  await drag(tabs.nth(1), await pointOf(rowOf(window, 'South')));
+  await expect.poll(() => treeOf(window)).toEqual(['North', 'South', '-Porto']);
+
+  await drag(tabs.nth(1), { x: 1300, y: 800 });
+  await expect.poll(() => page.locator('.window').count()).toBe(2);
+  await expect.poll(() => tabs.allInnerTexts()).toEqual(['North']);
+  await expect.poll(() => noteText(page.locator('.window').last()).innerText()).toContain('About Porto.');
+});
+
+test('a new base follows a folder, and what is typed in its settings is kept when the user goes elsewhere', async () => {
+  const { page, openApp } = await openShell({
+    files: { 'docs/faro.md': 'The south', 'docs/more/porto.md': 'The north' },
+  });
+  const window = await openApp('knowledge');
+  const first = await firstBase(window);
+  const allow = () => page.getByRole('button', { name: 'Allow Once' }).click();
+  await window.locator('.kb-switch').click();
+  await page.getByRole('menuitem', { name: 'New knowledge base' }).click();
+  await window.getByLabel('Name', { exact: true }).fill('Travels');
+  await window.getByRole('button', { name: 'Create', exact: true }).click();
+  await window.getByTitle('Travels').waitFor();
+
+  await openApp('knowledge', { view: 'sources' });
+  await window.getByLabel('Folder', { exact: true }).fill('docs');
+  await window.getByRole('button', { name: 'Sync now' }).click();
+  await allow();
+  await window.getByRole('button', { name: /^2 new, 0 updated/ }).waitFor();
+  await expect.poll(() => treeOf(window)).toEqual(['faro', 'more']);
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  const travels = async () => (await invokeKnowledge(window, { action: 'list', target: 'kb' })).kbs[1];
+  await window.getByLabel('Description').fill('Where we have been');
+  await openApp('knowledge', { kb: first });
+  await expect.poll(travels).toMatchObject({ title: 'Travels', description: 'Where we have been' });
+
+  // The base that the window shows is deleted by somebody else.
+  const { id: kb = '' } = (await travels()) ?? {};
+  await openApp('knowledge', { kb });
+  await rowOf(window, 'faro').click();
+  const deleted = invokeKnowledge(window, { action: 'remove', target: 'kb', kb });
+  await allow();
+  await deleted;
+  await expect.poll(() => treeOf(window)).toEqual([]);
+  await window.getByTitle('My knowledge').waitFor();
 });
 
 test('a persona of a private base is written from it, and answers from it in a chat', async () => {
@@ -220,7 +286,8 @@ function scannedPdf(jpeg: Buffer, width: number, height: number): Buffer {
   ]);
 }
 
-test('the text in a scanned PDF is recognised, and found afterwards', async () => {
+test('the text in a scanned PDF is recognised, and found afterwards', async (context) => {
+  needs(context, 'poppler', 'tesseract');
   const { page, openApp } = await openShell();
   const paper = await page.context().newPage();
   await paper.setViewportSize({ width: 900, height: 400 });
