@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
-import { buffer } from 'node:stream/consumers';
+import { buffer, json } from 'node:stream/consumers';
 import type { Frame, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { processesNaming } from '../../support/chromium.ts';
@@ -19,10 +19,11 @@ const KEY = 'sk-issued-by-the-gateway';
 
 beforeEach((context) => needs(context, 'chromium', 'xvfb'));
 
-/** A gateway that approves every login at once, and passes chats on to a scripted model. */
+/** A gateway that approves every login at once, takes feedback, and passes chats on to a scripted model. */
 async function serveGateway(steps: Step[]) {
   const model = await scriptedModel(steps);
-  return serve(async (req, res) => {
+  const feedback: unknown[] = [];
+  const { url } = await serve(async (req, res) => {
     const { pathname, searchParams } = new URL(req.url ?? '', 'http://gateway');
     const path = pathname.replace('/api/v1', '');
     if (path === '/auth') {
@@ -30,12 +31,17 @@ async function serveGateway(steps: Step[]) {
     }
     if (path === '/auth/keys') return sendJson(res, { key: KEY });
     if (path === '/account') return sendJson(res, { data: { user_id: 'u1', nickname: 'Ada' } });
+    if (path === '/ostrel/desktop/feedback') {
+      feedback.push(await json(req));
+      return sendJson(res, { ok: true, ticketId: 'T-7' });
+    }
     if (path !== '/chat/completions') return sendJson(res, { data: [{ id: 'm1' }] });
     const answer = await fetch(`${model.baseURL}/chat/completions`, { method: 'POST', body: await buffer(req) });
     res.writeHead(answer.status, Object.fromEntries(answer.headers));
     for await (const chunk of answer.body ?? []) res.write(chunk);
     return res.end();
   });
+  return { url, feedback };
 }
 
 /** The user's own browser: a command that follows the link it is given, and notes it down. */
@@ -55,7 +61,7 @@ const usualConfig = () => ({
   web: { restoreWindows: true },
 });
 
-test('a first user signs in, allows a tool, saves a file, restarts and closes the window', async () => {
+test('a first user signs in, sends feedback, allows a tool, saves a file, restarts and closes the window', async () => {
   const gateway = await serveGateway([
     call('exec', { command: 'echo saved > note.txt' }),
     'It is written.',
@@ -74,6 +80,18 @@ test('a first user signs in, allows a tool, saves a file, restarts and closes th
   const signIn = setup.getByRole('button', { name: 'Sign In with the Browser' });
   await Promise.all([page.waitForEvent('load'), signIn.click()]);
   await booted(page);
+
+  await page.getByRole('button', { name: 'Ada' }).click();
+  await page.getByRole('menuitem', { name: 'Help and Feedback' }).click();
+  await page.getByLabel('Description').fill('The dock is upside down');
+  const picture = { name: 'shot.png', mimeType: 'image/png', buffer: await page.screenshot() };
+  await page.locator('input[type=file]').setInputFiles(picture);
+  await page.getByRole('img', { name: 'Screenshots 1' }).waitFor();
+  await page.getByRole('button', { name: 'Send' }).click();
+  await page.getByText('Reference: T-7').waitFor();
+  expect(gateway.feedback).toMatchObject([
+    { description: 'The dock is upside down', images: [{ data: expect.stringMatching(/^\/9j\//) }] },
+  ]);
 
   const chat = chatIn(await openApp(page, 'chat'));
   await chat.say('Write it down');
