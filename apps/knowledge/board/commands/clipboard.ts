@@ -44,7 +44,7 @@ function clipOf(surface: BoardSurface): Clip {
     nodes: doc.value.nodes.filter(({ id }) => cardIds.has(id)),
     edges: doc.value.edges.filter(({ fromNode, toNode }) => cardIds.has(fromNode) && cardIds.has(toNode)),
     drawing: { ...drawing.value, elements: copied, files: Object.fromEntries(files) },
-    kb: document.kb,
+    board: document.key,
     pictures,
     text: '',
     pasted: 0,
@@ -83,11 +83,11 @@ async function pasteClip(surface: BoardSurface, clip: Clip, at: Point): Promise<
   const boxes = [...clip.nodes, ...clip.drawing.elements.map(elementFrame)];
   const offset = pasteDelta(boxes, at, STAGGER * clip.pasted);
   surface.kit.clip.value = { ...clip, pasted: clip.pasted + 1 };
-  const isForeign = clip.kb !== surface.board.document.kb && Object.keys(clip.drawing.files).length > 0;
+  const isForeign = clip.board !== surface.board.document.key && Object.keys(clip.drawing.files).length > 0;
   insertClip(surface, isForeign ? { ...clip, drawing: await bringPictures(surface, clip) } : clip, offset);
 }
 
-/** Attachments of another base can't be shown here, and so are copied. */
+/** The pictures belong to the other board, and would go with it. */
 async function bringPictures({ board }: BoardSurface, { drawing, pictures }: Clip): Promise<Drawing> {
   const brought = new Map<string, { fileId: string; file: DrawingFile }>();
   for (const [fileId, record] of Object.entries(drawing.files)) {
