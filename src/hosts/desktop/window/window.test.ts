@@ -24,7 +24,7 @@ function windowThat(answer?: () => Promise<unknown>) {
   return { page, scripts, ask };
 }
 
-test.each([
+test.each<[PermRequest['kind'], () => Promise<unknown>, string]>([
   ['allowlist', async () => 'always', 'always'],
   ['allowlist', async () => 'once', 'once'],
   ['access', async () => 'once', 'once'],
@@ -32,7 +32,7 @@ test.each([
   ['confirm', async () => 'cancel', 'deny'],
   ['confirm', async () => undefined, 'deny'],
   ['confirm', () => Promise.reject(new Error('navigated')), 'deny'],
-] as const)('for %s the answer of %s means "%s"', async (kind, answer, decision) => {
+])('for %s the answer of %s means "%s"', async (kind, answer, decision) => {
   const { ask, page } = windowThat(answer);
   expect([await ask({ kind }), page.listenerCount('left')]).toEqual([decision, 0]);
 });
