@@ -164,6 +164,10 @@ export function createKnowledgeWindow(shell: Shell) {
   };
   window.addEventListener('pagehide', storeDrafts);
   dispose.add(() => window.removeEventListener('pagehide', storeDrafts));
+  // A page on a phone may never hear of anything again once it is hidden.
+  const storeWhenHidden = () => document.hidden && storeDrafts();
+  document.addEventListener('visibilitychange', storeWhenHidden);
+  dispose.add(() => document.removeEventListener('visibilitychange', storeWhenHidden));
   dispose.add(storeDrafts);
   /** One thing after another, so that what the window began with doesn't take the place of what was asked since. */
   let opening = start();

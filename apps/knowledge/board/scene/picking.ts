@@ -55,7 +55,10 @@ export function linkAt(index: BoardIndex, point: Point, zoom = 1): string {
   return found;
 }
 
-/** What a press at a point means: a section's frame before all else, then what is drawn on top, then a connector. */
+/**
+ * What a press at a point means: a section's frame before all else, then what is drawn on top, then a connector, and
+ * last the inside of a section.
+ */
 export function itemAt(index: BoardIndex, point: Point, zoom = 1): Hit | null {
   const section = sectionFrameAt(index, point);
   if (section) return { kind: 'node', id: section };
@@ -65,8 +68,10 @@ export function itemAt(index: BoardIndex, point: Point, zoom = 1): Hit | null {
   const card = hitNode({ nodes, edges: [] }, point.x, point.y);
   const element = hitElement({ ...emptyDrawing(), elements }, point.x, point.y, reach);
   if (element && (!card || index.zOf(element) > index.zOf(card))) return { kind: 'draw', id: element };
-  if (card) return { kind: 'node', id: card };
+  const isInSection = nodes.some((node) => node.id === card && isGroup(node));
+  if (card && !isInSection) return { kind: 'node', id: card };
 
   const link = linkAt(index, point, zoom);
-  return link ? { kind: 'edge', id: link } : null;
+  if (link) return { kind: 'edge', id: link };
+  return card ? { kind: 'node', id: card } : null;
 }
