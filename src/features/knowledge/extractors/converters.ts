@@ -36,9 +36,9 @@ export function documentCommands(ext: string, platform = process.platform): Temp
   if (ext === 'epub') return [PANDOC];
   if (ext === 'doc') return [...textutil, ...officeTo('txt:Text')];
   // Pandoc passes over text boxes, and with them over the whole text of some documents.
-  if (ext === 'docx' || ext === 'rtf') return [PANDOC, ...textutil, ...officeTo('txt:Text')];
-  // Pandoc loses the heading rows of their tables, and plain text the tables.
-  if (ext === 'odt') return [...officeTo('html'), ...officeTo('txt:Text'), PANDOC, ...textutil];
+  if (ext === 'docx') return [PANDOC, ...textutil, ...officeTo('txt:Text')];
+  // Pandoc loses the heading rows of the tables in the one and letters in the other, and plain text loses the tables.
+  if (ext === 'odt' || ext === 'rtf') return [...officeTo('html'), ...officeTo('txt:Text'), PANDOC, ...textutil];
   // LibreOffice can't write slides as text, nor more than one sheet, but it writes the formats that we read ourselves.
   if (['xls', 'ods', 'numbers'].includes(ext)) return [...officeTo('xlsx'), ...officeTo(UTF8_CSV)];
   if (['ppt', 'pptx', 'pptm', 'odp', 'key'].includes(ext)) return officeTo('pptx');

@@ -71,6 +71,14 @@ export function cjkExpand(run: string): string[] {
   return terms;
 }
 
+/**
+ * The segmenter takes figures with commas between them for one number. They may be the cells of a table, and an amount is
+ * to be found whether or not it is written with them.
+ */
+function numberForms(word: string): string[] {
+  return /^[\d.]+(?:,[\d.]+)+$/.test(word) ? [word.replaceAll(',', ''), ...word.split(',')] : [];
+}
+
 function isSearchTerm(term: string): boolean {
   return !STOPWORDS.has(term) && (term.length >= 2 || CJK_CHAR.test(term)) && !ONLY_MARKS.test(term);
 }
@@ -80,7 +88,8 @@ export function tokenizeParts(text = ''): TokenParts {
   const prose = text.toLowerCase().replace(WEB_ADDRESS, ' ');
   const words = dictionaryWords(prose);
   const cjkRuns = CJK_CHAR.test(prose) ? wordRuns(prose).filter((run) => CJK_CHAR.test(run)) : [];
-  return { tokens: [...words, ...cjkRuns.flatMap(cjkExpand)].filter(isSearchTerm), words };
+  const terms = [...words, ...words.flatMap(numberForms), ...cjkRuns.flatMap(cjkExpand)];
+  return { tokens: terms.filter(isSearchTerm), words };
 }
 
 export function tokenize(text = ''): string[] {
