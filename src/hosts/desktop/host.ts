@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { Config } from '../../common/config.ts';
 import { errorMessage, hasErrorCode } from '../../common/errors.ts';
 import type { Language } from '../../common/language.ts';
 import type { PermDecision } from '../../common/protocol/payloads/invoke.ts';
@@ -70,7 +71,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
       backEnd.leave();
       await inTurn(() => backEnd.stop('shutdown'));
     },
-    recoverInstall: () => inTurn(serve),
+    recoverInstall: () => inTurn(() => serve()),
     quit: () => void quit(),
   });
   const backEnd = createBackEnd({
@@ -101,13 +102,14 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     }
   }
 
-  /** Starts a server and shows it. When that fails, the window says why. */
-  async function serve(): Promise<void> {
+  /** Starts a server and shows it, after what has to come before. When that fails, the window says why. */
+  async function serve(prepare?: () => Promise<void>): Promise<void> {
     if (shuttingDown) return;
     // It may have been closed while an update was being installed.
     window ??= await openWindow();
     const t = speak();
     try {
+      await prepare?.();
       const running = await backEnd.start({ config, t, autoLanguage: resolveDesktopLanguage() });
       // The user has not waited for it.
       if (shuttingDown) return await running.server.close();
@@ -138,23 +140,37 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     logger.info(EVENTS.desktop.windowOpen, { url });
     try {
       await window.load(address.href);
+      focusMain();
     } catch (error) {
       logger.warn(EVENTS.desktop.listenFailed, { url, error: errorMessage(error) });
     }
   }
 
+  function focusMain(): void {
+    // It may be closing.
+    window?.focus().catch(() => {});
+  }
+
   /** Restarts the server within this process: for the `ostrel` tool, and whenever another account signs in. */
   function rebuild({ reason = '' }: { reason?: string }): Promise<void> {
-    return inTurn(async () => {
-      if (shuttingDown) return;
+    async function replaceServer(): Promise<void> {
       backEnd.withdraw();
       await window?.setCredential('', '');
       await backEnd.stop('restart');
-      ({ config } = loadConfig(paths.config));
+      config = readConfig();
       applyRuntimeEnv(config);
       writeRestartDone(paths, { reason, kind: 'desktop' });
-      await serve();
-    });
+    }
+    return inTurn(() => serve(replaceServer));
+  }
+
+  /** By now the file may be damaged, and the user has to be told which one to repair. */
+  function readConfig(): Config {
+    try {
+      return loadConfig(paths.config).config;
+    } catch (error) {
+      throw new StartupError(`${paths.config}: ${errorMessage(error)}`, { cause: error });
+    }
   }
 
   async function confirmDesktopPermission(payload: PermissionPayload): Promise<PermDecision> {
@@ -199,10 +215,10 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
   window = await openWindow();
   instance.onSecondLaunch((args) => {
     logger.info(EVENTS.desktop.secondInstance, { args: args.join(',').slice(0, 300) });
-    window?.focus().catch(() => {});
+    focusMain();
   });
   // A failure stands in the window, which stays open until the user closes it.
-  await inTurn(serve).catch(() => {});
+  await inTurn(() => serve()).catch(() => {});
 }
 
 /** A logger whose every line also passes through the diagnostics, whatever its level. */
