@@ -178,11 +178,7 @@ function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, file
     timer.cancel();
     if (!document.typing) return;
     nameNewBoard();
-    const write = (board: BoardState) => writeBoard(board, document.form.title, fileCamera);
-    const body = write(state.value);
-    // An older version may have written the same board otherwise.
-    const isStored = body === write(stored.state);
-    reported = { state: state.value, body: isStored ? stored.body : body };
+    reported = { state: state.value, body: writeBoard(state.value, document.form.title, fileCamera) };
     document.body = reported.body;
     document.typing = false;
   }
