@@ -7,12 +7,11 @@ import { createExportCommands } from '../export/export-commands.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import { createSizeMatcher } from './arranging.ts';
 import { copySelected, cutSelected, paste, type Pasted } from './clipboard.ts';
+import { freeSpot } from './free-spot.ts';
 import { createLayoutProposal } from './layouts.ts';
 
 /** A panel over the board, of which one is open at a time. What it inserts lands at `at`. */
 export type Panel = { name: 'shapes' | 'lines' | 'find' } | { name: 'materials' | 'plant'; at: Point };
-
-const SHIFT = 32;
 
 export type BoardActions = ReturnType<typeof createBoardActions>;
 
@@ -56,16 +55,6 @@ export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell
   const proposal = createLayoutProposal(surface);
 
   const center = (): Point => centerOf(surface.view.value);
-  /** Where something of that size comes to lie in the middle of the view, beside what was placed there before. */
-  function freeSpot({ width, height }: Size): Point {
-    const middle = center();
-    const [x, y] = [Math.round(middle.x - width / 2), Math.round(middle.y - height / 2)];
-    const { doc, drawing } = surface.board.state.value;
-    const corners = [...doc.nodes, ...drawing.elements];
-    let shift = 0;
-    while (corners.some((item) => Math.hypot(item.x - x - shift, item.y - y - shift) < SHIFT / 2)) shift += SHIFT;
-    return { x: x + shift, y: y + shift };
-  }
   /** Where something lands that no pointer placed: under the pointer while it is over the board, else in the middle. */
   function anchor(): Point {
     const { value: pointer } = surface.pointer;
@@ -83,7 +72,7 @@ export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell
     sizes: createSizeMatcher(surface),
     exports: createExportCommands(surface, { shell, tr }),
     center,
-    freeSpot,
+    freeSpot: (size: Size) => freeSpot(surface, size),
     anchor,
 
     /** Opens a panel, or closes it when it is open. */

@@ -2,11 +2,12 @@ import { cloneElements, cloneNodes, pasteDelta } from '../../../../src/common/bo
 import { elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
 import { canvasSelectionText } from '../../../../src/common/board/body/text.ts';
 import { labelOf } from '../../../../src/common/board/model/canvas.ts';
-import type { Drawing, DrawingFile, Point } from '../../../../src/common/board/model/records.ts';
+import type { Drawing, Point } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
+import type { AddedPicture } from '../session/pictures.ts';
 import { deleteSelected } from './deleting.ts';
 import type { Clip } from './kit.ts';
-import { placePicture } from './pictures.ts';
+import { placePicture, settlePicture } from './pictures.ts';
 import { placeMemo } from './placing.ts';
 import { idsOf, selectedItems } from './selected.ts';
 
@@ -83,26 +84,31 @@ async function pasteClip(surface: BoardSurface, clip: Clip, at: Point): Promise<
   const boxes = [...clip.nodes, ...clip.drawing.elements.map(elementFrame)];
   const offset = pasteDelta(boxes, at, STAGGER * clip.pasted);
   surface.kit.clip.value = { ...clip, pasted: clip.pasted + 1 };
-  const isForeign = clip.board !== surface.board.document.key && Object.keys(clip.drawing.files).length > 0;
-  insertClip(surface, isForeign ? { ...clip, drawing: await bringPictures(surface, clip) } : clip, offset);
+  if (clip.board === surface.board.document.key) return insertClip(surface, clip, offset);
+  const { drawing, added } = await bringPictures(surface, clip);
+  insertClip(surface, { ...clip, drawing }, offset);
+  await Promise.all(added.map((picture) => settlePicture(surface.board, picture)));
 }
 
 /** The pictures belong to the other board, and would go with it. */
-async function bringPictures({ board }: BoardSurface, { drawing, pictures }: Clip): Promise<Drawing> {
-  const brought = new Map<string, { fileId: string; file: DrawingFile }>();
+async function bringPictures({ board }: BoardSurface, { drawing, pictures }: Clip) {
+  const added = new Map<string, AddedPicture>();
   for (const [fileId, record] of Object.entries(drawing.files)) {
     const picture = await pictures.read(fileId, record);
-    const added = picture && board.pictures.add(picture);
-    if (added) brought.set(fileId, { fileId: added.fileId, file: (await added.stored) ?? added.file });
+    const brought = picture && board.pictures.add(picture);
+    if (brought) added.set(fileId, brought);
   }
-  return {
-    ...drawing,
-    elements: drawing.elements.map((element) => {
-      const picture = brought.get(element.fileId ?? '');
-      return picture ? { ...element, fileId: picture.fileId } : element;
-    }),
-    files: Object.fromEntries([...brought.values()].map(({ fileId, file }) => [fileId, file])),
-  };
+  const elements = drawing.elements.map((element) => {
+    const { fileId } = added.get(element.fileId ?? '') ?? element;
+    return { ...element, fileId };
+  });
+  // One that can't be read now may be there later.
+  const files = Object.entries(drawing.files).map(([fileId, record]) => {
+    const picture = added.get(fileId);
+    return picture ? [picture.fileId, picture.file] : [fileId, record];
+  });
+  const brought: Drawing = { ...drawing, elements, files: Object.fromEntries(files) };
+  return { drawing: brought, added: [...added.values()] };
 }
 
 export function duplicateSelected(surface: BoardSurface): void {

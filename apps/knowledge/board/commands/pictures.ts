@@ -3,7 +3,8 @@ import { setImageCrop } from '../../../../src/common/board/editing/cropping.ts';
 import { appendElement, changeElements } from '../../../../src/common/board/editing/elements.ts';
 import type { CanvasNode, DrawingElement, Point, Size } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
-import { dataUrlOf } from '../session/pictures.ts';
+import type { BoardSession } from '../session/board-session.ts';
+import { type AddedPicture, dataUrlOf } from '../session/pictures.ts';
 import { selectedItems } from './selected.ts';
 
 /** A pasted picture is shown no larger than this, in board units. */
@@ -50,7 +51,7 @@ export async function placePicture(surface: BoardSurface, picture: Blob, at: Poi
 
   const added = board.pictures.add(picture);
   if (!added) return false;
-  const { fileId, file, stored } = added;
+  const { fileId, file } = added;
   const scale = Math.min(1, LONGEST_SIDE / Math.max(natural.width, natural.height));
   const [width, height] = [
     Math.max(1, Math.round(natural.width * scale)),
@@ -65,13 +66,17 @@ export async function placePicture(surface: BoardSurface, picture: Blob, at: Poi
   });
   board.selection.value = [id];
 
-  const instead = await stored;
-  if (instead) {
-    board.arrive(({ drawing }) =>
-      drawing.files[fileId] ? { drawing: { ...drawing, files: { ...drawing.files, [fileId]: instead } } } : {},
-    );
-  }
+  await settlePicture(board, added);
   return true;
+}
+
+/** Stores a picture that has just come onto the board, or keeps it in the board when that fails. */
+export async function settlePicture({ arrive }: BoardSession, { fileId, store }: AddedPicture): Promise<void> {
+  const instead = await store();
+  if (!instead) return;
+  arrive(({ drawing }) =>
+    drawing.files[fileId] ? { drawing: { ...drawing, files: { ...drawing.files, [fileId]: instead } } } : {},
+  );
 }
 
 /** Gives a card of a mind map, tree or timeline a picture. */

@@ -9,11 +9,14 @@ import { runtimeAsset } from '../../entries/files.ts';
 
 export type Pictures = ReturnType<typeof createPictures>;
 
-interface AddedPicture {
+export interface AddedPicture {
   fileId: string;
   file: DrawingFile;
-  /** Ends when the picture is stored. Gives the file with its bytes in place of an attachment when it can't be. */
-  stored: Promise<DrawingFile | null>;
+  /**
+   * To be called once the picture is on the board, so that there is something to save. Gives the file with its bytes in
+   * place of an attachment when it can't be stored.
+   */
+  store(): Promise<DrawingFile | null>;
 }
 
 interface Context {
@@ -34,14 +37,12 @@ export function createPictures({ kb, id }: Pick<OpenedDocument, 'kb' | 'id'>, { 
 
   async function upload(picture: Blob, name: string): Promise<DrawingFile | null> {
     try {
-      // The caller puts the picture on the board first, so that there is something to save.
-      await Promise.resolve();
       if (await makeEntry()) {
         await os.uploadPart(picture, runtimeAsset(kb, id, name), { complete: true });
         return null;
       }
     } catch {
-      // What the user loses by it is nothing, as follows.
+      // The picture is kept all the same, as follows.
     }
     // The board then holds the picture itself until it is saved, which makes it an attachment.
     return { mimeType: picture.type, dataURL: await dataUrlOf(picture) };
@@ -64,7 +65,7 @@ export function createPictures({ kb, id }: Pick<OpenedDocument, 'kb' | 'id'>, { 
       const name = `drawing-${fileId}.${DRAW_EXT[picture.type.toLowerCase()]}`;
       local.set(fileId, { picture, url: URL.createObjectURL(picture) });
       const file = { mimeType: picture.type, asset: name, entry: id };
-      return { fileId, file, stored: upload(picture, name) };
+      return { fileId, file, store: () => upload(picture, name) };
     },
 
     dispose(): void {
