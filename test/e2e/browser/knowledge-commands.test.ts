@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { AppVerifyResult } from '../../../src/common/app-verify.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { paneOf } from '../../support/browser/chat-pane.ts';
 import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
@@ -12,6 +13,8 @@ import { needs } from '../../support/needs.ts';
 
 const rowOf = (window: Locator, title: string) =>
   window.locator('.trow', { has: window.page().locator(`.trow-name`, { hasText: new RegExp(`^${title}$`) }) });
+/** A row has nothing to unfold until the tree has heard of what lies below it. */
+const unfold = (window: Locator, title: string) => rowOf(window, title).locator('.trow-caret:not(.none)').click();
 const treeOf = (window: Locator) =>
   window
     .locator('.tree .trow')
@@ -67,9 +70,9 @@ test('a folder is imported as it is, unasked, and can be paused, cancelled and l
   await notice.waitFor();
   expect(await notice.innerText()).toContain('setup.exe');
   await expect.poll(() => treeOf(window)).toEqual(['papers']);
-  await rowOf(window, 'papers').locator('.trow-caret').click();
+  await unfold(window, 'papers');
   await expect.poll(() => treeOf(window)).toEqual(['papers', '-more', '-notes', '-plan']);
-  await rowOf(window, 'more').locator('.trow-caret').click();
+  await unfold(window, 'more');
   await expect.poll(() => treeOf(window)).toEqual(['papers', '-more', '--plan', '-notes', '-plan']);
   expect(readFileSync(join(workspace, 'uploads/note-1.md'), 'utf8')).toBe('An older file');
   expect(await page.getByRole('dialog').count()).toBe(0);
@@ -96,7 +99,7 @@ test('documents are put in order and below others with the mouse, and never belo
   const north = await create(window, kb, 'North');
   await create(window, kb, 'Porto', { parent: north });
   for (const title of ['South', 'Faro', 'Lisbon']) await create(window, kb, title);
-  await rowOf(window, 'North').locator('.trow-caret').click();
+  await unfold(window, 'North');
   await expect.poll(() => treeOf(window)).toEqual(['North', '-Porto', 'South', 'Faro', 'Lisbon']);
 
   const dragRow = async (title: string, target: string, part: number) =>
@@ -305,4 +308,13 @@ test('the text in a scanned PDF is recognised, and found afterwards', async (con
   await page.getByText('The text has been recognized').waitFor();
   await window.getByRole('button', { name: 'What searches find' }).click();
   await expect.poll(() => noteText(window).innerText()).toContain('lighthouse of Brest');
+});
+
+test.each(['en', 'zh-CN'])('the app verifies in %s, at any size', async (language) => {
+  const { page } = await openShell({ config: { ui: { language } } });
+  const result = await page.evaluate<AppVerifyResult>(
+    `__ostrelVerify('knowledge', { sizes: [[320, 480], [1200, 800]] })`,
+  );
+  expect(result).toMatchObject({ ok: true, selfTest: { passed: true } });
+  expect(result.render?.sizes?.map(({ overflow }) => overflow)).toEqual([null, null]);
 });
