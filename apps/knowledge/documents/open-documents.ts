@@ -1,6 +1,7 @@
 import { type EffectScope, effectScope, shallowReactive } from 'vue';
 import type { Entry } from '../../../src/common/knowledge/entry.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import { createQueue } from '../data/queue.ts';
 import { type DraftKeeper, keepDraft } from '../drafts/draft-keeper.ts';
 import type { DraftRecord, TextDraft } from '../drafts/draft-record.ts';
 import type { DraftStore } from '../drafts/draft-store.ts';
@@ -37,6 +38,12 @@ interface Context {
 export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDraftFailure }: Context) {
   const kept = shallowReactive(new Map<string, Kept>());
   const closing = new Map<string, Kept & { done: Promise<void> }>();
+  /** Work on what is stored of closed documents. No document opens before it is done. */
+  const changeStored = createQueue();
+  const settled = async (key: string) => {
+    await closing.get(key)?.done;
+    await changeStored(async () => {});
+  };
 
   function keep(document: OpenedDocument): OpenedDocument {
     const scope = effectScope(true);
@@ -81,7 +88,7 @@ export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDra
     async load(kb: string, id: string, track?: 'view' | 'search'): Promise<(() => OpenedDocument) | null> {
       const key = documentKey(kb, id);
       // What was typed is on its way to the entry or into the draft, and is read from there.
-      await closing.get(key)?.done;
+      await settled(key);
       const opened = kept.get(key)?.document;
       if (opened) return () => kept.get(key)?.document ?? keep(opened);
       const [entry, stored] = await Promise.all([api.getEntry(kb, id, track), drafts.read(kb, id)]);
@@ -93,11 +100,17 @@ export function createOpenDocuments({ api, drafts, isReadonly, chooseText, onDra
     /** The same for a board that has no entry yet. `first` is how it begins, without what is unsaved in it. */
     async loadNew(kb: string, first: Entry): Promise<() => OpenedDocument> {
       const key = documentKey(kb, first.id);
-      await closing.get(key)?.done;
+      await settled(key);
       const draft = kept.has(key) ? null : await drafts.read(kb, first.id);
       const stored = draft?.type === 'canvas' && draft.state === 'new' ? draft : null;
       const entry = stored ? { ...first, parentId: stored.parent, title: stored.title || first.title } : first;
       return () => kept.get(key)?.document ?? keep(createOpenedDocument(kb, entry, stored, { isNew: true }));
+    },
+
+    /** Runs `work` on the entry and the draft of a document that isn't open. It gets undefined for one that is. */
+    async whileClosed<Answer>(key: string, work: () => Promise<Answer>): Promise<Answer | undefined> {
+      await closing.get(key)?.done;
+      return changeStored(async () => (kept.has(key) ? undefined : work()));
     },
 
     /** Makes something that ends when the document closes. */

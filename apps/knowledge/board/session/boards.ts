@@ -6,6 +6,8 @@ import type { OpenedDocument } from '../../documents/opened-document.ts';
 import type { BrowsePort } from '../../window/browse-port.ts';
 import type { Running } from '../../window/running.ts';
 import { createKit } from '../commands/kit.ts';
+import { createModels } from '../models/models.ts';
+import { createAttachments } from './attachments.ts';
 import { type BoardSession, createBoardSession } from './board-session.ts';
 
 export type Boards = ReturnType<typeof createBoards>;
@@ -13,26 +15,36 @@ export const BOARDS: InjectionKey<Boards> = Symbol('boards');
 
 interface Context {
   documents: Pick<OpenDocuments, 'accompany'>;
-  os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart'>;
+  os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart' | 'invoke' | 'pickModel' | 'state'>;
   isReadonly(kb: string): boolean;
   save(document: OpenedDocument): Promise<boolean>;
-  api: Pick<KnowledgeApi, 'inv'>;
+  api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
   browse: Pick<BrowsePort, 'refreshTree'>;
   run: Running['run'];
 }
 
-/** The sessions of the window's boards. */
+/** The sessions of the window's boards, and what they share. */
 export function createBoards({ documents, api, browse, run, ...context }: Context) {
   const sessions = new WeakMap<OpenedDocument, BoardSession>();
+  const companions: ((board: BoardSession) => void)[] = [];
+
+  function open(document: OpenedDocument): BoardSession {
+    const board = createBoardSession(document, context);
+    sessions.set(document, board);
+    for (const accompany of companions) accompany(board);
+    return board;
+  }
+
   return {
     kit: createKit(),
+    models: createModels(context.os),
+    attachments: createAttachments({ api }),
     /** The session of an opened board. It lives as long as the document. */
-    of(document: OpenedDocument): BoardSession {
-      const session =
-        sessions.get(document) ?? documents.accompany(document, () => createBoardSession(document, context));
-      sessions.set(document, session);
-      return session;
-    },
+    of: (document: OpenedDocument): BoardSession =>
+      sessions.get(document) ?? documents.accompany(document, () => open(document)),
+
+    /** Has something done for each board from its opening on, in a scope that ends with the board. */
+    onOpen: (accompany: (board: BoardSession) => void) => void companions.push(accompany),
 
     /** Makes a document below another. Gives its id, or the empty text when it could not be made. */
     async addDocument(kb: string, parent: string, title: string): Promise<string> {

@@ -1,0 +1,57 @@
+import type { Entry } from '../../../../src/common/knowledge/entry.ts';
+import type { EntryDetail } from '../../../../src/common/knowledge/records.ts';
+import type { KnowledgeApi } from '../../data/knowledge-api.ts';
+import type { OpenedDocument } from '../../documents/opened-document.ts';
+
+const TITLE_MAX = 80;
+const INGEST_TIMEOUT_MS = 120_000;
+
+/** The board that things are attached to. It has to have an entry: see `makeEntry` of its session. */
+export type Host = Pick<OpenedDocument, 'kb' | 'id'>;
+
+interface Placing {
+  /** Empty for the title that the file suggests. */
+  title?: string;
+  /** The document that takes the file, when that is not the board. */
+  parent?: string;
+  /** Folders to rebuild below it, separated by slashes. */
+  dirPath?: string;
+}
+
+export type Attachments = ReturnType<typeof createAttachments>;
+
+export const firstLine = (text: string) => text.trim().split('\n', 1).join('').trim().slice(0, TITLE_MAX).trim();
+
+/** Makes entries that belong to a board. They stay out of the base's tree. A failure rejects, and marks no window. */
+export function createAttachments({ api }: { api: Pick<KnowledgeApi, 'inv' | 'getEntry'> }) {
+  const place = ({ kb, id }: Host, parent = id) => ({ kb, parent, embedded: true });
+
+  async function create(host: Host, title: string, content = ''): Promise<Entry> {
+    const call = { action: 'create', target: 'entry', ...place(host), title, content } as const;
+    return (await api.inv(call, { reportError: false })).entry;
+  }
+
+  return {
+    /**
+     * Takes in a file of the workspace. The title has to be given here: a later one would be lost when the extraction
+     * ends, and the entry's path with it.
+     */
+    async ingest(host: Host, path: string, { title = '', parent, dirPath }: Placing = {}): Promise<EntryDetail> {
+      const name = firstLine(title);
+      const call = {
+        action: 'ingest',
+        ...place(host, parent),
+        path,
+        ...(name && { title: name }),
+        ...(dirPath && { dirPath }),
+      } as const;
+      const { results } = await api.inv(call, { reportError: false, timeoutMs: INGEST_TIMEOUT_MS });
+      const [{ id = '', error = '' } = {}] = results;
+      const entry = id ? await api.getEntry(host.kb, id) : undefined;
+      if (!entry) throw new Error(error || path);
+      return entry;
+    },
+
+    create,
+  };
+}
