@@ -64,6 +64,8 @@ class Expander {
           [name, Object.fromEntries(Object.entries(asRecord(value)).map(([key, child]) => [key, expand(child)]))],
         ];
       }
+      // An older draft has a switch here, where all others want the limit.
+      if (name.startsWith('exclusive') && typeof value === 'boolean') return [];
       if (name === 'required') return isStringList(value) ? [[name, value]] : [];
       if (ONE_SCHEMA.has(name)) return isRecord(value) || typeof value === 'boolean' ? [[name, expand(value)]] : [];
       if (name === 'enum' || COMBINATIONS.has(name)) {
@@ -73,7 +75,9 @@ class Expander {
       }
       return [[name, value]];
     });
-    return Object.fromEntries(members);
+    const made: JsonObject = Object.fromEntries(members);
+    // Models' servers insist on a description of the items, even if it says nothing.
+    return made.type === 'array' && !isRecord(made.items) ? { ...made, items: {} } : made;
   }
 
   /** Follows a pointer such as "#/$defs/Place". */

@@ -1,4 +1,10 @@
-import { namedAdjustment, type SizeComplaint, sizeComplaint, unnamedAdjustment } from './errors/complaints.ts';
+import {
+  namedAdjustment,
+  refusedTool,
+  type SizeComplaint,
+  sizeComplaint,
+  unnamedAdjustment,
+} from './errors/complaints.ts';
 import { LLMError } from './errors/llm-error.ts';
 import type { Adjustment, LessonBook } from './lessons.ts';
 
@@ -10,7 +16,8 @@ const REFUSALS = new Set([400, 404, 413, 415, 422, 500, 501]);
 
 export interface RefusedRequest {
   hasImages: boolean;
-  hasTools: boolean;
+  /** The names of the tools that were meant to be offered. */
+  tools: readonly string[];
   /** The protocol has to name the most tokens that the answer may have. */
   limitsOutput: boolean;
   /** It has been tried as often as passing trouble deserves. */
@@ -23,24 +30,33 @@ export interface RefusedRequest {
  */
 export class Adaptation {
   readonly adjustments: Set<Adjustment>;
+  readonly refusedTools: Set<string>;
   maxOutput: number;
   readonly #lessons: LessonBook;
   readonly #model: string;
   readonly #address: string;
   readonly #known: ReadonlySet<Adjustment>;
+  readonly #knownTools: ReadonlySet<string>;
   readonly #knownMaxOutput: number;
   /** The refusal after which the images were left out, for as long as it is open whether they were to blame. */
   #imageRefusal: LLMError | undefined;
   #imagesCleared = false;
 
   constructor(lessons: LessonBook, model: string, address: string, catalogueMaxOutput = 0) {
-    const { adjustments, maxOutput } = lessons.of(model, address);
+    const { adjustments, refusedTools = [], maxOutput } = lessons.of(model, address);
     this.#lessons = lessons;
     this.#model = model;
     this.#address = address;
     this.#known = new Set(adjustments);
+    this.#knownTools = new Set(refusedTools);
+    this.refusedTools = new Set(refusedTools);
     this.adjustments = new Set(adjustments);
     this.maxOutput = this.#knownMaxOutput = maxOutput ?? (catalogueMaxOutput || DEFAULT_MAX_OUTPUT);
+  }
+
+  /** Those of the tools that the server takes. */
+  offered(tools: readonly string[]): string[] {
+    return tools.filter((name) => !this.refusedTools.has(name));
   }
 
   /** Null when the request is to be sent again, changed; otherwise the failure to go by. */
@@ -56,15 +72,16 @@ export class Adaptation {
     return this.#change(refusal, request) ? null : refusal;
   }
 
-  /** Remembers what it took to be answered, and gives the adjustments that are new. */
-  settle(): Adjustment[] {
+  /** Remembers what it took to be answered, and gives what is new of that. */
+  settle(): { adjustments: Adjustment[]; refusedTools: string[] } {
     const adjustments = [...this.adjustments].filter((each) => !this.#known.has(each));
+    const refusedTools = [...this.refusedTools].filter((each) => !this.#knownTools.has(each));
     const lowered = this.maxOutput < this.#knownMaxOutput;
-    if (adjustments.length > 0 || lowered) {
+    if (adjustments.length + refusedTools.length > 0 || lowered) {
       const limits = lowered && { maxOutput: this.maxOutput };
-      this.#lessons.learn(this.#model, this.#address, { adjustments, ...limits });
+      this.#lessons.learn(this.#model, this.#address, { adjustments, refusedTools, ...limits });
     }
-    return adjustments;
+    return { adjustments, refusedTools };
   }
 
   #change(refusal: LLMError, request: RefusedRequest): boolean {
@@ -73,6 +90,12 @@ export class Adaptation {
     if (size) return this.#takeLimit(size, request);
 
     const isOpen = (adjustment: Adjustment) => this.#isOpen(adjustment, request);
+    // Every later request would fail for it, and the user may not even know the tool.
+    const tool = refusedTool(said, this.adjustments.has('noTools') ? [] : this.offered(request.tools));
+    if (tool) {
+      this.refusedTools.add(tool);
+      return true;
+    }
     const adjustment = namedAdjustment(said, isOpen) ?? this.#guess(refusal, request);
     if (adjustment) this.adjustments.add(adjustment);
     return adjustment !== undefined;
@@ -105,9 +128,9 @@ export class Adaptation {
     return true;
   }
 
-  #isOpen(adjustment: Adjustment, { hasImages, hasTools }: RefusedRequest): boolean {
+  #isOpen(adjustment: Adjustment, { hasImages, tools }: RefusedRequest): boolean {
     if (adjustment === 'noImages' && (!hasImages || this.#imagesCleared)) return false;
-    if (!hasTools && (adjustment === 'noTools' || adjustment === 'noToolChoice')) return false;
+    if (tools.length === 0 && (adjustment === 'noTools' || adjustment === 'noToolChoice')) return false;
     return !this.adjustments.has(adjustment);
   }
 }

@@ -27,6 +27,8 @@ export type Adjustment = (typeof ADJUSTMENTS)[number];
 
 export interface Lessons {
   adjustments: readonly Adjustment[];
+  /** The tools whose descriptions it does not take. */
+  refusedTools?: readonly string[];
   /** The most tokens that an answer may have. */
   maxOutput?: number;
   contextWindow?: number;
@@ -63,12 +65,13 @@ export function openLessons(cacheRoot: string | undefined): LessonBook {
 
   return {
     of,
-    learn(model, address, { adjustments = [], ...limits }) {
+    learn(model, address, { adjustments = [], refusedTools = [], ...limits }) {
       const known = of(model, address);
       const entry: Entry = {
         ...known,
         ...limits,
         adjustments: [...new Set([...known.adjustments, ...adjustments])],
+        refusedTools: [...new Set([...(known.refusedTools ?? []), ...refusedTools])],
         address,
         learnedAt: nowIso(),
       };
@@ -99,11 +102,12 @@ function readEntries(cacheRoot: string): ReadonlyMap<string, Entry> {
 }
 
 function toEntry(stored: unknown): Entry {
-  const { address, learnedAt, adjustments, maxOutput, contextWindow } = asRecord(stored);
+  const { address, learnedAt, adjustments, refusedTools, maxOutput, contextWindow } = asRecord(stored);
   return {
     address: asText(address),
     learnedAt: asText(learnedAt),
     adjustments: stringsIn(adjustments).filter((each) => isOneOf(ADJUSTMENTS, each)),
+    refusedTools: stringsIn(refusedTools),
     ...(asNumber(maxOutput) > 0 && { maxOutput: asNumber(maxOutput) }),
     ...(asNumber(contextWindow) > 0 && { contextWindow: asNumber(contextWindow) }),
   };

@@ -8,6 +8,7 @@ import {
   type Reply,
 } from '../../../test/support/provider.ts';
 import type { ApiType } from '../../common/config.ts';
+import { asList, asRecord } from '../../common/json.ts';
 import { assistantMessage, systemMessage, toolMessage, userMessage } from '../../common/message/record.ts';
 import { learnedContextWindow } from './lessons.ts';
 import { createLLM } from './client.ts';
@@ -39,8 +40,8 @@ async function connect(type: ApiType, ...replies: Reply[]) {
   };
   const chunks: LLMChunk[] = [];
   // A new client each time, as after a change of the settings: what was learned must outlast it.
-  const ask = () =>
-    createLLM(config, recordingLogger(), { paths: { cache } }).gather({ messages, tools }, (chunk) =>
+  const ask = (offered = tools) =>
+    createLLM(config, recordingLogger(), { paths: { cache } }).gather({ messages, tools: offered }, (chunk) =>
       chunks.push(chunk),
     );
   return { ...provider, cache, chunks, ask };
@@ -120,9 +121,21 @@ test('a model without tools is said to be one, once', async () => {
 });
 
 test.each([
-  { message: "Invalid schema for function 'look': not supported" },
-  { message: 'Stop after the first function', type: 'invalid_request_error' },
-])('$message: one fault is no reason to take all tools away', async (error) => {
+  "Invalid schema for function 'draw': In context=('properties', 'b'), array schema missing items.",
+  'tools.1.custom.input_schema: JSON schema is invalid',
+  'GenerateContentRequest.tools[0].function_declarations[1].parameters.properties[b].items: missing field.',
+])('"%s" takes one tool away, and no other', async (message) => {
+  const draw = { name: 'draw', description: 'Draws.', parameters: { type: 'object' } };
+  const { ask, chunks, requests } = await connect('openai', refusal(400, message), ANSWERS.openai, ANSWERS.openai);
+  for (let count = 0; count < 2; count++) await ask([...tools, draw]);
+  expect(requests.map(({ json }) => asList(asRecord(json).tools).length)).toEqual([2, 1, 1]);
+  expect(chunks.filter(({ type }) => type === 'notice')).toEqual([
+    { type: 'notice', kind: 'info', text: expect.stringMatching(/p\/m does not accept .*: draw$/) },
+  ]);
+});
+
+test('what every refusal is called blames no tool', async () => {
+  const error = { message: 'Stop after the first function', type: 'invalid_request_error' };
   const { ask, requests } = await connect('openai', jsonReply({ error }, 400));
   await expect(ask()).rejects.toThrow(error.message);
   expect(requests).toHaveLength(1);

@@ -59,7 +59,7 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
     resolved: ResolvedModel,
     conversation: readonly ModelMessage[],
     request: LLMRequest,
-    { adjustments, maxOutput }: Adaptation,
+    { adjustments, refusedTools, maxOutput }: Adaptation,
   ): AsyncGenerator<LLMChunk, void> {
     const { providerName, modelId, conf, fn } = resolved;
     const { signal, sessionId } = request;
@@ -69,7 +69,8 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
     });
     const thinking = config.agent?.thinking === 'on';
     const endpoint = { providerName, baseURL: conf.baseURL, apiKey: conf.apiKey, model: modelId };
-    const tools = adjustments.has('noTools') ? undefined : request.tools;
+    const offered = request.tools?.filter(({ name }) => !refusedTools.has(name));
+    const tools = adjustments.has('noTools') ? undefined : offered;
 
     let messages = [...conversation];
     if (adjustments.has('noImages')) messages = downgradeImageMessages(messages, { dir: downgradeDir, t, logger });
@@ -110,14 +111,18 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
     const limitsOutput = resolved.type === 'anthropic';
     const known = limitsOutput ? modelMaxOutput(model, cacheRoot) : 0;
     const adaptation = new Adaptation(lessons, model, resolved.conf.baseURL ?? '', known);
-    const hasTools = Boolean(request.tools?.length);
-    const refused = { hasImages: messagesHaveImages(conversation), hasTools, limitsOutput };
+    const tools = request.tools?.map(({ name }) => name) ?? [];
+    const refused = { hasImages: messagesHaveImages(conversation), tools, limitsOutput };
     for (let attempt = 0; ;) {
       logger.info(EVENTS.llm.request, { model, attempt });
       try {
         const chunks = callAdapter(model, resolved, conversation, request, adaptation);
         const opening = await readOpening(chunks);
-        const learned = adaptation.settle();
+        const { adjustments: learned, refusedTools } = adaptation.settle();
+        if (refusedTools.length > 0) {
+          const text = t('llm.refusedTools', { model, names: refusedTools.join(', ') });
+          opening.unshift({ type: 'notice', kind: 'info', text });
+        }
         if (learned.includes('noImages')) logger.info(EVENTS.llm.imageDowngrade, { model });
         if (learned.includes('noTools')) {
           opening.unshift({ type: 'notice', kind: 'info', text: t('llm.withoutTools', { model }) });

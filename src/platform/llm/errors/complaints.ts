@@ -88,6 +88,17 @@ export function namedAdjustment(said: string, isOpen: (adjustment: Adjustment) =
   return named === 'noTools' && ONE_TOOL.test(said) ? undefined : named;
 }
 
+/** How a text points at a tool: by its place in the request, or by its name. */
+const TOOL_PLACES = [/function_declarations\[(\d+)/, /\btools["']?\W{1,2}(\d+)/];
+const TOOL_NAME = /(?:function|tool)\W{1,4}([\w-]+)['"`]/gi;
+
+/** The tool whose description the text finds faulty. `tools` has their names in the order in which they were sent. */
+export function refusedTool(said: string, tools: readonly string[]): string | undefined {
+  const named = Array.from(said.matchAll(TOOL_NAME), ([, name = '']) => name).find((name) => tools.includes(name));
+  const place = TOOL_PLACES.map((pattern) => pattern.exec(said)?.[1]).find(Boolean);
+  return named ?? (place && tools[Number(place)]);
+}
+
 /** For a refusal without a reason: what costs the conversation least, step by step. */
 export function unnamedAdjustment(said: string, isOpen: (adjustment: Adjustment) => boolean): Adjustment | undefined {
   if (!BLANK.test(said)) return undefined;

@@ -61,6 +61,7 @@ export default {
   'llm.tooManyTools':
     '⚠️ There are more tools than a model takes at once ({max}), so these MCP tools, the longest unused, are left out for now: {names}',
   'llm.waiting': 'The provider asks for a pause. Trying again in {seconds} s.',
+  'llm.refusedTools': '{model} does not accept how these tools are described, so it works without them: {names}',
   'llm.withoutTools':
     '{model} cannot use tools here, so it can only talk: it reads no files, runs nothing and looks nothing up. For that, choose another model.',
   'llm.answerCut': 'The answer was cut off at the model’s output limit. Say “go on” to get the rest.',

@@ -55,6 +55,7 @@ export default {
   'llm.noAnswer': '⚠️ 模型没有给出回答（{reason}）。请重新提问，或换一个模型。',
   'llm.tooManyTools': '⚠️ 工具数量超过了模型一次可接受的上限（{max}），因此暂时略去以下最久未使用的 MCP 工具：{names}',
   'llm.waiting': '服务商要求稍等，{seconds} 秒后重试。',
+  'llm.refusedTools': '{model} 不接受以下工具的参数说明，因此将不使用它们：{names}',
   'llm.withoutTools':
     '{model} 在此无法使用工具，只能对话：不能读取文件、运行命令或查找资料。需要这些功能时，请换一个模型。',
   'llm.answerCut': '回答达到模型的输出上限，被截断了。回复“继续”即可获得其余内容。',
