@@ -128,7 +128,7 @@ test.each(APPS)(
 test('a slip is put right while one writes, undone alone, and what is left is marked and corrected', async () => {
   const page = await openOfficePage('wrennal', 'new&lang=en&look=classic');
   const text = () => page.locator('.wp').first().textContent();
-  const marked = () => page.evaluate(() => CSS.highlights.get('misspelt')?.size);
+  const marked = () => page.evaluate(() => CSS.highlights.get('misspelt-here')?.size);
   await page.locator('.pages').click();
   await page.keyboard.type('I saw teh ');
   await expect.poll(text).toBe('I saw the ');
@@ -149,7 +149,7 @@ test('a slip is put right while one writes, undone alone, and what is left is ma
   await expect.poll(marked).toBe(1);
 
   const place = await page.evaluate(() => {
-    const [word] = CSS.highlights.get('misspelt') ?? [];
+    const [word] = CSS.highlights.get('misspelt-here') ?? [];
     const range = document.createRange();
     if (word) range.setStart(word.startContainer, word.startOffset);
     const { x, y, height } = range.getBoundingClientRect();

@@ -1,7 +1,8 @@
-import { bus } from '../core/bus.ts';
 import type { MenuEntry } from '../contract.ts';
-import { type Misspelling, misspellings } from './words.ts';
+import { bus } from '../core/bus.ts';
+import { rafThrottle } from '../core/data.ts';
 import { spell } from './spelling.ts';
+import { type Misspelling, misspellings } from './words.ts';
 
 /** The text of a page that is checked while one writes. */
 export interface ProofedText {
@@ -17,17 +18,27 @@ interface Mark extends Misspelling {
   range: StaticRange;
 }
 
-const NAME = 'misspelt';
+/** A text node that one can write in, and where it begins in the paragraph's text. */
+interface Piece {
+  node: Text;
+  start: number;
+}
+
+interface Checked {
+  text: string;
+  first: Text | undefined;
+  marks: readonly Mark[];
+}
+
 const PAUSE_MS = 300;
 
-/** The text nodes that one can write in, and where each begins in the paragraph's text. */
-function piecesOf(paragraph: Element): { node: Text; start: number }[] {
+function piecesOf(paragraph: Element): Piece[] {
   const walker = document.createTreeWalker(paragraph, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
     node instanceof HTMLElement && node.contentEditable === 'false'
       ? NodeFilter.FILTER_REJECT
       : NodeFilter.FILTER_ACCEPT,
   );
-  const pieces: { node: Text; start: number }[] = [];
+  const pieces: Piece[] = [];
   let start = 0;
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
     if (!(node instanceof Text)) continue;
@@ -37,10 +48,8 @@ function piecesOf(paragraph: Element): { node: Text; start: number }[] {
   return pieces;
 }
 
-function marksIn(paragraph: Element): Mark[] {
-  const pieces = piecesOf(paragraph);
+function marksIn(paragraph: Element, text: string, pieces: readonly Piece[]): Mark[] {
   const pieceAt = (offset: number) => pieces.findLast(({ start }) => start <= offset);
-  const text = pieces.map(({ node }) => node.data).join('');
   const localeAt = (offset: number) => {
     const element = pieceAt(offset)?.node.parentElement?.closest<HTMLElement>('[lang]');
     return element && paragraph.contains(element) ? element.lang : undefined;
@@ -71,22 +80,36 @@ function holds(
   return range.isPointInRange(node, offset);
 }
 
+function underline(name: string, ranges: readonly StaticRange[]): void {
+  if (ranges.length > 0) CSS.highlights.set(name, new Highlight(...ranges));
+  else CSS.highlights.delete(name);
+}
+
 /** Underlines words that are spelt wrongly, and offers what was probably meant when one is clicked on. */
 export class SpellingMarks {
   readonly #text: ProofedText;
-  #marks = new Map<Element, readonly Mark[]>();
+  readonly #checked = new Map<Element, Checked>();
+  /** The paragraph with the caret. Its marks stand apart, as they change with every letter. */
+  #writing: Element | null = null;
   #pause: ReturnType<typeof setTimeout> | undefined;
 
   constructor(text: ProofedText) {
     this.#text = text;
-    new MutationObserver(() => this.#keepUp()).observe(text.root, {
-      childList: true,
-      characterData: true,
-      subtree: true,
-    });
-    document.addEventListener('selectionchange', () => this.#soon());
-    bus.on('lexicon-loaded', () => this.#soon());
-    spell.refreshSoon = () => this.#soon();
+    new MutationObserver(() => {
+      // Without this the marks would be gone until the next pause.
+      if (this.#checked.size > 0) this.#followCaret();
+      this.#soon();
+    }).observe(text.root, { childList: true, characterData: true, subtree: true });
+    document.addEventListener(
+      'selectionchange',
+      rafThrottle(() => this.#followCaret()),
+    );
+    const checkAnew = () => {
+      this.#checked.clear();
+      this.#soon();
+    };
+    bus.on('lexicon-loaded', checkAnew);
+    spell.refreshSoon = checkAnew;
     this.#soon();
   }
 
@@ -95,61 +118,75 @@ export class SpellingMarks {
     this.#pause = setTimeout(() => this.#checkAll(), PAUSE_MS);
   }
 
-  /** The paragraph that is written in is drawn anew with every letter, and its marks are not to flicker. */
-  #keepUp(): void {
-    const { focusNode } = document.getSelection() ?? {};
-    const element = focusNode instanceof Element ? focusNode : focusNode?.parentElement;
-    const paragraph = element?.closest(this.#text.paragraphs);
-    if (paragraph && this.#marks.size > 0 && this.#text.root.contains(paragraph)) {
-      this.#marks.set(paragraph, marksIn(paragraph));
-      this.#show();
-    }
-    this.#soon();
-  }
-
   #checkAll(): void {
     const { root, paragraphs, isOn } = this.#text;
-    const all = isOn() ? [...root.querySelectorAll(paragraphs)] : [];
-    this.#marks = new Map(all.map((paragraph) => [paragraph, marksIn(paragraph)]));
-    this.#show();
+    const all = new Set(isOn() ? root.querySelectorAll(paragraphs) : []);
+    for (const paragraph of this.#checked.keys()) if (!all.has(paragraph)) this.#checked.delete(paragraph);
+    for (const paragraph of all) this.#check(paragraph);
+    this.#underlineOthers();
+    this.#underlineWriting();
   }
 
-  #show(): void {
-    const selection = document.getSelection();
-    const caret = selection?.isCollapsed ? selection.focusNode : null;
-    const ranges = [...this.#marks.values()]
-      .flat()
-      // The word that is just being written isn't wrong yet.
-      .filter(({ range }) => !caret || !holds(range, caret, selection?.focusOffset ?? 0))
-      .map(({ range }) => range);
-    if (ranges.length > 0) CSS.highlights.set(NAME, new Highlight(...ranges));
-    else CSS.highlights.delete(NAME);
+  #check(paragraph: Element): void {
+    const pieces = piecesOf(paragraph);
+    const text = pieces.map(({ node }) => node.data).join('');
+    const first = pieces[0]?.node;
+    const before = this.#checked.get(paragraph);
+    if (before?.text !== text || before.first !== first)
+      this.#checked.set(paragraph, { text, first, marks: marksIn(paragraph, text, pieces) });
+  }
+
+  #followCaret(): void {
+    const { focusNode } = document.getSelection() ?? {};
+    const element = focusNode instanceof Element ? focusNode : focusNode?.parentElement;
+    const paragraph = element?.closest(this.#text.paragraphs) ?? null;
+    const hasMoved = paragraph !== this.#writing;
+    this.#writing = paragraph;
+    if (paragraph && this.#checked.size > 0 && this.#text.root.contains(paragraph)) this.#check(paragraph);
+    if (hasMoved) this.#underlineOthers();
+    this.#underlineWriting();
+  }
+
+  #underlineOthers(): void {
+    const marks = [...this.#checked].flatMap(([paragraph, checked]) =>
+      paragraph === this.#writing ? [] : checked.marks,
+    );
+    underline(
+      'misspelt',
+      marks.map(({ range }) => range),
+    );
+  }
+
+  #underlineWriting(): void {
+    const marks = (this.#writing && this.#checked.get(this.#writing)?.marks) ?? [];
+    const { isCollapsed, focusNode, focusOffset = 0 } = document.getSelection() ?? {};
+    // The word that is just being written isn't wrong yet.
+    const isWritten = (range: StaticRange) => isCollapsed && focusNode && holds(range, focusNode, focusOffset);
+    underline(
+      'misspelt-here',
+      marks.flatMap(({ range }) => (isWritten(range) ? [] : [range])),
+    );
   }
 
   /** What a right click on a marked word offers. */
   entriesAt({ clientX, clientY }: MouseEvent): MenuEntry[] {
     const caret = document.caretPositionFromPoint(clientX, clientY);
-    const mark = [...this.#marks.values()]
-      .flat()
+    const mark = [...this.#checked.values()]
+      .flatMap(({ marks }) => marks)
       .find(({ range }) => caret && holds(range, caret.offsetNode, caret.offset));
     if (!mark) return [];
     const { word, list, range } = mark;
-    const suggestions = spell.suggest(word, list, 5).map((text): MenuEntry => ({
-      label: text,
-      raw: true,
-      bold: true,
-      run: () => this.#text.replace(range, text),
-    }));
+    const suggestions = spell
+      .suggest(word, list, 5)
+      .map((text): MenuEntry => ({ label: text, raw: true, bold: true, run: () => this.#text.replace(range, text) }));
+    const ignore = () => {
+      spell.ignoreAll(word);
+      spell.refreshSoon();
+    };
     return [
       ...(suggestions.length > 0 ? suggestions : [{ label: '(no suggestions)', disabled: true }]),
       '-',
-      {
-        label: '&Ignore All',
-        run: () => {
-          spell.ignoreAll(word);
-          this.#soon();
-        },
-      },
+      { label: '&Ignore All', run: ignore },
       { label: '&Add to Dictionary', run: () => spell.addWord(word) },
       '-',
     ];
