@@ -2,6 +2,7 @@ import { computed, type InjectionKey, type ShallowRef, shallowRef, watch, watchE
 import type { ListedEntry } from '../../../src/common/knowledge/records.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import { storeKey } from '../data/storage-keys.ts';
 import type { DocumentTab } from '../documents/document-tab.ts';
 import type { EditorApi } from '../documents/editor-api.ts';
 import type { OpenDocuments } from '../documents/open-documents.ts';
@@ -9,6 +10,7 @@ import { documentKey } from '../documents/opened-document.ts';
 import type { Show } from '../documents/show.ts';
 import type { DraftStore } from '../drafts/draft-store.ts';
 import type { OfficeKeeper } from '../drafts/office-keeper.ts';
+import { isBoard } from '../entries/kinds.ts';
 import { entryShownName } from '../entries/names.ts';
 import { treeAncestors } from '../tree/loaded-tree.ts';
 import { selKey } from '../tree/selection.ts';
@@ -183,6 +185,21 @@ export function createBrowseApi(context: Context) {
     return opening.openEntry(id, passage, options);
   }
 
+  /** Shows the board that was open last, or else a new one. */
+  async function openBoard({ fresh = false }: ViewOptions = {}): Promise<boolean> {
+    const last = fresh ? '' : await storage.get(storeKey(kbId.value, 'canvas'), '').catch(() => '');
+    return (typeof last === 'string' && (await openEntry(last))) || opening.openNewBoard(tr('canvasTitle'));
+  }
+  /** The key of the board on screen, once it has an entry. */
+  const storedBoard = () => {
+    const key = documentKey(kbId.value, sel.value?.id ?? '');
+    return isBoard(sel.value) && !documents.at(key)?.isNew ? key : '';
+  };
+  watch(storedBoard, (key) => {
+    // Only where the next look begins depends on it.
+    if (key) storage.set(storeKey(kbId.value, 'canvas'), sel.value?.id).catch(() => {});
+  });
+
   /** The base in which an entry is. A link may name another, from which it has moved. */
   async function locate(kb: string, id: string): Promise<string> {
     if (kb === kbId.value && findMeta(id)) return kb;
@@ -214,7 +231,7 @@ export function createBrowseApi(context: Context) {
 
   async function setView(next: View | 'ask', options?: ViewOptions): Promise<boolean> {
     if (next === 'ask') win.pickChatOpen = true;
-    const shown = await opening.setView(next, options);
+    const shown = await (next === 'canvas' ? openBoard(options) : opening.setView(next, options));
     if (shown && next === 'favorites') await run(metas.load);
     return shown;
   }

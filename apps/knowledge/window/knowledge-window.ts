@@ -144,7 +144,9 @@ export function createKnowledgeWindow(shell: Shell) {
     if (id) await browse.jumpTo(base, id, passageOf(base, options));
     else await browse.selectKb(base);
     if (query?.trim()) await search.searchFor(query);
-    else if (isPinView(view) && hasScreen(view) && view !== state.view.value) await browse.setView(view);
+    else if (view === 'canvas' || (isPinView(view) && hasScreen(view) && view !== state.view.value)) {
+      await browse.setView(view);
+    }
     if (draft?.trim()) conversation.writeDraft(draft);
   }
 
