@@ -88,6 +88,12 @@ export function namedAdjustment(said: string, isOpen: (adjustment: Adjustment) =
   return named === 'noTools' && ONE_TOOL.test(said) ? undefined : named;
 }
 
+const FAULTY_IMAGE =
+  /exceed|dimension|pixels|too (large|big|small|many)|(not|unable to) process|your image is valid|not valid|invalid image|corrupt|decode|media type/i;
+
+/** Whether the text finds fault with a certain picture, and not with pictures as such. */
+export const blamesOneImage = (said: string): boolean => FAULTY_IMAGE.test(said);
+
 /** How a text points at a tool: by its place in the request, or by its name. */
 const TOOL_PLACES = [/function_declarations\[(\d+)/, /\btools["']?\W{1,2}(\d+)/];
 const TOOL_NAME = /(?:function|tool)\W{1,4}([\w-]+)['"`]/gi;
