@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { TaskPaneManager } from '../contract.ts';
 import { openSmallApp } from '../../../../test/support/browser/office-page.ts';
 
 const RIBBON = 'new&lang=en&look=paper2016';
@@ -70,4 +71,28 @@ test('every control is reached by its letters', async () => {
   expect(await tips()).toEqual([]);
   await page.keyboard.press('Alt+f');
   await page.locator('.menu .m-item', { hasText: 'Name' }).waitFor();
+});
+
+test('the task pane has the tools of what is selected, and then what it had before', async () => {
+  const { page } = await openSmallApp('new&lang=en&look=classic');
+  await page.evaluate(() => {
+    const task: TaskPaneManager = {
+      current: 'start',
+      el: document.createElement('aside'),
+      registry: {},
+      register: (pane) => (task.registry[pane.id] = pane),
+      show: (id) => {
+        Object.assign(task, { current: id });
+        task.registry[id]?.render(task.el);
+      },
+    };
+    task.register({ id: 'start', title: 'Start', render: (el) => el.replaceChildren('Start') });
+    document.body.append(task.el);
+    L.ribbonUI.follow({ task, sets: { heading: true } });
+  });
+  const pane = page.locator('aside').last();
+  await page.locator('#text').dblclick({ position: { x: 35, y: 8 } });
+  await pane.getByRole('button', { name: 'Bold' }).waitFor();
+  await page.locator('#text').dblclick({ position: { x: 8, y: 8 } });
+  await expect.poll(() => pane.textContent()).toBe('Start');
 });
