@@ -5,6 +5,7 @@ import { itemAt, sectionFrameAt } from '../scene/picking.ts';
 import { type BoardPointer, type Gesture, hasLeft } from './gesture.ts';
 import { panBoard } from './panning.ts';
 import { createPinch } from './pinch.ts';
+import { scrollCard, scrollerIn } from './scrolling.ts';
 import { selectPressed } from './selecting.ts';
 import type { BoardSurface } from './surface.ts';
 import { TOOLS } from './tools.ts';
@@ -127,7 +128,9 @@ export function createStagePointer(surface: BoardSurface) {
       } else {
         // The other end of a pen rubs out.
         const name = event.button === 5 ? 'eraser' : tool;
-        begin(event, TOOLS[name].press(surface, point, name === 'select' ? hitAt(point) : contentAt(point)));
+        const hit = name === 'select' ? hitAt(point) : contentAt(point);
+        const scroller = name === 'select' ? scrollerIn(path, event.pointerType === 'touch') : undefined;
+        begin(event, scroller ? scrollCard(surface, point, scroller, hit) : TOOLS[name].press(surface, point, hit));
       }
     },
 

@@ -7,7 +7,7 @@ type Axis = 'Left' | 'Top';
 const extentOf = (element: Element, axis: Axis) =>
   axis === 'Left' ? element.scrollWidth - element.clientWidth : element.scrollHeight - element.clientHeight;
 
-function scrolls(element: Element, axis: Axis): boolean {
+export function scrolls(element: Element, axis: Axis): boolean {
   const style = getComputedStyle(element);
   return /auto|scroll/.test(axis === 'Left' ? style.overflowX : style.overflowY) && extentOf(element, axis) > 1;
 }
