@@ -1,4 +1,5 @@
 import {
+  blamesOneImage,
   namedAdjustment,
   refusedTool,
   type SizeComplaint,
@@ -74,7 +75,11 @@ export class Adaptation {
 
   /** Remembers what it took to be answered, and gives what is new of that. */
   settle(): { adjustments: Adjustment[]; refusedTools: string[] } {
-    const adjustments = [...this.adjustments].filter((each) => !this.#known.has(each));
+    // A picture that is too large for the model says nothing about the next one.
+    const isBlind = !blamesOneImage(this.#imageRefusal?.said ?? '');
+    const adjustments = [...this.adjustments].filter(
+      (each) => !this.#known.has(each) && (each !== 'noImages' || isBlind),
+    );
     const refusedTools = [...this.refusedTools].filter((each) => !this.#knownTools.has(each));
     const lowered = this.maxOutput < this.#knownMaxOutput;
     if (adjustments.length + refusedTools.length > 0 || lowered) {

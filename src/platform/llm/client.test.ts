@@ -166,6 +166,14 @@ test('a model that refuses images gets notes instead, and is not sent images aga
   expect(JSON.stringify(logger.details('llm.request_detail')[0])).toContain('"url":"[image 2KB]"');
 });
 
+test('one picture that is too large does not take the others from the model', async () => {
+  const pictures = [userMessage([{ type: 'image', mimeType: 'image/png', data: 'QUJD' }])];
+  const tooLarge = failure(400, 'image exceeds 5 MB maximum: 6291456 bytes > 5242880 bytes');
+  const { llm, requests } = await connect(tooLarge, answer, answer);
+  for (let count = 0; count < 2; count++) await llm.gather({ messages: pictures });
+  expect(requests.map(({ json }) => JSON.stringify(json).includes('image_url'))).toEqual([true, false, true]);
+});
+
 test('the catalogue chooses effort and protocol without the client being rebuilt', async () => {
   const { llm, config, dir, requests } = await connect(answer, answer, answer);
   const graded = { id: 'main', reasoning: { supportedEfforts: ['low', 'high'], defaultEffort: 'high' } };
