@@ -144,3 +144,45 @@ test('cards are dragged, turned back by Escape, and deleted only while the board
   await page.keyboard.press('Delete');
   expect([await card.count(), await stage.locator('.board-links g').count()]).toEqual([0, 0]);
 });
+
+test('a slow save ends in its own board, whichever is on screen by then', async () => {
+  const { page, openApp } = await openShell({ config: { web: { restoreWindows: false } } });
+  const held: (() => void)[] = [];
+  await page.routeWebSocket(/./, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((message) => {
+      if (String(message).includes('"action":"update"')) held.push(() => server.send(message));
+      else server.send(message);
+    });
+  });
+  await loadShell(page);
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  const ids: string[] = [];
+  for (const title of ['Left', 'Right']) {
+    const nodes = [{ id: title, type: 'text', x: 60, y: 90, width: 200, height: 100, text: title }];
+    const content = packBody({ title, doc: { nodes } });
+    const call = { action: 'create', target: 'entry', kb, title, modality: 'canvas', content };
+    ids.push((await invoke(window, call)).entry.id);
+  }
+  const [left = '', right = ''] = ids;
+  const stage = window.locator('.board-stage');
+  await openApp('knowledge', { kb, id: left });
+  await stage.locator('[data-id=Left]').waitFor();
+  const press = await byMouse(stage);
+  await press([100, 130], [160, 130]);
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => held.length).toBe(1);
+
+  await openApp('knowledge', { kb, id: right });
+  await stage.locator('[data-id=Right]').waitFor();
+  await press([100, 130], [100, 230]);
+  held.pop()?.();
+  const bodyOf = async (id: string) => (await invoke(window, { action: 'get', target: 'entry', kb, id })).entry.body;
+  await expect.poll(() => bodyOf(left)).toContain('"x":120,"y":90');
+  expect(await bodyOf(right)).toContain('"x":60,"y":90');
+  expect(await window.locator('.doc-state').innerText()).toBe('Not saved');
+  await openApp('knowledge', { kb, id: left });
+  await stage.locator('[data-id=Left]').waitFor();
+  expect(await window.getByText('Not saved').count()).toBe(0);
+});
