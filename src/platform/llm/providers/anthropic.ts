@@ -180,7 +180,7 @@ function toMessage(message: ModelMessage, source: string): JsonObject {
     }));
     return { role, content: [...(storedState(message, source) ?? []), ...textBlocks(content), ...uses] };
   }
-  return { role, content: Array.isArray(content) ? content.map(toBlock) : (content ?? '') };
+  return { role, content: Array.isArray(content) ? content.filter(saysSomething).map(toBlock) : (content ?? '') };
 }
 
 /** Other providers' ids may hold characters that this protocol refuses. */
@@ -194,9 +194,13 @@ function toToolResult(message: ToolMessage): JsonObject {
   return { type: 'tool_result', tool_use_id: toUseId(message.toolCallId), content };
 }
 
-/** An empty text block is refused. */
+/** A blank text block is refused. */
 function textBlocks(text: string): JsonObject[] {
-  return text ? [{ type: 'text', text }] : [];
+  return text.trim() ? [{ type: 'text', text }] : [];
+}
+
+function saysSomething(part: ContentPart): boolean {
+  return part.type === 'image' || Boolean(part.text?.trim());
 }
 
 function toBlock(part: ContentPart): JsonObject {
