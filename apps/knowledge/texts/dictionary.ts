@@ -8,16 +8,19 @@ import { type Shell, useShell } from '../../../web/app-kit/shell.ts';
 import { ask } from './ask.ts';
 import { bases } from './bases.ts';
 import { board } from './board.ts';
+import { boardFiles } from './board-files.ts';
 import { browsing } from './browsing.ts';
 import { closing } from './closing.ts';
 import { commands } from './commands.ts';
 import { documents } from './documents.ts';
 import { drafts } from './drafts.ts';
 import { exporting } from './exporting.ts';
+import { generation } from './generation.ts';
 import { importing } from './importing.ts';
 import { paper } from './paper.ts';
 import { personas } from './personas.ts';
 import { planet } from './planet.ts';
+import { recordings } from './recordings.ts';
 import { related } from './related.ts';
 import { search } from './search.ts';
 import { statistics } from './statistics.ts';
@@ -26,16 +29,19 @@ const en = {
   ...ask.en,
   ...bases.en,
   ...board.en,
+  ...boardFiles.en,
   ...browsing.en,
   ...closing.en,
   ...commands.en,
   ...documents.en,
   ...drafts.en,
   ...exporting.en,
+  ...generation.en,
   ...importing.en,
   ...paper.en,
   ...personas.en,
   ...planet.en,
+  ...recordings.en,
   ...related.en,
   ...search.en,
   ...statistics.en,
@@ -44,16 +50,19 @@ const zhCN: Record<keyof typeof en, string> = {
   ...ask.zhCN,
   ...bases.zhCN,
   ...board.zhCN,
+  ...boardFiles.zhCN,
   ...browsing.zhCN,
   ...closing.zhCN,
   ...commands.zhCN,
   ...documents.zhCN,
   ...drafts.zhCN,
   ...exporting.zhCN,
+  ...generation.zhCN,
   ...importing.zhCN,
   ...paper.zhCN,
   ...personas.zhCN,
   ...planet.zhCN,
+  ...recordings.zhCN,
   ...related.zhCN,
   ...search.zhCN,
   ...statistics.zhCN,

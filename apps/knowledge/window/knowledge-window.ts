@@ -22,6 +22,7 @@ import { createMenus, MENUS } from '../browsing/menus.ts';
 import { isPinView } from '../browsing/rules/tabs.ts';
 import { titleTabs } from '../browsing/title-tabs.ts';
 import { CITATIONS, createCitations } from '../citations/citations.ts';
+import { createGeneration, GENERATION } from '../board/generation/generation.ts';
 import { BOARDS, createBoards } from '../board/session/boards.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
 import { BROWSE_OPERATIONS, createEditorApi, EDITOR } from '../documents/editor-api.ts';
@@ -106,8 +107,9 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(SEARCH, search);
   provide(STATS, statistics);
   provide(PLANET, planet);
-  const boards = createBoards({ documents, os, isReadonly, save: editor.save, api, browse, run });
+  const boards = createBoards({ documents, drafts, os, isReadonly, save: editor.save, api, browse, run });
   provide(BOARDS, boards);
+  provide(GENERATION, createGeneration({ os, tr, boards, api }));
   const citations = createCitations({ os, tr, state, api, browse, boards, editor, dispose });
   const asking = { shell, tr, state, api, browse, editor, search, citations, dispose, status };
   const conversation = createConversationApi(asking);

@@ -4,6 +4,7 @@ import type OfficeEditor from '../../../web/office/hosting/office/OfficeEditor.v
 import type ToolbarMode from '../../../web/office/hosting/toolbar/ToolbarMode.vue';
 import type MarkdownEditor from '../../../web/office/markdown/editor/MarkdownEditor.vue';
 import type MarkdownPreview from '../../../web/office/markdown/MarkdownPreview.vue';
+import type ChatView from '../../../web/chat/view/ChatView.vue';
 import type FilePreview from '../../../web/widgets/preview/FilePreview.vue';
 
 type WithoutServices<Component extends abstract new (...args: never[]) => { $props: object }> = new () => {
@@ -12,6 +13,7 @@ type WithoutServices<Component extends abstract new (...args: never[]) => { $pro
 
 declare module 'vue' {
   interface GlobalComponents {
+    OstrelChatView: typeof ChatView;
     OstrelFilePreview: WithoutServices<typeof FilePreview>;
     OstrelMarkdownEditor: typeof MarkdownEditor;
     OstrelMarkdownPreview: typeof MarkdownPreview;

@@ -1,6 +1,8 @@
 import type { Point } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
+import { GEN_SIZE } from '../generation/sizes.ts';
 import { BOARD_OFF } from './features.ts';
+import { placeGenerationCard, placeWebCard, WEB_SIZE } from './making-cards.ts';
 
 /** A card that begins something when it is placed, such as a recording. */
 export interface CardMaker {
@@ -15,6 +17,9 @@ export interface CardMaker {
 }
 
 /** Every kind, in the order in which the toolbar and the menus offer them. */
-export const CARD_MAKERS: readonly CardMaker[] = [];
+export const CARD_MAKERS: readonly CardMaker[] = [
+  { id: 'web', icon: 'globe', label: 'canvasWeb', key: 'W', size: WEB_SIZE, place: placeWebCard },
+  { id: 'image', icon: 'wand', label: 'canvasGen', key: 'I', size: GEN_SIZE.image, place: placeGenerationCard },
+];
 
 export const offeredMakers = () => CARD_MAKERS.filter(({ id }) => !BOARD_OFF.has(id));

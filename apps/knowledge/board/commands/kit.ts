@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue';
 import type { LINE_MENU } from '../../../../src/common/board/geometry/lines.ts';
 import type { GeoStamp } from '../../../../src/common/board/model/frame-shapes.ts';
-import { type Canvas, DEFAULT_INK, type Drawing } from '../../../../src/common/board/model/records.ts';
+import { type Canvas, DEFAULT_INK, type Drawing, type GenMode } from '../../../../src/common/board/model/records.ts';
 import type { Pictures } from '../session/pictures.ts';
 
 export type ShapeKind = GeoStamp['id'];
@@ -36,6 +36,8 @@ export function createKit() {
     clip: shallowRef<Clip | null>(null),
     /** The row of the section menu that was used last. */
     sectionPick: shallowRef(''),
+    /** What the next generating card makes: the same as the last one. */
+    genMode: shallowRef<GenMode>('image'),
     /** Memos take the colours in turn, from yellow on. */
     memoCount: shallowRef(2),
 

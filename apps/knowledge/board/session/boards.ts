@@ -3,18 +3,21 @@ import type { Os } from '../../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import type { OpenDocuments } from '../../documents/open-documents.ts';
 import type { OpenedDocument } from '../../documents/opened-document.ts';
+import type { DraftStore } from '../../drafts/draft-store.ts';
 import type { BrowsePort } from '../../window/browse-port.ts';
 import type { Running } from '../../window/running.ts';
 import { createKit } from '../commands/kit.ts';
 import { createModels } from '../models/models.ts';
 import { createAttachments } from './attachments.ts';
+import { createCardPlaces } from './card-place.ts';
 import { type BoardSession, createBoardSession } from './board-session.ts';
 
 export type Boards = ReturnType<typeof createBoards>;
 export const BOARDS: InjectionKey<Boards> = Symbol('boards');
 
 interface Context {
-  documents: Pick<OpenDocuments, 'accompany'>;
+  documents: Pick<OpenDocuments, 'accompany' | 'all' | 'whileClosed'>;
+  drafts: DraftStore;
   os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart' | 'invoke' | 'pickModel' | 'state'>;
   isReadonly(kb: string): boolean;
   save(document: OpenedDocument): Promise<boolean>;
@@ -24,7 +27,7 @@ interface Context {
 }
 
 /** The sessions of the window's boards, and what they share. */
-export function createBoards({ documents, api, browse, run, ...context }: Context) {
+export function createBoards({ documents, drafts, api, browse, run, ...context }: Context) {
   const sessions = new WeakMap<OpenedDocument, BoardSession>();
   const companions: ((board: BoardSession) => void)[] = [];
 
@@ -35,13 +38,16 @@ export function createBoards({ documents, api, browse, run, ...context }: Contex
     return board;
   }
 
+  /** The session of an opened board. It lives as long as the document. */
+  const boardOf = (document: OpenedDocument): BoardSession =>
+    sessions.get(document) ?? documents.accompany(document, () => open(document));
+
   return {
     kit: createKit(),
     models: createModels(context.os),
     attachments: createAttachments({ api }),
-    /** The session of an opened board. It lives as long as the document. */
-    of: (document: OpenedDocument): BoardSession =>
-      sessions.get(document) ?? documents.accompany(document, () => open(document)),
+    places: createCardPlaces({ documents, boardOf, drafts, api }),
+    of: boardOf,
 
     /** Has something done for each board from its opening on, in a scope that ends with the board. */
     onOpen: (accompany: (board: BoardSession) => void) => void companions.push(accompany),

@@ -1,6 +1,7 @@
 import type { Component } from 'vue';
 import type { CanvasNode } from '../../../../src/common/board/model/records.ts';
 import FileCard from './cards/FileCard.vue';
+import GenerationCard from './cards/GenerationCard.vue';
 import GroupCard from './cards/GroupCard.vue';
 import LinkCard from './cards/LinkCard.vue';
 import MemoCard from './cards/MemoCard.vue';
@@ -16,5 +17,6 @@ export const CARD_KINDS: readonly CardKind[] = [
   { matches: ({ type }) => type === 'text', component: MemoCard },
   { matches: ({ type }) => type === 'group', component: GroupCard },
   { matches: ({ type }) => type === 'link', component: LinkCard },
+  { matches: ({ gen }) => gen !== undefined, component: GenerationCard },
   { matches: () => true, component: FileCard },
 ];
