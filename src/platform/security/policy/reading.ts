@@ -151,7 +151,8 @@ function searchedPlaces({ program, args }: Reader, here: readonly string[]): str
   if (!searches) return [];
   const operands = texts.filter((text) => !text.startsWith('-'));
   const namesPlace =
-    isGrep && operands.length > 1 && texts.every((text) => /^[^-]/.test(text) || PLAIN_GREP_OPTION.test(text));
+    program === 'diff' ||
+    (isGrep && operands.length > 1 && texts.every((text) => /^[^-]/.test(text) || PLAIN_GREP_OPTION.test(text)));
   const named = here.flatMap((dir) => operands.map((text) => canonicalFrom(dir, expandHome(text))));
   return namesPlace ? named : [...named, ...here];
 }
