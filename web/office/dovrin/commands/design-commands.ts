@@ -4,7 +4,14 @@ import type { Fill } from '../../suite/drawing/model.ts';
 import { cmd, exec } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { type Layout, layoutOf, masterOf } from '../model/deck.ts';
-import { applyDesign, type Design, DESIGNS, setBackground, setMasterBackground } from '../model/designs.ts';
+import {
+  applyDesign,
+  type Design,
+  designLabel,
+  DESIGNS,
+  setBackground,
+  setMasterBackground,
+} from '../model/designs.ts';
 import { stackOf } from '../model/inheritance.ts';
 import { setLayout } from '../model/layouts.ts';
 import type { Presentation } from '../model/presentation.ts';
@@ -27,7 +34,7 @@ function sample({ colors }: Design): string {
 }
 
 export const designItems = (): MenuItem[] =>
-  DESIGNS.map((design) => ({ label: design.name, html: sample(design), cmd: 'applyDesign', arg: design }));
+  DESIGNS.map((design) => ({ label: designLabel(design.name), html: sample(design), cmd: 'applyDesign', arg: design }));
 
 /** Commands for what lies behind the objects of slides. */
 export function addDesignCommands(presentation: Presentation, pane: SlidesPane, editor: SlideEditor): void {

@@ -69,6 +69,10 @@ export const DESIGNS: readonly Design[] = (
   colors: Object.fromEntries(colors.split(' ').map((color, i) => [SLOTS[i] ?? '', `#${color}`])),
 }));
 
+/** A design as the page calls it. Names of other themes are the document's own. */
+export const designLabel = (name: string): string =>
+  DESIGNS.some((design) => design.name === name) ? `${name}|design` : name;
+
 function changeMaster(deck: Deck, key: string, change: (sheet: MasterSheet) => MasterSheet): Deck {
   const masters = deck.masters.map((master): Master => {
     if (master.key !== key) return master;

@@ -1,8 +1,9 @@
 import { bus } from '../../suite/core/bus.ts';
 import { h } from '../../suite/core/dom.ts';
-import { t } from '../../suite/page/i18n.ts';
+import { i18n, t } from '../../suite/page/i18n.ts';
 import { tbButton } from '../../suite/ui/toolbar.ts';
 import { masterOf, layoutOf } from '../model/deck.ts';
+import { designLabel } from '../model/designs.ts';
 import type { Presentation } from '../model/presentation.ts';
 import type { SlideEditor } from './slide-editor.ts';
 
@@ -21,11 +22,15 @@ export function statusBar(element: HTMLElement, presentation: Presentation, edit
   const show = () => {
     const { deck, index, slide } = presentation;
     place?.replaceChildren(t('Slide {0} of {1}', index + 1, deck.slides.length));
-    design?.replaceChildren((slide && masterOf(deck, layoutOf(deck, slide))?.content().themeName) ?? '');
+    const { themeName = '' } = (slide && masterOf(deck, layoutOf(deck, slide))?.content()) ?? {};
+    const label = designLabel(themeName);
+    design?.replaceChildren(label === themeName ? themeName : t(label));
     zoom?.replaceChildren(`${editor.zoomPct()}%`);
   };
   presentation.onChange(show);
   presentation.onFocus(show);
   bus.on('zoom', show);
   show();
+  // The bar stands before the dictionary is there.
+  void i18n.whenReady(show);
 }
