@@ -100,6 +100,7 @@ describe('commands', () => {
     'rg -uu x ..',
     'cd .. && grep -rA 3 x',
     'diff -r ~ /tmp',
+    'diff -r --to-file=$HOME /tmp',
     'grep -Rn x .',
     'rg --follow x',
     'git grep --no-index x ~',

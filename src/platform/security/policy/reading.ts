@@ -153,7 +153,8 @@ function searchedPlaces({ program, args }: Reader, here: readonly string[]): str
   const namesPlace =
     program === 'diff' ||
     (isGrep && operands.length > 1 && texts.every((text) => /^[^-]/.test(text) || PLAIN_GREP_OPTION.test(text)));
-  const named = here.flatMap((dir) => operands.map((text) => canonicalFrom(dir, expandHome(text))));
+  const places = program === 'diff' ? [...operands, ...texts.flatMap(joinedValues)] : operands;
+  const named = here.flatMap((dir) => places.map((text) => canonicalFrom(dir, expandHome(text))));
   return namesPlace ? named : [...named, ...here];
 }
 
