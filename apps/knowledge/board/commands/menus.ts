@@ -26,6 +26,8 @@ export interface MenuContext {
   tr: Tr;
   /** Asks for a picture file for a card. */
   pickPicture(cardId: string): void;
+  /** Asks for files to put on the board. */
+  importFiles(accept: string): void;
 }
 
 /** The rows that can be used, without a separator at an end or after another. */
@@ -248,6 +250,23 @@ export function layoutMenu({ actions: { proposal }, tr }: MenuContext): MenuItem
     { icon: 'layoutGrid', label: tr('canvasOrganizeGrid'), fn: () => proposal.propose('grid') },
     { icon: 'palette', label: tr('canvasOrganizeGroup'), fn: () => proposal.propose('regroup') },
     { icon: 'fileText', label: tr('canvasOrganizeSummary'), fn: () => proposal.propose('summary') },
+  ];
+}
+
+/** The kinds of file whose content can be put on the board. */
+export function importMenu({ importFiles, tr }: MenuContext): MenuItem[] {
+  const row = (icon: string, label: string, accept: string): MenuItem => ({
+    icon,
+    label,
+    gesture: true,
+    fn: () => importFiles(accept),
+  });
+  return [
+    row('file', tr('canvasImportDrawio'), '.drawio,.xml'),
+    row('network', tr('canvasImportMm'), '.mm'),
+    row('list', tr('canvasImportOpml'), '.opml'),
+    row('layers', tr('canvasImportCanvas'), '.canvas'),
+    row('pen', tr('canvasImportDrawing'), '.excalidraw'),
   ];
 }
 
