@@ -122,7 +122,7 @@ async function askPage(workspace: Workspace): Promise<void> {
       where,
       inputs: (['L', 'C', 'R'] as const).map((part) => ({
         part,
-        input: text(parts[part], { L: 'Left', C: 'Center', R: 'Right' }[part]),
+        input: text(parts[part], { L: 'Left|part', C: 'Center', R: 'Right|part' }[part]),
       })),
     };
   });

@@ -145,8 +145,8 @@ async function askRule(ranges: readonly SheetRange[]): Promise<Draft | null> {
   );
   const side = select(
     [
-      ['top', 'Top'],
-      ['bottom', 'Bottom'],
+      ['top', 'Top|values'],
+      ['bottom', 'Bottom|values'],
     ],
     'top',
   );

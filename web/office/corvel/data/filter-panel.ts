@@ -272,8 +272,8 @@ async function askTop(own: ColumnFilter | undefined): Promise<ColumnFilter | nul
   const top = own?.type === 'top' ? own : { rank: 10, percent: false, bottom: false };
   const side = select(
     [
-      ['top', 'Top'],
-      ['bottom', 'Bottom'],
+      ['top', 'Top|values'],
+      ['bottom', 'Bottom|values'],
     ],
     top.bottom ? 'bottom' : 'top',
   );

@@ -9,10 +9,10 @@ import { render } from './paint/chart.ts';
 const PREVIEW = { w: 300, h: 190 };
 
 const LEGENDS = [
-  ['r', 'Right'],
-  ['b', 'Bottom'],
-  ['t', 'Top'],
-  ['l', 'Left'],
+  ['r', 'Right|part'],
+  ['b', 'Bottom|part'],
+  ['t', 'Top|part'],
+  ['l', 'Left|part'],
   ['none', 'None'],
 ] as const;
 
