@@ -41,7 +41,7 @@ export const BROWSE_OPERATIONS = [
 interface Context {
   os: Os;
   tr: Tr;
-  state: Pick<WindowState, 'kbs' | 'kbId' | 'editing' | 'docSideWidth' | 'tab'>;
+  state: Pick<WindowState, 'kbs' | 'kbId' | 'editing' | 'tab'>;
   onScreen: OnScreen;
   documents: OpenDocuments;
   show: Show;
@@ -57,7 +57,7 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   const bodyEditor = shallowRef<MarkdownEditorHandle | null>(null);
   const reading = createReading({ document, kbs: state.kbs });
   const paper = createPaper(os.storage);
-  const panel = createSidePanel(os.storage, state.docSideWidth);
+  const panel = createSidePanel(os.storage);
   const find = createFind({ document, editor: bodyEditor, canEdit: reading.canEdit });
   const renaming = createRenaming({ api, documents, browse });
 

@@ -1,57 +1,41 @@
-import { shallowRef, type ShallowRef } from 'vue';
-import { clamp } from '../../../src/common/clamp.ts';
+import { shallowRef } from 'vue';
 import type { AppStorage } from '../../../web/services/storage.ts';
-import type { SharedKey } from '../data/storage-keys.ts';
+import { keepPreference, readPreference } from '../data/preferences.ts';
+import { createColumnWidth } from './column-width.ts';
 
 export type PanelName = 'outline' | 'props';
-
-const [OUTLINE, WIDTH, FIELDS] = ['pref.outline', 'docSideWidth', 'pref.officialProps'] as const satisfies SharedKey[];
-const WIDTHS = { least: 200, usual: 280, most: 480 };
 
 export type SidePanel = ReturnType<typeof createSidePanel>;
 
 /** The panel beside the document. It shows the outline or the properties. */
-export function createSidePanel(storage: AppStorage, width: ShallowRef<number>) {
+export function createSidePanel(storage: AppStorage) {
   const shown = shallowRef<PanelName | null>(null);
   const fieldsOpen = shallowRef(false);
-
-  // The window has it already; only the next one would not.
-  const remember = (key: SharedKey, value: unknown) => void storage.set(key, value).catch(() => {});
-
-  const setWidth = (wanted: number) => (width.value = clamp(Math.round(wanted), WIDTHS.least, WIDTHS.most));
-  const keepWidth = () => remember(WIDTH, width.value);
+  const column = createColumnWidth('docSideWidth', storage);
 
   return {
     shown,
     /** The official fields are unfolded. */
     fieldsOpen,
-    width,
-    /** While it is dragged. `keepWidth` is for the end. */
-    setWidth,
-    keepWidth,
-    resetWidth(): void {
-      setWidth(WIDTHS.usual);
-      keepWidth();
-    },
+    column,
 
     toggle(panel: PanelName): void {
       shown.value = shown.value === panel ? null : panel;
-      remember(OUTLINE, shown.value === 'outline');
+      keepPreference(storage, 'pref.outline', shown.value === 'outline');
     },
 
     toggleFields(): void {
       fieldsOpen.value = !fieldsOpen.value;
-      remember(FIELDS, fieldsOpen.value);
+      keepPreference(storage, 'pref.officialProps', fieldsOpen.value);
     },
 
     async restore(): Promise<void> {
-      const [outline, stored, fields] = await Promise.all([
-        storage.get(OUTLINE),
-        storage.get(WIDTH),
-        storage.get(FIELDS),
+      const [outline, fields] = await Promise.all([
+        readPreference(storage, 'pref.outline'),
+        readPreference(storage, 'pref.officialProps'),
+        column.restore(),
       ]);
       if (outline === true) shown.value ??= 'outline';
-      if (Number(stored)) setWidth(Number(stored));
       fieldsOpen.value = fields === true;
     },
   };

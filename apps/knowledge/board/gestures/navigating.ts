@@ -1,6 +1,6 @@
 import { boundsOf, contentBounds, elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
 import { fitCamera, frameCamera, zoomAt } from '../../../../src/common/board/geometry/camera.ts';
-import type { Box } from '../../../../src/common/board/model/records.ts';
+import type { Box, Camera } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from './surface.ts';
 
 const ZOOM_STEP = 1.25;
@@ -15,21 +15,24 @@ export const zoomIn = (surface: BoardSurface): void => zoomBy(surface, ZOOM_STEP
 export const zoomOut = (surface: BoardSurface): void => zoomBy(surface, 1 / ZOOM_STEP);
 export const resetZoom = (surface: BoardSurface): void => zoomBy(surface, 1 / surface.board.camera.value.zoom);
 
+/** Goes where a camera shows something, but doesn't blow a few cards up. */
+function goTo({ board, size }: BoardSurface, camera: Camera): void {
+  const { width: mx, height: my } = size.value;
+  const factor = Math.max(1, board.camera.value.zoom) / camera.zoom;
+  board.moveCamera(factor < 1 ? zoomAt(camera, { mx: mx / 2, my: my / 2, factor }) : camera);
+}
+
 /** Shows the whole board. */
-export function fitAll({ board, size }: BoardSurface): void {
-  const { width, height } = size.value;
-  const bounds = contentBounds(board.doc.value, board.drawing.value);
-  const camera = fitCamera(bounds, width, height);
-  // A few cards are not blown up.
-  board.moveCamera(
-    camera.zoom > 1 ? zoomAt(camera, { mx: width / 2, my: height / 2, factor: 1 / camera.zoom }) : camera,
-  );
+export function fitAll(surface: BoardSurface): void {
+  const { width, height } = surface.size.value;
+  const { doc, drawing } = surface.board.state.value;
+  goTo(surface, fitCamera(contentBounds(doc, drawing), width, height));
 }
 
 /** Brings boxes into view, at the zoom as it is when they fit. */
-export function showBoxes({ board, size }: BoardSurface, boxes: readonly Box[]): void {
-  const { width, height } = size.value;
-  if (boxes.length > 0) board.moveCamera(frameCamera(board.camera.value, boundsOf(boxes), width, height));
+export function showBoxes(surface: BoardSurface, boxes: readonly Box[]): void {
+  const { width, height } = surface.size.value;
+  if (boxes.length > 0) goTo(surface, frameCamera(surface.board.camera.value, boundsOf(boxes), width, height));
 }
 
 /** Shows the selected cards and drawing elements. Connectors don't count. */
