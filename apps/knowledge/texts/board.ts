@@ -36,7 +36,6 @@ export const board = languages(
     canvasGridBg: 'Grid',
     canvasMore: 'More',
     canvasSwapShape: 'Change shape',
-    canvasMoreShapes: 'More shapes',
 
     // The menus of the board and of what lies on it
     canvasAdd: 'Add',
@@ -70,7 +69,6 @@ export const board = languages(
     canvasNodeImageClear: 'Remove picture',
     canvasCrop: 'Crop',
     canvasCropReset: 'Reset crop',
-    canvasCropDone: 'Done',
     canvasFlipX: 'Flip horizontally',
     canvasFlipY: 'Flip vertically',
 
@@ -311,7 +309,6 @@ export const board = languages(
     canvasGridBg: '网格',
     canvasMore: '更多',
     canvasSwapShape: '更换形状',
-    canvasMoreShapes: '更多形状',
 
     canvasAdd: '添加',
     canvasEdit: '编辑文字',
@@ -344,7 +341,6 @@ export const board = languages(
     canvasNodeImageClear: '移除图片',
     canvasCrop: '裁剪',
     canvasCropReset: '重置裁剪',
-    canvasCropDone: '完成',
     canvasFlipX: '水平翻转',
     canvasFlipY: '垂直翻转',
 

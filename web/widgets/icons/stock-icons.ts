@@ -138,6 +138,8 @@ export const STOCK_ICON_FILES = {
   checkSquare: lucide.SquareCheck,
   copy: lucide.Copy,
   crop: lucide.Crop,
+  flipHorizontal: lucide.CaretsToAxisDashedVertical,
+  flipVertical: lucide.CaretsToAxisDashedHorizontal,
   edit: lucide.SquarePen,
   eraser: lucide.Eraser,
   highlighter: lucide.Highlighter,
