@@ -20,6 +20,7 @@ import type { WindowState } from '../window/state.ts';
 import type { Status } from '../window/status.ts';
 import { importFinishText, type ImportJob, newImportJob, noteAnswer, noteFailure } from './import-job.ts';
 import { pickLocalFiles } from './pick-files.ts';
+import { supplyMount } from './supply-mount.ts';
 
 /** How long the base may take for one file. Its text is extracted afterwards. */
 const FILE_MS = 60_000;
@@ -148,19 +149,11 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
     return (await api.inv(made)).entry.id;
   }
 
-  /** The server can't read a directory that only the page has mounted. */
-  async function supplyMount({ mount = '' }: DraggedEntry): Promise<void> {
-    if (!mount || !os.mounts.has(mount)) return;
-    for (const path of os.mounts.paths(mount)) {
-      if (!path.endsWith('/')) await os.mounts.supply(path);
-    }
-  }
-
   async function ingestWorkspaceItem(job: ImportJob, item: DraggedEntry, kb: string, parent: string): Promise<void> {
     const path = item.path.trim();
     job.name = fileNameOf(path);
     try {
-      await supplyMount(item);
+      await supplyMount(item, os.mounts);
       const folder = draggedEntryFolder(item);
       const target = folder ? await folderBelow(kb, parent, folder) : parent;
       const title = folder ? '' : fileStem(path);
@@ -193,7 +186,8 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
     importJob.value = null;
     status.set('import', '');
   }
-  watch(state.kbId, () => requestImportCancel({ silent: true }), { flush: 'sync' });
+  const endQuietly = () => requestImportCancel({ silent: true });
+  watch(state.kbId, endQuietly, { flush: 'sync' });
 
   return {
     importJob,
@@ -229,5 +223,8 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
     },
 
     cancelImport: () => requestImportCancel(),
+    endQuietly,
+    /** Those that a running import has still to bring in. */
+    filesLeft: (): number => Math.max(1, (importJob.value?.total ?? 0) - (importJob.value?.done ?? 0)),
   };
 }

@@ -12,7 +12,6 @@ export const boardFiles = languages(
     canvasDocNone: 'There is nothing in it.',
     canvasZoneAdd: 'Add files',
     canvasPreview: 'Preview',
-    canvasOpenInKb: 'Open as a document',
     canvasOpenPage: 'Open the web page',
   },
   {
@@ -26,7 +25,6 @@ export const boardFiles = languages(
     canvasDocNone: '其中没有内容。',
     canvasZoneAdd: '添加文件',
     canvasPreview: '预览',
-    canvasOpenInKb: '作为文档打开',
     canvasOpenPage: '打开网页',
   },
 );

@@ -25,7 +25,8 @@ export const recordings = languages(
     canvasRecordAsrDrop: 'The recording goes on, but is not written along.',
     canvasRecordNo: 'Nothing was recorded. Is a microphone connected, and may this page use it?',
     canvasRecordAudioNo: 'There is no sound, but the text is kept.',
-    canvasRecUnsaved: 'The recording could not be saved yet. It is kept, and saved at the latest when you open this board again.',
+    canvasRecUnsaved:
+      'The recording could not be saved yet. It is kept, and saved at the latest when you open this board again.',
     canvasRecCut: 'The recording was cut short. All up to then is here.',
 
     // Playing
@@ -52,7 +53,8 @@ export const recordings = languages(
     canvasRecSumAfter: 'A summary can be made when the recording is saved.',
     canvasRecSumNeedText: 'A summary needs the transcript first.',
     canvasRecCutOff: 'The text ends before the recording does. Write it down again to have it all.',
-    canvasAsrNeed: 'Nobody can listen. Set up speech recognition in Settings → Speech, or a model for it in Settings → Models.',
+    canvasAsrNeed:
+      'Nobody can listen. Set up speech recognition in Settings → Speech, or a model for it in Settings → Models.',
     canvasAsrEmpty: 'No words were heard.',
     canvasRecSummaryPrompt:
       'Sum up the transcript below for somebody who was not there. Write in the language in which it is spoken. Begin with ' +

@@ -10,19 +10,17 @@
 // State lives here and in the controllers, never in a module: two windows share the modules.
 
 import { computed, onBeforeUnmount, provide, watch, watchEffect } from 'vue';
-import { asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import { citeChunkOf } from '../../../web/chat/bubbles/citations.ts';
-import type { WindowOptions } from '../../../web/core/records/window.ts';
 import { CONVERSATION, createConversationApi } from '../ask/conversation-api.ts';
 import { createUpkeep, UPKEEP } from '../bases/upkeep.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
 import { createDragging, DRAGGING } from '../browsing/dragging.ts';
 import { createMenus, MENUS } from '../browsing/menus.ts';
-import { isPinView } from '../browsing/rules/tabs.ts';
 import { titleTabs } from '../browsing/title-tabs.ts';
 import { CITATIONS, createCitations } from '../citations/citations.ts';
 import { createGeneration, GENERATION } from '../board/generation/generation.ts';
+import { BOARD_FILES, createBoardFiles } from '../board/files/board-files.ts';
+import { createRecordings, RECORDINGS } from '../board/recording/recordings.ts';
 import { BOARDS, createBoards } from '../board/session/boards.ts';
 import { createKbApi } from '../data/knowledge-api.ts';
 import { BROWSE_OPERATIONS, createEditorApi, EDITOR } from '../documents/editor-api.ts';
@@ -42,15 +40,19 @@ import { createStatsApi, STATS } from '../statistics/stats-api.ts';
 import { createTagsApi, TAGS } from '../tags/tags-api.ts';
 import { createTr } from '../texts/dictionary.ts';
 import { applyMenu } from './app-menu.ts';
-import type { BrowsePort, Passage } from './browse-port.ts';
+import type { BrowsePort } from './browse-port.ts';
 import { createDispose } from './dispose.ts';
 import { deferredPort, forwarders } from './late-binding.ts';
-import { createLayout } from './layout.ts';
+import { registerKeys } from './keys.ts';
+import { createLayout, LAYOUT } from './layout.ts';
+import { guardLeaving } from './leaving.ts';
+import { openWith } from './open-options.ts';
 import { createRunning, RUNNING } from './running.ts';
 import { SCREENS } from './screens.ts';
 import { createWindowState } from './state.ts';
 import { createStatus, STATUS } from './status.ts';
 import type { View } from './views.ts';
+import { keepWindowRecord } from './window-record.ts';
 
 /** How far the side column's handle reaches over its edge, in pixels. */
 const SIDE_GUTTER = 3;
@@ -63,13 +65,12 @@ export function createKnowledgeWindow(shell: Shell) {
   const { sidePane } = os;
   const dispose = createDispose();
   const state = createWindowState();
-  const { kbId, layoutHold, booting } = state;
+  const { kbId, kbs, layoutHold, booting } = state;
 
   const releaseLayout = os.holdLayout();
   watch(layoutHold, (held) => held || releaseLayout());
   sidePane.declare({ storeKey: 'sideWidth', default: 280, min: 200, gutter: SIDE_GUTTER });
   dispose.add(sidePane.release);
-  watch(kbId, (id) => (win.kbId = id), { immediate: true, flush: 'sync' });
 
   const tr = createTr(os);
   // In a narrow window the tree lies over what it leads to.
@@ -109,6 +110,8 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(PLANET, planet);
   const boards = createBoards({ documents, drafts, os, isReadonly, save: editor.save, api, browse, run });
   provide(BOARDS, boards);
+  provide(BOARD_FILES, createBoardFiles({ shell, tr, api, boards, editor, browse, status }));
+  provide(RECORDINGS, createRecordings({ shell, tr, api, boards }));
   provide(GENERATION, createGeneration({ os, tr, boards, api }));
   const citations = createCitations({ os, tr, state, api, browse, boards, editor, dispose });
   const asking = { shell, tr, state, api, browse, editor, search, citations, dispose, status };
@@ -116,7 +119,8 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(CITATIONS, citations);
   provide(CONVERSATION, conversation);
   const changing = { shell, tr, state, api, browse, editor, run, status };
-  provide(PLANET_TOOLS, createPlanetTools({ ...changing, planet, ask: conversation }));
+  const planetTools = createPlanetTools({ ...changing, planet, ask: conversation });
+  provide(PLANET_TOOLS, planetTools);
 
   const { refreshAll, refreshTree } = browse;
   const importing = createImportApi({ shell, tr, state, api, status, refreshTree });
@@ -131,53 +135,30 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(MENUS, menus);
   const dragging = createDragging({ tr, browse, importing });
   provide(DRAGGING, dragging);
-  const layout = createLayout(shell);
+  const layout = createLayout({ shell, state, tabs: browse.tabs, dispose });
+  provide(LAYOUT, layout);
 
-  dispose.add(os.shortcuts.add('mod+[', browse.navBack));
-  dispose.add(os.shortcuts.add('mod+]', browse.navForward));
-  dispose.add(os.shortcuts.add('escape', () => editor.isWriting.value && editor.saveEntry()));
+  keepWindowRecord({ win, state, statistics, planet, dispose });
+  registerKeys({ os, state, browse, editor, planetTools, dispose });
+  guardLeaving({ shell, tr, browse, importing, documents, officeKeeper, dispose });
   watchEffect(() => applyMenu({ os, tr, browse, editor, search, importing, layout }));
-  win.beforeClose = browse.confirmCloseDocs;
 
-  /** What the options leave out stays as it is. */
-  async function openWith(options: WindowOptions): Promise<void> {
-    const [kb, id, draft, query, view = ''] = ['kb', 'id', 'draft', 'query', 'view'].map((key) => asText(options[key]));
-    const base = kb || kbId.value || (await browse.startBase());
-    if (id) await browse.jumpTo(base, id, passageOf(base, options));
-    else await browse.selectKb(base);
-    if (query?.trim()) await search.searchFor(query);
-    else if (view === 'canvas' || (isPinView(view) && hasScreen(view) && view !== state.view.value)) {
-      await browse.setView(view);
-    }
-    if (draft?.trim()) conversation.writeDraft(draft);
-  }
-
+  const opens = { state, browse, search, conversation };
   async function start(): Promise<void> {
-    await Promise.all([run(browse.refreshKbs), run(editor.restore), browse.restoreScope(), run(layout.restore)]);
-    await openWith(win.options);
+    await Promise.all([run(browse.refreshKbs), editor.restore(), browse.restoreScope(), layout.restore()]);
+    await openWith(win.options, opens);
     // The document or the base may be gone.
-    if (!kbId.value) await openWith({});
-    await run(conversation.restorePane);
+    if (!kbId.value) await openWith({}, opens);
+    await layout.restoreChat();
     booting.value = false;
     layoutHold.value = false;
   }
 
-  const storeDrafts = () => {
-    void documents.storeDrafts({ keepalive: true });
-    void officeKeeper.storeAll({ keepalive: true });
-  };
-  window.addEventListener('pagehide', storeDrafts);
-  dispose.add(() => window.removeEventListener('pagehide', storeDrafts));
-  // A page on a phone may never hear of anything again once it is hidden.
-  const storeWhenHidden = () => document.hidden && storeDrafts();
-  document.addEventListener('visibilitychange', storeWhenHidden);
-  dispose.add(() => document.removeEventListener('visibilitychange', storeWhenHidden));
-  dispose.add(storeDrafts);
   /** One thing after another, so that what the window began with doesn't take the place of what was asked since. */
   let opening = start();
   dispose.add(
     os.bus.on('app:reopen', ({ winId, options }) => {
-      if (winId === win.id) opening = opening.catch(() => undefined).then(() => openWith(options));
+      if (winId === win.id) opening = opening.catch(() => undefined).then(() => openWith(options, opens));
     }),
   );
   dispose.add(os.bus.on('ev:knowledge_changed', (event) => browse.applyKnowledgeChange(event)));
@@ -185,21 +166,7 @@ export function createKnowledgeWindow(shell: Shell) {
   onBeforeUnmount(dispose.run);
 
   const tabsInTitle = computed(() => os.titleTabsOn());
-  watchEffect(() => os.setTitleTabs(tabsInTitle.value ? titleTabs(browse, menus, tr) : null));
+  watchEffect(() => os.setTitleTabs(tabsInTitle.value ? titleTabs({ browse, menus, layout, tr }) : null));
 
   return { state, sidePane, tabsInTitle, dashOn: statistics.dashOn, refuseDrop: dragging.refuse };
 }
-
-/** The place that a citation leads to; null without one. */
-function passageOf(kb: string, { chunk, chunkIdx, offset, length, whole }: WindowOptions): Passage | null {
-  if (whole === true) return { kb, whole };
-  const number = citeChunkOf({ chunk: asNumeral(chunk), chunkIdx: asNumeral(chunkIdx) });
-  if (number === null && typeof offset !== 'number') return null;
-  return {
-    kb,
-    ...(number !== null && { chunkIdx: number }),
-    ...(typeof offset === 'number' && typeof length === 'number' && { offset, length }),
-  };
-}
-
-const asNumeral = (value: unknown) => (typeof value === 'number' || typeof value === 'string' ? value : null);

@@ -11,7 +11,11 @@ import { freeSpot } from './free-spot.ts';
 import { createLayoutProposal } from './layouts.ts';
 
 /** A panel over the board, of which one is open at a time. What it inserts lands at `at`. */
-export type Panel = { name: 'shapes' | 'lines' | 'find' } | { name: 'materials' | 'plant'; at: Point };
+export type Panel =
+  | { name: 'shapes' | 'lines' | 'find' }
+  | { name: 'materials' | 'plant'; at: Point }
+  /** What was said in the recording of a card. */
+  | { name: 'recording'; card: string; tab: 'text' | 'summary' };
 
 export type BoardActions = ReturnType<typeof createBoardActions>;
 

@@ -1,7 +1,15 @@
-import { addFileNode, type AddedCard, addLinkNode, changeNodes } from '../../../../src/common/board/editing/cards.ts';
+import {
+  addFileNode,
+  type AddedCard,
+  addLinkNode,
+  addTextNode,
+  changeNodes,
+} from '../../../../src/common/board/editing/cards.ts';
+import { memoColor } from '../../../../src/common/board/editing/input-rules.ts';
 import type { Canvas, Point, Size } from '../../../../src/common/board/model/records.ts';
 import { GEN_SIZE } from '../generation/sizes.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
+import { REC_SIZE } from '../recording/file-recording.ts';
 import { freeSpot } from './free-spot.ts';
 
 export const WEB_SIZE: Size = { width: 280, height: 120 };
@@ -37,4 +45,13 @@ export function placeGenerationCard(surface: BoardSurface, at?: Point): void {
 export function placeWebCard(surface: BoardSurface, at?: Point): void {
   const id = placeCard(surface, WEB_SIZE, at, (doc, place) => addLinkNode(doc, { ...place, url: '' }));
   if (id) surface.board.cards.patchTask(id, { kind: 'web', status: 'edit' });
+}
+
+export function placeRecordingCard(surface: BoardSurface, at?: Point): void {
+  const { board, kit } = surface;
+  const color = memoColor(kit.memoCount.value);
+  const id = placeCard(surface, REC_SIZE, at, (doc, place) => addTextNode(doc, { ...place, text: '', color }));
+  if (!id) return;
+  kit.memoCount.value++;
+  board.cards.patchTask(id, { kind: 'record', status: 'ready' });
 }

@@ -4,11 +4,18 @@ import type { BoardSurface } from '../gestures/surface.ts';
 import { editText } from '../text/edited-text.ts';
 import { placeMemo } from './placing.ts';
 
-/** What a double click or double tap does: it writes into what lies there, or begins a memo on blank board. */
+/**
+ * What a double click or double tap does: it shows a file, writes into what else lies there, or begins a memo on blank
+ * board.
+ */
 export function openAt(surface: BoardSurface, point: Point, hit: string): void {
   const { board, item, tool } = surface;
-  if (board.readonly.value || (tool.value !== 'select' && tool.value !== 'memo')) return;
   const found = item(hit);
+  if (found?.kind === 'node' && found.record.type === 'file' && !found.record.gen && tool.value === 'select') {
+    surface.openFile(found.record);
+    return;
+  }
+  if (board.readonly.value || (tool.value !== 'select' && tool.value !== 'memo')) return;
   if (!found) {
     placeMemo(surface, point);
     return;

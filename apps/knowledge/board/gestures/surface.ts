@@ -9,7 +9,7 @@ import {
   watch,
 } from 'vue';
 import { pointInShapeFrame } from '../../../../src/common/board/geometry/hit-test.ts';
-import type { Box, Camera, Point, Size } from '../../../../src/common/board/model/records.ts';
+import type { Box, Camera, CanvasNode, Point, Size } from '../../../../src/common/board/model/records.ts';
 import type { BoardIndex, BoardItem, CardItem, DrawnItem } from '../scene/board-index.ts';
 import { createBoardIndex } from '../scene/board-index.ts';
 import { type Port, portsOf } from '../scene/ports.ts';
@@ -43,6 +43,8 @@ interface Context {
   fileEntry(id: string, parent: string): unknown;
   /** Makes a document below the board. Gives its id, or the empty text when it could not be made. */
   addDocument(title: string): Promise<string>;
+  /** Shows the file behind a card. */
+  openFile(card: CanvasNode): unknown;
 }
 
 export type BoardSurface = ReturnType<typeof createSurface>;
@@ -54,7 +56,7 @@ const READABLE_ZOOM = 0.33;
 const MANY_ITEMS = 250;
 
 /** The board as it is on screen: what is in view, and what the pointer is doing. */
-export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocument }: Context) {
+export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocument, openFile }: Context) {
   const stageEl = shallowRef<HTMLElement | null>(null);
   const size = shallowRef<Size>({ width: 0, height: 0 });
   const tool = shallowRef<ToolName>('select');
@@ -116,6 +118,7 @@ export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocu
     tr,
     fileEntry,
     addDocument,
+    openFile,
     stageEl,
     size,
     scene,

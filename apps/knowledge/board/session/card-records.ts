@@ -1,4 +1,5 @@
 import { type ShallowReactive, shallowReactive } from 'vue';
+import type { TranscriptLine } from '../../../../src/common/board/transcript.ts';
 
 /** The file that a card shows or plays. */
 export interface CardMedia {
@@ -14,6 +15,8 @@ export interface CardNote {
   title?: string;
   excerpt?: string;
   transcript?: string;
+  /** The transcript of a recording. */
+  lines?: readonly TranscriptLine[];
   summary?: string;
   entryId?: string;
   createdAt?: string;
@@ -24,7 +27,7 @@ export interface CardNote {
 /** Something that a card is doing. A folder that brings a kind of task adds its fields by declaration merging. */
 export interface CardTask {
   kind: 'record' | 'gen' | 'web';
-  status: 'ready' | 'listening' | 'paused' | 'working' | 'edit' | 'confirm' | 'done' | 'error';
+  status: 'ready' | 'listening' | 'paused' | 'saving' | 'working' | 'edit' | 'confirm' | 'done' | 'error';
   error?: string;
   /** Of a generation card: what is being typed, and not in the card yet. */
   mode?: string;
