@@ -270,6 +270,7 @@ export const ribbonSpec = (workspace: Workspace, app: SheetApp, objects: SheetOb
         },
         {
           label: 'Editing',
+          icon: 'find',
           items: [
             ...ids('fillDown clearContents selectAll'),
             '|',

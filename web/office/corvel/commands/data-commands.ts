@@ -1,4 +1,5 @@
 import { h } from '../../suite/core/dom.ts';
+import { t } from '../../suite/page/i18n.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { check, field, select, type SelectOption } from '../../suite/ui/fields.ts';
@@ -181,7 +182,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
           r,
           c,
           on: 'cell',
-          label: `Filter ${shownText(sheet, r, c) || columnName(c)}`,
+          label: t('Filter {0}', shownText(sheet, r, c) || columnName(c)),
           icon: isOn ? BUTTON_ICONS.filtered : BUTTON_ICONS.open,
           pressed: isOn || (key?.range.c1 === c && key.range.c2 === c),
           run: (button) => openFilter(button, r, c),
@@ -273,10 +274,13 @@ async function askSort(
     Array.from({ length: range.c2 - range.c1 + 1 }, (_, i) => {
       const c = range.c1 + i;
       const own = hasHeadRow.input.checked ? shownText(sheet, first, c) : '';
-      return [c, own || `Column ${columnName(c)}`];
+      return [c, own || t('Column {0}', columnName(c))];
     });
   const rows = [0, 1, 2].map((i) => ({
-    column: select([['', i === 0 ? '' : '(none)'], ...names()], i === 0 ? selection.c : ''),
+    // The heads of columns are the sheet's own words.
+    column: select([['', i === 0 ? '' : t('(none)')], ...names()], i === 0 ? selection.c : '', undefined, {
+      translate: 'no',
+    }),
     way: select(
       [
         ['asc', 'Ascending'],

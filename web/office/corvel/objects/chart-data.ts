@@ -2,6 +2,7 @@ import type { ChartSeries } from '../../suite/charts/model.ts';
 import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
+import { t } from '../../suite/page/i18n.ts';
 import { absoluteName } from '../formula/absolute-name.ts';
 
 const MOST_SERIES = 255;
@@ -61,7 +62,7 @@ export function seriesOf(
     absoluteName(sheet, columns ? { r1: start, r2: end, c1: at, c2: at } : { r1: at, r2: at, c1: start, c2: end });
   return Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => {
     const at = first + i;
-    const { was: _was, ...look } = old[i] ?? { name: `Series ${i + 1}`, vals: [] };
+    const { was: _was, ...look } = old[i] ?? { name: t('Series {0}', i + 1), vals: [] };
     return {
       ...look,
       ...(old[i]?.was !== undefined && { was: old[i].was }),

@@ -3,6 +3,7 @@ import { at, bool, desc, descAll, kid, kids, num, path } from '../drawing/read/e
 import { fillIn, line as readLine } from '../drawing/read/fills.ts';
 import { parse } from '../drawing/read/parse.ts';
 import { runProps, textBody } from '../drawing/read/text.ts';
+import { t } from '../page/i18n.ts';
 import type { XmlElement } from '../package/xml-tree.ts';
 import { autoColor } from './colors.ts';
 import type {
@@ -325,7 +326,7 @@ export function readChart(text: string, context: DrawingContext = {}): ChartReco
   });
 
   series.forEach((one, i) => {
-    one.name ||= `Series ${i + 1}`;
+    one.name ||= t('Series {0}', i + 1);
     const solid = [one.fill, one.line?.t === 'none' ? undefined : one.line].find((look) => look && 'c' in look);
     one.color = solid && 'c' in solid ? solid.c : autoColor(one.idx ?? i, series.length, style, context.theme);
     const group = groups[one.g ?? 0];
