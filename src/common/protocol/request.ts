@@ -2,8 +2,9 @@ import { codedError } from '../errors.ts';
 import { type Answer, type AnsweredOp, ANSWERS, type Progress } from './answers.ts';
 import type { EventFrame, OpFrame, OpPayloads } from './frames.ts';
 
-// How a request fails: the server said no, there is no connection to it, or it was silent for too long.
+// How a request fails: the server said no, the user did, there is no connection, or it was silent for too long.
 export const REFUSED = 'REFUSED';
+export const DENIED = 'DENIED';
 export const WS_DISCONNECTED = 'WS_DISCONNECTED';
 export const WS_TIMEOUT = 'WS_TIMEOUT';
 

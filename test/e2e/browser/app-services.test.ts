@@ -16,19 +16,24 @@ async function sha256(file: string): Promise<string> {
   return hash.digest('hex');
 }
 
-test('a tool that apps may not use runs only once the user has allowed it', async () => {
+test('a tool that apps may not use runs only once the user has allowed it, and a no is no fault of the app', async () => {
   const { page, openApp } = await openShell({ apps, files: { 'a.txt': 'hello' }, config: { web: { appTools: [] } } });
   const window = await openApp('probe');
   const read = () =>
-    withOs(window, (os) =>
+    withOs(window, (os, el) =>
       os.invoke('read_file', { path: 'a.txt' }).then(
         ({ text }) => text,
-        () => 'refused',
+        ({ message }: Error) => {
+          el.insertAdjacentHTML('beforeend', `<p role="alert">${message}</p>`);
+          return message;
+        },
       ),
     );
   const answered = async (name: string) => (await Promise.all([read(), page.getByRole('button', { name }).click()]))[0];
 
-  expect(await answered('Deny')).toBe('refused');
+  expect(await answered('Deny')).toBe('Nothing was done, because you did not allow it.');
+  await window.getByRole('alert').waitFor();
+  expect(await page.evaluate(() => shell.store.windows.map(({ appError }) => appError))).toEqual([null]);
   expect(await answered('Allow Once')).toContain('hello');
   expect(await answered('Always Allow')).toContain('hello');
   expect(await read()).toContain('hello');

@@ -1,6 +1,6 @@
 import { hasErrorCode } from '../../../src/common/errors.ts';
 import { asRecord } from '../../../src/common/json.ts';
-import { WS_DISCONNECTED } from '../../../src/common/protocol/request.ts';
+import { DENIED, WS_DISCONNECTED } from '../../../src/common/protocol/request.ts';
 import { t } from '../i18n/translate.ts';
 import type { AppError, WindowRecord } from '../records/window.ts';
 import { findApp } from '../store.ts';
@@ -10,13 +10,13 @@ export function normalizeAppError(thrown: unknown): Pick<AppError, 'message' | '
   return { message: String(message || error || reason || (thrown ?? 'unknown error')), stack: String(stack ?? '') };
 }
 
-/** Marks a window as failed. A lost connection is no app's fault, and the menu bar shows it already. */
+/** Marks a window as failed. A lost connection and the user's own no are no app's fault, and the user knows of both. */
 export function setAppError(
   win: WindowRecord | null | undefined,
   error: unknown,
   phase: AppError['phase'] = 'runtime',
 ) {
-  if (win && !hasErrorCode(error, WS_DISCONNECTED)) win.appError = { ...normalizeAppError(error), phase };
+  if (win && !hasErrorCode(error, WS_DISCONNECTED, DENIED)) win.appError = { ...normalizeAppError(error), phase };
 }
 
 export function clearAppError(win: WindowRecord): void {

@@ -1,7 +1,8 @@
-import { hasErrorCode } from '../../../src/common/errors.ts';
+import { codedError, hasErrorCode } from '../../../src/common/errors.ts';
 import type { PlanUpdate } from '../../../src/common/plan.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
-import { REFUSED } from '../../../src/common/protocol/request.ts';
+import { DENIED, REFUSED } from '../../../src/common/protocol/request.ts';
+import { t } from '../../core/i18n/translate.ts';
 import { request } from '../../core/socket/client.ts';
 import { type AskFile, toAskFile } from './turn-yield.ts';
 
@@ -39,7 +40,9 @@ export async function invokeTool<Data = unknown>(
       throw hasErrorCode(error, REFUSED) ? new Error(failed, { cause: error }) : error;
     },
   );
-  if (!reply.ok) throw new Error(reply.error || failed);
+  if (!reply.ok) {
+    throw reply.denied ? codedError(DENIED, t('appCallDenied')) : new Error(reply.error || failed);
+  }
   const { result: text, data = null, file, plan } = reply;
   return { ok: true, text, data: data as Data | null, ...(file && { file: toAskFile(file) }), ...(plan && { plan }) };
 }

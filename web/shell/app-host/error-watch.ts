@@ -1,6 +1,7 @@
 // The failures that an app does not report itself: those it leaves uncaught, and those it only shows.
 
 import { setAppError } from '../../core/apps/app-error.ts';
+import { t } from '../../core/i18n/translate.ts';
 import type { WindowRecord } from '../../core/records/window.ts';
 import { focusedWindow } from '../../core/windows/focus.ts';
 
@@ -48,7 +49,7 @@ export function startAppErrorObserver(win: WindowRecord, root: Element): () => v
     const message = root.isConnected ? extractAppErrorMessage(root) : '';
     if (!message || message === reported) return;
     reported = message;
-    setAppError(win, message);
+    if (!message.includes(t('appCallDenied'))) setAppError(win, message);
   }
   const observer = new MutationObserver((changes) => changes.some(touchesShownError) && scan());
   observer.observe(root, { subtree: true, childList: true, characterData: true, attributeFilter: ['style', 'class'] });

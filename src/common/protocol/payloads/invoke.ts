@@ -18,7 +18,8 @@ export interface PermRequest {
 
 export type InvokeResult =
   | { ok: true; result: string; data?: unknown; file?: DeliveredFile; plan?: PlanUpdate }
-  | { ok: false; error: string };
+  /** `denied`: the user was asked and did not allow it. */
+  | { ok: false; error: string; denied?: boolean };
 
 export interface InvokeOps {
   invoke: { name: string; args?: Record<string, unknown>; app?: string; stream?: boolean };

@@ -26,10 +26,15 @@ export function invokeOps({ bus, settings: { t } }: Core, tools: AppTools, permi
   async function handleInvoke(conn: Connection, msg: OpRequest<'invoke'>, name: string): Promise<InvokeResult> {
     const app = asText(msg.app);
     const args = asRecord(msg.args);
-    if (!(await admitted(conn, name, app, args))) return { ok: false, error: t('web.toolNotAllowed', { name }) };
+    if (!(await admitted(conn, name, app, args))) {
+      return { ok: false, error: t('web.toolNotAllowed', { name }), denied: !isBarredToApps(name) };
+    }
 
-    const confirm = async (text: string) =>
-      (await requestAppPerm(conn, { kind: 'confirm', name, app, text })) !== 'deny';
+    let denied = false;
+    const confirm = async (text: string) => {
+      denied = (await requestAppPerm(conn, { kind: 'confirm', name, app, text })) === 'deny';
+      return !denied;
+    };
     const onDelta: OnToolDelta = (_call, text, { kind }) =>
       bus.reply(conn, msg, { e: 'invoke_delta', name, text, kind });
     const { content, meta } = await tools.withAppRuntime(name, ({ registry, context }) =>
@@ -40,7 +45,7 @@ export function invokeOps({ bus, settings: { t } }: Core, tools: AppTools, permi
         msg.stream === true ? onDelta : undefined,
       ),
     );
-    if (meta.isError) return { ok: false, error: content };
+    if (meta.isError) return { ok: false, error: content, denied };
     return { ok: true, result: content, data: meta.data, file: meta.file, plan: meta.plan };
   }
 

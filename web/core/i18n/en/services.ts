@@ -12,6 +12,7 @@ export default {
   pickOverwriteMessage: '“{name}” already exists here. Replacing it overwrites its contents.',
 
   appPermTitle: 'Permission Request',
+  appCallDenied: 'Nothing was done, because you did not allow it.',
   appPermConfirm: 'The app{app} wants to do something that needs your approval:',
   appPermAllowlist: 'The app{app} wants to use the tool {name}, which apps may not use without asking.',
   permTitle: 'Allow Full Access?',

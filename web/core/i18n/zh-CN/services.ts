@@ -15,6 +15,7 @@ export default {
   pickOverwriteMessage: '此位置已有「{name}」，替换后原有内容将被覆盖。',
 
   appPermTitle: '权限请求',
+  appCallDenied: '你没有允许此操作，因此未执行。',
   appPermConfirm: '应用{app}要执行的操作需要你确认：',
   appPermAllowlist: '应用{app}请求使用工具 {name}，该工具不在应用可直接调用的范围内。',
   permTitle: '要开启完全访问吗？',
