@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { AnyPage, MenuEntries } from '../../../web/office/suite/contract.ts';
 import { openOfficePage } from '../../support/browser/office-page.ts';
@@ -46,33 +45,34 @@ test.each(APPS)(
   60_000,
 );
 
-const tabsOf = (page: Page) =>
-  page.evaluate(() => (globalThis as unknown as OfficeGlobals).L.ribbonSpec().tabs.map(({ id }) => id));
-
 test.each(APPS)(
   '%s: every control of the ribbon shows something, has its letters, and finds room',
   async (app) => {
     const page = await openOfficePage(app, 'new&lang=zh-CN&look=paper2016', { viewport: { width: 1400, height: 700 } });
     const controls = page.locator('.rb-panel :is(.tb-btn,.combo,.rb-launch):visible');
-    for (const tab of await tabsOf(page)) {
-      await page.evaluate((id) => (globalThis as unknown as OfficeGlobals).L.ribbonUI.select(id), tab);
+    const tips = page.locator('.rb-keytip');
+    await page.keyboard.press('F10');
+    const before = await page.locator('.rb-qat > *').count();
+    const letters = (await tips.allTextContents()).slice(before + 1);
+    await page.keyboard.press('Escape');
+    expect(letters.length).toBeGreaterThan(4);
+    for (const keys of letters) {
+      await page.keyboard.press('F10');
+      for (const key of keys) await page.keyboard.press(key.toLowerCase());
+      expect(await tips.count()).toBe(await controls.count());
       const blank = await controls.evaluateAll((all) =>
         all.filter((one) => !one.querySelector('svg,input') && !one.textContent.trim()).map((one) => one.outerHTML),
       );
       expect(blank).toEqual([]);
-      await page.keyboard.press('F10');
-      await page.locator(`.rb-tab[data-tab=${tab}]`).click();
       await page.keyboard.press('Escape');
-      await page.evaluate(() => (globalThis as unknown as OfficeGlobals).L.ui.barKeys?.index(0));
-      const letters = await page.locator('.rb-keytip').allTextContents();
-      expect(new Set(letters).size).toBe(letters.length);
       await page.keyboard.press('Escape');
     }
-    await page.evaluate(() => (globalThis as unknown as OfficeGlobals).L.ribbonUI.select('home'));
+    await page.locator('.rb-tab').nth(1).click();
     await page.setViewportSize({ width: 390, height: 700 });
     await expect.poll(() => page.locator('.rb-group.folded').count()).toBeGreaterThan(2);
-    const clipped = await page.locator('.rb-panel').evaluate((panel) => panel.scrollWidth - panel.clientWidth);
-    expect(clipped).toBeLessThan(120);
+    expect(await page.locator('.rb-panel').evaluate((panel) => panel.scrollWidth - panel.clientWidth)).toBeLessThan(
+      120,
+    );
   },
   60_000,
 );
