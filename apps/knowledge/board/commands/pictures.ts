@@ -1,5 +1,5 @@
 import { setNodeImage } from '../../../../src/common/board/editing/cards.ts';
-import { setImageCrop } from '../../../../src/common/board/editing/cropping.ts';
+import { uncropImage } from '../../../../src/common/board/editing/cropping.ts';
 import { appendElement, changeElements } from '../../../../src/common/board/editing/elements.ts';
 import type { CanvasNode, DrawingElement, Point, Size } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
@@ -109,5 +109,5 @@ async function embedded(picture: Blob): Promise<string> {
 
 export function resetCrop({ board }: BoardSurface, id: string): void {
   if (!board.drawing.value.elements.some((element) => element.id === id && element.crop)) return;
-  board.change(({ drawing }) => ({ drawing: changeElements(drawing, [id], (element) => setImageCrop(element)) }));
+  board.change(({ drawing }) => ({ drawing: changeElements(drawing, [id], uncropImage) }));
 }

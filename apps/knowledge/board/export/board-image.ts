@@ -25,13 +25,15 @@ const MAX_PIXELS = 2 ** 27;
 /** A page of a PDF can be no longer. */
 const MAX_PAGE = 14_400;
 
-const FONT = "system-ui, -apple-system, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif";
+/** The font family of the page, in which the board is set. */
+const fontFamily = () => getComputedStyle(document.documentElement).getPropertyValue('--font').trim() || 'sans-serif';
 
 function textMeasure(): Measure {
+  const family = fontFamily();
   const context = new OffscreenCanvas(1, 1).getContext('2d');
   return (text, size, weight) => {
     if (!context) return 0;
-    context.font = `${weight} ${size}px ${FONT}`;
+    context.font = `${weight} ${size}px ${family}`;
     return context.measureText(text).width;
   };
 }
@@ -81,7 +83,7 @@ export async function svgToPng(svg: string, width: number, height: number): Prom
 
 /** Draws as large as was asked for, or else as large as the browser can. */
 async function draw(scene: Scene, plan: ExportPlan): Promise<BoardImage | null> {
-  const svg = boardSvg(scene, plan, FONT);
+  const svg = boardSvg(scene, plan, fontFamily());
   const { pixelWidth, pixelHeight } = plan;
   const fitting = Math.min(
     1,

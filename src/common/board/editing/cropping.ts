@@ -1,5 +1,7 @@
+import { clamp } from '../../clamp.ts';
+import { centerOf, turnWith } from '../geometry/boxes.ts';
 import { present } from '../model/fields.ts';
-import { clampUnit, MIN_CROP, normalizeCrop } from '../model/pictures.ts';
+import { MIN_CROP, normalizeCrop } from '../model/pictures.ts';
 import type { Box, Crop, DrawingElement } from '../model/records.ts';
 
 const WHOLE: Crop = { x: 0, y: 0, w: 1, h: 1 };
@@ -8,15 +10,68 @@ export function setImageCrop(el: DrawingElement, crop?: Crop | null): DrawingEle
   return present({ ...el, crop: crop ? normalizeCrop(crop) : undefined });
 }
 
+/** One axis of a cropped picture: where its frame begins and how long it is, and the same of the part that is shown. */
+interface Span {
+  start: number;
+  size: number;
+  from: number;
+  share: number;
+  mirrored: boolean;
+}
+
+const horizontal = ({ x, width, crop = WHOLE, flipX }: DrawingElement): Span => ({
+  start: x,
+  size: width,
+  from: crop.x,
+  share: crop.w,
+  mirrored: flipX === true,
+});
+
+const vertical = ({ y, height, crop = WHOLE, flipY }: DrawingElement): Span => ({
+  start: y,
+  size: height,
+  from: crop.y,
+  share: crop.h,
+  mirrored: flipY === true,
+});
+
+/** Where the whole picture would lie. */
+function wholeSpan({ start, size, from, share, mirrored }: Span): { start: number; size: number } {
+  const whole = size / share;
+  return { start: start - (mirrored ? 1 - from - share : from) * whole, size: whole };
+}
+
+/** Moves one end of the frame over the picture, which stays where it is. */
+function dragSpan(span: Span, end: 'start' | 'end' | undefined, to: number): Span {
+  const whole = wholeSpan(span);
+  const least = MIN_CROP * whole.size;
+  let [low, high] = [span.start, span.start + span.size];
+  if (end === 'start') low = clamp(to, whole.start, high - least);
+  if (end === 'end') high = clamp(to, low + least, whole.start + whole.size);
+  const before = span.mirrored ? whole.start + whole.size - high : low - whole.start;
+  return { ...span, start: low, size: high - low, from: before / whole.size, share: (high - low) / whole.size };
+}
+
+/** A picture keeps its place on the board when its frame changes, although it turns about the frame's middle. */
+function withFrame(el: DrawingElement, frame: Box, crop?: Crop): DrawingElement {
+  const middle = turnWith(el, centerOf(frame));
+  const place = { x: middle.x - frame.width / 2, y: middle.y - frame.height / 2 };
+  return setImageCrop({ ...el, ...frame, ...place }, crop);
+}
+
 /** Drags the crop handle `corner` ("nw", "se", …) to a point in the element's unrotated frame. */
 export function cropDrag(el: DrawingElement, corner: string, px: number, py: number): DrawingElement {
-  const [nx, ny] = [clampUnit((px - el.x) / (el.width || 1)), clampUnit((py - el.y) / (el.height || 1))];
-  const before = el.crop ?? WHOLE;
-  const x = corner.includes('w') ? Math.min(nx, before.x + before.w - MIN_CROP) : before.x;
-  const y = corner.includes('n') ? Math.min(ny, before.y + before.h - MIN_CROP) : before.y;
-  const right = corner.includes('e') ? nx : before.x + before.w;
-  const bottom = corner.includes('s') ? ny : before.y + before.h;
-  return setImageCrop(el, { x, y, w: right - x, h: bottom - y });
+  const x = dragSpan(horizontal(el), corner.includes('w') ? 'start' : corner.includes('e') ? 'end' : undefined, px);
+  const y = dragSpan(vertical(el), corner.includes('n') ? 'start' : corner.includes('s') ? 'end' : undefined, py);
+  const frame = { x: x.start, y: y.start, width: x.size, height: y.size };
+  return withFrame(el, frame, { x: x.from, y: y.from, w: x.share, h: y.share });
+}
+
+/** Shows the whole picture again, at the size that it has now. */
+export function uncropImage(el: DrawingElement): DrawingElement {
+  if (!el.crop) return el;
+  const [x, y] = [wholeSpan(horizontal(el)), wholeSpan(vertical(el))];
+  return withFrame(el, { x: x.start, y: y.start, width: x.size, height: y.size });
 }
 
 /** Where the whole picture is drawn, in the element's own coordinates, for the cropped part to fill the frame. */

@@ -5,7 +5,7 @@ import { elementOf } from '../model/drawing.ts';
 import { bringTo, stackOrder } from '../model/layers.ts';
 import { addTextNode, removeNodes, setNodeImage } from './cards.ts';
 import { cloneElements, cloneNodes, mergeCanvas } from './copies.ts';
-import { cropDrag, imageView } from './cropping.ts';
+import { cropDrag, imageView, uncropImage } from './cropping.ts';
 import { addShape, addStroke, removeElements } from './elements.ts';
 import { createHistory, restoreState, snapshotState } from './history.ts';
 import { dropBucket, dropCardSize, fileKind } from './input-rules.ts';
@@ -130,7 +130,13 @@ test('pictures are cropped, shared by copies, and accepted on structure cards on
   const image = { type: 'image', fileId: 'f', width: 100, height: 100 };
   const cropped = cropDrag(elementOf(image), 'w', 500, 0);
   expect(cropped.crop).toEqual({ x: 0.95, y: 0, w: 0.05, h: 1 });
-  expect(imageView(cropped)).toEqual({ x: -1900, y: 0, width: 2000, height: 100 });
+  // The picture stays where it is under the frame.
+  expect(cropped).toMatchObject({ x: 95, width: 5 });
+  expect(imageView(cropped)).toEqual({ x: -95, y: 0, width: 100, height: 100 });
+  const turned = cropDrag(elementOf({ ...image, flipX: true, angle: 0.5 }), 'se', 60, 40);
+  expect(turned.crop).toEqual({ x: 0.4, y: 0, w: 0.6, h: 0.4 });
+  const restored = uncropImage(turned);
+  expect([restored.x, restored.y, restored.width].map(Math.round)).toEqual([0, 0, 100]);
 
   const twice = drawingOf(
     [
