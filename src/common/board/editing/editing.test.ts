@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { canvasOf, drawingOf, memo, places } from '../../../../test/support/board.ts';
+import { canvasOf, drawingOf, memo } from '../../../../test/support/board.ts';
 import { deepFreeze } from '../../json.ts';
 import { elementOf } from '../model/drawing.ts';
 import { bringTo, stackOrder } from '../model/layers.ts';
@@ -7,7 +7,7 @@ import { addTextNode, removeNodes, setNodeImage } from './cards.ts';
 import { cloneElements, cloneNodes, mergeCanvas } from './copies.ts';
 import { cropDrag, imageView, uncropImage } from './cropping.ts';
 import { addShape, addStroke, removeElements } from './elements.ts';
-import { createHistory, restoreState, snapshotState } from './history.ts';
+import { createHistory } from './history.ts';
 import { dropBucket, dropCardSize, fileKind } from './input-rules.ts';
 import { connectNodes, linkedShape, linkEndpoint, memoAtLinkDrop } from './links.ts';
 import { placeMaterial, searchMaterials } from './materials.ts';
@@ -163,17 +163,12 @@ test('materials are found by their translated name and placed by kind and id', (
   expect(placeMaterial(doc, { kind: 'wire', id: 'star' }).id).toBe('');
 });
 
-test('history keeps its limit, a change ends redo, and a snapshot is safe from the live board', () => {
+test('history keeps its limit, and a change ends redo', () => {
   const history = createHistory<number>(2);
   for (const state of [1, 2, 3]) history.push(state);
   expect([history.undo(4), history.undo(3), history.undo(2), history.redo(2)]).toEqual([3, 2, null, 3]);
   history.push(3);
   expect(history.canRedo).toBe(false);
-
-  const canvas = structuredClone(doc);
-  const snapshot = snapshotState({ canvas, drawing });
-  for (const node of canvas.nodes) node.x = 999;
-  expect(places(restoreState(snapshot).canvas.nodes)).toEqual(['a 0,0', 'b 100,100']);
 });
 
 test('dropped files are told apart by name', () => {

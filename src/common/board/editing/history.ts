@@ -1,24 +1,5 @@
-import type { Camera, Canvas, Drawing } from '../model/records.ts';
-
-export interface Snapshot {
-  canvas: Canvas;
-  drawing: Drawing;
-  camera?: Camera;
-}
-
-/** A deep copy, made through JSON because the editor's live records are reactive proxies, which cannot be cloned. */
-export function snapshotState({ canvas, drawing, camera }: Snapshot): Snapshot {
-  const { files, ...drawn } = drawing;
-  const copy: Snapshot = JSON.parse(JSON.stringify({ canvas, drawing: drawn, camera }));
-  // Pictures are long texts, which never change and so can be shared by all snapshots.
-  copy.drawing.files = Object.fromEntries(Object.entries(files).map(([id, file]) => [id, { ...file }]));
-  return copy;
-}
-
-export const restoreState = (snapshot: Snapshot): Snapshot => snapshotState(snapshot);
-
-/** Undo and redo by whole snapshots, which it neither copies nor looks into. */
-export function createHistory<State = Snapshot>(limit = 80) {
+/** Undo and redo by whole states. They are kept as they are: their records are replaced, never changed. */
+export function createHistory<State>(limit = 80) {
   const past: State[] = [];
   const future: State[] = [];
 
