@@ -17,6 +17,7 @@ export const generation = languages(
     canvasGenPromptAsk: 'What should the agent do?',
     canvasGenStart: 'Create',
     canvasGenAgain: 'Create again',
+    canvasGenSend: 'Send',
     canvasGenStop: 'Stop',
     canvasGenUpload: 'Use a file of mine',
     canvasGenClear: 'Empty the card',
@@ -46,6 +47,7 @@ export const generation = languages(
     canvasGenMusicName: 'Music',
     canvasGenSpeechName: 'Speech',
     canvasGenFiles: 'Results',
+    canvasGenNone: 'The results were deleted.',
     canvasGenOpenDoc: 'Open the results in the knowledge base',
 
     // Commands that ask a model
@@ -90,6 +92,7 @@ export const generation = languages(
     canvasGenPromptAsk: '要智能体做什么？',
     canvasGenStart: '生成',
     canvasGenAgain: '重新生成',
+    canvasGenSend: '发送',
     canvasGenStop: '停止',
     canvasGenUpload: '使用我的文件',
     canvasGenClear: '清空卡片',
@@ -117,6 +120,7 @@ export const generation = languages(
     canvasGenMusicName: '音乐',
     canvasGenSpeechName: '语音',
     canvasGenFiles: '生成结果',
+    canvasGenNone: '生成结果已被删除。',
     canvasGenOpenDoc: '在知识库中打开生成结果',
 
     canvasTidy: '整理文字',

@@ -3,6 +3,7 @@ import { useSurface } from '../gestures/surface.ts';
 import { editCaption } from '../text/edited-text.ts';
 import type { ActionsOf } from './card-action.ts';
 import { useFileActions } from './file-actions.ts';
+import { useGenerationActions, useModelActions, useWebActions } from './generation-actions.ts';
 import { useSoundActions } from './sound-actions.ts';
 
 function useCaption(): ActionsOf {
@@ -20,4 +21,11 @@ function useCaption(): ActionsOf {
  * What each kind of card offers, in the order of the bar. An entry is called once, in the set-up of the bar, and so can
  * take the services of the window; what it gives is asked for the selected card.
  */
-export const CARD_ACTIONS: readonly (() => ActionsOf)[] = [useCaption, useSoundActions, useFileActions];
+export const CARD_ACTIONS: readonly (() => ActionsOf)[] = [
+  useGenerationActions,
+  useCaption,
+  useModelActions,
+  useWebActions,
+  useSoundActions,
+  useFileActions,
+];

@@ -91,7 +91,7 @@ export function useCardState(card: () => CanvasNode) {
     problem: computed(() => {
       if (isWorking.value) return '';
       if (run.value?.status === 'error') return run.value.error || tr('canvasGenFail');
-      return gen.value.mode === 'ask' || model.value ? '' : tr('canvasGenNeed');
+      return gen.value.mode === 'ask' || model.value || !models.isLoaded.value ? '' : tr('canvasGenNeed');
     }),
   };
 }

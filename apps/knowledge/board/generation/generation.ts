@@ -9,6 +9,8 @@ import type { CanvasNode, GenMode, GenSpec } from '../../../../src/common/board/
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import type { Tr } from '../../texts/dictionary.ts';
+import { createCardTexts } from '../models/card-texts.ts';
+import { createWebPages } from '../models/web-pages.ts';
 import type { BoardSession } from '../session/board-session.ts';
 import type { Boards } from '../session/boards.ts';
 import { createAskChats } from './ask-chats.ts';
@@ -26,7 +28,7 @@ interface Context {
   os: Os;
   tr: Tr;
   boards: Boards;
-  api: Pick<KnowledgeApi, 'getEntry'>;
+  api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
 }
 
 const placeOf = ({ document }: BoardSession, card: string): CardPlace => ({
@@ -85,7 +87,8 @@ export function createGeneration({ os, tr, api, boards }: Context) {
     if (!gen || !prompt || isWorking(board, id) || board.readonly.value) return;
     if (gen.mode !== 'ask' && !model) return;
     kit.genMode.value = gen.mode;
-    edit(board, id, { model, job: undefined });
+    // What was said stands in the conversation, and the field is free for what comes next.
+    edit(board, id, gen.mode === 'ask' ? { prompt: '' } : { model, job: undefined });
 
     await runs.start(cardKey(place), async (control) => {
       // The result has to belong to something, wherever the user is by then.
@@ -161,6 +164,10 @@ export function createGeneration({ os, tr, api, boards }: Context) {
     generate,
     edit,
     isWorking,
+    /** Id of the card that lists its results, or empty. */
+    listing: shallowRef(''),
+    cardTexts: createCardTexts({ api, tr, models }),
+    webPages: createWebPages({ attachments, tr }),
     /** The card whose model is being chosen, and the button that was pressed for it. */
     choosing: shallowRef<{ board: BoardSession; card: string; anchor: DOMRect } | null>(null),
     /** What the card is at, or why it has failed. */
@@ -212,10 +219,16 @@ export function createGeneration({ os, tr, api, boards }: Context) {
       }));
     },
 
-    /** Shows another of the outputs. */
-    focus(board: BoardSession, id: string, { path, id: entry }: { path: string; id: string }): void {
+    /** Shows another of the results. */
+    async focus(board: BoardSession, id: string, entryId: string): Promise<void> {
+      const entry = await api.getEntry(board.document.kb, entryId).catch(() => undefined);
+      if (!entry || board.readonly.value) return;
       board.arrive(({ doc }) => ({
-        doc: changeNodes(doc, [id], (card) => ({ ...withGen(card, {}, path), file: path, entry })),
+        doc: changeNodes(doc, [id], (card) => ({
+          ...withGen(card, {}, entry.path),
+          file: entry.path,
+          entry: entry.id,
+        })),
       }));
     },
 

@@ -90,8 +90,12 @@ export function createModels(os: Pick<Os, 'invoke' | 'pickModel' | 'storage' | '
     ),
   ]);
 
+  const isLoaded = shallowRef(false);
+
   return {
     list,
+    /** Until then nothing can be said of what is missing. */
+    isLoaded,
     speech,
     loadVoices,
     hasChat: computed(() => all.value.some(isChatModel)),
@@ -106,6 +110,7 @@ export function createModels(os: Pick<Os, 'invoke' | 'pickModel' | 'storage' | '
         ...MADE_MODES.map((mode) => loadCatalogue(mode, { capability: mode })),
         loadCatalogue('recognition', { capability: 'asr' }, { input: 'audio' }),
       ]);
+      isLoaded.value = true;
       await loadVoices();
     },
 

@@ -1,6 +1,7 @@
 import type { Entry } from '../../../../src/common/knowledge/entry.ts';
 import type { EntryDetail } from '../../../../src/common/knowledge/records.ts';
-import type { KnowledgeApi } from '../../data/knowledge-api.ts';
+import { isWebUrl } from '../../../../src/common/urls.ts';
+import { type KnowledgeApi, LONG_CALL } from '../../data/knowledge-api.ts';
 import type { OpenedDocument } from '../../documents/opened-document.ts';
 
 const TITLE_MAX = 80;
@@ -33,7 +34,7 @@ export function createAttachments({ api }: { api: Pick<KnowledgeApi, 'inv' | 'ge
 
   return {
     /**
-     * Takes in a file of the workspace. The title has to be given here: a later one would be lost when the extraction
+     * Takes in a file of the workspace, or the page at an address. The title has to be given here: a later one would be lost when the extraction
      * ends, and the entry's path with it.
      */
     async ingest(host: Host, path: string, { title = '', parent, dirPath }: Placing = {}): Promise<EntryDetail> {
@@ -41,11 +42,14 @@ export function createAttachments({ api }: { api: Pick<KnowledgeApi, 'inv' | 'ge
       const call = {
         action: 'ingest',
         ...place(host, parent),
-        path,
+        ...(isWebUrl(path) ? { url: path } : { path }),
         ...(name && { title: name }),
         ...(dirPath && { dirPath }),
       } as const;
-      const { results } = await api.inv(call, { reportError: false, timeoutMs: INGEST_TIMEOUT_MS });
+      const { results } = await api.inv(call, {
+        reportError: false,
+        ...(isWebUrl(path) ? LONG_CALL : { timeoutMs: INGEST_TIMEOUT_MS }),
+      });
       const [{ id = '', error = '' } = {}] = results;
       const entry = id ? await api.getEntry(host.kb, id) : undefined;
       if (!entry) throw new Error(error || path);

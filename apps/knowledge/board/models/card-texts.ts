@@ -1,0 +1,91 @@
+// What a model writes for a card: a memo or document tidied up, a picture in words.
+
+import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
+import { indexBody } from '../../../../src/common/board/marker.ts';
+import type { CanvasNode } from '../../../../src/common/board/model/records.ts';
+import type { KnowledgeApi } from '../../data/knowledge-api.ts';
+import { isNativeNote } from '../../entries/kinds.ts';
+import type { TextKey, Tr } from '../../texts/dictionary.ts';
+import type { BoardSession } from '../session/board-session.ts';
+import type { Models } from './models.ts';
+
+const SUMMARY_MAX = 500;
+
+interface Context {
+  api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
+  tr: Tr;
+  models: Models;
+}
+
+export type CardTexts = ReturnType<typeof createCardTexts>;
+
+export function createCardTexts({ api, tr, models }: Context) {
+  /** The card says that something is going on, and what was wrong when nothing came of it. */
+  async function showing(
+    { cards: { hints } }: BoardSession,
+    card: string,
+    need: TextKey,
+    work: () => Promise<boolean>,
+  ) {
+    hints.set(card, tr('canvasWorking'));
+    const isDone = await work().catch(() => false);
+    if (isDone) hints.delete(card);
+    else hints.set(card, tr(need));
+  }
+
+  /** The card's text follows from the base, which tells of the change. */
+  async function rewrite(kb: string, id: string, content: string): Promise<void> {
+    const call = {
+      action: 'update',
+      target: 'entry',
+      kb,
+      id,
+      content,
+      summary: content.slice(0, SUMMARY_MAX),
+    } as const;
+    await api.inv(call, { reportError: false });
+  }
+
+  const isBusy = ({ cards }: BoardSession, card: string) => cards.hints.get(card) === tr('canvasWorking');
+
+  return {
+    isBusy,
+
+    async tidyMemo(board: BoardSession, { id, text = '' }: CanvasNode): Promise<void> {
+      if (!text.trim() || isBusy(board, id)) return;
+      await showing(board, id, 'canvasNeedChat', async () => {
+        const tidied = await models.ask(tr('canvasTidyPrompt') + text.trim());
+        // What was typed meanwhile is newer.
+        board.change(({ doc }) => ({
+          doc: changeNodes(doc, [id], (card) => (tidied && card.text === text ? { ...card, text: tidied } : card)),
+        }));
+        return tidied !== '';
+      });
+    },
+
+    /** Only for a text that was written in the base: that of a file belongs to the file. */
+    async tidyDocument(board: BoardSession, { id, entry: entryId = '' }: CanvasNode): Promise<void> {
+      const { kb } = board.document;
+      if (isBusy(board, id)) return;
+      await showing(board, id, 'canvasNeedChat', async () => {
+        const entry = await api.getEntry(kb, entryId);
+        const text = indexBody(entry?.body ?? '').trim();
+        if (!text || !isNativeNote(entry)) return true;
+        const tidied = await models.ask(tr('canvasTidyPrompt') + text);
+        const now = tidied && (await api.getEntry(kb, entryId));
+        if (now && now.contentHash === entry?.contentHash) await rewrite(kb, entryId, tidied);
+        return tidied !== '';
+      });
+    },
+
+    async describePicture(board: BoardSession, { id, entry = '' }: CanvasNode): Promise<void> {
+      const { path = '' } = board.cards.media.get(id) ?? {};
+      if (isBusy(board, id)) return;
+      await showing(board, id, 'canvasNeedVision', async () => {
+        const description = path && (await models.describe(tr('canvasDescribePrompt'), path));
+        if (description && entry) await rewrite(board.document.kb, entry, description);
+        return description !== '';
+      });
+    },
+  };
+}
