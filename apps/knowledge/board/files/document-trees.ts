@@ -45,6 +45,8 @@ function rowsBelow(tree: DocumentTree, parent: string, depth: number): DocumentR
 /** The documents that the cards of a board list: those of a file zone, or the results of a generation. */
 export function createDocumentTrees({ document }: Pick<BoardSession, 'document'>, api: Pick<KnowledgeApi, 'inv'>) {
   const trees = shallowReactive(new Map<string, DocumentTree>());
+  /** Cards whose documents are on their way. */
+  const filling = shallowReactive(new Set<string>());
 
   /** Answers that come late meet whatever the card shows by then. */
   function patch(card: string, root: string, change: (tree: DocumentTree) => Partial<DocumentTree>): void {
@@ -94,7 +96,17 @@ export function createDocumentTrees({ document }: Pick<BoardSession, 'document'>
       return tree ? rowsBelow(tree, tree.root, 0) : [];
     },
 
-    isReading: (card: string): boolean => (trees.get(card)?.reading ?? 0) > 0,
+    /** `work` brings documents that the card will list. */
+    async whileFilling<Answer>(card: string, work: () => Promise<Answer>): Promise<Answer> {
+      filling.add(card);
+      try {
+        return await work();
+      } finally {
+        filling.delete(card);
+      }
+    },
+
+    isReading: (card: string): boolean => filling.has(card) || (trees.get(card)?.reading ?? 0) > 0,
     isMissing: (card: string): boolean => trees.get(card)?.isMissing ?? false,
   };
 }

@@ -111,10 +111,11 @@ export async function fillZone(
   context: DropContext,
 ): Promise<string[]> {
   const { board, tr } = surface;
+  const trees = context.treesOf(board);
   const parent = await bindZone(surface, zone);
   if (!parent) return files.map(({ rel }) => rel);
-  const failed = await fillDocument(board.document.kb, parent, files, context);
-  await Promise.all([context.treesOf(board).refresh(zone), context.refreshTree()]);
+  const failed = await trees.whileFilling(zone, () => fillDocument(board.document.kb, parent, files, context));
+  await Promise.all([trees.refresh(zone), context.refreshTree()]);
   return omitted > 0 ? [...failed, tr('importOmitted', { n: omitted })] : failed;
 }
 
@@ -162,13 +163,17 @@ function placeFolders(surface: BoardSurface, folders: readonly Folder[], at: Poi
   board.change(({ doc }) => ({ doc: { ...doc, nodes: [...cards, ...doc.nodes] } }));
   board.selection.value = cards.map(({ id }) => id);
 
+  const trees = context.treesOf(board);
   async function fill(): Promise<string[]> {
     const failed: string[] = [];
     for (const [index, { name, fill: fillFolder }] of folders.entries()) {
       const card = cards[index]?.id ?? '';
-      const parent = await bindZone(surface, card);
-      failed.push(...(parent ? await fillFolder(parent) : [name]));
-      await Promise.all([context.treesOf(board).refresh(card), context.refreshTree()]);
+      const filled = trees.whileFilling(card, async () => {
+        const parent = await bindZone(surface, card);
+        return parent ? fillFolder(parent) : [name];
+      });
+      failed.push(...(await filled));
+      await Promise.all([trees.refresh(card), context.refreshTree()]);
     }
     return failed;
   }
