@@ -3,6 +3,7 @@ import { existsSync, rmSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { ensureDir } from '../../../platform/foundation/paths.ts';
 import { type Connection, openDatabase, useWriteAheadLog } from '../sqlite/connection.ts';
+import type { TermSieve } from './fts/term-sieve.ts';
 import { type RebuildLock, tryRebuildLock, waitForRebuildLock } from './rebuild-lock.ts';
 import {
   KB_ADD_COLUMNS,
@@ -20,6 +21,7 @@ export interface IndexFile {
   db: Connection;
   /** Of the terms that have been looked up, the share of the chunks that hold them. */
   shares: Map<string, number>;
+  sieve?: TermSieve;
   /** This worker created the file, and has not said so yet. */
   fresh: boolean;
   /** Pending while a rebuilt index is being copied over this one. Writers wait for it. */

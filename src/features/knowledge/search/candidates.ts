@@ -1,8 +1,9 @@
 // The entries that a query may be after: those whose chunks were recalled, and those that it names.
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
-import { entryNameTexts, nameMatchScore, queryTokens } from '../../../common/knowledge/name-match.ts';
+import { queryTokens } from '../../../common/knowledge/name-match.ts';
 import type { Hit } from '../../../common/knowledge/records.ts';
 import { CJK_CHAR } from '../text/tokenize.ts';
+import { namesOf } from './names.ts';
 import type { RankedList, ScopedBase } from './recall.ts';
 
 const RRF_K = 60;
@@ -65,14 +66,17 @@ function wholeEntry(base: ScopedBase, id: string): Candidate {
 /** Finds entries by title, summary and file name, which needs no index and reads no body. */
 export function scanNames(bases: ScopedBase[], query: string): Candidate[] {
   const words = queryTokens(query);
+  const mayBePhrase = query.length >= 2 && CJK_CHAR.test(query);
   const byPhrase: Candidate[] = [];
   const byName: (Candidate & { nameScore: number })[] = [];
   for (const base of bases) {
-    for (const meta of base.store.allEntries()) {
-      if (meta.modality === 'folder' || (base.allow && !base.allow.has(meta.id))) continue;
-      if (query.length >= 2 && holdsPhrase(meta, query)) byPhrase.push(wholeEntry(base, meta.id));
-      const nameScore = nameMatchScore(entryNameTexts(meta), words);
-      if (nameScore > 0) byName.push({ ...wholeEntry(base, meta.id), nameScore });
+    const { allow } = base;
+    const names = namesOf(base.store);
+    for (const id of mayBePhrase ? names.holding(query) : []) {
+      if (!allow || allow.has(id)) byPhrase.push(wholeEntry(base, id));
+    }
+    for (const { id, score } of names.matching(words, NAME_HIT_LIMIT, allow)) {
+      if (score > 0) byName.push({ ...wholeEntry(base, id), nameScore: score });
     }
   }
   return [...byPhrase, ...byName.sort((a, b) => b.nameScore - a.nameScore).slice(0, NAME_HIT_LIMIT)];

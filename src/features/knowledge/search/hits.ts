@@ -28,10 +28,19 @@ function recency(updatedAt: string): number {
   return Number.isNaN(days) ? 1 : 1 + BOOSTS.recency * Math.exp(-days / RECENCY_DAYS);
 }
 
+/** The names that are laid out for searches last from one to the next, and their words with them. */
+const titleWords = new WeakMap<EntryMeta, string[]>();
+
+function wordsOfTitle(meta: EntryMeta): string[] {
+  const words = titleWords.get(meta) ?? tokenize(meta.title);
+  titleWords.set(meta, words);
+  return words;
+}
+
 export function scoreOf({ score, extra, nameScore }: Candidate, meta: EntryMeta, { text, tokens }: Query): number {
   const mentions = (field: string) => tokens.some((token) => field.toLowerCase().includes(token));
   let total = (score + extra) * recency(meta.updatedAt);
-  if (tokenize(meta.title).some((token) => tokens.includes(token))) total *= BOOSTS.title;
+  if (wordsOfTitle(meta).some((token) => tokens.includes(token))) total *= BOOSTS.title;
   if (meta.tags.some(mentions)) total *= BOOSTS.tag;
   if (meta.pinned) total *= BOOSTS.pinned;
   if (mentions(meta.summary)) total *= BOOSTS.summary;
@@ -62,7 +71,7 @@ export function buildHit(scored: Scored, body: string, { tokens }: Query, snippe
     ref: isPassage ? `${kb}/${id}#${chunkIdx}` : `${kb}/${id}`,
     title,
     path,
-    tags,
+    tags: [...tags],
     modality,
     source,
     heading,

@@ -10,6 +10,7 @@ import { tokenize } from '../text/tokenize.ts';
 import { gatherCandidates, scanNames } from './candidates.ts';
 import { allowedIds } from './filter.ts';
 import { buildHit, type Scored, scoreOf } from './hits.ts';
+import { namesOf } from './names.ts';
 import { recall, type SearchedBase } from './recall.ts';
 
 const MIN_TOP_K = 10;
@@ -46,7 +47,7 @@ export async function runSearch(plan: SearchPlan): Promise<SearchResult> {
     return { ...(await runSearch({ ...plan, mode: 'keyword' })), degraded: true };
 
   const ranked = gatherCandidates(lists, scanned).flatMap((candidate): Scored[] => {
-    const meta = candidate.base.store.getMeta(candidate.id);
+    const meta = namesOf(candidate.base.store).metaOf(candidate.id);
     return meta ? [{ candidate, meta, score: scoreOf(candidate, meta, query) }] : [];
   });
   const best = ranked.sort((a, b) => b.score - a.score).slice(0, limit);

@@ -3,34 +3,46 @@ import type { Hit, SimilarEntry, TermCount } from '../../../../common/knowledge/
 import { confinedTo, type Connection, rowCount } from '../../sqlite/connection.ts';
 import { indexedIds } from '../file-ops.ts';
 import { type Allowing, fileBytes, type IndexFile } from '../files.ts';
+import { dockeyOf } from '../entry-text.ts';
 import { bestEntries } from '../ranking.ts';
 import { SIMILAR_QUERY_TERMS } from '../schema.ts';
 import { matchExpr } from './match.ts';
 import { pinyinExpand } from './pinyin-rewrite.ts';
-import { byWeight, spreadOf } from './terms.ts';
+import { byWeight, LARGE_INDEX, spreadOf } from './terms.ts';
 
 const HIT_COLUMNS = 'id, chunk_idx AS chunkIdx, score, heading, offset, length';
+const NEWEST_SCORED = 1000;
 const MATCHES = 'SELECT rowid AS chunk, -bm25(fts) AS score FROM fts WHERE fts MATCH ?';
+
+interface Scope extends Allowing {
+  /** An entry to leave out. */
+  except?: string;
+  /** Only as many of the latest matches are scored. */
+  newest?: number;
+}
 
 function bestChunks(
   db: Connection,
   tokens: readonly string[],
   limit: number,
-  allow: Allowing['allow'],
-  except?: string,
+  { allow, except, newest }: Scope = {},
 ): Hit[] {
   const match = matchExpr(tokens);
   if (!match) return [];
-  // Only the chunks that make the cut are looked up, which for a common word is most of the saving.
-  const select = (matches: string) =>
-    `SELECT ${HIT_COLUMNS} FROM (${matches} ORDER BY score DESC LIMIT ?) CROSS JOIN chunks ON rowid = chunk ORDER BY score DESC`;
   const [allowed, params] = confinedTo('id', allow);
   // The plus signs keep FTS5 from running the query once for each row id.
   const among = allow ? `AND +rowid IN (SELECT rowid FROM chunks WHERE ${allowed})` : '';
-  const others = 'AND +rowid NOT IN (SELECT rowid FROM chunks WHERE id = ?)';
-  return except === undefined
-    ? db.all(select(`${MATCHES} ${among}`), match, ...params, limit)
-    : db.all(select(`${MATCHES} ${among} ${others}`), match, ...params, except, limit);
+  const others = except === undefined ? '' : 'AND +rowid NOT IN (SELECT rowid FROM chunks WHERE id = ?)';
+  const matches = `${MATCHES} ${among} ${others} ${newest ? `ORDER BY rowid DESC LIMIT ${newest}` : ''}`;
+  // Only the chunks that make the cut are looked up, which for a common word is most of the saving.
+  return db.all(
+    `SELECT ${HIT_COLUMNS} FROM (SELECT * FROM (${matches}) ORDER BY score DESC LIMIT ?)
+     CROSS JOIN chunks ON rowid = chunk ORDER BY score DESC`,
+    match,
+    ...params,
+    ...(except === undefined ? [] : [except]),
+    limit,
+  );
 }
 
 /** The few terms that set an entry apart. More would have the scoring sweep the whole index. */
@@ -57,13 +69,24 @@ function topTerms({ db }: IndexFile, { limit, allow }: Allowing & { limit?: numb
 }
 
 export const ftsReadOps = {
-  'fts.search': ({ db }: IndexFile, { tokens, topK, allow }: Allowing & { tokens: readonly string[]; topK?: number }) =>
-    bestChunks(db, tokens, rowCount(topK, 20), allow),
+  /** Words that most chunks hold tell nothing of them, and would have them all scored: in a large index they come last. */
+  'fts.search'(file: IndexFile, { tokens, topK, allow }: Allowing & { tokens: readonly string[]; topK?: number }) {
+    const wanted = rowCount(topK, 20);
+    const { df, total } = spreadOf(file, tokens);
+    const { telling = [], common = [] } = Object.groupBy(tokens, (token) =>
+      total >= LARGE_INDEX && df(token) > total / 2 ? 'common' : 'telling',
+    );
+    const hits = bestChunks(file.db, telling, wanted, { allow });
+    if (hits.length === wanted || common.length === 0) return hits;
+    const known = new Set(hits.map(({ id, chunkIdx }) => dockeyOf(id, chunkIdx ?? 0)));
+    const more = bestChunks(file.db, common, wanted, { allow, newest: NEWEST_SCORED });
+    return [...hits, ...more.filter(({ id, chunkIdx }) => !known.has(dockeyOf(id, chunkIdx ?? 0)))].slice(0, wanted);
+  },
 
   'fts.similar'(file: IndexFile, { id, topK, allow }: Allowing & { id: string; topK?: number }): SimilarEntry[] {
     const wanted = rowCount(topK, 10);
     const scores = new Map<string, number>();
-    for (const hit of bestChunks(file.db, distinctiveTerms(file, id), rowCount(8 * wanted, 1), allow, id)) {
+    for (const hit of bestChunks(file.db, distinctiveTerms(file, id), rowCount(8 * wanted, 1), { allow, except: id })) {
       scores.set(hit.id, (scores.get(hit.id) ?? 0) + hit.score);
     }
     return bestEntries(scores, wanted);

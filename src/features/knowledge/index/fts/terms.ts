@@ -2,6 +2,7 @@ import { type Connection, jsonList } from '../../sqlite/connection.ts';
 import { ENTRY_KEYWORDS } from '../schema.ts';
 import type { IndexFile } from '../files.ts';
 import type { FtsRow } from './rows.ts';
+import { TermSieve } from './term-sieve.ts';
 
 export type TermPair = [term: string, count: number];
 
@@ -12,20 +13,31 @@ export interface Spread {
 }
 
 /** In a smaller index a look-up is cheap, and a single entry makes a difference. */
-const LARGE_INDEX = 1000;
+export const LARGE_INDEX = 1000;
 const KEPT_TERMS = 100_000;
 
 /**
  * A look-up reads all the places of a term, which would make each batch of an import dearer than the one before. So in a
  * large index the share of chunks that a term was found in is kept, and hardly changes.
  */
-export function spreadOf({ db, shares }: IndexFile, terms: Iterable<string>): Spread {
+export function spreadOf({ db, shares, sieve }: IndexFile, terms: Iterable<string>): Spread {
   const total = db.count('chunks') || 1;
   if (total < LARGE_INDEX || shares.size > KEPT_TERMS) shares.clear();
-  const unknown = [...new Set(terms)].filter((term) => !shares.has(term));
+  const isUnknown = (term: string) => !shares.has(term) && sieve?.count(term) === undefined;
+  const unknown = [...new Set(terms)].filter(isUnknown);
   const lookUp = 'SELECT value, coalesce(doc, 0) FROM json_each(?) LEFT JOIN fts_vocab ON term = value';
   for (const [term, count] of db.tuples<TermPair>(lookUp, jsonList(unknown))) shares.set(term, count / total);
-  return { df: (term) => (shares.get(term) ?? 0) * total, total };
+  return { df: (term) => (shares.get(term) ?? 0) * total || (sieve?.count(term) ?? 0), total };
+}
+
+/** An index that grows large by an import has its terms sieved from the start. */
+export function sieveTerms(file: IndexFile): void {
+  if (file.sieve || file.db.count('chunks') >= LARGE_INDEX) return;
+  const sieve = new TermSieve();
+  for (const [term, count] of file.db.tuples<TermPair>('SELECT term, doc FROM fts_vocab')) {
+    for (let chunk = 0; chunk < Math.min(count, 2); chunk++) sieve.add(term);
+  }
+  file.sieve = sieve;
 }
 
 /** Rarity dominates, so that boilerplate repeated many times cannot outweigh a name that occurs once. */

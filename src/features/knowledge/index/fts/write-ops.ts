@@ -9,7 +9,7 @@ import { createSideFile, type IndexFile, openSideFile, removeSideFile } from '..
 import { CHUNK_TOP_TERMS } from '../schema.ts';
 import { addPyRows, dropPyGraph } from './pinyin-graphs.ts';
 import { type FtsRow, rowsFromChunks } from './rows.ts';
-import { byWeight, entryKeywords, putTerms, type Spread, spreadOf } from './terms.ts';
+import { byWeight, entryKeywords, putTerms, type Spread, sieveTerms, spreadOf } from './terms.ts';
 import { POOL_SIZE, tokenizeInPool } from './tokenizer-pool.ts';
 
 type HashedEntry = IndexedEntry & { textHash: string };
@@ -55,6 +55,7 @@ function spreadOfBatch(file: IndexFile, batch: PreparedEntry[]): Spread {
   try {
     const terms = termFreq(batch.flatMap(({ rows }) => rows.flatMap(({ tf }) => [...tf.keys()])));
     // In many entries a common term occurs more than once, and a rare one need not be looked up to be taken for rare.
+    if (batch.length >= SAMPLE_ENTRIES) sieveTerms(file);
     if (batch.length >= SAMPLE_ENTRIES) for (const [term, count] of terms) if (count === 1) terms.delete(term);
     return spreadOf(file, terms.keys());
   } catch {
@@ -105,6 +106,11 @@ function refreshUnchanged(db: Connection, entries: HashedEntry[]): HashedEntry[]
   );
 }
 
+function forgetSpread(file: IndexFile): void {
+  file.shares.clear();
+  file.sieve = undefined;
+}
+
 function requireSideFile({ path }: IndexFile): IndexFile {
   const side = openSideFile(path);
   if (!side) throw new Error('fts rebuild not started');
@@ -130,7 +136,10 @@ async function indexFts(live: IndexFile, { entries, options, shadow = false }: I
     if (!shadow) deleteChunks(db, changedIds);
     insertEntries(db, batch, spread);
   });
-  if (!shadow) addPyRows(live, rows);
+  if (!shadow) {
+    addPyRows(live, rows);
+    if (live.sieve) for (const { tf } of rows) for (const term of tf.keys()) live.sieve.add(term);
+  }
   return { indexed: batch.length, skipped: hashed.length - batch.length, chunks: rows.length, changedIds };
 }
 
@@ -164,7 +173,7 @@ async function commitRebuild(live: IndexFile): Promise<boolean> {
     live.swap = undefined;
   }
   dropPyGraph(live);
-  live.shares.clear();
+  forgetSpread(live);
   removeSideFile(live.path);
   checkpoint(live);
   return true;
@@ -188,7 +197,7 @@ export const ftsWriteOps = {
       for (const table of ['chunks', 'entry_index', 'entry_terms', 'term_docs']) file.db.exec(`DELETE FROM ${table}`);
     });
     dropPyGraph(file);
-    file.shares.clear();
+    forgetSpread(file);
     return true;
   },
 
