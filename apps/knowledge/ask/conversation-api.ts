@@ -332,10 +332,5 @@ export function createConversationApi(context: Context) {
       win.pickChatOpen = true;
       syncAskComposerDocument();
     },
-
-    /** The pane comes back as the user has left it. */
-    async restorePane(): Promise<void> {
-      if ((await os.storage.get('pickChatOpen')) === true) win.pickChatOpen = true;
-    },
   };
 }

@@ -164,20 +164,6 @@ export function createBrowseApi(context: Context) {
     tabs.patch(({ draftId, key }) => !!draftId && documents.at(key)?.isNew === false && { draftId: undefined }),
   );
   watch(tree.tree, (root) => (state.tree.value = root), { flush: 'sync' });
-  // What the chat beside the document is told that it is about.
-  watchEffect(() => {
-    const isRead = view.value === 'browse' && page.value === 'content';
-    const open = isRead ? sel.value : null;
-    win.pickContext = open && { kb: kbId.value, id: open.id, title: open.title };
-  });
-  dispose.add(() => (win.pickContext = null));
-
-  /** What is unsaved is kept as a draft, but the user may have left by mistake. */
-  function askBeforeLeaving(event: BeforeUnloadEvent): void {
-    if (tabs.openTabs.value.some(closing.tabUnsaved)) event.preventDefault();
-  }
-  globalThis.window?.addEventListener('beforeunload', askBeforeLeaving);
-  dispose.add(() => globalThis.window?.removeEventListener('beforeunload', askBeforeLeaving));
   dispose.add(places.dispose);
   dispose.add(windows.dispose);
 
@@ -282,6 +268,8 @@ export function createBrowseApi(context: Context) {
     ...creating,
     openInNewWindow,
     passages,
+    /** The window is still finding out what to show. */
+    booting: state.booting,
     kb: state.kbMeta,
     kbs: state.kbs,
     readonly,

@@ -249,6 +249,14 @@ export function createMenus(context: Context) {
 
     createMenu: (event: MouseEvent, parent = '') => menu(event, createHere(parent)),
 
+    /** Beside the tabs, where a document that is there already can be opened as well. */
+    tabCreateMenu: (event: MouseEvent, parent = '') =>
+      menu(event, [
+        ...createHere(parent),
+        '-',
+        { label: tr('openFile'), icon: 'search', fn: () => os.focusTitleSearch({ center: true }) },
+      ]),
+
     /** The menu of a row, or of all that are selected when the row is one of them. */
     entryMenu(event: MouseEvent, entry: MenuEntry): void {
       selection.ensureRowSelected(selKey({ id: entry.id }));

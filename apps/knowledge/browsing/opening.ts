@@ -25,7 +25,7 @@ import type { Tabs } from './stores/tabs.ts';
 export type Opening = ReturnType<typeof createOpening>;
 
 interface Context {
-  state: Pick<WindowState, 'kbId' | 'view' | 'parentId' | 'sel' | 'tab' | 'selKeys'>;
+  state: Pick<WindowState, 'kbId' | 'view' | 'parentId' | 'rootListed' | 'sel' | 'tab' | 'selKeys'>;
   api: Pick<KnowledgeApi, 'getEntry'>;
   documents: OpenDocuments;
   show: Show;
@@ -75,7 +75,12 @@ export function createOpening(context: Context) {
     const shown = await run(() =>
       show(async (preparation) => {
         const screen = await prepare(preparation);
-        return screen && { ...screen, enter: () => (screen.enter?.(), closeUntabbed()) };
+        const enter = () => {
+          state.rootListed.value = false;
+          screen?.enter?.();
+          closeUntabbed();
+        };
+        return screen && { ...screen, enter };
       }),
     );
     if (!shown) return false;
@@ -182,7 +187,10 @@ export function createOpening(context: Context) {
   async function showList(parent: string, { keepSel = false } = {}): Promise<boolean> {
     if (parent) return openFolderTab(parent);
     if (!keepSel) state.selKeys.value = [];
-    return go(async () => rootScreen());
+    return go(async () => {
+      const screen = rootScreen();
+      return { ...screen, enter: () => (screen.enter?.(), (state.rootListed.value = true)) };
+    });
   }
 
   async function openEntry(id: string, passage: Passage | null = null, options: OpenOptions = {}): Promise<boolean> {

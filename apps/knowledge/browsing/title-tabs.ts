@@ -1,10 +1,20 @@
 import type { Tr } from '../texts/dictionary.ts';
+import type { Layout } from '../window/layout.ts';
 import type { BrowseApi } from './browse-api.ts';
 import type { Menus } from './menus.ts';
 
+interface Context {
+  browse: BrowseApi;
+  menus: Menus;
+  layout: Pick<Layout, 'chatOpen' | 'docCover' | 'toggleDocCover'>;
+  tr: Tr;
+}
+
 /** The tabs for the window's title bar. Null without any. */
-export function titleTabs({ tabs, closing, tabLabel, activateTab, readonly, kb }: BrowseApi, menus: Menus, tr: Tr) {
+export function titleTabs({ browse, menus, layout, tr }: Context) {
+  const { tabs, closing, tabLabel, activateTab, readonly, kb, parentId } = browse;
   const { openTabs, activeTabKey } = tabs;
+  const { value: isCovering } = layout.docCover;
   if (openTabs.value.length === 0) return null;
   return {
     items: openTabs.value.map((tab) => ({
@@ -15,12 +25,20 @@ export function titleTabs({ tabs, closing, tabLabel, activateTab, readonly, kb }
     })),
     addTitle: tr('create'),
     closeTitle: tr('closeTab'),
+    tools: [
+      layout.chatOpen.value && {
+        icon: isCovering ? 'arrowsIn' : 'arrowsOut',
+        title: tr(isCovering ? 'docCoverRestore' : 'docCover'),
+        open: isCovering,
+        onClick: layout.toggleDocCover,
+      },
+    ],
     onPick: activateTab,
     onClose: closing.closeTab,
     onMenu(event: MouseEvent, key: string) {
       const tab = tabs.at(key);
       if (tab) menus.tabMenu(event, tab);
     },
-    onAdd: kb.value && !readonly.value ? (event: MouseEvent) => menus.createMenu(event) : null,
+    onAdd: kb.value && !readonly.value ? (event: MouseEvent) => menus.tabCreateMenu(event, parentId.value) : null,
   };
 }

@@ -1,13 +1,12 @@
-import { computed, shallowRef } from 'vue';
+import { computed, watch } from 'vue';
 import type { StatsScope } from '../../../src/common/knowledge/statistics.ts';
 import type { AppStorage } from '../../../web/services/storage.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
-import type { SharedKey } from '../data/storage-keys.ts';
+import { keepPreference, readPreference } from '../data/preferences.ts';
 import { type MergedStats, mergeKbStats, type StatsAnswer } from '../statistics/merge-stats.ts';
 import type { WindowState } from '../window/state.ts';
 import type { Summaries } from './stores/summaries.ts';
 
-const WORK_SCOPE: SharedKey = 'workScope';
 /** Several parts of the window ask for the same statistics at nearly the same time. */
 const STATS_TTL_MS = 10_000;
 
@@ -25,7 +24,6 @@ interface Context {
 export function createWorkScope({ state, api, storage, summaries }: Context) {
   const { kbId, kbs, workScope } = state;
   const scopeAll = computed(() => workScope.value === 'all' && kbs.value.length > 1);
-  const scopePickOpen = shallowRef(false);
   let memo: { key: string; at: number; answer: Promise<ScopeStats | null> } | null = null;
 
   async function count(scope: StatsScope | null): Promise<ScopeStats | null> {
@@ -39,9 +37,23 @@ export function createWorkScope({ state, api, storage, summaries }: Context) {
     return mergeKbStats(await Promise.all(kbs.value.map(({ id }) => api.indexQueue(id))));
   }
 
+  /** True when it has changed. All bases make sense only where there are several. */
+  async function setWorkScope(next: 'current' | 'all'): Promise<boolean> {
+    if (next === 'all' && kbs.value.length < 2) await summaries.refreshKbs().catch(() => {});
+    const wanted = next === 'all' && kbs.value.length > 1 ? 'all' : 'current';
+    if (wanted === workScope.value) return false;
+    workScope.value = wanted;
+    keepPreference(storage, 'workScope', wanted);
+    return true;
+  }
+  watch(
+    () => kbs.value.length > 1,
+    (isChoice) => isChoice || setWorkScope('current'),
+  );
+
   return {
     scopeAll,
-    scopePickOpen,
+    setWorkScope,
     forgetStats: () => void (memo = null),
 
     /** Null when they can't be had. `fresh` doesn't take those of a moment ago. */
@@ -63,21 +75,10 @@ export function createWorkScope({ state, api, storage, summaries }: Context) {
       return answer;
     },
 
-    /** True when it has changed. All bases make sense only where there are several. */
-    async setWorkScope(next: 'current' | 'all'): Promise<boolean> {
-      scopePickOpen.value = false;
-      if (next === 'all' && kbs.value.length < 2) await summaries.refreshKbs().catch(() => {});
-      const wanted = next === 'all' && kbs.value.length > 1 ? 'all' : 'current';
-      if (wanted === workScope.value) return false;
-      workScope.value = wanted;
-      // It holds for this window all the same.
-      storage.set(WORK_SCOPE, wanted).catch(() => {});
-      return true;
-    },
-
+    /** Once the bases are known. */
     async restore(): Promise<void> {
-      const stored = await storage.get(WORK_SCOPE, 'current').catch(() => 'current');
-      workScope.value = stored === 'all' ? 'all' : 'current';
+      const stored = await readPreference(storage, 'workScope');
+      workScope.value = stored === 'all' && kbs.value.length > 1 ? 'all' : 'current';
     },
   };
 }

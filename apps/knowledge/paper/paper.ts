@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue';
 import type { AppStorage } from '../../../web/services/storage.ts';
-import type { SharedKey } from '../data/storage-keys.ts';
+import { keepPreference, readPreference } from '../data/preferences.ts';
 import {
   clampPaperZoom,
   clampPaperZoomRange,
@@ -13,8 +13,6 @@ import {
 
 /** Room beside the paper. */
 const MARGIN_PX = 32;
-
-const [ZOOM, FIT, SIZE] = ['pref.paperZoom', 'pref.paperZoomFit', 'pref.paperSize'] as const satisfies SharedKey[];
 
 export type Paper = ReturnType<typeof createPaper>;
 
@@ -29,16 +27,11 @@ export function createPaper(storage: AppStorage) {
 
   const fitZoom = computed(() => computeFitPaperZoom(hostWidth.value - MARGIN_PX, paperWidthPx(paperSize.value)));
 
-  async function remember(key: SharedKey, value: unknown): Promise<void> {
-    // The window has it already; only the next one would not.
-    await storage.set(key, value).catch(() => {});
-  }
-
-  async function setPaperZoom(zoom: number, { fit = false, free = false } = {}): Promise<void> {
+  function setPaperZoom(zoom: number, { fit = false, free = false } = {}): void {
     paperZoomFit.value = fit;
     paperZoom.value = fit || free ? clampPaperZoomRange(zoom) : clampPaperZoom(zoom);
-    await remember(ZOOM, paperZoom.value);
-    await remember(FIT, fit);
+    keepPreference(storage, 'pref.paperZoom', paperZoom.value);
+    keepPreference(storage, 'pref.paperZoomFit', fit);
   }
 
   const applyFitPaperZoom = () => setPaperZoom(fitZoom.value, { fit: true });
@@ -60,23 +53,27 @@ export function createPaper(storage: AppStorage) {
       paperZoomFit.value ? setPaperZoom(paperZoom.value, { free: true }) : applyFitPaperZoom(),
 
     /** A factor from a gesture, or the zoom that the editor's status bar asks for. */
-    async pinchPaperZoom(zoom: number | { ratio: number; fit?: 'width' | 'page' }): Promise<void> {
+    pinchPaperZoom(zoom: number | { ratio: number; fit?: 'width' | 'page' }): void {
       if (typeof zoom === 'number') {
-        if (zoom > 0) await setPaperZoom(shownZoom() * zoom, { free: true });
+        if (zoom > 0) setPaperZoom(shownZoom() * zoom, { free: true });
       } else if (zoom.fit === 'width') {
-        await applyFitPaperZoom();
+        applyFitPaperZoom();
       } else if (zoom.ratio > 0) {
-        await setPaperZoom(zoom.ratio, { free: true });
+        setPaperZoom(zoom.ratio, { free: true });
       }
     },
 
-    async setPaperSize(size: PaperSize): Promise<void> {
+    setPaperSize(size: PaperSize): void {
       paperSize.value = normalizePaperSize(size);
-      await remember(SIZE, paperSize.value);
+      keepPreference(storage, 'pref.paperSize', paperSize.value);
     },
 
     async restore(): Promise<void> {
-      const [zoom, fit, size] = await Promise.all([storage.get(ZOOM, 1), storage.get(FIT), storage.get(SIZE)]);
+      const [zoom, fit, size] = await Promise.all([
+        readPreference(storage, 'pref.paperZoom', 1),
+        readPreference(storage, 'pref.paperZoomFit'),
+        readPreference(storage, 'pref.paperSize'),
+      ]);
       // A first start fits the width.
       paperZoomFit.value = fit === null || fit === true;
       paperZoom.value = (paperZoomFit.value ? clampPaperZoomRange : clampPaperZoom)(Number(zoom));

@@ -65,7 +65,7 @@ export function createKnowledgeWindow(shell: Shell) {
   const { sidePane } = os;
   const dispose = createDispose();
   const state = createWindowState();
-  const { kbId, kbs, layoutHold, booting } = state;
+  const { kbId, layoutHold, booting } = state;
 
   const releaseLayout = os.holdLayout();
   watch(layoutHold, (held) => held || releaseLayout());
@@ -145,7 +145,8 @@ export function createKnowledgeWindow(shell: Shell) {
 
   const opens = { state, browse, search, conversation };
   async function start(): Promise<void> {
-    await Promise.all([run(browse.refreshKbs), editor.restore(), browse.restoreScope(), layout.restore()]);
+    const readBases = run(browse.refreshKbs).then(browse.restoreScope);
+    await Promise.all([readBases, editor.restore(), layout.restore()]);
     await openWith(win.options, opens);
     // The document or the base may be gone.
     if (!kbId.value) await openWith({}, opens);

@@ -1,11 +1,25 @@
-import { shallowRef, watch } from 'vue';
+import { computed, type InjectionKey, shallowRef, watch, watchEffect } from 'vue';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import { keepPreference, readPreference } from '../data/preferences.ts';
+import { isListTab } from '../browsing/rules/tabs.ts';
+import type { Tabs } from '../browsing/stores/tabs.ts';
+import type { Dispose } from './dispose.ts';
+import type { WindowState } from './state.ts';
 
 export type Layout = ReturnType<typeof createLayout>;
+export const LAYOUT: InjectionKey<Layout> = Symbol('window layout');
 
-/** What stands beside the document: the tree, and where the chat pane is. */
-export function createLayout({ os, win }: Pick<Shell, 'os' | 'win'>) {
+interface Context {
+  shell: Pick<Shell, 'os' | 'win'>;
+  state: WindowState;
+  tabs: Pick<Tabs, 'active'>;
+  dispose: Dispose;
+}
+
+/** What stands beside the document: the tree, and the chat pane, which the shell draws by the window's record. */
+export function createLayout({ shell: { os, win }, state, tabs, dispose }: Context) {
   const { storage, sidePane } = os;
+  const { kbs, view, sel, tree, layoutHold, booting, rootListed } = state;
   const chatPlace = shallowRef<'end' | 'mid'>('end');
   /** Only the document shows. */
   const focusOn = shallowRef(false);
@@ -16,12 +30,44 @@ export function createLayout({ os, win }: Pick<Shell, 'os' | 'win'>) {
     { immediate: true },
   );
 
+  const isAtRoot = () => view.value === 'browse' && !sel.value && !isListTab(tabs.active.value);
+  const isEmpty = () => tree.value?.children.length === 0;
+  // The list of an empty base offers to fill it, and what comes then is to be seen there. A list that showed because the
+  // chat was closed stays, too.
+  watchEffect(() => {
+    if (!booting.value && isAtRoot() && (isEmpty() || !win.pickChatOpen)) rootListed.value = true;
+  });
+  // With neither a document nor a list on show, the chat has all the room.
+  watchEffect(() => {
+    win.pickChatWide = !layoutHold.value && kbs.value.length > 0 && isAtRoot() && !rootListed.value;
+  });
+  /** The document has the room of the chat pane for a while. */
+  const docCover = computed(() => win.docCover === true);
+  watch([() => win.pickChatOpen, () => win.pickChatWide], () => (win.docCover = false));
+  dispose.add(() => Object.assign(win, { pickChatWide: false, docCover: false }));
+
+  let isRestored = false;
+  watch(
+    () => win.pickChatOpen,
+    (open) => isRestored && keepPreference(storage, 'pickChatOpen', open),
+    { flush: 'sync' },
+  );
+
   return {
     focusOn,
     chatPlace,
+    chatOpen: computed(() => win.pickChatOpen),
+    docCover,
 
-    restore: async (): Promise<void> => {
-      focusOn.value = (await storage.get('pref.focus', false)) === true;
+    async restore(): Promise<void> {
+      focusOn.value = (await readPreference(storage, 'pref.focus')) === true;
+    },
+
+    /** In a narrow window the pane would lie over the document. */
+    async restoreChat(): Promise<void> {
+      const isOpen = (await readPreference(storage, 'pickChatOpen', true)) !== false;
+      if (isOpen && !sidePane.state.narrow) win.pickChatOpen = true;
+      isRestored = true;
     },
 
     /** In a narrow window the tree lies over the document, and comes and goes by itself. */
@@ -31,13 +77,16 @@ export function createLayout({ os, win }: Pick<Shell, 'os' | 'win'>) {
         return;
       }
       focusOn.value = !focusOn.value;
-      // The choice holds for this window all the same.
-      storage.set('pref.focus', focusOn.value).catch(() => {});
+      keepPreference(storage, 'pref.focus', focusOn.value);
+    },
+
+    toggleDocCover(): void {
+      if (win.pickChatOpen) win.docCover = !win.docCover;
     },
 
     setChatPlace(place: string): void {
       win.pickChatSide = place === 'mid' ? 'mid' : 'end';
-      storage.set('pickChatSide', win.pickChatSide).catch(() => {});
+      keepPreference(storage, 'pickChatSide', win.pickChatSide);
     },
   };
 }

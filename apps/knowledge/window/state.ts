@@ -23,6 +23,8 @@ export function createWindowState() {
     view: cell<View>(DEFAULT_VIEW),
     /** The folder whose list is shown; empty for the root. */
     parentId: cell(''),
+    /** The list of all documents was asked for. Otherwise the chat may take its place. */
+    rootListed: cell(false),
     /** The open entry as last read. */
     sel: cell<Entry | null>(null),
     tab: cell<DocumentPage>('content'),
@@ -46,8 +48,6 @@ export function createWindowState() {
     booting: cell(true),
     /** The window stays hidden until its tabs are back. */
     layoutHold: cell(true),
-
-    docSideWidth: cell(280),
 
     appEl: cell<HTMLElement | null>(null),
   };

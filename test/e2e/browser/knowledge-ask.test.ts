@@ -26,8 +26,7 @@ test('an answer from a private base names its sources while it is written, leads
   await invokeKnowledge(window, { action: 'reindex', kb: kb.id });
   await openApp('knowledge', { kb: kb.id, id: log });
 
-  const { pane, toggle, send } = paneOf(window);
-  await toggle.click();
+  const { pane, send } = paneOf(window);
   await pane.getByRole('button', { name: 'What has changed lately?' }).waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   const rest = Promise.withResolvers<string>();
@@ -67,8 +66,7 @@ test('a question takes along what is attached to it, and each window and base ha
       .id;
   const [lisbon, porto] = [await create(south, 'Lisbon'), await create(north, 'Porto')];
   await openApp('knowledge', { kb: south, id: lisbon });
-  const { pane, input, toggle, send } = paneOf(window);
-  await toggle.click();
+  const { pane, input, send } = paneOf(window);
 
   async function ask(question: string): Promise<string> {
     const reply = `Reply ${model.requests.length + 1}`;

@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { paneOf } from '../../support/browser/chat-pane.ts';
 import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, type ShellSetup, withOs } from '../../support/browser/shell.ts';
 import { tempDir } from '../../support/home.ts';
@@ -23,6 +24,8 @@ async function openBoard(setup: ShellSetup = {}) {
     return { kb, id: data?.entry.id ?? '' };
   });
   await shell.openApp('knowledge', board);
+  // The board gets the room of the chat.
+  await paneOf(window).toggle.click();
   const { mouse } = shell.page;
   const stage = window.locator('.board-stage');
   const { x, y } = (await stage.boundingBox()) ?? { x: 0, y: 0 };

@@ -1,0 +1,31 @@
+import { watchEffect } from 'vue';
+import type { WindowRecord } from '../../../web/core/records/window.ts';
+import type { PlanetApi } from '../planet/planet-api.ts';
+import type { StatsApi } from '../statistics/stats-api.ts';
+import type { Dispose } from './dispose.ts';
+import type { WindowState } from './state.ts';
+
+interface Context {
+  win: WindowRecord;
+  state: Pick<WindowState, 'kbId' | 'view' | 'tab' | 'sel'>;
+  statistics: Pick<StatsApi, 'dashOn'>;
+  planet: Pick<PlanetApi, 'planetHud'>;
+  dispose: Dispose;
+}
+
+/** Tells the shell what the window shows: for the room of the chat pane, and for what is said in it. */
+export function keepWindowRecord({ win, state, statistics, planet, dispose }: Context): void {
+  const { kbId, view, tab: page, sel } = state;
+
+  function shownDocument(): WindowRecord['pickContext'] {
+    const star = view.value === 'planet' ? planet.planetHud.value : null;
+    if (star) return { kb: star.node.kb, id: star.node.id, title: star.title };
+    const open = view.value === 'browse' && page.value === 'content' ? sel.value : null;
+    return open && { kb: kbId.value, id: open.id, title: open.title };
+  }
+
+  watchEffect(() => (win.kbId = kbId.value), { flush: 'sync' });
+  watchEffect(() => (win.dashOn = statistics.dashOn.value));
+  watchEffect(() => (win.pickContext = shownDocument()));
+  dispose.add(() => Object.assign(win, { dashOn: false, pickContext: null }));
+}
