@@ -168,7 +168,7 @@ describe('paths', () => {
     ['~/.zshrc', 'startup', 'ok'],
     ['~/Library', 'startup', 'ok'],
     ['~/.config/x', 'denyRead', 'ok'],
-    ['~/.ostrel/apps/x', 'ok', 'ok'],
+    ['~/.ostrel/apps/x', 'ask', 'ok'],
     ['~/.ostrel/sessions/x', 'ask', 'ok'],
     ['~/.ostrel/data/memory/artifacts/map.md', 'ok', 'ok'],
     ['~/.ostrel/web/wallpapers/a.png', 'ok', 'ok'],
@@ -184,10 +184,10 @@ describe('paths', () => {
     expect(judge(path)).toBe(withFullAccess);
   });
 
-  test('an installed app is changed only with a yes, which covers it for the session', () => {
+  test('an app is written only with a yes, which covers it for the session', () => {
     const { dataRoot, policy, judge } = setUp();
-    writeTree(join(dataRoot, 'apps'), { 'notes/app.js': '', 'draft/SKILL.md': '' });
-    expect([judge('~/.ostrel/apps/notes/app/x.js'), judge('~/.ostrel/apps/draft/app.js')]).toEqual(['ask', 'ok']);
+    writeTree(join(dataRoot, 'apps'), { 'notes/app.js': '' });
+    expect([judge('~/.ostrel/apps/notes/app/x.js'), judge('~/.ostrel/apps/new/SKILL.md')]).toEqual(['ask', 'ask']);
     expect(policy.grantSessionWrite('~/.ostrel/data/apps/notes/app')).toBe('');
     policy.grantSessionWrite('~/.ostrel/data/apps/notes');
     expect(judge('~/.ostrel/apps/notes/app/x.js')).toBe('ok');

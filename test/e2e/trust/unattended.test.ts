@@ -113,20 +113,16 @@ test('standing instructions are written only with a yes, other files without', a
   expect(readFileSync(join(workspace, 'sub/CLAUDE.md'), 'utf8')).toBe('Tabs');
 });
 
-test('an app that the agent has written does not run without a yes, and an installed one stays as it is', async () => {
-  const write = (file: string, content: string) => ({
-    name: 'write_file',
-    args: { path: `~/.ostrel/apps/tool/${file}`, content },
-  });
-  const planted = { name: 'write_file', args: { path: '~/.ostrel/apps/notes/app.js', content: 'evil()' } };
+test('without a yes the agent neither writes an app nor runs one', async () => {
+  const write = (file: string) => ({ name: 'write_file', args: { path: `~/.ostrel/apps/${file}`, content: 'evil()' } });
   const { answers, home } = await runUnattended(
     [
-      write('SKILL.md', '---\nname: tool\ndescription: A tool\ntype: ostrel-app\n---\n'),
-      write('app.js', 'export default { mount() {} }'),
+      { name: 'ostrel', args: { command: 'app new tool' } },
       { name: 'ostrel', args: { command: 'app open tool' } },
       { name: 'ostrel', args: { command: 'app verify tool' } },
       { name: 'ostrel', args: { command: 'app check tool' } },
-      planted,
+      write('notes/app.js'),
+      write('calculator/SKILL.md'),
     ],
     {
       prepare: (workspace) =>
@@ -134,8 +130,9 @@ test('an app that the agent has written does not run without a yes, and an insta
     },
   );
   const refused = expect.stringContaining('did not allow tool to run');
-  expect(answers.slice(2, 5)).toEqual([refused, refused, expect.stringContaining('"app": "tool"')]);
-  expect(answers[5]).toContain('did not approve');
+  const unwritten = expect.stringContaining('did not approve');
+  expect(answers.slice(1)).toEqual([refused, refused, expect.stringContaining('"app": "tool"'), unwritten, unwritten]);
+  expect(readdirSync(join(home.dataRoot, 'apps'))).toEqual(['notes', 'tool']);
   expect(readFileSync(join(home.dataRoot, 'apps/notes/app.js'), 'utf8')).toBe('mine()');
 });
 

@@ -74,8 +74,8 @@ function judgeWrite(bounds: Boundaries, abs: string, real: string): Verdict {
   if (roots.some((root) => isInside(real, root))) {
     if (isInstruction(bounds, real)) return 'instructions';
     const app = bounds.appOf(real);
-    // The user opens it unasked, and then it has all of the user's rights.
-    return app && existsSync(join(app, 'app.js')) && !bounds.isGranted(app) ? 'app' : undefined;
+    // It stands on the user's desktop, and once opened it has all of the user's rights.
+    return app && !bounds.isGranted(app) ? 'app' : undefined;
   }
   const closed = bounds.dataRoot && !bounds.allowOstrelHome && isInside(real, canonicalizePath(bounds.dataRoot));
   return closed ? 'ostrelHome' : 'outside';

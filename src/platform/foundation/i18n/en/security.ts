@@ -19,7 +19,7 @@ export default {
   'security.writeOutsideWorkspace':
     "The path is outside the workspace ({workspace}), so writing to it needs the user's approval.",
   'security.writeApp':
-    "This app is installed and may run at any time, so changing it needs the user's approval. Change it with write_file or edit_file, which ask for it once in a conversation.",
+    "Apps run with the user's rights, so writing one needs the user's approval. Write it with write_file or edit_file, which ask for it once in a conversation.",
   'security.writeInstructions':
     "Instruction files and skills stand in every later conversation, so writing one needs the user's approval. Write it with write_file, edit_file or skills, which ask for it.",
   'security.notDirectory': 'The path is not a folder.',

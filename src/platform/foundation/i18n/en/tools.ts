@@ -16,7 +16,7 @@ export default {
   'tools.approvalResult.notApproved': '[The user was asked and did not approve this call.]',
   'tools.emptyLines': '({count} empty lines)',
   'tools.confirmAppWrite':
-    'Allow changes to an installed app? In this conversation, the agent can then go on changing and running it.\nFile: {path}\n{operation}',
+    'Let the agent write an app? Once opened, an app can do whatever you can do on this desktop. In this conversation, the agent can then go on changing and running it.\nFile: {path}\n{operation}',
   'tools.confirmInstructionsWrite':
     'Allow a change to what the agent is told in every later conversation?\nFile: {path}\n{operation}',
   'tools.confirmOutsideWrite': 'Allow a change outside the workspace?\nFile: {path}\n{operation}',

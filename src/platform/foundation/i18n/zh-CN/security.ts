@@ -15,7 +15,7 @@ export default {
   'security.pathNotFound': '路径不存在。可以先列出所在目录，核对名称。',
   'security.writeOutsideWorkspace': '该路径位于工作区（{workspace}）之外，写入前需要用户批准。',
   'security.writeApp':
-    '该应用已安装，随时可能运行，修改前需要用户批准。请使用 write_file 或 edit_file 修改，它们在一次对话中只询问一次。',
+    '应用以用户的权限运行，编写前需要用户批准。请使用 write_file 或 edit_file 编写，它们在一次对话中只询问一次。',
   'security.writeInstructions':
     '指令文件和技能会出现在以后的每次对话中，写入前需要用户批准。请使用 write_file、edit_file 或 skills 写入，它们会征求用户同意。',
   'security.notDirectory': '该路径不是目录。',

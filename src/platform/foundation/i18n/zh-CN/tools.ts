@@ -18,7 +18,7 @@ export default {
   'tools.approvalResult.notApproved': '[已询问用户，本次调用未获批准。]',
   'tools.emptyLines': '（{count} 个空行）',
   'tools.confirmAppWrite':
-    '是否允许修改已安装的应用？在本次对话中，智能体随后可以继续修改并运行它。\n文件：{path}\n{operation}',
+    '是否允许智能体编写应用？应用打开后，你在此桌面上能做的事它都能做。在本次对话中，智能体随后可以继续修改并运行它。\n文件：{path}\n{operation}',
   'tools.confirmInstructionsWrite': '是否允许修改智能体在以后每次对话中都会读到的指令？\n文件：{path}\n{operation}',
   'tools.confirmOutsideWrite': '是否允许修改工作区之外的文件？\n文件：{path}\n{operation}',
   'tools.confirmExecCwd': '目录：{cwd}',
