@@ -138,6 +138,7 @@ export const STOCK_ICON_FILES = {
   checkSquare: lucide.SquareCheck,
   copy: lucide.Copy,
   crop: lucide.Crop,
+  scaling: lucide.Scaling,
   flipHorizontal: lucide.CaretsToAxisDashedVertical,
   flipVertical: lucide.CaretsToAxisDashedHorizontal,
   edit: lucide.SquarePen,
