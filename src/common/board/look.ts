@@ -16,6 +16,8 @@ export const AUTHOR_TEXT: TextLook = { size: 11, line: 1.3, weight: 400, pad: [8
 export const MEMO_CAPTION_HEIGHT = 46;
 export const CARD_TITLE: TextLook = { size: 13, line: 1.4, weight: 600, pad: [12, 12] };
 export const CARD_NOTE: TextLook = { size: 12, line: 1.5, weight: 400, pad: [12, 12] };
+/** What a generation card has been asked, and its answer. */
+export const GEN_TEXT: TextLook = { size: 13, line: 1.5, weight: 400, pad: [12, 13] };
 export const CAPTION_TEXT: TextLook = { size: 13, line: 1.3, weight: 400, pad: [4, 8] };
 /** A caption lies this far within the lower edge of its card. */
 export const CAPTION_INSET = 8;

@@ -6,6 +6,7 @@ import {
   CARD_NOTE,
   CARD_RADIUS,
   CARD_TITLE,
+  GEN_TEXT,
   GROUP_RADIUS,
   GROUP_TINT,
   GROUP_TITLE,
@@ -98,7 +99,11 @@ function fileItems(node: CanvasNode, measure: Measure, { picture, title, note = 
   if (picture)
     return [{ kind: 'image', ...frameOf(node), href: picture, fit: 'cover', radius: CARD_RADIUS }, ...caption];
 
-  const { x, y, width, height, url, file = '' } = node;
+  const { x, y, width, height, url, file = '', gen } = node;
+  if (gen && !file) {
+    const color = gen.text ? INK : DIM_INK;
+    return [back, ...textItem(gen.text ?? gen.prompt ?? '', node, GEN_TEXT, { measure, color }), ...caption];
+  }
   const sign: SceneItem = {
     kind: 'path',
     x: x + 12,
