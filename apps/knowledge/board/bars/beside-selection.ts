@@ -1,5 +1,6 @@
 import { computed, type ComputedRef, onScopeDispose, type Ref, shallowRef, watch } from 'vue';
 import { bottomOf, boundsOf, elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
+import { formHeight } from '../generation/sizes.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 
 /** In pixels, from the edges of the board and from the selection. */
@@ -40,7 +41,8 @@ export function useBesideSelection(
     const { zoom } = board.camera.value;
     const [single] = items.length === 1 ? items : [];
     const isCard = single?.kind === 'node' && single.record.type !== 'group';
-    const { above, below } = single?.kind === 'draw' ? SHAPE_HANDLES : { above: isCard ? KNOB * zoom : 0, below: 0 };
+    const cardEnds = isCard ? { above: KNOB * zoom, below: formHeight(single.record) * zoom } : { above: 0, below: 0 };
+    const { above, below } = single?.kind === 'draw' ? SHAPE_HANDLES : cardEnds;
 
     const { width, height } = size.value;
     const start = onStage(bounds);

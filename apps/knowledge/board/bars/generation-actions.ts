@@ -2,6 +2,7 @@ import { useTexts } from '../../texts/dictionary.ts';
 import { useService } from '../../window/service.ts';
 import { BOARD_FILES } from '../files/board-files.ts';
 import { GENERATION } from '../generation/generation.ts';
+import { hasOutput } from '../generation/outputs.ts';
 import { useSurface } from '../gestures/surface.ts';
 import { BOARDS } from '../session/boards.ts';
 import type { ActionsOf, CardAction } from './card-action.ts';
@@ -16,9 +17,10 @@ export function useGenerationActions(): ActionsOf {
   const tr = useTexts();
 
   return (card) => {
-    const { id, gen, file } = card;
+    const { id, gen } = card;
     if (!gen || generation.isWorking(board, id)) return [];
     const { root, mode, plain, text } = gen;
+    const isFilled = hasOutput(card);
     const isListed = generation.listing.value === id;
     return given([
       root !== undefined &&
@@ -29,20 +31,21 @@ export function useGenerationActions(): ActionsOf {
           on: isListed,
           run: () => (generation.listing.value = isListed ? '' : id),
         },
-      root !== undefined && {
-        id: 'results-document',
-        icon: 'folderOpen',
-        label: tr('canvasGenOpenDoc'),
-        run: () => files.openDocument(board, root),
-      },
-      file !== undefined && {
+      root !== undefined &&
+        mode !== 'ask' && {
+          id: 'results-document',
+          icon: 'folderOpen',
+          label: tr('canvasGenOpenDoc'),
+          run: () => files.openDocument(board, root),
+        },
+      isFilled && {
         id: 'plain',
         icon: 'focus',
         label: tr('canvasGenPlain'),
         on: plain === true,
         run: () => generation.edit(board, id, { plain: plain ? undefined : true }),
       },
-      Boolean(file ?? text ?? root ?? gen.sid) && {
+      (isFilled || Boolean(text ?? gen.sid)) && {
         id: 'clear',
         icon: 'eraser',
         label: tr('canvasGenClear'),

@@ -6,6 +6,7 @@ import { useService } from '../../window/service.ts';
 import { useSurface } from '../gestures/surface.ts';
 import { BOARDS } from '../session/boards.ts';
 import { GENERATION } from './generation.ts';
+import { hasOutput } from './outputs.ts';
 
 /** In the order in which a card offers them. */
 export const GEN_MODE_LIST = [
@@ -86,7 +87,7 @@ export function useCardState(card: () => CanvasNode) {
     isWorking,
     model,
     status,
-    hasOutput: computed(() => Boolean(card().file ?? gen.value.root)),
+    hasOutput: computed(() => hasOutput(card())),
     /** Why the card can't do or hasn't done what was asked. */
     problem: computed(() => {
       if (isWorking.value) return '';

@@ -16,7 +16,7 @@ import type { Boards } from '../session/boards.ts';
 import { createAskChats } from './ask-chats.ts';
 import { type CardPlace, cardKey } from '../session/card-place.ts';
 import { followJobs, type Job } from './jobs.ts';
-import { createOutputs, type Output } from './outputs.ts';
+import { createOutputs, hasOutput, type Output } from './outputs.ts';
 import { createMaker } from './requests.ts';
 import { createRuns, type Run, type RunControl } from './runs.ts';
 import { sizeForMode, sizeForPicture } from './sizes.ts';
@@ -38,7 +38,6 @@ const placeOf = ({ document }: BoardSession, card: string): CardPlace => ({
 });
 const hostOf = ({ kb, board }: CardPlace) => ({ kb, id: board });
 const cardOf = (board: BoardSession, id: string) => board.doc.value.nodes.find((node) => node.id === id);
-const hasOutput = ({ file, gen }: CanvasNode) => Boolean(file ?? gen?.root);
 
 function withGen(card: CanvasNode, change: Partial<GenSpec>, file = card.file): CanvasNode {
   const gen = card.gen && normalizeGen({ ...card.gen, ...change }, file);

@@ -2,7 +2,7 @@
 
 import { fileKind } from '../../../../src/common/board/editing/input-rules.ts';
 import { placeTurnPaths } from '../../../../src/common/board/model/generation.ts';
-import type { Size } from '../../../../src/common/board/model/records.ts';
+import type { CanvasNode, Size } from '../../../../src/common/board/model/records.ts';
 import type { EntryDetail } from '../../../../src/common/knowledge/records.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import { runtimeAsset } from '../../entries/files.ts';
@@ -21,6 +21,8 @@ export interface Output {
   /** The size of a picture, when it can be told. */
   picture?: Size | null;
 }
+
+export const hasOutput = ({ file, gen }: CanvasNode): boolean => Boolean(file || gen?.root);
 
 type Shown = Pick<EntryDetail, 'id' | 'path' | 'assets'>;
 

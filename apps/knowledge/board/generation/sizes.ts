@@ -1,3 +1,4 @@
+import { hasOutput } from './outputs.ts';
 import type { CanvasNode, GenMode, Size } from '../../../../src/common/board/model/records.ts';
 
 export const GEN_SIZE: Readonly<Record<GenMode, Size>> = {
@@ -17,8 +18,8 @@ const hasPresetSize = (card: Size) => Object.values(GEN_SIZE).some((size) => isN
 
 /** The size of an empty card for another kind of output. One that the user has resized keeps its size. */
 export function sizeForMode(card: CanvasNode, mode: GenMode): Size {
-  const { width, height, file, gen } = card;
-  const isFilled = Boolean(file ?? gen?.root ?? gen?.text ?? gen?.job);
+  const { width, height, gen } = card;
+  const isFilled = hasOutput(card) || Boolean(gen?.text ?? gen?.job);
   return isFilled || !hasPresetSize(card) || isNear(card, GEN_SIZE[mode], 2) ? { width, height } : GEN_SIZE[mode];
 }
 
@@ -26,4 +27,10 @@ export function sizeForMode(card: CanvasNode, mode: GenMode): Size {
 export function sizeForPicture({ width, height }: Size, picture: Size | null): Size {
   if (!picture || !hasPresetSize({ width, height })) return { width, height };
   return { width, height: Math.round(Math.min(Math.max((width * picture.height) / picture.width, 120), 600)) };
+}
+
+/** What hangs below a selected card whose result has the card to itself, with its distance. */
+export function formHeight(card: CanvasNode): number {
+  const { gen } = card;
+  return gen && gen.mode !== 'ask' && !gen.plain && hasOutput(card) ? 94 : 0;
 }
