@@ -69,7 +69,7 @@ report('Import ten times as many notes, until the call returns', { ours: staged,
 report(`From the import of ${all} notes until the last is searchable, against a plain script`, {
   ours: searchable,
   reference: importPlainly(all),
-  target: 4,
+  target: 9,
 });
 report('The longest stall of the event loop', { ours: stalls.max / 1e6, reference: 200, target: 1 });
 
