@@ -88,10 +88,7 @@ function sourceToExtract(
 ): Source | undefined {
   const text = entry.body.trim();
   const queued = QUEUED_BODY_TEXTS.includes(text);
-  if (!asset)
-    return queued && isWebUrl(entry.source)
-      ? { kind: 'url', url: entry.source, path: '', replaceBody: true }
-      : undefined;
+  if (!asset) return queued && isWebUrl(entry.source) ? { kind: 'url', url: entry.source, path: '' } : undefined;
 
   const { path, name } = asset;
   const file = statOf(path);
@@ -99,7 +96,9 @@ function sourceToExtract(
   const sourceSha = looksExtracted(entry, asset, file.size) ? entry.sourceBlob : hashOf(path);
   const wanted = force || queued || isBlankSheetMeta({ ...entry, bodyEmpty: !text }) || sourceSha !== entry.sourceBlob;
   if (!sourceSha || !wanted) return undefined;
-  return { kind: 'file', path, name, replaceBody: !ocr && extOf(name) !== 'pdf', ...(ocr && { ocr }), sourceSha };
+  // What has taken the placeholder's place by then was written by the user, or read by another process.
+  const replaceBody = !queued && !ocr && extOf(name) !== 'pdf';
+  return { kind: 'file', path, name, replaceBody, ...(ocr && { ocr }), sourceSha };
 }
 
 /** Whether the title only stands in for the one that the text will give, as an import has left it. */
