@@ -24,6 +24,7 @@ export function restoreBackup(dir: string, backup: string, config: object): void
     // Opening it brings a backup of an earlier release up to date, and leaves the backup itself as it is.
     new StoreDatabase(scratch).db.close();
     // First, as no row may refer to a file that isn't there.
+    mkdirSync(dir, { recursive: true });
     copyBlobs(backup, dir);
     const { db } = new StoreDatabase(dir);
     try {

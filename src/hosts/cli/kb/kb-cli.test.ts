@@ -182,6 +182,9 @@ test('a backup is a working base, and a check finds stray and missing files', as
     expect([base.listHistory(id).length, base.listTrash().length]).toEqual([1, 1]);
   }
   expect(twin.getConfig?.()).toMatchObject({ id: 'twin', title: 'Notes' });
+  await kernel.createKb({ id: 'bare' });
+  await cli('backup', 'bare', join(workspace, 'bare'));
+  expect(await cli('import', 'bare', '--id', 'bare-twin')).toMatchObject({ code: 0 });
   await expect(cli('import', tempDir())).rejects.toThrow('nothing to import');
 
   rmSync(blob);
