@@ -23,8 +23,8 @@ export function restoreBackup(dir: string, backup: string, config: object): void
     const copy = copyDatabase(backup, scratch);
     // Opening it brings a backup of an earlier release up to date, and leaves the backup itself as it is.
     new StoreDatabase(scratch).db.close();
-    // First, as no row may refer to a file that isn't there.
     mkdirSync(dir, { recursive: true });
+    // First, as no row may refer to a file that isn't there.
     copyBlobs(backup, dir);
     const { db } = new StoreDatabase(dir);
     try {
