@@ -1,9 +1,8 @@
-import { ref, watch } from 'vue';
+import { watch } from 'vue';
 import { clamp } from '../../../src/common/clamp.ts';
 import { asRecord, isRecord } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
-import { useListener } from '../../../web/widgets/use-listener.ts';
 import { SIDE_DEFAULT, type SideState } from './state.ts';
 
 const SIDE_KEY = 'sidebar';
@@ -38,42 +37,4 @@ export function createPrefs({ os, win }: Shell, side: SideState, narrow: () => b
   }
 
   return { loadSidePrefs, saveSidePrefs };
-}
-
-/** The grip at the sidebar's edge. */
-export function createGrip(side: SideState, saveSidePrefs: () => void) {
-  const held = ref<{ x: number; width: number; zoom: number } | null>(null);
-
-  function gripDown(event: PointerEvent): void {
-    if (!(event.currentTarget instanceof Element)) return;
-    event.preventDefault();
-    // Captured, or a frame under the pointer would take the moves.
-    event.currentTarget.setPointerCapture(event.pointerId);
-    held.value = { x: event.clientX, width: side.width, zoom: event.currentTarget.currentCSSZoom || 1 };
-  }
-
-  function setWidth(width: number): void {
-    side.width = clampSideWidth(width);
-    saveSidePrefs();
-  }
-
-  function release(): void {
-    if (held.value) saveSidePrefs();
-    held.value = null;
-  }
-
-  useListener(window, 'pointermove', ({ clientX }) => {
-    if (!held.value) return;
-    const { x, width, zoom } = held.value;
-    side.width = clamp(Math.round(width + (clientX - x) / zoom), SIDE_MIN, SIDE_MAX);
-  });
-  useListener(window, 'pointerup', release);
-  useListener(window, 'pointercancel', release);
-
-  return {
-    dragging: () => held.value !== null,
-    gripDown,
-    gripReset: () => setWidth(SIDE_DEFAULT),
-    nudge: (by: number) => setWidth(side.width + by),
-  };
 }

@@ -14,7 +14,7 @@ import { createRootList } from './list/root-list.ts';
 import { createRowActions } from './list/row-actions.ts';
 import { buildSideRows } from './list/rows.ts';
 import { createMenus } from './menus.ts';
-import { createGrip, createPrefs } from './prefs.ts';
+import { createPrefs } from './prefs.ts';
 import { blankItem, copiesOf, createSideState } from './state.ts';
 
 export type Sidebar = ReturnType<typeof createSidebar>;
@@ -105,6 +105,6 @@ export function createSidebar(shell: Shell, host: SidebarHost) {
     current,
     menus: createMenus(shell, side, filing, actions),
     dragging: createDragging(side, filing),
-    grip: createGrip(side, saveSidePrefs),
+    saveSidePrefs,
   };
 }
