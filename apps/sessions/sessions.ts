@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue';
+import { errorMessage } from '../../src/common/errors.ts';
 import { isRecord } from '../../src/common/json.ts';
 import type { SessionListRow } from '../../src/common/protocol/payloads/session.ts';
 import type { Shell } from '../../web/app-kit/shell.ts';
@@ -27,6 +28,8 @@ export function createSessionList({ os, win, request }: Shell) {
   const hasMore = ref(isPlain && os.state.sessionsHasMore);
   const loading = ref(false);
   const refreshing = ref(false);
+  /** Why the latest query failed; empty when it did not. */
+  const failure = ref('');
   const titling = reactive(new Set<string>());
   let latest = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -43,12 +46,13 @@ export function createSessionList({ os, win, request }: Shell) {
       offset: reset ? 0 : list.value.length,
       limit: PAGE,
     };
-    const page = await request('session_query', query).catch(() => null);
+    const page = await request('session_query', query).catch((error: unknown) => errorMessage(error));
     // Only the latest query counts, whichever answer comes last.
     if (current !== latest) return;
     loading.value = false;
     refreshing.value = false;
-    if (!page) return;
+    failure.value = typeof page === 'string' ? page : '';
+    if (typeof page === 'string') return;
     const known = new Set(list.value.map(({ id }) => id));
     list.value = reset ? page.items : [...list.value, ...page.items.filter(({ id }) => !known.has(id))];
     total.value = page.total;
@@ -120,6 +124,7 @@ export function createSessionList({ os, win, request }: Shell) {
     hasMore,
     loading,
     refreshing,
+    failure,
     titling,
     hasFilters: computed(() => q.value.trim() !== '' || channels.value.length > 0 || taskFilter.value !== null),
     runQuery,

@@ -26,7 +26,7 @@ export function fmtServerTime(iso: string | undefined, locale: string, timeZone:
   if (!iso) return '—';
   const own = Intl.DateTimeFormat().resolvedOptions().timeZone;
   try {
-    const time = new Date(iso).toLocaleString(locale, { hour12: false, ...(timeZone && { timeZone }) });
+    const time = new Date(iso).toLocaleString(locale, { hourCycle: 'h23', ...(timeZone && { timeZone }) });
     return timeZone && timeZone !== own ? `${time} (${timeZone})` : time;
   } catch {
     return iso;

@@ -26,6 +26,8 @@ export function createSnapshot({ os, request, notifyFailure }: Shell, t: Text) {
   const info = shallowRef<Snapshot | null>(null);
   const loading = ref(false);
   const refreshedAt = ref(0);
+  /** Why the latest load failed; empty when it did not. */
+  const failure = ref('');
   const acting = ref('');
 
   /** Only what the user has asked for is worth a notice when it fails. The footer tells how old the figures are. */
@@ -35,7 +37,9 @@ export function createSnapshot({ os, request, notifyFailure }: Shell, t: Text) {
       const answer = await request('system_info', { scope });
       info.value = answer.scope === 'full' ? answer : mergeRuntime(info.value, answer);
       refreshedAt.value = Date.now();
+      failure.value = '';
     } catch (error) {
+      failure.value = errorMessage(error);
       if (asked) notifyFailure(error);
     }
     loading.value = false;
@@ -73,7 +77,7 @@ export function createSnapshot({ os, request, notifyFailure }: Shell, t: Text) {
       });
       void load('runtime');
     } catch (error) {
-      os.notify(os.t('error'), errorMessage(error), { type: 'error' });
+      notifyFailure(error);
     }
   }
 
@@ -89,9 +93,9 @@ export function createSnapshot({ os, request, notifyFailure }: Shell, t: Text) {
     clearInterval(timer);
     for (const stop of stops) stop();
   });
-  void load('full', true);
+  void load();
 
-  return { info, loading, refreshedAt, acting, load, act, requestRestart };
+  return { info, loading, failure, refreshedAt, acting, load, act, requestRestart };
 }
 
 export type SystemSnapshot = ReturnType<typeof createSnapshot>;

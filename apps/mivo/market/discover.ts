@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue';
+import { errorMessage } from '../../../src/common/errors.ts';
 import { asList } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { type MarketApp, nameOf, toMarketApp } from './market-app.ts';
@@ -16,6 +17,8 @@ export function createDiscover({ os, request, notifyFailure }: Shell, { cfg }: P
   const sort = ref<'default' | 'name-asc' | 'name-desc'>('default');
   const items = shallowRef<MarketApp[]>([]);
   const loading = ref(false);
+  /** Why the latest query failed; empty when it did not. */
+  const failure = ref('');
   let latest = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   onScopeDispose(() => {
@@ -31,11 +34,15 @@ export function createDiscover({ os, request, notifyFailure }: Shell, { cfg }: P
     const query = { q: q.value, ...(category.value && { category: category.value }) };
     try {
       const reply = answered(await request('market_search', query));
-      if (current === latest) items.value = asList(reply.items).map(toMarketApp);
+      if (current !== latest) return;
+      items.value = asList(reply.items).map(toMarketApp);
+      failure.value = '';
     } catch (error) {
-      if (current === latest) notifyFailure(error);
+      if (current !== latest) return;
+      failure.value = errorMessage(error);
+      notifyFailure(error);
     }
-    if (current === latest) loading.value = false;
+    loading.value = false;
   }
 
   return {
@@ -44,6 +51,7 @@ export function createDiscover({ os, request, notifyFailure }: Shell, { cfg }: P
     sort,
     items,
     loading,
+    failure,
     loadDiscover,
     onSearchInput(): void {
       clearTimeout(timer);

@@ -113,6 +113,7 @@ export const en = {
   checkFailed: 'Checks failed, please fix:',
   checkErrorLabel: 'Check error:',
   conflictId: 'ID "{id}" is taken, suggest "{s}"',
+  idTaken: 'ID "{id}" is taken. Please choose another.',
   applySuggestion: 'Use suggestion',
   versionMustIncrease: 'Version must be higher than Mivo Warehouse v{v}',
   doSubmit: 'Submit',

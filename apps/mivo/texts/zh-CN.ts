@@ -114,6 +114,7 @@ export const zhCN: Translation<typeof en> = {
   checkFailed: '检查未通过，请修正：',
   checkErrorLabel: '检查出错：',
   conflictId: 'ID「{id}」已被占用，建议改为「{s}」',
+  idTaken: 'ID「{id}」已被占用，请换一个。',
   applySuggestion: '采用建议',
   versionMustIncrease: '版本须高于Mivo仓库 v{v}',
   doSubmit: '提交',

@@ -35,7 +35,6 @@ test('an app of one’s own is submitted, and another is found, installed and op
   await page.getByText('"x.pdf" is not an image').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   await form.getByRole('button', { name: 'Check & preflight' }).click();
-  await page.screenshot({ path: '/tmp/look/mivo.png' });
   await form.getByRole('button', { name: 'Submit', exact: true }).click();
   await form.getByText('Submitted — now in review').waitFor();
   expect(market.releases.get('note-pad')?.version).toBe('1.0.0');
