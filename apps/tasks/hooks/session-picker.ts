@@ -11,24 +11,25 @@ export const titleOf = ({ displayTitle, title, lastUserMessage, id }: SessionLis
 export function useSessionsOf({ os, request }: Shell, ids: () => readonly string[]) {
   const older = shallowRef<SessionListRow[]>([]);
   const known = computed(() => new Map([...older.value, ...os.state.sessions].map((row) => [row.id, row])));
-  const asked = shallowRef(false);
+  /** Those about which the server has answered. */
+  const asked = shallowRef<ReadonlySet<string>>(new Set());
+  const unknown = computed(() => ids().filter((id) => !known.value.has(id) && !asked.value.has(id)));
   watch(
-    () => ids().filter((id) => !os.state.sessions.some((row) => row.id === id)),
-    async (unknown, before) => {
-      if (String(unknown) === String(before ?? '')) {
-        asked.value = true;
-        return;
-      }
-      const page = await request('session_query', { ids: unknown, limit: unknown.length }).catch(() => null);
-      if (page) older.value = [...older.value, ...page.items];
-      asked.value = page !== null;
+    () => unknown.value.join('\n'),
+    async (list) => {
+      if (!list) return;
+      const wanted = list.split('\n');
+      const page = await request('session_query', { ids: wanted, limit: wanted.length }).catch(() => null);
+      if (!page) return;
+      older.value = [...older.value, ...page.items];
+      asked.value = new Set([...asked.value, ...wanted]);
     },
     { immediate: true },
   );
   return {
     known,
-    /** What no longer exists, once the server has been asked. */
-    missing: computed(() => (asked.value ? ids().filter((id) => !known.value.has(id)) : [])),
+    /** What no longer exists, as the server has said. */
+    missing: computed(() => ids().filter((id) => asked.value.has(id) && !known.value.has(id))),
   };
 }
 
