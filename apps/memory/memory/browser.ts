@@ -1,4 +1,4 @@
-import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue';
+import { computed, reactive, ref, shallowRef, watch } from 'vue';
 import type { MemoryHit } from '../../../src/common/memory.ts';
 import type { Text } from '../texts/texts.ts';
 import { isAppMemoryFile, MAIN_FILES, previewLine, tagLabel, targetOf } from './files.ts';
@@ -184,7 +184,6 @@ export function createBrowser(library: Library, t: Text, { mayLeave, onChosen, o
       const next = order[at < 0 ? 0 : Math.min(order.length - 1, Math.max(0, at + step))];
       if (!next || !(await choose(next))) return;
       if (next.kind === 'file') fileOpen.add(next.file);
-      await nextTick();
     },
 
     scheduleSearch(): void {

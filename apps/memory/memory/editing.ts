@@ -104,7 +104,8 @@ export function createEditing({ os, notifyFailure }: Shell, t: Text, library: Li
           return;
         }
         const { file, entry, index } = selection;
-        if (!targetOf(file)) requireTag(file, text);
+        // What stands before a file's first tag has none, and may go without.
+        if (!targetOf(file) && looksTagged(entry.split('\n', 1)[0] ?? '')) requireTag(file, text);
         await library.replaceEntry(file, entry, index, text);
         const at = library.entriesOf(file).indexOf(text.trim());
         saved = { ...selection, entry: text.trim(), index: at < 0 ? index : at + 1 };
@@ -139,7 +140,10 @@ export function createEditing({ os, notifyFailure }: Shell, t: Text, library: Li
       if (!open || (open.type === 'entry' && !open.text.trim())) return;
       const done = await store(async () => {
         if (open.type === 'file') return createFile(open.name.trim(), open.text);
-        if (!targetOf(open.file)) requireTag(open.file, open.text);
+        if (!targetOf(open.file)) {
+          await library.ensureFile(open.file);
+          requireTag(open.file, open.text);
+        }
         return library.addEntry(open.file, open.text.trim());
       });
       if (done) dialog.value = null;

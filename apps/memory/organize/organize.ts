@@ -47,16 +47,14 @@ export function createOrganize(shell: Shell, t: Text, library: Library, browser:
     else os.notify(t('organizeDone'), text.slice(0, NOTICE_MAX) || scopeLabel, { ...common, type: 'success' });
   }
 
-  /** The end of a run takes the screen, but not from a text that is being edited. */
+  /** The end of a run takes the screen, but not from a text that is being edited: then it waits for that to end. */
+  let isEndWaiting = false;
   function showEnd(): void {
-    if (!editing.editor.value) screen.value = 'run';
+    isEndWaiting = editing.editor.value !== null;
+    if (!isEndWaiting) screen.value = 'run';
   }
   watch(editing.editor, (editor) => {
-    if (!editor && run.value && !isRunning.value && isEndUnseen.value) screen.value = 'run';
-  });
-  const isEndUnseen = ref(false);
-  watch([screen, isRunning], () => {
-    if (screen.value === 'run' && !isRunning.value) isEndUnseen.value = false;
+    if (!editor && isEndWaiting) showEnd();
   });
 
   return {
@@ -85,9 +83,9 @@ export function createOrganize(shell: Shell, t: Text, library: Library, browser:
       const prompt = buildOrganizePrompt(scope.value, extras, notes.value, wordsFor(os.lang));
       const current = newRun(scope.value.label, t('organizing'));
       run.value = current;
+      isEndWaiting = false;
       screen.value = 'run';
       await runner.start(current, prompt);
-      isEndUnseen.value = true;
       await library.refresh();
       showEnd();
       announce(current);

@@ -69,6 +69,12 @@ export const toolLabel = ({ name, path }: ToolChip): string => {
 /** Runs prompts in the window's own session, so that the agent knows the earlier ones. */
 export function createRunner({ os }: Shell, t: Text) {
   let sid = '';
+  /** The turn that goes on has been told to stop. */
+  let isInterrupted = false;
+
+  function interrupt(): void {
+    isInterrupted = sid !== '' && os.ws.send({ op: 'interrupt', sid });
+  }
 
   /** Steps only go forward. */
   function setStep(run: Run, index: number): void {
@@ -107,6 +113,9 @@ export function createRunner({ os }: Shell, t: Text) {
 
   function hear(run: Run, event: EventFrame): unknown {
     sid = asText(asRecord(event).sid) || sid;
+    // A wish to stop may have come before there was a turn, or while the connection was lost.
+    if (event.e === 'turn_start') isInterrupted = false;
+    if (run.cancelled && !isInterrupted) interrupt();
     switch (event.e) {
       case 'delta':
         run.buf += event.text;
@@ -199,7 +208,7 @@ export function createRunner({ os }: Shell, t: Text) {
 
     abort(run: Run): void {
       run.cancelled = true;
-      if (sid) os.ws.send({ op: 'interrupt', sid });
+      interrupt();
       run.progress = t('organizeCancelled');
     },
   };
