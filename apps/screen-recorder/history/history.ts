@@ -41,6 +41,8 @@ export type History = ReturnType<typeof createHistory>;
 export function createHistory({ os }: Shell, t: Text, toast: (text: string) => void) {
   const entries = shallowRef<Recording[]>([]);
   const saving = ref(new Set<string>());
+  /** Recoveries that have failed. They are tried again by the next window, and when the server is back. */
+  const givenUp = new Set<string>();
   let isLoaded = false;
   let isGone = false;
   onScopeDispose(() => (isGone = true));
@@ -56,12 +58,14 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
     if (isLoaded) await os.storage.set('history', entries.value).catch(() => undefined);
   }
 
-  async function list(path: string): Promise<FileListing['entries']> {
+  /** A folder's entries, and the time by the clock that has dated them: the server's. */
+  async function list(path: string): Promise<{ found: FileListing['entries']; now: number }> {
     const response = await fetch(os.fileUrl(path));
-    if (response.status === 404) return [];
+    const now = Date.parse(response.headers.get('date') ?? '') || Date.now();
+    if (response.status === 404) return { found: [], now };
     if (!response.ok) throw new Error(response.statusText);
     const { entries: found }: FileListing = await response.json();
-    return found;
+    return { found, now };
   }
 
   async function save(
@@ -94,6 +98,7 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
       toast(t(status === 'recovered' ? 'toastRecovered' : video.ffmpeg ? 'toastSaved' : 'toastSavedNoFfmpeg'));
     } catch (error) {
       const message = errorMessage(error);
+      if (status === 'recovered') givenUp.add(id);
       upsertHistoryEntry({ ...pending, status: 'error', phase: '', error: message });
       if (!isGone) toast(t('toastFinalizeFail', { msg: message }));
     }
@@ -109,9 +114,10 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
       upsertHistoryEntry(fromMeta(id, meta));
       return;
     }
-    const files = await list(`${ROOT}/${id}`);
-    const latest = Math.max(0, ...files.map(({ mtime }) => mtime));
-    if (!files.some(({ name }) => name.startsWith('seg_')) || Date.now() - latest < ABANDONED_MS) return;
+    if (givenUp.has(id)) return;
+    const { found, now } = await list(`${ROOT}/${id}`);
+    const latest = Math.max(0, ...found.map(({ mtime }) => mtime));
+    if (!found.some(({ name }) => name.startsWith('seg_')) || now - latest < ABANDONED_MS) return;
     const finished = {
       id,
       title: asText(meta.title) || id,
@@ -155,7 +161,8 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
         const known = new Set(entries.value.map(({ id }) => id));
         const older = asList(stored)
           .map(asRecord)
-          .filter(({ id }) => id && !known.has(asText(id)));
+          // What was being saved when the list was stored is found by its folder.
+          .filter(({ id, status }) => id && status !== 'finalizing' && !known.has(asText(id)));
         entries.value = [...entries.value, ...(older as unknown as Recording[])];
         isLoaded = true;
       } catch {
@@ -163,16 +170,17 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
       }
     },
 
-    async recover(): Promise<void> {
-      const folders = await list(ROOT).catch(() => []);
-      const ids = folders.filter(({ dir }) => dir).map(({ name }) => name);
+    async recover({ again = false } = {}): Promise<void> {
+      if (again) givenUp.clear();
+      const folders = await list(ROOT).catch(() => null);
+      const ids = folders?.found.filter(({ dir }) => dir).map(({ name }) => name) ?? [];
       for (const id of ids.toSorted()) if (!isGone) await adopt(id).catch(() => undefined);
       if (ids.length > 0) await persistHistory();
     },
 
     /** The id, or the next that neither the list nor a folder has. */
     async freeId(id: string): Promise<string> {
-      const folders = await list(ROOT).catch(() => []);
+      const folders = (await list(ROOT).catch(() => null))?.found ?? [];
       const taken = new Set([...entries.value.map((entry) => entry.id), ...folders.map(({ name }) => name)]);
       let free = id;
       for (let count = 2; taken.has(free); count++) free = `${id}-${count}`;

@@ -1,4 +1,4 @@
-import { ref, shallowRef } from 'vue';
+import { onScopeDispose, ref, shallowRef } from 'vue';
 import type { Settings } from './settings.ts';
 
 export type Camera = ReturnType<typeof createCamera>;
@@ -11,6 +11,7 @@ export function createCamera({ pip }: Settings, onFailure: (error: unknown) => v
   const aspect = ref(4 / 3);
   let latest = 0;
   let isKnown = false;
+  let isGone = false;
 
   async function enumerateDevices(): Promise<void> {
     const devices = await navigator.mediaDevices?.enumerateDevices().catch(() => []);
@@ -26,6 +27,11 @@ export function createCamera({ pip }: Settings, onFailure: (error: unknown) => v
     stream.value = null;
   }
 
+  onScopeDispose(() => {
+    isGone = true;
+    stopCameraStream();
+  });
+
   return {
     stream,
     cameraDevices,
@@ -36,6 +42,7 @@ export function createCamera({ pip }: Settings, onFailure: (error: unknown) => v
 
     /** Without a camera, picture-in-picture is switched off. */
     async startCameraStream(): Promise<void> {
+      if (isGone) return;
       const current = ++latest;
       const exactly = (deviceId: string) => (deviceId ? { deviceId: { exact: deviceId } } : {});
       try {

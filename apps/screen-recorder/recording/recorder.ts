@@ -87,7 +87,7 @@ export function createRecorder({ os }: Shell, t: Text, { settings, camera, histo
     composition = null;
     media = null;
     isComposed.value = false;
-    if (isGone || !pip.enabled) camera.stopCameraStream();
+    if (!pip.enabled) camera.stopCameraStream();
   }
 
   /** Whether the recording is to begin. */
@@ -146,8 +146,13 @@ export function createRecorder({ os }: Shell, t: Text, { settings, camera, histo
     const now = new Date();
     const id = await history.freeId(sessionId(now));
     const stream = await streamToRecord();
-    if (isGone) return;
+    if (isGone) {
+      release();
+      return;
+    }
     media = createMedia(stream);
+    media.start(TIMESLICE_MS);
+    [startedAt, pausedMs, pausedAt] = [Date.now(), 0, 0];
     const mimeType = media.mimeType || config.mimeType;
     const title = t('recTitle', { time: sessionTime(now) });
     session = { id, dir: `${ROOT}/${id}`, mimeType, startedAt: now.getTime(), title, events: [] };
@@ -159,8 +164,6 @@ export function createRecorder({ os }: Shell, t: Text, { settings, camera, histo
     }));
     slices.value = stored;
     media.addEventListener('dataavailable', ({ data }) => stored.add(data));
-    media.start(TIMESLICE_MS);
-    [startedAt, pausedMs, pausedAt] = [Date.now(), 0, 0];
     timer = setInterval(tick, TICK_MS);
     setState('recording', 'start');
     toast(t('toastStart'));
@@ -223,7 +226,8 @@ export function createRecorder({ os }: Shell, t: Text, { settings, camera, histo
     endCountdown?.(false);
     clearInterval(timer);
     if (media && media.state !== 'inactive') media.stop();
-    slices.value?.abandon();
+    // What was stopped before goes on being stored.
+    if (isRecording.value) slices.value?.abandon();
     release();
     os.setIndicator(null);
     os.setStatus(null);

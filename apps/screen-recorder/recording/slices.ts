@@ -53,7 +53,14 @@ export function createSlices({ upload }: Pick<Os, 'upload'>, session: Session, d
     working = null;
   }
 
-  async function writeMeta(state: object = {}): Promise<void> {
+  /** One at a time, or an older record could arrive last and stay. */
+  let writing = Promise.resolve();
+  function writeMeta(state: object = {}): Promise<void> {
+    writing = writing.then(() => writeMetaNow(state));
+    return writing;
+  }
+
+  async function writeMetaNow(state: object): Promise<void> {
     const meta = {
       v: 1,
       id: session.id,
