@@ -17,8 +17,10 @@ function createTimer(): (work: () => void, ms: number) => void {
   };
 }
 
-/** Reads the account's balance anew, one request at a time, and says when that is done. */
-export function createAccountRefresh({ os }: Pick<Shell, 'os'>, t: Text) {
+export type AccountRefresh = ReturnType<typeof createAccountRefresh>;
+
+/** Reads the account's balance anew, one request at a time, and says when that is done, once the account is on show. */
+export function createAccountRefresh({ os }: Pick<Shell, 'os'>, t: Text, isShown: () => boolean) {
   const refreshing = ref(false);
   const done = ref(false);
   /** The first attempt has ended, whether it worked or not. */
@@ -27,6 +29,18 @@ export function createAccountRefresh({ os }: Pick<Shell, 'os'>, t: Text) {
   const tipShown = ref(false);
   const [afterDone, afterTip, afterFade] = [createTimer(), createTimer(), createTimer()];
   let wishes = { showDone: false, showTip: false };
+  let isTipWaiting = false;
+  let stopTopup: (() => void) | null = null;
+  onScopeDispose(() => stopTopup?.());
+
+  function countDown(): void {
+    isTipWaiting = !isShown();
+    if (isTipWaiting) return;
+    afterTip(() => {
+      tipShown.value = false;
+      afterFade(() => (tip.value = ''), ACCOUNT_TIP_FADE_MS);
+    }, TIP_MS);
+  }
 
   async function flashTip(): Promise<void> {
     const { showBeansInfo, balanceUpdatedAt } = os.state.account;
@@ -38,10 +52,7 @@ export function createAccountRefresh({ os }: Pick<Shell, 'os'>, t: Text) {
     tipShown.value = false;
     await nextTick();
     tipShown.value = true;
-    afterTip(() => {
-      tipShown.value = false;
-      afterFade(() => (tip.value = ''), ACCOUNT_TIP_FADE_MS);
-    }, TIP_MS);
+    countDown();
   }
 
   async function refresh({ showDone = false, showTip = false } = {}): Promise<void> {
@@ -66,5 +77,24 @@ export function createAccountRefresh({ os }: Pick<Shell, 'os'>, t: Text) {
     }
   }
 
-  return { refresh, refreshing, done, tip, tipShown, pending: computed(() => !hydrated.value) };
+  return {
+    refresh,
+    refreshing,
+    done,
+    tip,
+    tipShown,
+    pending: computed(() => !hydrated.value),
+
+    /** The account has come on show. */
+    enter(): void {
+      if (isTipWaiting) countDown();
+      void refresh();
+    },
+    /** Opens the page for paying, and reads the balance when that is done. False without such a page. */
+    topUp(): boolean {
+      stopTopup?.();
+      stopTopup = os.account.openTopup({ onDone: () => refresh({ showTip: true }) });
+      return stopTopup !== null;
+    },
+  };
 }

@@ -55,7 +55,7 @@ export function createPainter({ os }: Shell, t: Text) {
     working();
     try {
       const prompt = prompts[language](topic, Date.now()).join('\n');
-      const result = await askToEnd(os, prompt, { onEvent, ...(sid && { sid }) });
+      const result = await askToEnd(os, prompt, { onEvent, reportError: false, ...(sid && { sid }) });
       sid = result.sid;
       const made = [...result.files, ...result.tools.flatMap(({ file }) => file ?? [])].flatMap(
         ({ path }) => path ?? [],

@@ -1,5 +1,6 @@
-import { inject, type InjectionKey, ref, shallowRef } from 'vue';
+import { inject, type InjectionKey, onScopeDispose, ref, shallowRef } from 'vue';
 import type { ConfigHistoryEntry, ConfigRecovery } from '../../../src/common/config.ts';
+import { errorMessage } from '../../../src/common/errors.ts';
 import { isPlainObject } from '../../../src/common/json.ts';
 import type { ConfigEvents } from '../../../src/common/protocol/payloads/config.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
@@ -25,6 +26,8 @@ export function useConfiguration(): Configuration {
 
 export function createConfiguration({ os, request }: Shell, t: Text) {
   const view = shallowRef<View | null>(null);
+  /** Why the latest view has not come; empty when it has. */
+  const failure = ref('');
   /** The setting that was saved last, for a moment. */
   const savedKey = ref('');
   const history = shallowRef<readonly ConfigHistoryEntry[]>([]);
@@ -37,6 +40,7 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
   function apply(answer: View): void {
     if (!isPlainObject(answer.config)) throw new Error(t('saveRetry'));
     view.value = answer;
+    failure.value = '';
     recovery.value = answer.recovery ?? null;
   }
 
@@ -45,7 +49,10 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
   async function refresh(): Promise<void> {
     await request('config_get', {})
       .then(apply)
-      .catch(() => reportFailure());
+      .catch((error: unknown) => {
+        failure.value = errorMessage(error);
+        reportFailure();
+      });
   }
 
   function get(key: AnyKey): unknown {
@@ -68,6 +75,19 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
       if (savedKey.value === key) savedKey.value = '';
     }, SAVED_MARK_MS);
     return true;
+  }
+
+  /** Saves what a switch or a list of choices was set to. When that is refused, it shows again what it showed before. */
+  async function saveChoice(key: AnyKey, { target }: Event, before: string | boolean): Promise<boolean> {
+    if (target instanceof HTMLInputElement) {
+      const isSaved = await save(key, target.checked);
+      if (!isSaved) target.checked = before === true;
+      return isSaved;
+    }
+    if (!(target instanceof HTMLSelectElement)) return false;
+    const isSaved = await save(key, target.value);
+    if (!isSaved) target.value = String(before);
+    return isSaved;
   }
 
   const listOf = (key: SettingKey): readonly string[] => {
@@ -105,8 +125,12 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
     }
   }
 
+  // Without a connection there was nothing to show.
+  onScopeDispose(os.bus.on('ws:open', () => void (view.value || refresh())));
+
   return {
     view,
+    failure,
     savedKey,
     recovery,
     history,
@@ -116,6 +140,7 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
     listOf,
     refresh,
     save,
+    saveChoice,
     changeList,
     changeHistory,
     reportFailure,
