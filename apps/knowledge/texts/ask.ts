@@ -11,13 +11,13 @@ export const ask = languages(
 
     askPh: 'Ask anything, @ for a document',
     askPhAll: 'Ask about all knowledge bases',
-    askPhEmpty: 'Ask anything, though it is empty here',
+    askPhEmpty: 'Import first, or ask anything',
     askPhScopeEntry: 'Ask about “{title}”',
     askSuggTopics: 'What are these documents about?',
     askSuggRecent: 'What has changed lately?',
     askSuggPin: 'Sum up “{title}”',
 
-    importPaper: 'Take into the document',
+    importPaper: 'Import to paper',
     importPaperNeedDoc: 'Open a knowledge base that you can write in first.',
     importPaperEmpty: 'This answer has no text.',
     gongwenAddSelEmpty: 'Select some text first',
@@ -32,13 +32,13 @@ export const ask = languages(
 
     askPh: '输入问题，@ 可提及文档',
     askPhAll: '就全部知识库提问',
-    askPhEmpty: '输入问题，这里还没有文档',
+    askPhEmpty: '先导入文档，也可直接提问',
     askPhScopeEntry: '就“{title}”提问',
     askSuggTopics: '这些文档主要讲什么？',
     askSuggRecent: '最近有哪些变化？',
     askSuggPin: '总结“{title}”',
 
-    importPaper: '写入文档',
+    importPaper: '导入纸张',
     importPaperNeedDoc: '请先打开一个可以写入的知识库。',
     importPaperEmpty: '这条回答没有文字。',
     gongwenAddSelEmpty: '请先选择一段文字',

@@ -46,7 +46,7 @@ test('an answer from a private base names its sources while it is written, leads
   await window.frameLocator('.omd-frame').locator('.omd-cite-tag').waitFor();
   await openApp('knowledge', { kb: kb.id, id: log });
   await expect.poll(() => window.locator('.doc-tab.on').innerText()).toContain('Log');
-  await pane.getByRole('button', { name: 'Take into the document' }).click();
+  await pane.getByRole('button', { name: 'Import to paper' }).click();
   await openApp('knowledge', { kb: kb.id, id: other });
   const bodyOf = async (id: string) =>
     (await invokeKnowledge(window, { action: 'get', target: 'entry', kb: kb.id, id })).entry.body;

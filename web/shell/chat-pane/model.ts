@@ -39,8 +39,10 @@ export function usePaneModel(win: WindowRecord, { active, ensurePickChat }: Pane
     const options = value && !store.models.includes(value) ? [value, ...store.models] : [...store.models];
     const onChange = (id: string) => setPickModel(id).catch(notifyError);
     const select = { options, value, usage: '', searchable: true, onChange, onRefresh: refreshPickModels };
-    win.subSelect = options.length > 0 ? select : null;
-    if (options.length === 0) win.subSelectOpen = false;
+    // In a narrow title bar the title needs the room while there is no chat to see.
+    const isShown = options.length > 0 && (!win.narrow || win.pickChatOpen);
+    win.subSelect = isShown ? select : null;
+    if (!isShown) win.subSelectOpen = false;
   }
 
   watchEffect(() => asksItself(win) && syncModelSelect());

@@ -1,0 +1,150 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { paneOf } from '../../support/browser/chat-pane.ts';
+import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { openShell } from '../../support/browser/shell.ts';
+
+const rowOf = (window: Locator, title: string) => window.locator('.trow', { hasText: title });
+
+async function createNotes(window: Locator, ...titles: string[]) {
+  const kb = (await invokeKnowledge(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
+  for (const title of titles) {
+    await invokeKnowledge(window, { action: 'create', target: 'entry', kb, title, content: `About ${title}.` });
+  }
+  return kb;
+}
+
+async function type(window: Locator, text: string): Promise<void> {
+  await noteText(window).locator('p').first().click();
+  await window.page().keyboard.press('Control+End');
+  await window.page().keyboard.type(text);
+}
+
+async function createFromMenu(window: Locator, kind: string): Promise<void> {
+  await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
+  await window.page().getByRole('menuitem', { name: kind }).click();
+}
+
+test('Escape ends one thing at a time, and saves a note only when nothing else is left', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  await createNotes(window, 'Lisbon', 'Porto');
+  await rowOf(window, 'Lisbon').click();
+  await expect.poll(() => noteText(window).innerText()).toContain('About Lisbon.');
+  await type(window, ' The river.');
+  const unsaved = window.getByText('Not saved');
+  await unsaved.waitFor();
+  const escape = async () => {
+    await page.keyboard.press('Escape');
+    expect(await unsaved.isVisible()).toBe(true);
+  };
+
+  await rowOf(window, 'Porto').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
+  await window.locator('.trow-rename').fill('Oporto');
+  await escape();
+  expect(await window.locator('.trow-rename').count()).toBe(0);
+  await window.locator('.crumb-file').click();
+  await window.locator('.crumb-name').fill('Lisboa');
+  await escape();
+  expect(await window.locator('.crumb-file').innerText()).toBe('Lisbon.md');
+  expect(await window.locator('.trow-name').allInnerTexts()).toEqual(['Lisbon', 'Porto']);
+
+  await noteText(window).click();
+  await page.keyboard.press('Control+f');
+  await window.locator('.doc-find input').first().waitFor();
+  await escape();
+  await expect.poll(() => window.locator('.doc-find').count()).toBe(0);
+
+  const { input } = paneOf(window);
+  await input.pressSequentially('@');
+  const mentions = window.locator('.win-pick-chat').getByRole('option').first();
+  await mentions.waitFor();
+  await escape();
+  await mentions.waitFor({ state: 'hidden' });
+
+  // Also when the keyboard has left the pop-up.
+  await window.getByRole('button', { name: 'New', exact: true }).first().click();
+  const menu = page.locator('.ctx-menu');
+  await menu.waitFor();
+  await page.evaluate(() => {
+    let active = document.activeElement;
+    while (active?.shadowRoot?.activeElement) active = active.shadowRoot.activeElement;
+    (active as HTMLElement).blur();
+  });
+  await escape();
+  await menu.waitFor({ state: 'hidden' });
+
+  await rowOf(window, 'Lisbon').click({ modifiers: ['Control'] });
+  expect(await window.locator('.trow.selected').count()).toBe(2);
+  await escape();
+  expect(await window.locator('.trow.selected').count()).toBe(0);
+  await page.keyboard.press('Escape');
+  await window.getByText('Saved', { exact: true }).waitFor();
+});
+
+test('closing a window asks once about a note, a board and a spreadsheet, and may be called off', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  await createNotes(window, 'Lisbon');
+  await rowOf(window, 'Lisbon').click();
+  await type(window, ' The river.');
+  await createFromMenu(window, 'Whiteboard');
+  await window.locator('.board-stage').click();
+  await page.keyboard.press('t');
+  await window.locator('.board-stage').click({ position: { x: 200, y: 200 } });
+  await page.keyboard.type('A thought');
+  await page.keyboard.press('Escape');
+  await createFromMenu(window, 'Excel workbook');
+  const sheet = window.frameLocator('iframe[src*="corvel"]');
+  await sheet.locator('.grid-scroller').click({ position: { x: 120, y: 60 } });
+  await page.keyboard.type('42\n');
+  await expect.poll(() => window.locator('.doc-tab-dot').count()).toBe(3);
+
+  const close = window.getByRole('button', { name: 'Close Window' });
+  await close.click();
+  const question = page.getByRole('dialog');
+  await expect.poll(() => question.getByRole('checkbox').count()).toBe(3);
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(await window.locator('.doc-tab-dot').count()).toBe(3);
+});
+
+test('a closed window leaves nothing behind, and each has its own focus mode', async () => {
+  const { page, openApp } = await openShell();
+  const first = await openApp('knowledge');
+  const kb = await createNotes(first, 'Lisbon', 'Porto');
+  const second = await openApp('knowledge', { forceNew: true });
+  await second.getByRole('button', { name: 'Only the document' }).click();
+  await expect.poll(() => [first, second].map((window) => window.locator('.side')).length).toBe(2);
+  expect([await first.locator('.side').isVisible(), await second.locator('.side').isVisible()]).toEqual([true, false]);
+  const id = await second.getAttribute('data-win-id');
+  await second.getByRole('button', { name: 'Close Window' }).click();
+  await page.waitForFunction((id) => !shell.store.windows.some((win) => win.id === id), id);
+
+  const counts = await counter(page);
+  const round = async () => {
+    const window = await openApp('knowledge', { kb, view: 'stats', forceNew: true });
+    await window.locator('.stat-hero').first().waitFor();
+    await window.getByRole('button', { name: 'Close Window' }).click();
+    await window.waitFor({ state: 'detached' });
+  };
+  for (let n = 0; n < 3; n++) await round();
+  const before = await counts();
+  for (let n = 0; n < 10; n++) await round();
+  const after = await counts();
+  console.log('[memory]', before, after);
+  expect(after.jsEventListeners).toBeLessThanOrEqual(before.jsEventListeners * 1.02);
+  expect(after.nodes).toBeLessThanOrEqual(before.nodes * 1.1);
+  expect(after.heap).toBeLessThanOrEqual(before.heap * 1.1);
+});
+
+/** What the page holds once its garbage is gone. */
+async function counter(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  return async () => {
+    for (let n = 0; n < 3; n++) await session.send('HeapProfiler.collectGarbage');
+    const { usedSize } = await session.send('Runtime.getHeapUsage');
+    return { ...(await session.send('Memory.getDOMCounters')), heap: usedSize };
+  };
+}
