@@ -19,7 +19,7 @@ const FONTS: Record<string, string> = {
   Gelasio: '@fontsource-variable/gelasio/wght.css wght-italic.css',
 };
 
-const SHEETS = ['fonts/fonts', 'common/looks', 'common/ui'];
+const SHEETS = ['fonts/fonts', 'common/looks', 'common/ui', 'common/scout/scout'];
 
 /** Scripts load from the page's own origin, and nothing that a document brings can make a request. */
 const POLICY = [

@@ -354,9 +354,15 @@ export interface Autocorrect {
   list: () => ReadonlyMap<string, string>;
 }
 
-/** The figure of the assistant, which never shows in an embedded page. */
+/** Whether the dog keeps the user company. He never shows in an embedded page. */
 export interface AssistantControl {
-  hide: (quiet?: boolean) => void;
+  /** `force` has him greet the user even when he has done so today. */
+  show: (force?: boolean) => void;
+  /** With a farewell, unless `instant`. */
+  hide: (instant?: boolean) => void;
+  shown: () => boolean;
+  /** The figure itself; null until he is first shown. */
+  scout: () => object | null;
 }
 
 export interface TaskPanes {
@@ -385,7 +391,7 @@ export interface OfficePage {
   buildPDF: (pages: PdfPage[], info?: { title?: string; author?: string }) => Blob;
   /** Set by the embedding page while it writes a copy. */
   savingAs?: boolean;
-  assistant?: AssistantControl;
+  assistant: AssistantControl;
   autocorrect: Autocorrect;
   ribbonSpec: () => RibbonSpec;
   ribbonUI: RibbonControls;

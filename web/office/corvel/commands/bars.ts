@@ -2,7 +2,7 @@ import type { BarMenu, MenuAnchor, MenuEntry, MenuItem, RibbonSpec } from '../..
 import { fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
 import { addRecentFont, fontSections } from '../../suite/core/font-menu.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
-import { labelled, large, row } from '../../suite/ribbon/items.ts';
+import { ASSISTANT, labelled, large, row } from '../../suite/ribbon/items.ts';
 import { colorMenu, type ColorPick } from '../../suite/ui/color-menu.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { enabled } from '../../suite/ui/commands.ts';
@@ -117,7 +117,7 @@ export const menus = (): BarMenu[] => [
       ...ids('- validation chooseFromList nameManager - protectSheet lockCells hideFormulas'),
     ],
   },
-  { label: '&Tools', items: ids('spelling autoCorrect') },
+  { label: '&Tools', items: ids('spelling autoCorrect - showAssistant') },
 ];
 
 /** What a right click on a sheet's tab offers. */
@@ -323,7 +323,7 @@ export const ribbonSpec = (workspace: Workspace, app: SheetApp, objects: SheetOb
       id: 'view',
       label: 'View',
       groups: [
-        { label: 'Show', items: ids('viewGridlines viewHeadings viewFormulas viewZeros') },
+        { label: 'Show', items: [...ids('viewGridlines viewHeadings viewFormulas viewZeros'), ASSISTANT] },
         {
           label: 'Window',
           items: [large('freezePanes'), ...ids('freezeTopRow freezeFirstCol unfreezePanes')],

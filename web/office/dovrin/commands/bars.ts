@@ -1,7 +1,7 @@
 import type { BarMenu, MenuAnchor, MenuEntries, MenuEntry, RibbonControl, RibbonSpec } from '../../suite/contract.ts';
 import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
-import { large, row } from '../../suite/ribbon/items.ts';
+import { ASSISTANT, large, row } from '../../suite/ribbon/items.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { exec } from '../../suite/ui/commands.ts';
@@ -89,7 +89,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
       ],
     },
     { label: 'Slide Sho&w', items: ids('showFromStart showFromCurrent - rehearse clearTimings') },
-    { label: 'T&ools', items: ids('spelling autoCorrect') },
+    { label: 'T&ools', items: ids('spelling autoCorrect - showAssistant') },
   ];
 }
 
@@ -372,7 +372,7 @@ export const ribbonSpec = (
       label: 'View',
       groups: [
         { label: 'Views', items: ids('viewNormal viewSorter').map(large) },
-        { label: 'Show', items: ids('slidesPane') },
+        { label: 'Show', items: ['slidesPane', ASSISTANT] },
         { label: 'Zoom', items: ids('zoomFit zoomIn zoomOut') },
       ],
     },

@@ -1,3 +1,5 @@
+import { startAssistant } from '../assistant/assistant.ts';
+import { Scout } from '../assistant/scout.ts';
 import type { AnyPage, OfficePage } from '../contract.ts';
 import { bus } from '../core/bus.ts';
 import { $ } from '../core/dom.ts';
@@ -21,9 +23,7 @@ import { startSuite } from './suite.ts';
 import { VERSION } from './versions.ts';
 
 /** What an app adds to the page's `L`. */
-export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> &
-  Pick<Page, 'ribbonSpec'> &
-  Partial<Pick<Page, 'assistant'>>;
+export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> & Pick<Page, 'ribbonSpec'>;
 
 /**
  * Makes the page's two globals and starts what every page does by itself. The app's members come with their getters, so
@@ -31,7 +31,7 @@ export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> &
  */
 export function startOfficePage<Page extends AnyPage>(members: AppMembers<Page>): Page {
   const settings = { APP_ID, APP: APP_NAME, VERSION, bus, store, ui, FONT_LIST, SIZE_LIST, N, t };
-  const common = { ...settings, ...documentModules(i18n.lang), lex, spell, autocorrect };
+  const common = { ...settings, ...documentModules(i18n.lang), lex, spell, autocorrect, Scout };
   const page = Object.defineProperties(common, {
     ...Object.getOwnPropertyDescriptors(exposed({ saveFile, fontStack, buildPDF })),
     ...Object.getOwnPropertyDescriptors(members),
@@ -40,6 +40,7 @@ export function startOfficePage<Page extends AnyPage>(members: AppMembers<Page>)
   startCommandBars(page);
   startSuite();
   startToolkit();
+  page.assistant = startAssistant();
   startEmbedding(i18n);
   void i18n.ready.then(() => i18n.translateTree(document.documentElement));
   return page;

@@ -7,3 +7,6 @@ export const row = (...items: RibbonItem[]): RibbonControl => ({ row: items });
 
 /** Icon and label also within a row. */
 export const labelled = (cmd: string): RibbonControl => ({ cmd, size: 'medium' });
+
+/** The command's own label changes with what it would do, but a button keeps its text. */
+export const ASSISTANT: RibbonControl = { cmd: 'showAssistant', label: 'Assistant' };

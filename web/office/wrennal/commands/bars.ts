@@ -1,7 +1,7 @@
 import type { BarMenu, MenuEntry, RibbonSpec } from '../../suite/contract.ts';
 import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
-import { labelled, large, row } from '../../suite/ribbon/items.ts';
+import { ASSISTANT, labelled, large, row } from '../../suite/ribbon/items.ts';
 import { combo } from '../../suite/ui/combo.ts';
 import { tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import type { Editor } from '../edit/editor.ts';
@@ -107,7 +107,7 @@ export function menusFor(editor: Editor): BarMenu[] {
     {
       label: '&Tools',
       items: ids(
-        'spelling autoCorrect wordCount - trackChanges prevChange nextChange acceptChange rejectChange acceptAll rejectAll - reviewerName',
+        'spelling autoCorrect wordCount - trackChanges prevChange nextChange acceptChange rejectChange acceptAll rejectAll - reviewerName - showAssistant',
       ),
     },
   ];
@@ -387,7 +387,7 @@ export const ribbonSpec = (app: WordApp, editor: Editor, objects: ObjectLayer): 
       label: 'View',
       groups: [
         { label: 'Views', items: ids('viewPrint viewWeb viewReading').map(large) },
-        { label: 'Show', items: ids('docMap styles') },
+        { label: 'Show', items: [...ids('docMap styles'), ASSISTANT] },
         { label: 'Zoom', items: ids('zoomIn zoomOut zoomPageWidth') },
       ],
     },
