@@ -8,7 +8,7 @@ import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, startShellServer } from '../../support/browser/shell.ts';
 import { call } from '../../support/model.ts';
 
-test('a half-filled card and an open edit outlast a lost connection and a look at another chat', async () => {
+test('a half-filled card and an open edit outlast a lost connection and a look at another chat, and the card a reload', async () => {
   const questions = [{ prompt: 'Which colour?', type: 'text' }];
   const { server } = await startShellServer({ steps: [call('clarify', { questions }), 'Blue it is.'] });
   const page = await openPage();
@@ -31,6 +31,8 @@ test('a half-filled card and an open edit outlast a lost connection and a look a
   await chat.window.getByText('Reconnecting').waitFor({ state: 'detached' });
   expect(await answer.inputValue()).toBe('Blue');
   await lookElsewhere();
+  expect(await answer.inputValue()).toBe('Blue');
+  await loadShell(page);
   expect(await answer.inputValue()).toBe('Blue');
   await chat.button('Submit').click();
   await chat.answered('Blue it is.');

@@ -6,7 +6,7 @@ import type {
   ClarifyQuestion,
   ClarifyRequest,
 } from '../../../src/common/interaction.ts';
-import { asList, asRecord, asText, asTrimmed } from '../../../src/common/json.ts';
+import { asList, asRecord, asText, asTexts, asTrimmed, parseJson } from '../../../src/common/json.ts';
 import type { AnswerDraft, ClarifyItem, ReviewLine } from './items.ts';
 
 /** The option id of the free-text answer to a choice. */
@@ -19,6 +19,22 @@ const emptyDraft = (): AnswerDraft => ({ choice: '', choices: [], other: '', not
 
 export function initClarifyDraft(request: Request): ClarifyItem['draft'] {
   return Object.fromEntries((request?.questions ?? []).map(({ id }) => [id, emptyDraft()]));
+}
+
+/** Fills a form in again as it was stored. */
+export function restoreDraft(draft: ClarifyItem['draft'], stored: string | null): void {
+  for (const [id, given] of Object.entries(asRecord(parseJson(stored ?? '')))) {
+    const { choice, choices, other, note, value } = asRecord(given);
+    const answer = draft[id];
+    if (!answer) continue;
+    Object.assign(answer, {
+      choice: asText(choice),
+      choices: asTexts(choices),
+      other: asText(other),
+      note: asText(note),
+      value: asText(value),
+    } satisfies AnswerDraft);
+  }
 }
 
 /** Whether every question that is not optional has its answer. */
