@@ -66,6 +66,7 @@ export function useModelActions(): ActionsOf {
     const { id, type, text = '', entry } = card;
     const disabled = cardTexts.isBusy(board, id);
     const { kind } = board.cards.media.get(id) ?? {};
+    const note = board.cards.notes.get(id);
     const isMemo = type === 'text' && text.trim() !== '' && !card.material && !board.cards.tasks.has(id);
     const isDocument = type === 'file' && entry !== undefined && !kind;
     return given([
@@ -83,6 +84,15 @@ export function useModelActions(): ActionsOf {
         disabled,
         run: () => cardTexts.tidyDocument(board, card),
       },
+      kind === 'audio' &&
+        Boolean(note?.transcript) &&
+        !note?.summary && {
+          id: 'tidy',
+          icon: 'sparkles',
+          label: tr('canvasTidy'),
+          disabled,
+          run: () => cardTexts.tidySound(board, card),
+        },
       kind === 'image' &&
         entry !== undefined &&
         models.hasVision.value && {

@@ -17,11 +17,13 @@ export function createDropTarget(surface: BoardSurface, files: BoardFiles) {
     isAimed,
     listeners: {
       dragover(event: DragEvent): void {
+        // A card that takes it for itself has said so.
+        const isForCard = event.defaultPrevented;
         if (!takes(event)) return;
         event.preventDefault();
         event.stopPropagation();
         if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
-        isAimed.value = true;
+        isAimed.value = !isForCard;
       },
       dragleave({ currentTarget, relatedTarget }: DragEvent): void {
         const isInside = currentTarget instanceof Node && relatedTarget instanceof Node;
@@ -29,7 +31,7 @@ export function createDropTarget(surface: BoardSurface, files: BoardFiles) {
       },
       drop(event: DragEvent): void {
         isAimed.value = false;
-        if (!takes(event)) return;
+        if (event.defaultPrevented || !takes(event)) return;
         event.preventDefault();
         event.stopPropagation();
         files.drop(surface, event);

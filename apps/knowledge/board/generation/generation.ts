@@ -149,7 +149,7 @@ export function createGeneration({ os, tr, api, boards }: Context) {
   /** What a turn has brought while the board was closed goes onto its card, unless that shows something by now. */
   async function resumeChat(place: CardPlace, { sid = '', prompt = '' }: GenSpec): Promise<void> {
     const resumed = await chats.resume(place, sid);
-    if (!resumed) return;
+    if (!resumed || places.sessionOf(place)?.readonly.value) return;
     void runs.start(cardKey(place), async (control) => {
       control.tell({ phase: 'run' });
       const paths = await resumed.paths();

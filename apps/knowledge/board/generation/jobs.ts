@@ -26,7 +26,7 @@ export function followJobs(board: BoardSession, { os, onDone, onFailed }: Contex
   const waiting = computed(() =>
     board.readonly.value
       ? []
-      : board.doc.value.nodes.flatMap(({ id, gen }) => (gen?.job ? { card: id, job: gen.job } : [])),
+      : board.settled.value.nodes.flatMap(({ id, gen }) => (gen?.job ? { card: id, job: gen.job } : [])),
   );
   const asked = new Set<string>();
   const timer = createTimer(ASK_EVERY_MS);

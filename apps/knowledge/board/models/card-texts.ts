@@ -1,5 +1,6 @@
 // What a model writes for a card: a memo or document tidied up, a picture in words.
 
+import { shallowReactive } from 'vue';
 import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
 import { indexBody } from '../../../../src/common/board/marker.ts';
 import type { CanvasNode } from '../../../../src/common/board/model/records.ts';
@@ -10,6 +11,7 @@ import type { BoardSession } from '../session/board-session.ts';
 import type { Models } from './models.ts';
 
 const SUMMARY_MAX = 500;
+const SOUND_SUMMARY_MAX = 4000;
 
 interface Context {
   api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
@@ -20,15 +22,24 @@ interface Context {
 export type CardTexts = ReturnType<typeof createCardTexts>;
 
 export function createCardTexts({ api, tr, models }: Context) {
+  /** The cards that a model is writing for. */
+  const busy = shallowReactive(new Set<string>());
+  const keyOf = ({ document }: BoardSession, card: string) => `${document.key}/${card}`;
+
   /** The card says that something is going on, and what was wrong when nothing came of it. */
   async function showing(
-    { cards: { hints } }: BoardSession,
+    board: BoardSession,
     card: string,
     need: TextKey,
     work: () => Promise<boolean>,
-  ) {
+  ): Promise<void> {
+    const { hints } = board.cards;
+    const key = keyOf(board, card);
+    if (busy.has(key)) return;
+    busy.add(key);
     hints.set(card, tr('canvasWorking'));
     const isDone = await work().catch(() => false);
+    busy.delete(key);
     if (isDone) hints.delete(card);
     else hints.set(card, tr(need));
   }
@@ -46,13 +57,11 @@ export function createCardTexts({ api, tr, models }: Context) {
     await api.inv(call, { reportError: false });
   }
 
-  const isBusy = ({ cards }: BoardSession, card: string) => cards.hints.get(card) === tr('canvasWorking');
-
   return {
-    isBusy,
+    isBusy: (board: BoardSession, card: string) => busy.has(keyOf(board, card)),
 
     async tidyMemo(board: BoardSession, { id, text = '' }: CanvasNode): Promise<void> {
-      if (!text.trim() || isBusy(board, id)) return;
+      if (!text.trim()) return;
       await showing(board, id, 'canvasNeedChat', async () => {
         const tidied = await models.ask(tr('canvasTidyPrompt') + text.trim());
         // What was typed meanwhile is newer.
@@ -66,7 +75,6 @@ export function createCardTexts({ api, tr, models }: Context) {
     /** Only for a text that was written in the base: that of a file belongs to the file. */
     async tidyDocument(board: BoardSession, { id, entry: entryId = '' }: CanvasNode): Promise<void> {
       const { kb } = board.document;
-      if (isBusy(board, id)) return;
       await showing(board, id, 'canvasNeedChat', async () => {
         const entry = await api.getEntry(kb, entryId);
         const text = indexBody(entry?.body ?? '').trim();
@@ -78,9 +86,20 @@ export function createCardTexts({ api, tr, models }: Context) {
       });
     },
 
+    /** The text of a sound stays as it was said, line by line. What it comes to is its summary. */
+    async tidySound(board: BoardSession, { id, entry = '' }: CanvasNode): Promise<void> {
+      const { kb } = board.document;
+      const { transcript = '' } = board.cards.notes.get(id) ?? {};
+      await showing(board, id, 'canvasNeedChat', async () => {
+        const summary = (await models.ask(tr('canvasTidyPrompt') + transcript)).slice(0, SOUND_SUMMARY_MAX);
+        if (!summary) return false;
+        await api.inv({ action: 'update', target: 'entry', kb, id: entry, summary }, { reportError: false });
+        return true;
+      });
+    },
+
     async describePicture(board: BoardSession, { id, entry = '' }: CanvasNode): Promise<void> {
       const { path = '' } = board.cards.media.get(id) ?? {};
-      if (isBusy(board, id)) return;
       await showing(board, id, 'canvasNeedVision', async () => {
         const description = path && (await models.describe(tr('canvasDescribePrompt'), path));
         if (description && entry) await rewrite(board.document.kb, entry, description);

@@ -24,15 +24,17 @@ export interface CardNote {
   duration?: number;
 }
 
+/** The summary of a document, unless it only says the beginning of the text once more. */
+export function noteSummary({ summary = '', excerpt = '' }: CardNote): string {
+  const [said, text] = [summary.trim(), excerpt.trim()];
+  return !text || text.startsWith(said) || said.startsWith(text.slice(0, 80)) ? '' : said;
+}
+
 /** Something that a card is doing. A folder that brings a kind of task adds its fields by declaration merging. */
 export interface CardTask {
-  kind: 'record' | 'gen' | 'web';
+  kind: 'record' | 'web';
   status: 'ready' | 'listening' | 'paused' | 'saving' | 'working' | 'edit' | 'confirm' | 'done' | 'error';
   error?: string;
-  /** Of a generation card: what is being typed, and not in the card yet. */
-  mode?: string;
-  prompt?: string;
-  dirty?: boolean;
 }
 
 /** By card id. A map outlives its card, so that an undo brings back what the card had. */

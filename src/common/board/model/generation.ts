@@ -54,22 +54,6 @@ export function textModelChoice(picked: string | undefined, catalog: readonly st
   return [picked, fallback].map(asTrimmed).find((model) => models.includes(model)) ?? models[0] ?? '';
 }
 
-/** What a card's prompt field shows: text that is being typed wins, so that an undo does not overwrite it. */
-export function hydrateGenPrompt(nodePrompt: unknown, taskPrompt: unknown, dirty: boolean): string {
-  return asText(dirty ? taskPrompt : nodePrompt);
-}
-
-/** The card with the prompt and mode of its open editor written into it. */
-export function mergeGenDraft(
-  node: CanvasNode,
-  task?: { kind: string; mode?: string; prompt?: string | null } | null,
-): CanvasNode {
-  if (node.type !== 'file' || !node.gen || task?.kind !== 'gen') return node;
-  const draft = { mode: oneOf(GEN_MODES, task.mode) ?? node.gen.mode, prompt: task.prompt ?? node.gen.prompt };
-  const gen = normalizeGen({ ...node.gen, ...draft }, node.file);
-  return gen ? { ...node, gen } : node;
-}
-
 /** Where the files that a card's turn wrote land in the knowledge base: below the folder that they all share. */
 export function placeTurnPaths(paths: readonly string[] = []): { src: string; rel: string }[] {
   const outputs = new Map<string, string[]>();
