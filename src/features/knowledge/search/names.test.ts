@@ -31,8 +31,8 @@ const word = fc.string({
   maxLength: 4,
 });
 
-test('the names that are laid out give what a look at every entry would', () => {
-  fc.assert(
+test('the names that are laid out give what a look at every entry would', async () => {
+  await fc.assert(
     fc.property(fc.array(title, { maxLength: 12 }), fc.array(word, { minLength: 1, maxLength: 2 }), (titles, words) => {
       const entries = titles.map((name, at) => normalizeEntry({ id: `e${at}`, title: name, source: `/x/${name}.md` }));
       const store = { allEntries: () => entries } as Pick<KbStore, 'allEntries'> as KbStore;
