@@ -43,7 +43,7 @@ export function createBoardFiles({ shell, tr, api, boards, editor, browse, statu
     trees.set(board, listed);
     const roots = () => board.doc.value.nodes.flatMap(({ id, doc, gen }) => [{ id, root: doc ?? gen?.root ?? '' }]);
     watch(
-      board.doc,
+      board.settled,
       () => {
         for (const { id, root } of roots()) if (root) void listed.show(id, root);
       },

@@ -159,7 +159,7 @@ export function followCards(board: BoardSession, { api, os }: Context): void {
     for (const card of cards) looked.set(card.id, subjectOf(card));
     void look(cards);
   }
-  watch(board.doc, lookAtNew, { immediate: true });
+  watch(board.settled, lookAtNew, { immediate: true });
 
   /** An entry has got its text, another title, or is gone. */
   const timer = createTimer(LOOK_AGAIN_MS);

@@ -109,7 +109,7 @@ export function createBoardIndex() {
     after.forEach((record, at) => {
       const known = isSameList ? before[at] : (items.get(record.id)?.record as Record | undefined);
       if (known === record) {
-        const item = items.get(record.id);
+        const item = isSameList ? undefined : items.get(record.id);
         if (item) item.at = at;
         return;
       }

@@ -34,6 +34,8 @@ export interface TextEdit {
 export interface BoardSession extends Pick<Edits, 'change' | 'begin' | 'arrive' | 'undo' | 'redo'> {
   readonly document: OpenedDocument;
   readonly doc: ComputedRef<Canvas>;
+  /** The same between changes: a drag, or a text that is being typed, shows here when it is over. */
+  readonly settled: Readonly<ShallowRef<Canvas>>;
   readonly drawing: ComputedRef<Drawing>;
   readonly state: Readonly<ShallowRef<BoardState>>;
   readonly canUndo: ComputedRef<boolean>;
@@ -133,6 +135,7 @@ export function createBoardSession(document: OpenedDocument, { os, save, isReado
   return {
     document,
     doc: computed(() => state.value.doc),
+    settled: edits.settled,
     drawing: computed(() => state.value.drawing),
     state,
     canUndo,

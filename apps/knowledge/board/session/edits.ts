@@ -1,6 +1,6 @@
-import { computed, shallowRef } from 'vue';
+import { computed, shallowRef, type ShallowRef } from 'vue';
 import { createHistory } from '../../../../src/common/board/editing/history.ts';
-import type { Camera } from '../../../../src/common/board/model/records.ts';
+import type { Camera, Canvas } from '../../../../src/common/board/model/records.ts';
 import { type BoardState, boardState, sameState } from './board-state.ts';
 
 /** What a change gives: the pieces of the board that are new. */
@@ -36,6 +36,7 @@ interface Context {
 /** The board's content, with what the user can undo. */
 export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: Context) {
   const state = shallowRef(first);
+  const settled = shallowRef(first.doc);
   const history = createHistory<Snapshot>();
   const counted = shallowRef({ canUndo: false, canRedo: false });
   /** The step that is going on, and how the board was before. */
@@ -55,6 +56,7 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
   function close(): void {
     if (open && open.before.state !== state.value) history.push(open.before);
     open = null;
+    settled.value = state.value.doc;
     count();
   }
 
@@ -91,12 +93,14 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
     const next = canEdit() ? history[direction](now()) : null;
     if (!next) return;
     state.value = next.state;
+    settled.value = next.state.doc;
     moveCamera(next.camera);
     count();
   }
 
   return {
     state,
+    settled: settled as Readonly<ShallowRef<Canvas>>,
     canUndo: computed(() => counted.value.canUndo),
     canRedo: computed(() => counted.value.canRedo),
     begin,
@@ -125,6 +129,7 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
         open.base = arrived(open.base);
       }
       state.value = arrived(state.value);
+      settled.value = state.value.doc;
       count();
     },
 

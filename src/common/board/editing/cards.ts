@@ -1,6 +1,7 @@
 import { oneOf, whole } from '../model/fields.ts';
 import { isGroup, nodeOf, normalizeCanvas } from '../model/canvas.ts';
 import { canvasId, nextLayer } from '../model/ids.ts';
+import { asMade } from '../model/made.ts';
 import { nodeImageUrl } from '../model/pictures.ts';
 import {
   type Canvas,
@@ -54,9 +55,12 @@ export function addLinkNode(
 
 /** The canvas with `change` applied to the listed cards. */
 export function changeNodes(doc: Canvas, ids: Ids, change: (node: CanvasNode) => CanvasNode): Canvas {
-  const { nodes, edges } = normalizeCanvas(doc);
+  const canvas = normalizeCanvas(doc);
+  const { nodes, edges } = canvas;
   const wanted = new Set(ids);
-  return { nodes: nodes.map((node) => (wanted.has(node.id) ? nodeOf({ ...change(node) }) : node)), edges };
+  if (!nodes.some(({ id }) => wanted.has(id))) return canvas;
+  const changed = nodes.map((node) => (wanted.has(node.id) ? nodeOf({ ...change(node) }) : node));
+  return asMade({ nodes: asMade(changed), edges });
 }
 
 /** The listed cards, in board order. */

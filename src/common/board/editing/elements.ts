@@ -4,6 +4,7 @@ import { elementOf, normalizeDrawing, pairOf } from '../model/drawing.ts';
 import { numberOf } from '../model/fields.ts';
 import { isFrameShape, isLineType } from '../model/frame-shapes.ts';
 import { canvasId, nextLayer } from '../model/ids.ts';
+import { asMade } from '../model/made.ts';
 import type { Box, Drawing, DrawingElement, Ids, Pair } from '../model/records.ts';
 
 /** `id` is empty when nothing was added. */
@@ -82,7 +83,9 @@ export function addStroke(drawing: Drawing, { points, color, width, opacity }: S
 export function changeElements(drawing: Drawing, ids: Ids, change: (el: DrawingElement) => DrawingElement): Drawing {
   const before = normalizeDrawing(drawing);
   const wanted = new Set(ids);
-  return { ...before, elements: before.elements.map((el) => (wanted.has(el.id) ? elementOf({ ...change(el) }) : el)) };
+  if (!before.elements.some(({ id }) => wanted.has(id))) return before;
+  const changed = before.elements.map((el) => (wanted.has(el.id) ? elementOf({ ...change(el) }) : el));
+  return asMade({ ...before, elements: asMade(changed) });
 }
 
 export function translateElements(drawing: Drawing, ids: Ids, dx: number, dy: number): Drawing {

@@ -1,6 +1,6 @@
-import { asRecord, asText, asTrimmed } from '../../json.ts';
+import { asRecord, asTrimmed } from '../../json.ts';
 import { filled, oneOf, present } from './fields.ts';
-import { type CanvasNode, GEN_MODES, type GenSpec } from './records.ts';
+import { GEN_MODES, type GenSpec } from './records.ts';
 
 export const GEN_PROMPT_MAX = 8000;
 export const GEN_TEXT_MAX = 4000;
