@@ -1,6 +1,7 @@
 import { dropCardSize, fileKind } from '../../../../src/common/board/editing/input-rules.ts';
 import { addFileNode } from '../../../../src/common/board/editing/cards.ts';
 import { newGroup } from '../../../../src/common/board/editing/sections.ts';
+import { bottomOf, boundsOf } from '../../../../src/common/board/geometry/boxes.ts';
 import { createFlow } from '../../../../src/common/board/layout/flow.ts';
 import { isGroup } from '../../../../src/common/board/model/canvas.ts';
 import type { CanvasNode, Point } from '../../../../src/common/board/model/records.ts';
@@ -13,6 +14,7 @@ import { supplyMount } from '../../import/supply-mount.ts';
 import { type Collected, collectDroppedFiles } from '../../tree/collect-files.ts';
 import { type DraggedEntry, TREE_DRAG_TYPE } from '../../tree/drag-payloads.ts';
 import { parseTreeDragItems, parseWorkspaceDrag } from '../../tree/read-drag.ts';
+import { selectedItems } from '../commands/selected.ts';
 import { bindZone } from '../commands/zones.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import { itemAt } from '../scene/picking.ts';
@@ -196,7 +198,13 @@ export async function takeDrop(
   const boardFiles = files.filter(isBoardFile);
   const others = files.filter((file) => !isBoardFile(file));
   const work: Promise<string[]>[] = [];
-  if (boardFiles.length > 0) work.push(importBoardFiles(surface, boardFiles, at));
+  let { y } = at;
+  if (boardFiles.length > 0) {
+    const unread = await importBoardFiles(surface, boardFiles, at);
+    work.push(Promise.resolve(unread));
+    // What else was dropped comes below.
+    if (unread.length < boardFiles.length) y = Math.max(y, bottomOf(boundsOf(selectedItems(surface).cards)) + GAP);
+  }
   if (zone && others.length > 0) {
     const collected = await collectDroppedFiles({ files: others, dirs: [] });
     work.push(fillZone(surface, zone.id, collected, context));
@@ -205,9 +213,8 @@ export async function takeDrop(
     ...folders.map((folder) => localFolder(folder, kb, context)),
     ...workspace.filter(({ dir }) => dir).map((item) => workspaceFolder(item, kb, context)),
   ];
-  let { y } = at;
   if (allFolders.length > 0) {
-    const { bottom, filled } = placeFolders(surface, allFolders, at, context);
+    const { bottom, filled } = placeFolders(surface, allFolders, { x: at.x, y }, context);
     work.push(filled);
     y = bottom + GAP;
   }

@@ -193,8 +193,10 @@ export function startRecording(
     },
     onPartial: (text, meta) =>
       hear(meta ? applyAsrSnapshot(captions, meta.segments, heardFrom) : setAsrLive(captions, text)),
-    onFinal: (text, meta) =>
-      hear(meta ? applyAsrSnapshot(captions, meta.segments, heardFrom) : applyAsrFinal(captions, text, clock.passed())),
+    onFinal(text, meta) {
+      hear(meta ? applyAsrSnapshot(captions, meta.segments, heardFrom) : applyAsrFinal(captions, text, clock.passed()));
+      keepQuietly();
+    },
     onNotice({ asr }) {
       if (asr === 'restart') {
         hear(archiveAsrSession(captions, heardFrom));

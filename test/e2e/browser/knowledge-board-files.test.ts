@@ -1,0 +1,98 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
+import { openShell } from '../../support/browser/shell.ts';
+import { tempDir, writeTree } from '../../support/home.ts';
+
+async function openBoard() {
+  const shell = await openShell();
+  const window = await shell.openApp('knowledge');
+  const { kbs } = await invokeKnowledge(window, { action: 'list', target: 'kb' });
+  const kb = kbs[0]?.id ?? '';
+  const call = { action: 'create', target: 'entry', kb, title: 'Trip', modality: 'canvas', content: '' };
+  const { id } = (await invokeKnowledge(window, call)).entry;
+  await shell.openApp('knowledge', { kb, id });
+  await window.locator('.board-stage').waitFor();
+  return { ...shell, window, kb, id };
+}
+
+/** Photos of different colours. */
+async function photos(page: Page, count: number): Promise<Record<string, Buffer>> {
+  const encoded = await page.evaluate(
+    (count) =>
+      Promise.all(
+        Array.from({ length: count }, async (_, n) => {
+          const canvas = new OffscreenCanvas(n % 2 ? 40 : 30, 30);
+          const context = canvas.getContext('2d');
+          if (context) context.fillStyle = `hsl(${n * 12} 60% 50%)`;
+          context?.fillRect(0, 0, 40, 30);
+          const bytes = await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer();
+          return btoa(String.fromCharCode(...new Uint8Array(bytes)));
+        }),
+      ),
+    count,
+  );
+  return Object.fromEntries(encoded.map((text, n) => [`photo-${n}.png`, Buffer.from(text, 'base64')]));
+}
+
+/** Drops all that is in a directory of this machine, as a file manager does. */
+async function dropAll(page: Page, dir: string, [x, y]: readonly [number, number]): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const files = readdirSync(dir).map((name) => join(dir, name));
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x, y, data });
+  }
+}
+
+test('a folder, what lies beside it, photos and board files all land on the board, and what fails is named', async () => {
+  const { page, window, kb, id } = await openBoard();
+  const { x = 0, y = 0 } = (await window.locator('.board-stage').boundingBox()) ?? {};
+  const shape = { id: 's', type: 'rectangle', x: 0, y: 0, width: 90, height: 60 };
+  const cell = '<mxCell id="2" vertex="1" parent="1" value="Drawn"><mxGeometry width="80" height="40"/></mxCell>';
+  const dir = writeTree(tempDir(), {
+    'Plans/route.md': '# Route\n\nAlong the river.',
+    'Plans/hotels/list.txt': 'The hotel at the lake',
+    'note.txt': 'It lay beside the folder.',
+    'old.canvas': JSON.stringify({ nodes: [{ id: 'a', type: 'text', text: 'Canvas', x: 0, y: 0 }], edges: [] }),
+    'ideas.mm': '<map><node TEXT="Ideas"><node TEXT="Boat"/></node></map>',
+    'todo.opml': '<opml><body><outline text="Todo"><outline text="Pack"/></outline></body></opml>',
+    'flow.drawio': `<mxGraphModel><root><mxCell id="0"/><mxCell id="1" parent="0"/>${cell}</root></mxGraphModel>`,
+    'sketch.excalidraw': JSON.stringify({ type: 'excalidraw', elements: [shape] }),
+    'broken.canvas': 'no board',
+    ...(await photos(page, 30)),
+  });
+  await dropAll(page, dir, [x + 60, y + 80]);
+
+  await page.locator('.toast, .notice', { hasText: 'broken.canvas' }).first().waitFor();
+  const { tree } = (await invokeKnowledge(window, {
+    action: 'list',
+    target: 'entry',
+    kb,
+    parent: id,
+    embedded: true,
+  })) as unknown as { tree: { children: { title: string; modality: string }[] } };
+  const titles = tree.children.map(({ title }) => title);
+  expect(titles.filter((title) => title.startsWith('photo-'))).toHaveLength(30);
+  expect(titles).toEqual(expect.arrayContaining(['Plans', 'note']));
+
+  await window.locator('.board-stage').click({ position: { x: 20, y: 400 } });
+  await page.keyboard.press('Shift+1');
+  await expect
+    .poll(() => window.locator('.board-document > span:not(.ico)').allInnerTexts())
+    .toEqual(['route', 'hotels']);
+  await window.locator('.board-document', { hasText: 'hotels' }).click();
+  await window.locator('.board-document', { hasText: 'list' }).waitFor();
+  const texts = await window.locator('.board-memo').allInnerTexts();
+  expect(texts).toEqual(expect.arrayContaining(['Canvas', 'Ideas', 'Boat', 'Todo', 'Pack', 'Drawn']));
+  await window.locator('.board-thumb .board-draw').waitFor();
+  await expect
+    .poll(() =>
+      window
+        .locator('.board-picture')
+        .evaluateAll((all) => all.filter((img) => img instanceof HTMLImageElement && img.naturalWidth > 0).length),
+    )
+    .toBe(30);
+});
