@@ -1,9 +1,10 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { mediaProvider } from '../../support/media-provider.ts';
-import { call } from '../../support/model.ts';
+import { call, heldAnswer } from '../../support/model.ts';
 import { startWebProgram } from '../../support/program.ts';
 
 async function newBoard(window: Locator): Promise<Locator> {
@@ -68,14 +69,15 @@ test('what a new board has ordered arrives, though the user goes elsewhere and t
   await stage.getByText('Not saved yet').waitFor();
 });
 
-test('an agent that was asked on a card writes two files after an approval, and both belong to the card', async () => {
+test('an agent that was asked on a card writes two files after an approval, and both find the card after a reload', async () => {
+  const held = heldAnswer('Both are written.');
   const steps = [
     call('exec', { command: 'touch seen.txt' }),
     call('write_file', { path: 'trip/plan.md', content: '# Plan\n\nPack.' }),
     call('write_file', { path: 'trip/list.md', content: '# List\n\nTent.' }),
-    'Both are written.',
+    held.step,
   ];
-  const { openApp } = await openShell({ steps, config: { security: { approval: 'ask' } } });
+  const { page, openApp } = await openShell({ steps, config: { security: { approval: 'ask' } } });
   const window = await openApp('knowledge');
   const stage = await newBoard(window);
   await order(stage, 'Ask the agent', 'Plan the trip');
@@ -84,9 +86,16 @@ test('an agent that was asked on a card writes two files after an approval, and 
     .getByRole('button', { name: /^Allow/ })
     .first()
     .click();
+  await held.asked;
+  await loadShell(page);
+  await card.getByText('The agent is working').waitFor();
+  held.release();
   await card.getByText('Both are written.').waitFor();
   await card.locator('.gen-output').getByText('Plan', { exact: true }).click();
   await window.locator('.board-selection-bar').getByRole('button', { name: 'Results' }).click();
   await card.locator('.board-documents').getByText('List', { exact: true }).click();
   await card.locator('.gen-output').getByText('Tent.').waitFor();
+
+  await order(stage, 'Picture', 'An owl');
+  expect(await accessibilityFaults(page)).toEqual([]);
 });

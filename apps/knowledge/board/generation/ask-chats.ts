@@ -91,7 +91,7 @@ export function createAskChats({ os, places }: Context) {
     /** Ends what nobody sees any more: a deleted card's turn, and all that rests when the board closes. */
     accompany(board: BoardSession, placeOf: (card: string) => CardPlace): void {
       const own = () => [...chats].filter(([key]) => key.startsWith(cardKey(placeOf(''))));
-      watch(board.doc, ({ nodes }) => {
+      watch(board.settled, ({ nodes }) => {
         for (const [key, chat] of own()) {
           if (chat.busy && !nodes.some(({ id }) => cardKey(placeOf(id)) === key)) chat.stop();
         }
