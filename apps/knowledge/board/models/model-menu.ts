@@ -4,6 +4,10 @@ import type { Os } from '../../../../web/shell/api/app-api.ts';
 /** A provider with this many models begins folded, unless it has the current one. */
 const FOLDED_FROM = 12;
 const MAX_HEIGHT = 360;
+const ROW_HEIGHT = 34;
+/** To the button, and to the edge of the page. */
+const GAP = 6;
+const MARGIN = 8;
 
 interface Choice {
   models: readonly string[];
@@ -13,9 +17,12 @@ interface Choice {
   before?: readonly MenuItem[];
 }
 
-/** Opens a menu of models. It opens again in the same place when a provider or a maker is unfolded in it. */
+/**
+ * Opens a menu of models below a button, or above it where there is no room. It opens again in the same place when a
+ * provider or a maker is unfolded in it.
+ */
 export function openModelMenu(
-  { os, at }: { os: Os; at: { clientX: number; clientY: number } },
+  { os, anchor }: { os: Os; anchor: DOMRect },
   { models, current, pick, before = [] }: Choice,
 ): void {
   const groups = os.pickerGroups(models, os.t('modelGroupOther'));
@@ -56,7 +63,12 @@ export function openModelMenu(
         ]),
       ];
     });
-    os.contextMenu(at, [...before, before.length > 0 && rows.length > 0 && '-', ...rows], { maxHeight: MAX_HEIGHT });
+    const items = [...before, before.length > 0 && rows.length > 0 && '-', ...rows];
+    const height = Math.min(items.filter(Boolean).length * ROW_HEIGHT, MAX_HEIGHT);
+    const { left, top, bottom } = anchor;
+    const hasRoom = bottom + GAP + height <= innerHeight - MARGIN;
+    const place = hasRoom ? {} : { above: top, x: left };
+    os.contextMenu({ clientX: left, clientY: bottom + GAP }, items, { maxHeight: MAX_HEIGHT, ...place });
   }
   open();
 }
