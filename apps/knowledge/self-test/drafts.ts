@@ -2,7 +2,6 @@ import type { AppStorage } from '../../../web/services/storage.ts';
 import { officeDraftRel } from '../drafts/draft-file.ts';
 import { type NoteDraft, readRecord } from '../drafts/draft-record.ts';
 import { createDraftStore } from '../drafts/draft-store.ts';
-import { draftTitleWins } from '../drafts/draft-title.ts';
 import { splitDraftOrphans } from '../drafts/worth-keeping.ts';
 import type { Suite } from './suite.ts';
 
@@ -22,7 +21,7 @@ function createMemory() {
   return { values, written, drafts: () => createDraftStore({ storage, fileUrl: (path) => path }) };
 }
 
-const noteDraft = (fields: Partial<NoteDraft>): NoteDraft => ({
+export const noteDraft = (fields: Partial<NoteDraft>): NoteDraft => ({
   id: 'k1',
   type: 'note',
   state: 'edit',
@@ -75,24 +74,5 @@ export const selfTestDrafts: Suite = async ({ assert }) => {
     const { live, orphans } = splitDraftOrphans(records, ({ id }) => id === 'k1');
     assert.deepEqual([live.length, orphans.length], [1, 3]);
     assert.equal(officeDraftRel('a/b', 'k1', 'x.DOCX').split('/').at(-1), 'a_b.k1.docx');
-  });
-
-  await assert.case('note-draft-stale-title', () => {
-    const updatedAt = '2026-01-01T00:00:00.000Z';
-    const [before, after] = [Date.parse(updatedAt) - 1, Date.parse(updatedAt) + 1];
-    const titles: [Partial<NoteDraft>, boolean][] = [
-      [{ title: '' }, false],
-      [{ title: 'D', baseTitle: 'D', titleUpdatedAt: after }, false],
-      [{ title: 'D', baseTitle: 'other', titleUpdatedAt: after }, false],
-      [{ title: 'D', baseTitle: 'E', titleUpdatedAt: before }, true],
-      [{ title: 'D', baseTitle: 'E', titleUpdatedAt: null }, false],
-      [{ title: 'D', baseTitle: 'D', sentTitle: 'E', titleUpdatedAt: null }, true],
-      [{ title: 'D', titleUpdatedAt: after }, true],
-      [{ title: 'D', titleUpdatedAt: before }, false],
-      [{ title: 'D', updatedAt: after }, false],
-    ];
-    const entry = { title: 'E', updatedAt };
-    for (const [draft, wins] of titles)
-      assert.equal(draftTitleWins(noteDraft(draft), entry), wins, JSON.stringify(draft));
   });
 };

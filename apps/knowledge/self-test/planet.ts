@@ -33,9 +33,7 @@ export const selfTestPlanet: Suite = async ({ assert }) => {
     const [law] = planetNebulaShells(arrange('shell', graph, scores).positions);
     assert.equal(law?.n, 2);
     assert.equal(planetYearOf({ title: '〔2021〕3号', updatedAt: '' }), 2021);
-  });
 
-  await assert.case('planet-filters', () => {
     assert.equal(filterPlanetGraph(graph, { ...all, group: 'law' }).nodes.length, 2);
     assert.equal(filterPlanetGraph(graph, { ...all, origin: 'manual' }).nodes.length, 0);
     assert.equal(filterPlanetGraph(graph, { ...all, rel: 'parent' }).nodes.length, 2);
@@ -51,9 +49,7 @@ export const selfTestPlanet: Suite = async ({ assert }) => {
       fill.map(({ id }) => id),
       ['pinned', 'below'],
     );
-  });
 
-  await assert.case('planet-look', () => {
     assert.equal(planetThemeOf('nope').key, 'auto');
     const colours = planetGroupColorMap(new Map([...'abcdefgh'].map((group) => [group, 1])));
     assert.equal(colours.get('g'), colours.get('h'));

@@ -1,44 +1,47 @@
-// The self-test runs in the mounted window when the app is verified, and in Vitest (`self-test.test.ts`), so that a case
-// is written once. A file of cases exports one `Suite`, which gets a place in `SUITES`.
+// The self-test runs in the mounted window when the app is verified. All but the cases about that window also run in
+// Vitest (`self-test.test.ts`), so that a case is written once. A file of cases exports `Suite`s, which get a place here.
 
-import { selfTestAssembly } from './assembly.ts';
 import { selfTestBrowseApi } from './browse-api.ts';
-import { selfTestBrowsing } from './browsing.ts';
-import { selfTestCitations } from './citations.ts';
-import { selfTestClosing } from './closing.ts';
-import { selfTestConversation } from './conversation.ts';
+import { selfTestConversationApi } from './conversation.ts';
+import { selfTestDocument } from './document.ts';
 import { selfTestDrafts } from './drafts.ts';
-import { selfTestEntries } from './entries.ts';
-import { selfTestExporting } from './exporting.ts';
+import { selfTestEditorApi } from './editing.ts';
+import { selfTestExport } from './exporting.ts';
+import { selfTestGraph } from './graph.ts';
 import { selfTestImportApi } from './import-api.ts';
 import { selfTestKnowledgeApi } from './knowledge-api.ts';
-import { selfTestLinks } from './links.ts';
 import { selfTestPlanet } from './planet.ts';
+import { selfTestResize } from './resizing.ts';
 import { selfTestSearch } from './search.ts';
 import { selfTestStats } from './statistics.ts';
-import type { Suite, SuiteContext } from './suite.ts';
+import type { Suite, WindowSuite } from './suite.ts';
 import { selfTestTree } from './tree.ts';
+import { selfTestPlanetApi, selfTestRelatedApi, selfTestSearchApi, selfTestStatsApi } from './views.ts';
+import { selfTestWindow } from './window.ts';
 
 /** In the order in which they run. The first failure ends the run. */
 export const SUITES: readonly Suite[] = [
-  selfTestEntries,
-  selfTestTree,
-  selfTestDrafts,
-  selfTestClosing,
-  selfTestBrowsing,
-  selfTestLinks,
-  selfTestSearch,
-  selfTestStats,
+  selfTestGraph,
   selfTestPlanet,
-  selfTestConversation,
-  selfTestCitations,
-  selfTestExporting,
+  selfTestStats,
+  selfTestSearch,
+  selfTestTree,
+  selfTestDocument,
+  selfTestExport,
   selfTestKnowledgeApi,
+  selfTestResize,
+  selfTestStatsApi,
   selfTestImportApi,
+  selfTestPlanetApi,
+  selfTestSearchApi,
+  selfTestEditorApi,
+  selfTestDrafts,
+  selfTestConversationApi,
+  selfTestRelatedApi,
   selfTestBrowseApi,
-  selfTestAssembly,
 ];
 
-export async function runSelfTest({ assert }: SuiteContext): Promise<void> {
-  for (const suite of SUITES) await suite({ assert });
-}
+export const runSelfTest: WindowSuite = async (context) => {
+  for (const suite of SUITES) await suite({ assert: context.assert });
+  await selfTestWindow(context);
+};

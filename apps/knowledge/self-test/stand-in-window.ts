@@ -11,6 +11,9 @@ import { createOpenDocuments } from '../documents/open-documents.ts';
 import { createShow } from '../documents/show.ts';
 import { createDraftStore } from '../drafts/draft-store.ts';
 import { createOfficeKeeper } from '../drafts/office-keeper.ts';
+import { createPlanetApi } from '../planet/planet-api.ts';
+import { createSearchApi } from '../search/search-api.ts';
+import { createStatsApi } from '../statistics/stats-api.ts';
 import { createUpkeep } from '../bases/upkeep.ts';
 import type { TextKey, Tr } from '../texts/dictionary.ts';
 import type { BrowsePort } from '../window/browse-port.ts';
@@ -67,6 +70,8 @@ export function openStandInWindow(
     open: (_: string, options: unknown) => void opened.push(options),
     restore() {},
     setStatus() {},
+    setTitleSearch() {},
+    bus: { on: () => () => {} },
     titleTabsOn: () => true,
     local: false,
     t: (key: string) => key,
@@ -94,7 +99,11 @@ export function openStandInWindow(
     const browse = createBrowseApi({ shell, tr, state, api, ...kept, dispose, hasScreen: () => true });
     port.bind(browse);
     const { refreshAll } = browse;
-    const upkeep = createUpkeep({ shell, tr, state, api, run, refreshAll, status: createStatus(shell.os) });
+    const status = createStatus(shell.os);
+    const upkeep = createUpkeep({ shell, tr, state, api, run, refreshAll, status });
+    const search = createSearchApi({ shell, tr, state, api, browse, run, status });
+    const planet = createPlanetApi({ os: shell.os, tr, state, api, browse });
+    const statistics = createStatsApi({ shell, tr, state, api, browse, search, openGaps: () => planet.openPlanet() });
     const others = {
       importing: { openImport: async () => {}, openImportFolder: async () => {} },
       ask: { addItemsToChat() {} },
@@ -104,7 +113,7 @@ export function openStandInWindow(
       enrichSel: async () => {},
     };
     const menus = createMenus({ shell, tr, browse, editor, ...others });
-    return { documents, drafts, editor, browse, menus, upkeep };
+    return { documents, drafts, editor, browse, menus, upkeep, search, planet, statistics };
   });
   if (!controllers) throw new Error('The scope is closed');
 

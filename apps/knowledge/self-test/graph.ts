@@ -13,7 +13,7 @@ const edge = (from: string, to: string, fields: Partial<GraphEdge> = {}): GraphE
   return { from, to, rel: 'related', origin: 'manual', via: '', note: '', ...fields };
 };
 
-export const selfTestLinks: Suite = async ({ assert }) => {
+export const selfTestGraph: Suite = async ({ assert }) => {
   await assert.case('graph-module', () => {
     const graph = {
       nodes: [node('a', 0), node('b', 1, { path: 'b.md', title: '<i>B' }), node('gone', 1, { missing: true })],
@@ -36,9 +36,7 @@ export const selfTestLinks: Suite = async ({ assert }) => {
     assert.equal(buildRelatedOption(graph, 'd/a', path).series[0]?.links[0]?.lineStyle.opacity, 0.95);
     const types = ['inferred', 'declared', 'manual'].map((origin) => edgeLineStyle('related', origin).type);
     assert.deepEqual(types, ['dashed', 'dotted', 'solid']);
-  });
 
-  await assert.case('wiki-links', () => {
     const titled = `[[${LONG}|Old]] and [[Old]] and [[d/${SHORT}|Old]] and [[${SHORT}|Kept]]`;
     const retitled = retitleWikiLinks(titled, (id) => (id === LONG ? 'New' : undefined));
     assert.equal(retitled, titled.replace('|Old', '|New'));
