@@ -76,8 +76,7 @@ export function openFeishu(ctx: PluginContext): Channel {
 
     if (!isGroup && openId && openId === ownerId() && !ctx.isPaired(chatId)) ctx.pair(chatId);
     if (!ctx.isPaired(chatId)) {
-      const text = reader.words(message) || `[${asText(message.message_type)}]`;
-      return replies.answer({ peer: chatId, text, isGroup }, chat);
+      return replies.answer({ peer: chatId, text: reader.words(message) || reader.kind(message), isGroup }, chat);
     }
 
     let body: string;

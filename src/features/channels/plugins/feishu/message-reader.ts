@@ -93,6 +93,11 @@ export function createMessageReader(ctx: PluginContext, api: FeishuApi, replies:
   return {
     words,
 
+    /** Stands for what is not fetched. A text that only calls the bot brings nothing. */
+    kind({ message_type: type = 'text' }: JsonObject): string {
+      return type === 'text' || type === 'post' ? '' : `[${asText(type)}]`;
+    },
+
     /** Fails when a file of the message cannot be fetched. */
     async body(message: JsonObject): Promise<string> {
       const type = asText(message.message_type) || 'text';

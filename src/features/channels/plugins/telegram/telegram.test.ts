@@ -134,3 +134,14 @@ test('failed polls are logged without the token and go on, and a refused token i
   await vi.waitUntil(() => channel.info()?.polling === 'failed');
   expect(channel.notices).toMatchObject([{ type: 'error', body: expect.stringContaining('Unauthorized') }]);
 });
+
+test('a poll that stays without an answer ends after 45 seconds, and the next one brings the messages', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms === 45_000 ? 100 : ms));
+  whenDone(() => limits.mockRestore());
+  const { platform, turns } = await connected();
+  // The platform holds a quiet poll for 30 seconds.
+  await expect.poll(() => platform.polls.length, { timeout: 10_000 }).toBeGreaterThan(1);
+  platform.say({ text: 'Hi' });
+  await expect.poll(() => turns, { timeout: 10_000 }).toEqual(['Hi']);
+});

@@ -41,7 +41,8 @@ interface Content {
   hasUnheard: boolean;
 }
 
-const isFailure = ({ ret }: JsonObject) => ret !== undefined && ret !== 0;
+const isFailure = (answer: JsonObject) =>
+  (answer.ret !== undefined && answer.ret !== 0) || hasCode(answer, SESSION_EXPIRED);
 
 function contentOf(items: unknown): Content {
   const content = { text: '', medias: [] as MediaEntry[], hasUnheard: false };
@@ -153,19 +154,16 @@ export function openWechat(ctx: PluginContext): Channel {
     return ticket;
   }
 
-  /** Shows or ends the sign that an answer is being written. Never holds anything up. */
-  function setTyping(peer: string, isOn: boolean): void {
-    typingTicket(peer)
-      .then((ticket) => {
-        const body = {
-          ilink_user_id: peer,
-          typing_ticket: ticket,
-          status: isOn ? 1 : 2,
-          base_info: gateway.baseInfo(),
-        };
-        return ticket ? gateway.post('sendtyping', body, { ms: 10_000, signal }) : undefined;
-      })
-      .catch(() => {});
+  /** Shows or ends the sign that an answer is being written. Never fails, and nothing should wait for it. */
+  async function setTyping(peer: string, isOn: boolean): Promise<void> {
+    try {
+      const ticket = await typingTicket(peer);
+      if (!ticket) return;
+      const body = { ilink_user_id: peer, typing_ticket: ticket, status: isOn ? 1 : 2, base_info: gateway.baseInfo() };
+      await gateway.post('sendtyping', body, { ms: 10_000, signal });
+    } catch {
+      // The answer comes all the same.
+    }
   }
 
   function dispatch(peer: string, text: string): void {
@@ -177,10 +175,11 @@ export function openWechat(ctx: PluginContext): Channel {
         asking.add(peer);
         return chat.ask(question);
       }
-      setTyping(peer, true);
+      const shown = setTyping(peer, true);
       await replies.answer({ peer, text }, { ...chat, ask });
       if (hasAsked) asking.delete(peer);
-      setTyping(peer, false);
+      // In this order also when the answer was quicker than the sign, which would stay otherwise.
+      void shown.then(() => setTyping(peer, false));
     }
     void (asking.has(peer) ? answer() : queues.run(peer, answer));
   }

@@ -123,7 +123,7 @@ test("files go both ways, byte for byte, and a stranger's leaves nothing", async
   expect(readFileSync(join(folder, saved)).equals(bytes)).toBe(true);
   expect(turns).toEqual([`Look\n${t('plugins.fileReceived', { name: 'in/put.bin', path: join(folder, saved) })}`]);
   expect(gateway.texts()[1]).toContain('download HTTP 404');
-  expect(gateway.uploads.map((upload) => upload.equals(bytes))).toEqual([true, true, true]);
+  expect(gateway.uploads().map((upload) => upload.equals(bytes))).toEqual([true, true, true]);
   expect(gateway.itemsSent().slice(-3)).toMatchObject([
     { type: 2, image_item: { mid_size: 100_000 + 16 - (100_000 % 16) } },
     { type: 5 },

@@ -29,7 +29,7 @@ export function openWecom(ctx: PluginContext): Channel {
   async function receive(reqId: string, peer: string, message: JsonObject): Promise<void> {
     const isGroup = peers.get(peer) === CHAT_GROUP;
     if (!ctx.isPaired(peer)) {
-      const text = reader.words(message, isGroup) || `[${asText(message.msgtype) || 'text'}]`;
+      const text = reader.words(message, isGroup) || reader.kind(message);
       return replies.answer({ peer, text, isGroup }, await sender.answerTo(reqId, peer, false));
     }
     let body: string;

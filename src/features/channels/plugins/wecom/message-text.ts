@@ -61,6 +61,11 @@ export function createMessageReader(ctx: PluginContext, replies: Replies) {
   return {
     words,
 
+    /** Stands for what is not fetched. A text that only calls the bot brings nothing. */
+    kind({ msgtype: type = 'text' }: JsonObject): string {
+      return type === 'text' || type === 'voice' ? '' : `[${asText(type)}]`;
+    },
+
     /** Fails when a file of the message cannot be fetched. */
     async body(message: JsonObject, isGroup: boolean): Promise<string> {
       const type = asText(message.msgtype) || 'text';
