@@ -436,7 +436,7 @@ export class Scout {
     this.#next = null;
     const current = this.#current;
     const sleepsFrom = current?.name === ASLEEP ? current.def.seg?.[0] : undefined;
-    const isAsleep = current?.loop && sleepsFrom !== undefined && current.t >= sleepsFrom;
+    const isAsleep = current && sleepsFrom !== undefined && current.t >= sleepsFrom;
     if (!current || (current.idle && !isAsleep)) return this.#start(name, options);
     const started = new Promise<boolean>((settle) => {
       this.#next = { name, options, settle };
