@@ -25,6 +25,9 @@ export interface UploadOptions extends TransportOptions {
   silent?: boolean;
 }
 
+/** Leaves room for what is put before a name. */
+const NAME_BYTES = 200;
+
 type Uploadable = Blob & { name?: string };
 
 let transferCount = 0;
@@ -72,7 +75,15 @@ function serverLimit(limit: number | null): number {
 }
 
 function defaultPath({ name }: Uploadable): string {
-  return `uploads/${Date.now()}-${(name || 'file').replace(/[/\\:*?"<>|\u0000-\u001f]/g, '_')}`;
+  return `uploads/${Date.now()}-${fittingName((name || 'file').replace(/[/\\:*?"<>|\u0000-\u001f]/g, '_'))}`;
+}
+
+/** File systems hold 255 bytes of a name, and a Chinese character takes three. The extension stays. */
+function fittingName(name: string): string {
+  const [, stem = '', extension = ''] = /^(.+?)(\.[^.]{1,16})?$/su.exec(name) ?? [];
+  const room = NAME_BYTES - new TextEncoder().encode(extension).length;
+  const { read } = new TextEncoder().encodeInto(stem, new Uint8Array(room));
+  return stem.slice(0, read) + extension;
 }
 
 async function uploadInPanel(file: Uploadable, dest: string, options: TransportOptions): Promise<UploadResult> {

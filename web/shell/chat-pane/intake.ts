@@ -1,7 +1,7 @@
 // Files and drags that arrive in the pane.
 
-import { computed, nextTick, ref, type Ref } from 'vue';
-import { createUploads } from '../../chat/conversation/uploads.ts';
+import { nextTick, ref, type Ref } from 'vue';
+import { createUploads, type UploadTarget } from '../../chat/conversation/uploads.ts';
 import type { ComposerHandle } from '../../chat/composer/contract.ts';
 import { OSTREL_ENTRIES_MIME, OSTREL_ENTRY_MIME } from '../../chat/entry/drag-payloads.ts';
 import { reportUploadFailure } from '../../chat/entry/open-chat.ts';
@@ -24,30 +24,17 @@ export function usePaneIntake(
   const dragDepth = ref(0);
 
   /** The tab whose message gets the files. The user may move on to another one meanwhile. */
-  let uploadTab: Tab | undefined;
-  const { uploadFiles } = createUploads({
-    upload: (file) => uploadFile(file, '', { sid: uploadTab?.session.sid }),
+  const toTab = (tab: Tab): UploadTarget => ({
+    upload: (file) => uploadFile(file, '', { sid: tab.session.sid }),
     attach(file) {
-      const record = (uploadTab !== active.value && uploadTab?.compose) || live.value;
+      const record = (tab !== active.value && tab.compose) || live.value;
       record.pending = [...record.pending, file];
     },
-    failed: reportUploadFailure,
   });
-
-  /** Batches that are being uploaded, or wait for the one before them. */
-  const batches = ref(0);
-  let lastBatch: Promise<unknown> = Promise.resolve();
+  const { uploading, uploadFiles } = createUploads(() => toTab(ensurePickChat()), reportUploadFailure);
 
   async function uploadPickFiles(files: File[]): Promise<void> {
-    const tab = ensurePickChat();
-    batches.value++;
-    const batch = lastBatch.then(() => {
-      uploadTab = tab;
-      return uploadFiles(files);
-    });
-    lastBatch = batch;
-    await batch;
-    batches.value--;
+    await uploadFiles(files);
     await nextTick();
     composer.value?.focus();
   }
@@ -86,7 +73,7 @@ export function usePaneIntake(
   }
 
   return {
-    uploading: computed(() => batches.value > 0),
+    uploading,
     dragDepth,
     uploadPickFiles,
     startSessionForFolder,
