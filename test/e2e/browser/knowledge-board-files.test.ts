@@ -96,3 +96,19 @@ test('a folder, what lies beside it, photos and board files all land on the boar
     )
     .toBe(30);
 });
+
+test('documents of the tree are shown on the board, and open from there', async () => {
+  const { page, window, kb } = await openBoard();
+  const create = async (title: string, more: object) =>
+    (await invokeKnowledge(window, { action: 'create', target: 'entry', kb, title, ...more })).entry.id;
+  await create('Note', { content: 'A note that is dragged from the tree onto the board.' });
+  const parent = await create('Folder', { content: '' });
+  await create('Inside', { content: 'Below the folder.', parent });
+  const stage = window.locator('.board-stage');
+  const row = (name: string) => page.locator('[data-doc-id]', { hasText: name }).first();
+  await row('Note').dragTo(stage, { targetPosition: { x: 40, y: 80 } });
+  await window.locator('.board-file', { hasText: 'dragged from the tree' }).waitFor();
+  await row('Folder').dragTo(stage, { targetPosition: { x: 40, y: 260 } });
+  await window.locator('.board-document', { hasText: 'Inside' }).dblclick();
+  await window.locator('.doc-bar').getByText('Inside').waitFor();
+});
