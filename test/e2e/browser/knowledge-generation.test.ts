@@ -91,6 +91,7 @@ test('an agent that was asked on a card writes two files after an approval, and 
   await card.getByText('The agent is working').waitFor();
   held.release();
   await card.getByText('Both are written.').waitFor();
+  expect(await card.getByRole('textbox').inputValue()).toBe('');
   await card.locator('.gen-output').getByText('Plan', { exact: true }).click();
   await window.locator('.board-selection-bar').getByRole('button', { name: 'Results' }).click();
   await card.locator('.board-documents').getByText('List', { exact: true }).click();

@@ -18,7 +18,7 @@ export function useGenerationActions(): ActionsOf {
 
   return (card) => {
     const { id, gen } = card;
-    if (!gen || generation.isWorking(board, id)) return [];
+    if (!gen || generation.isWorking(board, card)) return [];
     const { root, mode, plain, text } = gen;
     const isFilled = hasOutput(card);
     const isListed = generation.listing.value === id;

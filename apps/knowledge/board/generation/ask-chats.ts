@@ -5,6 +5,7 @@ import type { ChatSession } from '../../../../web/chat/turn/session.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import type { BoardSession } from '../session/board-session.ts';
 import { type CardPlace, cardKey, type CardPlaces } from '../session/card-place.ts';
+import { until } from './until.ts';
 
 /** Their calls name the file that they write. */
 const GEN_WRITE_TOOLS = ['write_file', 'edit_file'];
@@ -80,7 +81,7 @@ export function createAskChats({ os, places }: Context) {
       return {
         /** The files of the last turn, once it has ended. */
         async paths() {
-          await untilIdle(chat);
+          await until(() => !chat.busy || chat.disposed);
           const paths = outputPaths(chat.items);
           if (!places.sessionOf(place)) release(cardKey(place));
           return paths;
@@ -101,16 +102,6 @@ export function createAskChats({ os, places }: Context) {
       });
     },
   };
-}
-
-function untilIdle(chat: ChatSession): Promise<void> {
-  const { promise, resolve } = Promise.withResolvers<void>();
-  const stop = watch(
-    () => chat.busy && !chat.disposed,
-    (isBusy) => isBusy || resolve(),
-    { immediate: true },
-  );
-  return promise.finally(stop);
 }
 
 /** The files of the last turn, each once. */

@@ -61,7 +61,7 @@ export function useCardState(card: () => CanvasNode) {
   const kind = computed(() => GEN_MODE_LIST.find(({ mode }) => mode === gen.value.mode) ?? GEN_MODE_LIST[0]);
   const run = computed(() => generation.runOf(board, card().id));
   const chat = computed(() => generation.chatOf(board, card().id));
-  const isWorking = computed(() => generation.isWorking(board, card().id));
+  const isWorking = computed(() => generation.isWorking(board, card()));
   const model = computed(() => models.modelFor(gen.value));
 
   /** Which step the card is at. */

@@ -5,6 +5,8 @@ import { type InjectionKey, shallowRef } from 'vue';
 import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
 import { genUploadFits } from '../../../../src/common/board/editing/input-rules.ts';
 import { GEN_TEXT_MAX, normalizeGen } from '../../../../src/common/board/model/generation.ts';
+import { hasErrorCode } from '../../../../src/common/errors.ts';
+import { WS_DISCONNECTED } from '../../../../src/common/protocol/request.ts';
 import type { CanvasNode, GenMode, GenSpec } from '../../../../src/common/board/model/records.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
@@ -13,13 +15,14 @@ import { createCardTexts } from '../models/card-texts.ts';
 import { createWebPages } from '../models/web-pages.ts';
 import type { BoardSession } from '../session/board-session.ts';
 import type { Boards } from '../session/boards.ts';
-import { createAskChats } from './ask-chats.ts';
 import { type CardPlace, cardKey } from '../session/card-place.ts';
+import { createAskChats } from './ask-chats.ts';
 import { followJobs, type Job } from './jobs.ts';
 import { createOutputs, hasOutput, type Output } from './outputs.ts';
 import { createMaker } from './requests.ts';
 import { createRuns, type Run, type RunControl } from './runs.ts';
 import { sizeForMode, sizeForPicture } from './sizes.ts';
+import { until } from './until.ts';
 
 export type Generation = ReturnType<typeof createGeneration>;
 export const GENERATION: InjectionKey<Generation> = Symbol('generating cards');
@@ -60,10 +63,21 @@ export function createGeneration({ os, tr, api, boards }: Context) {
   const dropJob = (place: CardPlace, { id }: Job) =>
     places.change(place, (card) => (card.gen?.job?.id === id ? withGen(card, { job: undefined }) : card));
 
+  /** What was paid for isn't lost to a broken connection: it is stored once there is one again. */
+  async function store(output: () => Promise<Output>): Promise<Output> {
+    try {
+      return await output();
+    } catch (error) {
+      if (!hasErrorCode(error, WS_DISCONNECTED)) throw error;
+      await until(() => os.state.connected);
+      return store(output);
+    }
+  }
+
   /** Nothing is made of the answer to a card that was deleted. */
   async function show(place: CardPlace, output: () => Promise<Output>, text = ''): Promise<void> {
     if (!(await places.find(place))) return;
-    const shown = await output();
+    const shown = await store(output);
     await places.change(place, (card) => withOutput(card, shown, text));
   }
 
@@ -80,14 +94,13 @@ export function createGeneration({ os, tr, api, boards }: Context) {
 
   async function generate(board: BoardSession, id: string): Promise<void> {
     const place = placeOf(board, id);
-    const gen = cardOf(board, id)?.gen;
+    const gen = idleGen(board, id);
     const prompt = gen?.prompt?.trim();
-    const model = gen ? models.modelFor(gen) : '';
-    if (!gen || !prompt || isWorking(board, id) || board.readonly.value) return;
+    if (!gen || !prompt) return;
+    const model = models.modelFor(gen);
     if (gen.mode !== 'ask' && !model) return;
     kit.genMode.value = gen.mode;
-    // What was said stands in the conversation, and the field is free for what comes next.
-    edit(board, id, gen.mode === 'ask' ? { prompt: '' } : { model, job: undefined });
+    edit(board, id, { model });
 
     await runs.start(cardKey(place), async (control) => {
       // The result has to belong to something, wherever the user is by then.
@@ -109,8 +122,14 @@ export function createGeneration({ os, tr, api, boards }: Context) {
     board.arrive(({ doc }) => ({ doc: changeNodes(doc, [id], (card) => withGen(card, change)) }));
   }
 
-  const isWorking = (board: BoardSession, id: string) =>
-    runs.isWorking(cardKey(placeOf(board, id))) || cardOf(board, id)?.gen?.job !== undefined;
+  const isWorking = (board: BoardSession, { id, gen }: Pick<CanvasNode, 'id' | 'gen'>) =>
+    gen?.job !== undefined || runs.isWorking(cardKey(placeOf(board, id)));
+
+  /** What a card is asked for, when it can be changed now. */
+  function idleGen(board: BoardSession, id: string): GenSpec | undefined {
+    const card = cardOf(board, id);
+    return !card || board.readonly.value || isWorking(board, card) ? undefined : card.gen;
+  }
 
   boards.onOpen((board) => {
     void models.load();
@@ -149,7 +168,7 @@ export function createGeneration({ os, tr, api, boards }: Context) {
   /** What a turn has brought while the board was closed goes onto its card, unless that shows something by now. */
   async function resumeChat(place: CardPlace, { sid = '', prompt = '' }: GenSpec): Promise<void> {
     const resumed = await chats.resume(place, sid);
-    if (!resumed || places.sessionOf(place)?.readonly.value) return;
+    if (!resumed || places.sessionOf(place)?.readonly.value || runs.isWorking(cardKey(place))) return;
     void runs.start(cardKey(place), async (control) => {
       control.tell({ phase: 'run' });
       const paths = await resumed.paths();
@@ -182,7 +201,7 @@ export function createGeneration({ os, tr, api, boards }: Context) {
     },
 
     setMode(board: BoardSession, id: string, mode: GenMode): void {
-      if (isWorking(board, id) || board.readonly.value) return;
+      if (!idleGen(board, id)) return;
       runs.stop(cardKey(placeOf(board, id)));
       board.arrive(({ doc }) => ({
         doc: changeNodes(doc, [id], (card) => ({
@@ -194,8 +213,8 @@ export function createGeneration({ os, tr, api, boards }: Context) {
 
     /** Shows a file of the user's machine on a card, in place of something made. False for one that doesn't fit it. */
     takeFile(board: BoardSession, id: string, file: File): boolean {
-      const { gen } = cardOf(board, id) ?? {};
-      if (!gen || !genUploadFits(gen.mode, file.name) || isWorking(board, id) || board.readonly.value) return false;
+      const gen = idleGen(board, id);
+      if (!gen || !genUploadFits(gen.mode, file.name)) return false;
       const place = placeOf(board, id);
       void runs.start(cardKey(place), async (control) => {
         control.tell({ phase: 'ingest' });
@@ -209,10 +228,10 @@ export function createGeneration({ os, tr, api, boards }: Context) {
     /** The same for a document of the base. */
     async takeEntry(board: BoardSession, id: string, entryId: string): Promise<void> {
       const entry = await api.getEntry(board.document.kb, entryId).catch(() => undefined);
-      const { gen } = cardOf(board, id) ?? {};
+      const gen = idleGen(board, id);
       // The path of a document is made of titles, and only its file's name tells what it is.
       const name = entry?.assets[0]?.name ?? 'note.md';
-      if (!entry || !gen || !genUploadFits(gen.mode, name) || isWorking(board, id)) return;
+      if (!entry || !gen || !genUploadFits(gen.mode, name)) return;
       board.change(({ doc }) => ({
         doc: changeNodes(doc, [id], (card) => withOutput(card, { file: entry.path, entry: entry.id }, '')),
       }));
@@ -233,7 +252,7 @@ export function createGeneration({ os, tr, api, boards }: Context) {
 
     /** Empties a card. Its conversation goes with the result, or the next opening would bring that back. */
     clear(board: BoardSession, id: string): void {
-      if (isWorking(board, id)) return;
+      if (!idleGen(board, id)) return;
       const place = placeOf(board, id);
       runs.stop(cardKey(place));
       chats.release(place);

@@ -63,7 +63,7 @@ export function openModelMenu(
         ]),
       ];
     });
-    const items = [...before, before.length > 0 && rows.length > 0 && '-', ...rows];
+    const items: MenuItem[] = [...before, before.length > 0 && rows.length > 0 && '-', ...rows];
     const height = Math.min(items.filter(Boolean).length * ROW_HEIGHT, MAX_HEIGHT);
     const { left, top, bottom } = anchor;
     const hasRoom = bottom + GAP + height <= innerHeight - MARGIN;
