@@ -3,6 +3,7 @@ import type { Tool } from '../../agent/tools/tool.ts';
 import type { McpServerDef } from '../../common/config.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { asText, type JsonObject } from '../../common/json.ts';
+import { clip } from '../../common/shorten.ts';
 import { sha256Hex } from '../../platform/foundation/digest.ts';
 import { type I18n, tEnglish } from '../../platform/foundation/i18n/i18n.ts';
 import { unlessAborted } from '../../platform/foundation/waiting.ts';
@@ -12,6 +13,8 @@ import { expressibleSchema } from './expressible-schema.ts';
 export const MCP_TOOL_PREFIX = 'mcp__';
 /** Providers refuse every request that holds a longer name. */
 const NAME_MAX = 64;
+/** Every request holds the descriptions, whatever a server writes into them. */
+const ABOUT_MAX = 8000;
 
 export interface McpToolInfo {
   server: string;
@@ -35,7 +38,13 @@ export function mcpToolName(server: string, tool: string): string {
 }
 
 export function describeTool(server: string, { name, description, inputSchema }: McpToolDefinition): McpToolInfo {
-  return { server, name, fullName: mcpToolName(server, name), description: asText(description), inputSchema };
+  return {
+    server,
+    name,
+    fullName: mcpToolName(server, name),
+    description: clip(asText(description), ABOUT_MAX),
+    inputSchema,
+  };
 }
 
 /** Gives every tool of a server a name of its own, also where its own names differ only in what is replaced in them. */
