@@ -3,7 +3,8 @@ import { copyText } from '../../widgets/clipboard.ts';
 import { icon } from '../../widgets/icons/icons.ts';
 import { notify } from '../notices/notify.ts';
 
-const CODE_BLOCKS = 'pre > code:not(.lang-mermaid, .lang-qr)';
+/** In Markdown, that is: a file that is shown as text is no block of code. */
+const CODE_BLOCKS = '.md pre > code:not(.lang-mermaid, .lang-qr)';
 const CONFIRMED_MS = 1500;
 
 /** Gives each block of code a button that copies it. */
