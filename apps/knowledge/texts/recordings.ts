@@ -25,8 +25,7 @@ export const recordings = languages(
     canvasRecordAsrDrop: 'Recording goes on, without live captions.',
     canvasRecordNo: 'Nothing was recorded. Is a microphone connected, and may this page use it?',
     canvasRecordAudioNo: 'There is no sound, but the text is kept.',
-    canvasRecUnsaved:
-      'The recording could not be saved yet. It is kept, and saved at the latest when you open this board again.',
+    canvasRecUnsaved: 'Not saved yet. Leave this page open: it is tried again as soon as the server answers.',
     canvasRecCut: 'The recording was cut short. All up to then is here.',
 
     // Playing
@@ -86,7 +85,7 @@ export const recordings = languages(
     canvasRecordAsrDrop: '录音仍在继续，但已停止转文字。',
     canvasRecordNo: '没有录到声音。请确认麦克风已连接，并允许本页面使用。',
     canvasRecordAudioNo: '没有录到声音，文字已保留。',
-    canvasRecUnsaved: '录音暂时无法保存。它不会丢失，最迟在下次打开此白板时保存。',
+    canvasRecUnsaved: '尚未保存。请不要关闭本页面，服务器恢复响应后会自动重试。',
     canvasRecCut: '录音提前中断，此前的内容都已保留。',
 
     canvasPlay: '播放',

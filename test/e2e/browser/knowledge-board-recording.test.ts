@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
-import { loadShell, openApp, openShell, withOs } from '../../support/browser/shell.ts';
+import { loadShell, openApp, openShell, type ShellSetup, withOs } from '../../support/browser/shell.ts';
 import { needs } from '../../support/needs.ts';
 import { loopbackRecogniser } from '../../support/recogniser.ts';
 
@@ -10,9 +10,9 @@ beforeEach((context) => needs(context, 'ffmpeg'));
 
 const MICROPHONE = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 
-async function openKnowledge(text?: string) {
+async function openKnowledge({ text, ...setup }: ShellSetup & { text?: string } = {}) {
   const { config, hearings } = await loopbackRecogniser({ text });
-  const shell = await openShell({ config, args: MICROPHONE });
+  const shell = await openShell({ config, args: MICROPHONE, ...setup });
   const window = await shell.openApp('knowledge');
   const { kbs } = await invokeKnowledge(window, { action: 'list', target: 'kb' });
   return { ...shell, window, kb: kbs[0]?.id ?? '', hearings };
@@ -54,7 +54,7 @@ async function recordingsOf(window: Locator, kb: string, board: string) {
 }
 
 test('a dictation elsewhere cuts a recording short, and all up to then is kept', async () => {
-  const { page, window, kb } = await openKnowledge('hello world');
+  const { page, window, kb } = await openKnowledge({ text: 'hello world' });
   const id = await newBoard(window, kb, 'Talk');
   await record(page, { kb, id }, 3);
   await withOs(window, (os) => {
@@ -109,4 +109,20 @@ test('recordings outlive their pages, each on its board, and a click on a line p
     await expect.poll(() => reopened.locator('.board-line.on').innerText()).toContain(`Meeting ${index}`);
     await expect.poll(() => reopened.locator('.sound-player time').innerText()).toMatch(/^00:0[2-9] \/ 00:0\d$/);
   }
+});
+
+test('what is recorded without a connection is saved as soon as there is one', async () => {
+  const { page, window, kb } = await openKnowledge({ expectedErrors: [/ERR_INTERNET_DISCONNECTED|WebSocket/] });
+  const id = await newBoard(window, kb, 'Far away');
+  await record(page, { kb, id }, 2);
+  await page.context().setOffline(true);
+  await expect.poll(() => window.locator('.sound-clock').innerText(), { timeout: 15_000 }).toBe('00:05');
+  await window.locator('.sound-card').getByRole('button', { name: 'Stop and save' }).click();
+  const again = window.locator('.sound-card').getByRole('button', { name: 'Save again' });
+  await again.waitFor({ timeout: 60_000 });
+  await page.context().setOffline(false);
+  await again.click();
+  await window.locator('.sound-player').waitFor();
+  const [recording] = await recordingsOf(window, kb, id);
+  expect(recording?.seconds).toBeGreaterThan(4);
 });

@@ -23,8 +23,13 @@ export function useSoundActions(): ActionsOf {
 
   function whileRecording(card: string): CardAction[] {
     const recording = recordings.of(board, card);
+    const { kind, status, saveAgain } = board.cards.tasks.get(card) ?? {};
+    if (kind === 'record' && status === 'error') {
+      const label = tr(saveAgain ? 'canvasRecSaveAgain' : 'canvasRecRetry');
+      return [{ id: 'retry', icon: 'repeat', label, run: saveAgain ?? (() => recordings.begin(board, card)) }];
+    }
     if (!recording) return [];
-    const isPaused = board.cards.tasks.get(card)?.status === 'paused';
+    const isPaused = status === 'paused';
     const label = tr(isPaused ? 'canvasRecResume' : 'canvasRecPause');
     return [
       textAction(card),

@@ -54,7 +54,7 @@ export interface Recording {
 }
 
 export interface RecordingContext extends FilingContext {
-  os: Pick<Os, 'voice' | 'uploadPart' | 'fileUrl'>;
+  os: Pick<Os, 'voice' | 'uploadPart' | 'fileUrl' | 'bus'>;
   tr: Tr;
   unfiled: UnfiledList;
   /** The microphone is free again. */
@@ -140,7 +140,9 @@ export function startRecording(
     patch({ status: 'error', error: error || tr(text ? 'canvasRecordAudioNo' : 'canvasRecordNo') });
   }
 
+  let stopWaiting = () => {};
   async function save(): Promise<void> {
+    stopWaiting();
     patch({ status: 'saving', error: '', saveAgain: undefined });
     try {
       await file.complete();
@@ -154,6 +156,8 @@ export function startRecording(
       tasks.delete(card);
     } catch {
       patch({ status: 'error', error: tr('canvasRecUnsaved'), saveAgain: save });
+      // The board may have been closed, and its card with it.
+      stopWaiting = os.bus.on('ws:open', save);
     }
   }
 
