@@ -48,9 +48,10 @@ export function createRefreshing(context: Context) {
     const there = new Set((await api.entryMetas(kb, ids)).map(({ id }) => id));
     if (kb !== state.kbId.value) return;
     const gone = new Set(ids.filter((id) => !there.has(id)));
-    for (const id of gone) {
+    for (const id of ids) {
       const document = documents.at(documentKey(kb, id));
-      if (document) document.isGone = true;
+      // It may have come back from the trash.
+      if (document) document.isGone = gone.has(id);
     }
     metas.forget(gone);
     const closable = tabs.openTabs.value.filter(

@@ -1,5 +1,6 @@
 // Finding and replacing in a Markdown text, as its reader sees it: link targets, paths, ids and markup don't count.
 
+import { escapeRegExp } from '../../../src/common/glob.ts';
 import type { TextSpan } from '../links/wiki-spans.ts';
 
 /** Code is shown as it is written, so it comes first, and nothing in it is taken for markup. */
@@ -38,7 +39,7 @@ export function shownText(markdown: string): string {
 export function findTextHits(markdown: string, query: string): TextSpan[] {
   const wanted = query.trim();
   if (!wanted) return [];
-  const pattern = new RegExp(wanted.replaceAll(/[.*+?^${}()|[\]\\/-]/g, '\\$&'), 'giu');
+  const pattern = new RegExp(escapeRegExp(wanted), 'giu');
   return [...shownText(markdown).matchAll(pattern)].map(({ index, 0: { length } }) => ({ index, length }));
 }
 

@@ -57,8 +57,8 @@ export function createRenaming({ api, documents, browse }: Context) {
     async commitTitle(document: OpenedDocument): Promise<void> {
       const { kb, id, form } = document;
       if (!form.title.trim()) form.title = document.entry.title;
-      // A new document is named when it is stored.
-      if (document.isNew || form.title.trim() === document.entry.title) return;
+      // A new document is named when it is stored, and so is one that was deleted.
+      if (document.isNew || document.isGone || form.title.trim() === document.entry.title) return;
       await document.exchange(async () => {
         // More may have been typed meanwhile, and a save may have taken it along.
         const title = form.title.trim();

@@ -1,9 +1,9 @@
-import { type InjectionKey, watch } from 'vue';
+import { type InjectionKey, shallowRef, watch } from 'vue';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { PreviewStatus } from '../../../web/widgets/preview/preview-types.ts';
 import { createQueue } from '../data/queue.ts';
 import { originalFile } from '../documents/files.ts';
-import type { OpenedDocument } from '../documents/opened-document.ts';
+import type { OpenedDocument, OwnEditor } from '../documents/opened-document.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import { officeDraftRel } from './draft-file.ts';
 import type { OfficeDraft } from './draft-record.ts';
@@ -64,6 +64,29 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
       { id: 'draft', label: tr('draftRestore'), primary: true },
     ];
     return (await os.choose(tr('draftRestoreChanged', { title: entry.title }), buttons)) === 'draft';
+  }
+
+  /** Lets the edits in a draft be saved or dropped though no editor shows them. */
+  function standInFor(document: OpenedDocument, stored: OfficeDraft): OwnEditor {
+    const dirty = shallowRef(true);
+    const drop = async () => {
+      dirty.value = false;
+      await drafts.remove(document.kb, stored);
+    };
+    return {
+      get dirty() {
+        return dirty.value;
+      },
+      async save() {
+        const bytes = await drafts.files.read(stored.file);
+        const own = originalFile(document.entry, document.kb);
+        if (!bytes || !own) return false;
+        await drafts.files.write(own.path, bytes);
+        await drop();
+        return true;
+      },
+      discard: drop,
+    };
   }
 
   function keep({ document, file, viewer }: EditedFile) {
@@ -141,6 +164,12 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
       store: (options?: { keepalive?: boolean }) => enqueue(() => write(options)).then(() => {}),
       drop,
 
+      /** Stores the edits, so that the viewer can go. Null when they can't be had or kept. */
+      async shelve(): Promise<OwnEditor | null> {
+        const took = await enqueue(write);
+        return took > 0 && draft ? standInFor(document, draft) : null;
+      },
+
       onStatus({ officeDirty, officeSaved, officeEdit, loading }: PreviewStatus): void {
         if (officeDirty && !isDirty) {
           baseHash ||= document.entry.contentHash;
@@ -175,29 +204,10 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
     /** Whatever is unsaved, from a page that may be gone soon. */
     storeAll: (options?: { keepalive?: boolean }) => Promise.allSettled([...kept].map(({ store }) => store(options))),
 
-    /** Lets the unsaved edits of a document be saved or dropped though no editor shows them. */
+    /** Takes up the unsaved edits of a document that no editor shows. */
     async adopt(document: OpenedDocument): Promise<void> {
       const stored = document.ownEditor ? null : await read(document);
-      if (!stored) return;
-      let dirty = true;
-      const drop = async () => {
-        dirty = false;
-        await drafts.remove(document.kb, stored);
-      };
-      document.ownEditor = {
-        get dirty() {
-          return dirty;
-        },
-        async save() {
-          const bytes = await drafts.files.read(stored.file);
-          const own = originalFile(document.entry, document.kb);
-          if (!bytes || !own) return false;
-          await drafts.files.write(own.path, bytes);
-          await drop();
-          return true;
-        },
-        discard: drop,
-      };
+      if (stored) document.ownEditor = standInFor(document, stored);
     },
   };
 }

@@ -58,6 +58,7 @@ export const selfTestEditorApi: Suite = async ({ assert }) => {
       { index: 0, length: 2 },
       { index: 3, length: 2 },
     ]);
+    assert.equal(findTextHits('a well-known (fact)', 'well-known (').length, 1);
     const text =
       '# İ red\n\n[Red](http://red/a) ![red](red.png) [[k_0123456789|red]] <b class="red">**red**</b>\n\n[r]: red';
     const replaced =
