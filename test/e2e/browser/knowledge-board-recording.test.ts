@@ -126,3 +126,18 @@ test('what is recorded without a connection is saved as soon as there is one', a
   const [recording] = await recordingsOf(window, kb, id);
   expect(recording?.seconds).toBeGreaterThan(4);
 });
+
+test('a recording ends with the tab of its board, and is kept although the board is not saved', async () => {
+  const { page, window, kb } = await openKnowledge();
+  const [id, other] = [await newBoard(window, kb, 'Talk'), await newBoard(window, kb, 'Other')];
+  await record(page, { kb, id }, 2);
+  await openApp(page, 'knowledge', { kb, id: other });
+  const tab = window.locator('.doc-tab', { hasText: 'Talk' });
+  await tab.hover();
+  await tab.getByTitle('Close').click();
+  await page.getByRole('button', { name: 'Don’t save' }).click();
+  await expect.poll(() => recordingsOf(window, kb, id), { timeout: 15_000 }).toHaveLength(1);
+  await openApp(page, 'knowledge', { kb, id });
+  await window.locator('.sound-player').waitFor();
+  expect(await window.locator('.sound-status').innerText()).toBe('');
+});

@@ -111,11 +111,12 @@ export function startRecording(
   }
 
   /** Stores what it takes to file the recording after the page went away. */
-  async function keep(): Promise<void> {
+  async function keep(isWhole = false): Promise<void> {
     const { x = 0, y = 0 } = board.doc.value.nodes.find(({ id }) => id === card) ?? {};
     const place = { kb, boardId, nodeId: card, x, y };
     const duration = Math.floor(clock.passed());
-    await unfiled.keep({ ...place, path, bytes: file.written(), mime, startedAt, duration, text: captionText() });
+    const sound = { path, bytes: file.written(), mime, startedAt, duration, isWhole };
+    await unfiled.keep({ ...place, ...sound, text: captionText() });
     isKept = true;
   }
   const keepQuietly = () => {
@@ -146,7 +147,7 @@ export function startRecording(
     patch({ status: 'saving', error: '', saveAgain: undefined });
     try {
       await file.complete();
-      await keep();
+      await keep(!hints.has(card));
       if (!(await board.makeEntry())) throw new Error(path);
       const { isPlaced } = await fileRecording({ kb, boardId, nodeId: card, path, text: captionText() }, context);
       // It is filed again, and placed, when a board without the card is opened.
@@ -216,8 +217,10 @@ export function startRecording(
 
   const stopWatching = watch(board.doc, ({ nodes }) => {
     if (isDiscarded || nodes.some(({ id }) => id === card)) return;
-    isDiscarded = true;
-    session.cancel();
+    // Whoever gives up their edits doesn't mean the recording. It is filed, and gets a card when the board is opened next.
+    isDiscarded = board.takenIn.value !== board.state.value;
+    if (isDiscarded) session.cancel();
+    else session.stop();
   });
 
   const recording: Recording = {

@@ -42,7 +42,7 @@ export function createRecordings({ shell, tr, api, boards }: Context) {
 
   /** The page went away while this was recorded, or before it could be filed. */
   async function fileLeftover(board: BoardSession, record: Unfiled): Promise<void> {
-    const { path, nodeId, x, y, duration } = record;
+    const { path, nodeId, x, y, duration, isWhole } = record;
     const card = cardOf(board, nodeId);
     const isFiled = card !== undefined && card.type !== 'text';
     const response = isFiled ? null : await fetch(os.fileUrl(path), { method: 'HEAD' });
@@ -65,7 +65,7 @@ export function createRecordings({ shell, tr, api, boards }: Context) {
       }
       await unfiled.remove(path);
       notes.set(id, { ...notes.get(id), duration });
-      hints.set(id, tr('canvasRecCut'));
+      if (!isWhole) hints.set(id, tr('canvasRecCut'));
     } finally {
       tasks.delete(nodeId);
     }

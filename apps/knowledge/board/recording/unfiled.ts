@@ -26,6 +26,8 @@ export interface Unfiled {
   text: string;
   /** In seconds. */
   duration: number;
+  /** It was not cut short. */
+  isWhole: boolean;
   browser: string;
   savedAt: number;
 }
@@ -48,6 +50,7 @@ function unfiledOf(stored: unknown): Unfiled[] {
       y: number('y'),
       text: text('text'),
       duration: number('duration'),
+      isWhole: record.isWhole === true,
       browser: text('browser'),
       savedAt: number('savedAt'),
     },

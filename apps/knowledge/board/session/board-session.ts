@@ -44,6 +44,8 @@ export interface BoardSession extends Pick<Edits, 'change' | 'begin' | 'arrive' 
   readonly readonly: ComputedRef<boolean>;
   /** The stored text can't be read as a board. */
   readonly isBroken: Readonly<ShallowRef<boolean>>;
+  /** The board as it was last replaced by what is stored, because others had changed it or the user gave up the edits. */
+  readonly takenIn: Readonly<ShallowRef<BoardState | null>>;
 
   readonly camera: Readonly<ShallowRef<Camera>>;
   /** The camera is kept on this machine, and is no change of the board. */
@@ -77,6 +79,7 @@ export function createBoardSession(document: OpenedDocument, { os, save, isReado
   const { storage } = os;
   const first = readBoard(document.body);
   const isBroken = shallowRef(first === null);
+  const takenIn = shallowRef<BoardState | null>(null);
   const camera = shallowRef<Camera>(first?.camera ?? emptyCamera());
   const isPlaced = shallowRef(false);
   const readonly = computed(() => isBroken.value || isReadonly(kb));
@@ -108,6 +111,7 @@ export function createBoardSession(document: OpenedDocument, { os, save, isReado
     state,
     edits,
     isBroken,
+    takenIn,
     fileCamera: first?.camera ?? emptyCamera(),
     titles: cards.titles,
   });
@@ -142,6 +146,7 @@ export function createBoardSession(document: OpenedDocument, { os, save, isReado
     canRedo,
     readonly,
     isBroken,
+    takenIn,
     change,
     begin,
     arrive,
@@ -164,13 +169,14 @@ interface Kept {
   state: Readonly<ShallowRef<BoardState>>;
   edits: Pick<Edits, 'change'>;
   isBroken: ShallowRef<boolean>;
+  takenIn: ShallowRef<BoardState | null>;
   fileCamera: Camera;
   /** The titles of the cards' entries, by card. */
   titles: ReadonlyMap<string, string>;
 }
 
 /** Writes the board into the document's body when the user pauses, and takes in what others have written there. */
-function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, fileCamera, titles }: Kept): void {
+function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, takenIn, fileCamera, titles }: Kept): void {
   const timer = createTimer(REPORT_AFTER_MS);
   /** The board as it is stored, and as it was reported last, each with its text. */
   let stored = { state: state.value, body: document.body };
@@ -203,6 +209,7 @@ function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, file
     isBroken.value = board === null;
     isTakingIn = true;
     if (board) edits.change(() => board.state);
+    takenIn.value = state.value;
     isTakingIn = false;
   }
 
