@@ -37,8 +37,8 @@ export interface TextFile {
   known(): string;
   /** Writes the whole text. Saves run one after the other. */
   save(text: string): Promise<SaveOutcome>;
-  /** Whether the file has another content than the known one. */
-  changed(): Promise<boolean>;
+  /** The file's text, if it is no longer the known one, and if the text here is still unedited when it has come. */
+  newer(isUnedited: () => boolean): Promise<string | undefined>;
 }
 
 /**
@@ -52,13 +52,15 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
   let known = '';
   let writing: Promise<unknown> = Promise.resolve();
 
-  async function read(): Promise<string> {
+  async function fetchContent() {
     const response = await fetch(os.fileUrl(path));
     if (!response.ok) throw await responseError(response, response.statusText);
     const decoded = decodeText(new Uint8Array(await response.arrayBuffer()));
-    version = response.headers.get('ETag') ?? '';
-    form = decoded.form;
-    known = decoded.text;
+    return { ...decoded, version: response.headers.get('ETag') ?? '' };
+  }
+
+  function adopt(content: Awaited<ReturnType<typeof fetchContent>>): string {
+    ({ version, form, text: known } = content);
     return known;
   }
 
@@ -97,7 +99,7 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
 
   return {
     path,
-    read,
+    read: async () => adopt(await fetchContent()),
     form: () => form,
     writable: () => form !== null,
     known: () => known,
@@ -109,10 +111,14 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
       return saved;
     },
 
-    async changed(): Promise<boolean> {
+    async newer(isUnedited: () => boolean): Promise<string | undefined> {
       await writing;
+      const before = version;
       const response = await fetch(os.fileUrl(path), { method: 'HEAD' });
-      return response.ok && response.headers.get('ETag') !== version;
+      if (!response.ok || response.headers.get('ETag') === before) return undefined;
+      const content = await fetchContent();
+      // An edit or a save came first, and the next save asks.
+      return version === before && isUnedited() ? adopt(content) : undefined;
     },
   };
 }

@@ -14,6 +14,7 @@ import { highlightSelectionMatches, searchKeymap } from '@codemirror/search';
 import { Compartment, EditorState, type Extension } from '@codemirror/state';
 import { EditorView, highlightActiveLine, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
 import { codeTheme } from './code-theme.ts';
+import { longParagraphs } from './long-paragraphs.ts';
 
 export interface CodeEditorOptions {
   value?: string;
@@ -33,7 +34,7 @@ const MODES: readonly (readonly [names: string[], language: () => Extension])[] 
   [['json'], json],
   [['html', 'vue'], html],
   [['css'], css],
-  [['markdown', 'md'], markdown],
+  [['markdown', 'md'], () => markdown({ extensions: longParagraphs })],
   [['python', 'py'], python],
   [['yaml', 'yml'], yaml],
   [['xml'], xml],

@@ -17,8 +17,8 @@ export function createTrashNames({ cwd, search }: Browser, files: Pick<FilesApi,
   async function read(path: string): Promise<void> {
     contents.set(path, null);
     try {
-      const { entries } = await files.list(path);
-      contents.set(path, entries[0] ?? null);
+      const [entry, other] = (await files.list(path)).entries;
+      if (entry && !other) contents.set(path, entry);
     } catch {
       // The row keeps the folder's own name.
     }

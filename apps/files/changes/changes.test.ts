@@ -119,6 +119,20 @@ test('undo keeps what took the old name, and names what it could not bring back'
   expect(readdirSync(trash)).toEqual([]);
 });
 
+test('what comes out of the trash leaves its folder behind, and what is pasted there gets one', async () => {
+  const { changes, workspace, trash } = await openChanges({ 'a.txt': 'a', 'd/b.txt': 'b', 'd/c.txt': 'c' });
+  await changes.remove([rowOf('a.txt')]);
+  await changes.runDrop([`${TRASH_ROOT}/${readdirSync(trash)[0]}`], 'd', false);
+  expect([contentOf(join(workspace, 'd')), readdirSync(trash)]).toEqual([
+    { 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c' },
+    [],
+  ]);
+  await changes.runDrop(['d'], TRASH_ROOT, false);
+  expect(existsSync(join(trash, readdirSync(trash)[0]!, 'd/c.txt'))).toBe(true);
+  while (changes.undoStack.value.length > 0) await changes.undo();
+  expect([readdirSync(workspace), readdirSync(trash)]).toEqual([['a.txt', 'd'], []]);
+});
+
 test('a connection that breaks in the middle leaves the rest, and undo goes on when it is back', async () => {
   const { changes, line, workspace } = await openChanges({ 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c', 'd/x': '' });
   const before = contentOf(workspace);
@@ -147,6 +161,13 @@ test('without a trash, things are removed and replaced for good only when the us
   await changes.remove([rowOf('a.txt')]);
   expect(os.confirm).toHaveBeenLastCalledWith(expect.stringMatching(/hardRemoveConfirm.*\n.*trashClosed/));
   expect(contentOf(workspace)).toEqual({ d: 'folder', 'd/a.txt': 'e', e: 'folder' });
+
+  await changes.duplicate([rowOf('d/a.txt')]);
+  os.confirm.mockResolvedValueOnce(false);
+  await changes.undo();
+  expect(existsSync(join(workspace, 'd/a copy.txt'))).toBe(true);
+  expect(os.notify).not.toHaveBeenCalledWith(expect.stringContaining('undoDone'), '', expect.anything());
+  expect(changes.undoStack.value.at(-1)?.items).toHaveLength(1);
 });
 
 test('a name with a slash or one that is taken makes nothing', async () => {

@@ -1,4 +1,4 @@
-import { joinBrowserPath, parentBrowserPath } from '../../../src/common/browser-path.ts';
+import { basenameBrowserPath, joinBrowserPath, parentBrowserPath } from '../../../src/common/browser-path.ts';
 import type { Row } from '../list/kinds.ts';
 import type { Workbench } from './workbench.ts';
 
@@ -33,12 +33,14 @@ export function createCreating(bench: Workbench) {
     newFile: (folder: string) => create(t('filePrompt'), folder, files.makeFile),
 
     async renameEntry(row: Row): Promise<void> {
-      const typed = await os.prompt(t('renamePrompt'), row.name);
+      const path = await journal.heldBy(row.path);
+      const before = basenameBrowserPath(path);
+      const typed = await os.prompt(t('renamePrompt'), before);
       const name = typed?.trim();
-      if (!name || typed === row.name || !isUsable(name)) return;
+      if (!name || typed === before || !isUsable(name)) return;
       const { items, keep } = journal.begin('rename');
-      const to = joinBrowserPath(parentBrowserPath(row.path) ?? '.', name);
-      await shell.attempt(() => journal.transfer(items, 'move', row.path, to));
+      const to = joinBrowserPath(parentBrowserPath(path) ?? '.', name);
+      await shell.attempt(() => journal.transfer(items, 'move', path, to));
       keep();
       await bench.settle(items.length > 0 ? [row.path] : []);
     },

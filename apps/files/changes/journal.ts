@@ -1,6 +1,12 @@
 // The steps that change files, and their way back.
 
-import { basenameBrowserPath, isWithin, parentBrowserPath, withinAny } from '../../../src/common/browser-path.ts';
+import {
+  basenameBrowserPath,
+  isWithin,
+  joinBrowserPath,
+  parentBrowserPath,
+  withinAny,
+} from '../../../src/common/browser-path.ts';
 import { TRASH_ROOT } from '../browse/places.ts';
 import { type FilesApi, isRefusal, type WhenTaken } from '../files-api.ts';
 
@@ -24,7 +30,8 @@ export type Journal = ReturnType<typeof createJournal>;
 /** The name of a folder in the trash. */
 const genId = () => Date.now().toString(36) + Math.random().toString(36).slice(2, 8);
 
-const trashPathFor = (path: string) => `${TRASH_ROOT}/${genId()}/${basenameBrowserPath(path)}`;
+/** A place in the trash, in a folder of its own, so that namesakes never meet. */
+export const trashPathFor = (path: string) => `${TRASH_ROOT}/${genId()}/${basenameBrowserPath(path)}`;
 
 /** Sources without those that lie in others, which go along. */
 export function outermost(paths: readonly string[]): string[] {
@@ -92,6 +99,13 @@ export function createJournal(files: FilesApi, changed: (stack: readonly UndoRec
     }
   }
 
+  /** The entry itself, for a folder of the trash that is only there to hold it. */
+  async function heldBy(path: string): Promise<string> {
+    if (parentBrowserPath(path) !== TRASH_ROOT) return path;
+    const [entry, other] = (await files.list(path).catch(() => ({ entries: [] }))).entries;
+    return entry && !other ? joinBrowserPath(path, entry.name) : path;
+  }
+
   /** Takes one step back, and tells where the entry is now. */
   async function revert({ from, to }: Step): Promise<string> {
     if (!from) return files.transfer('move', to, trashPathFor(to));
@@ -107,6 +121,8 @@ export function createJournal(files: FilesApi, changed: (stack: readonly UndoRec
     transfer,
     discard,
     replacing,
+    heldBy,
+    dropTrashFolder,
 
     /** Begins the record of a command. Its steps are added to `items` as they are done. */
     begin(type: UndoRecord['type']) {

@@ -50,6 +50,7 @@ export function createRemoving(bench: Workbench) {
 
     async emptyTrash(): Promise<void> {
       if (batches.progress.value || !(await os.confirm(t('emptyTrashConfirm')))) return;
+      const gone: string[] = [];
       await shell.attempt(async () => {
         const entries = await files.list(TRASH_ROOT).then(
           (listing) => listing.entries,
@@ -60,8 +61,10 @@ export function createRemoving(bench: Workbench) {
         );
         const outcome = newOutcome();
         await batches.each(t('batchDelete'), entries, async ({ name }) => {
+          const path = `${TRASH_ROOT}/${name}`;
           try {
-            await files.remove(`${TRASH_ROOT}/${name}`);
+            await files.remove(path);
+            gone.push(path);
             outcome.ok++;
           } catch (error) {
             return bench.fail(outcome, error);
@@ -69,7 +72,7 @@ export function createRemoving(bench: Workbench) {
         });
         if (outcome.fail > 0) bench.report(t('opDeleted', { n: outcome.ok }), outcome);
       });
-      await bench.settle();
+      await bench.settle(gone);
     },
   };
 }

@@ -1,9 +1,10 @@
 import { shallowRef } from 'vue';
 import { basenameBrowserPath, isWithin, joinBrowserPath, parentBrowserPath } from '../../../src/common/browser-path.ts';
 import { isComputerCwd } from '../browse/browser.ts';
+import { TRASH_ROOT } from '../browse/places.ts';
 import { isRefusal } from '../files-api.ts';
 import type { Row } from '../list/kinds.ts';
-import { outermost } from './journal.ts';
+import { outermost, trashPathFor } from './journal.ts';
 import { newOutcome, type Outcome, type Workbench } from './workbench.ts';
 
 /** The app's own clipboard. */
@@ -44,11 +45,11 @@ export function createTransfers(bench: Workbench) {
       outcome.skip++;
     };
 
-    async function transfer(source: string): Promise<'stop' | void> {
+    async function transfer(chosen: string): Promise<'stop' | void> {
+      if (parentBrowserPath(chosen) === destDir || isWithin(destDir, chosen)) return skip();
+      const source = await journal.heldBy(chosen);
       const name = basenameBrowserPath(source);
-      const to = joinBrowserPath(destDir, name);
-      const inPlace = to === source || (!copy && parentBrowserPath(source) === destDir);
-      if (inPlace || isWithin(destDir, source)) return skip();
+      const to = destDir === TRASH_ROOT ? trashPathFor(source) : joinBrowserPath(destDir, name);
       const put = (taken?: 'overwrite' | 'keepBoth') => journal.transfer(items, kind, source, to, taken);
       try {
         await put();
@@ -60,7 +61,9 @@ export function createTransfers(bench: Workbench) {
         else if (!(await bench.replace(items, { path: to, name }, put))) return skip();
       }
       outcome.ok++;
-      if (!copy) gone.push(source);
+      if (copy) return;
+      gone.push(chosen);
+      if (chosen !== source) await journal.dropTrashFolder(source);
     }
 
     const ran = await batches.each(t(copy ? 'batchCopy' : 'batchMove'), outermost(paths), (source) =>

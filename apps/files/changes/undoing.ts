@@ -19,20 +19,25 @@ export function createUndo(bench: Workbench) {
 
     const left = [...record.items];
     const failed: string[] = [];
+    const gone: string[] = [];
     let lost: unknown;
     /** New entries go to the trash with all that came into them since. */
     let trash = true;
 
-    async function revert(step: Step): Promise<void> {
-      if (step.from || trash) return journal.revert(step);
-      if (await bench.confirmWithoutTrash(basenameBrowserPath(step.to))) await files.remove(step.to);
+    /** False when the user wants to keep what could only be removed for good. */
+    async function revert(step: Step): Promise<boolean> {
+      if (step.from || trash) await journal.revert(step);
+      else if (await bench.confirmWithoutTrash(basenameBrowserPath(step.to))) await files.remove(step.to);
+      else return false;
+      gone.push(step.to);
+      return true;
     }
 
     try {
       if (left.some(({ from }) => !from)) trash = await bench.trashIsOpen();
       await batches.each(t('undo'), record.items.toReversed(), async (step) => {
         try {
-          await revert(step);
+          if (!(await revert(step))) return 'stop';
         } catch (error) {
           // Out of reach, the rest waits for the next attempt.
           if (!isRefusal(error)) throw error;
@@ -49,7 +54,7 @@ export function createUndo(bench: Workbench) {
     if (failed.length > 0) os.notify(t('undoFailed'), failed.join('\n'), { type: 'error' });
     else if (left.length === 0)
       os.notify(t('undoDone'), '', { type: 'success', category: 'app', channel: 'toast', source: 'files' });
-    await bench.settle();
+    await bench.settle(gone);
   }
 
   return function undo(): Promise<void> {

@@ -87,7 +87,7 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
     });
     ask.msgs = [...ask.msgs, { role: 'user', text: label }, message];
     running = message;
-    os.setStatus({ state: 'thinking', title: t('aiBusy') });
+    os.setStatus({ state: 'working', title: t('aiBusy') });
 
     function onEvent(event: EventFrame): void {
       // The first event names the session, so that its turn can be stopped.
@@ -131,8 +131,8 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
     tabs.focus();
 
     function changeFor(): { from: number; to: number; insert: string } {
-      if (mode === 'insertTop') return { from: 0, to: 0, insert: document ? `${text}\n\n` : text };
-      if (forced === 'replace')
+      if (home && mode === 'insertTop') return { from: 0, to: 0, insert: document ? `${text}\n\n` : text };
+      if (home && forced === 'replace')
         return cursor.hasSel ? { ...span(cursor), insert: text } : { from: 0, to: document.length, insert: text };
       // What the answer is about is no longer there, and nothing else may make room for it.
       if (place === undefined) return { from: cursor.to, to: cursor.to, insert: text };

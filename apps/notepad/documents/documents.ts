@@ -129,7 +129,7 @@ export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Dra
     savingCount.value++;
     try {
       const outcome = await file.save(textOf(tab));
-      if (outcome === 'load') await takeFileText(tab);
+      if (outcome === 'load') takeFileText(tab, await file.read());
       if (outcome !== 'saved') return false;
       Object.assign(tab, { path, file, draftAt: 0, dirty: versionOf(tab) !== version });
     } catch (error) {
@@ -146,9 +146,8 @@ export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Dra
     return true;
   }
 
-  async function takeFileText(tab: Tab): Promise<void> {
-    if (!tab.file) return;
-    editor.replaceText(tab, await tab.file.read());
+  function takeFileText(tab: Tab, text: string): void {
+    editor.replaceText(tab, text);
     tab.dirty = false;
   }
 
@@ -156,7 +155,8 @@ export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Dra
   async function followFiles(): Promise<void> {
     for (const tab of list.value) {
       try {
-        if (!tab.dirty && (await tab.file?.changed()) && !tab.dirty) await takeFileText(tab);
+        const text = tab.dirty ? undefined : await tab.file?.newer(() => !tab.dirty);
+        if (text !== undefined) takeFileText(tab, text);
       } catch {
         // The next save compares again.
       }
