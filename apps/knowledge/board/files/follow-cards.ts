@@ -10,6 +10,7 @@ import type { Os } from '../../../../web/shell/api/app-api.ts';
 import { createTimer } from '../../../../web/widgets/lifetime.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import { runtimeAsset } from '../../entries/files.ts';
+import { stripLeadingMdH1 } from '../../entries/leading-heading.ts';
 import { baseName } from '../../entries/origin.ts';
 import type { BoardSession } from '../session/board-session.ts';
 import type { CardMedia, CardNote } from '../session/card-records.ts';
@@ -41,6 +42,13 @@ export function mediaOf(
 
 /** What was found out about a text, as long as it is no mere placeholder. */
 export const knownText = (text = ''): string => (QUEUED_BODY_TEXTS.includes(text.trim()) ? '' : text.trim());
+
+/** What a card tells of a web page. Its text begins with the address and the title, which the card shows anyway. */
+export function pageNote({ id, title, source, body }: Pick<Entry, 'id' | 'title' | 'source' | 'body'>): CardNote {
+  const [first = '', ...rest] = knownText(indexBody(body)).split('\n');
+  const text = first.startsWith('>') && first.includes(source) ? rest.join('\n') : [first, ...rest].join('\n');
+  return { title, excerpt: stripLeadingMdH1(text.trim()).trim().slice(0, EXCERPT_MAX), entryId: id };
+}
 
 /** What a card tells of the text behind it. */
 export function textNote({ body, summary: given }: Pick<Entry, 'body' | 'summary'>): CardNote {
@@ -111,12 +119,14 @@ export function followCards(board: BoardSession, { api, os }: Context): void {
   }
 
   async function findPage(card: CanvasNode, url: string): Promise<void> {
-    const hits = await api.lookUp(kb, url, { mode: 'keyword', filter: { source: url }, topN: 5 }).catch(() => []);
-    const hit = hits.find(({ source }) => source === url);
-    const entry = hit && (await api.getEntry(kb, hit.id).catch(() => undefined));
-    if (entry?.source !== url || !isCurrent(card, url)) return;
-    const excerpt = knownText(indexBody(entry.body)).slice(0, EXCERPT_MAX);
-    patchNote(card.id, { title: entry.title, excerpt, entryId: entry.id });
+    const search = { mode: 'keyword', filter: { source: url }, topN: 5 } as const;
+    const known = notes.get(card.id)?.entryId;
+    const hits = known ? [] : await api.lookUp(kb, url, search).catch(() => []);
+    const id = known ?? hits.find(({ source }) => source === url)?.id;
+    const entry = id && (await api.getEntry(kb, id).catch(() => undefined));
+    if (!entry) return;
+    if (entry.source !== url || !isCurrent(card, url)) return;
+    patchNote(card.id, pageNote(entry));
   }
 
   async function look(cards: readonly CanvasNode[]): Promise<void> {
@@ -166,7 +176,7 @@ export function followCards(board: BoardSession, { api, os }: Context): void {
   const lookAgain = () =>
     timer.start(() => {
       lookAtNew();
-      void look(nodes().filter(({ id, type }) => type === 'file' && looked.has(id)));
+      void look(nodes().filter(({ id, type }) => looked.has(id) && (type === 'file' || notes.get(id)?.entryId)));
     });
   onScopeDispose(os.bus.on('ev:knowledge_changed', (event) => event.kb === kb && lookAgain()));
   onScopeDispose(os.bus.on('ws:open', lookAgain));

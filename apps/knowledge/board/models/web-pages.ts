@@ -1,9 +1,9 @@
 import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
-import { indexBody } from '../../../../src/common/board/marker.ts';
 import type { CanvasNode } from '../../../../src/common/board/model/records.ts';
 import { errorMessage } from '../../../../src/common/errors.ts';
 import { isWebUrl } from '../../../../src/common/urls.ts';
 import type { Tr } from '../../texts/dictionary.ts';
+import { pageNote } from '../files/follow-cards.ts';
 import type { Attachments } from '../session/attachments.ts';
 import type { BoardSession } from '../session/board-session.ts';
 
@@ -13,8 +13,6 @@ declare module '../session/card-records.ts' {
     draft?: string;
   }
 }
-
-const EXCERPT_MAX = 800;
 
 export type WebPages = ReturnType<typeof createWebPages>;
 
@@ -53,11 +51,8 @@ export function createWebPages({ attachments, tr }: { attachments: Attachments; 
       try {
         if (!(await board.makeEntry())) throw new Error(tr('canvasBadUrl'));
         const entry = await attachments.ingest(board.document, url);
-        notes.set(id, {
-          title: entry.title,
-          excerpt: indexBody(entry.body).slice(0, EXCERPT_MAX),
-          entryId: entry.id,
-        });
+        // The text comes later, when the page was read.
+        notes.set(id, pageNote(entry));
         tasks.delete(id);
       } catch (error) {
         patchTask(id, { kind: 'web', status: 'edit', error: errorMessage(error) || tr('canvasBadUrl') });
