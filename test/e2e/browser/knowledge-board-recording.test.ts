@@ -53,7 +53,7 @@ async function recordingsOf(window: Locator, kb: string, board: string) {
   });
 }
 
-test('a dictation elsewhere cuts a recording short, and all up to then is kept', async () => {
+test('a dictation elsewhere cuts a recording short, and all up to then is kept; a deleted one is not', async () => {
   const { page, window, kb } = await openKnowledge({ text: 'hello world' });
   const id = await newBoard(window, kb, 'Talk');
   await record(page, { kb, id }, 3);
@@ -65,6 +65,15 @@ test('a dictation elsewhere cuts a recording short, and all up to then is kept',
   const [recording] = await recordingsOf(window, kb, id);
   expect(recording?.seconds).toBeGreaterThan(2.5);
   expect(recording?.body).toMatch(/^- \[00:0\d\] hello$/);
+
+  await page.keyboard.press('Escape');
+  await record(page, { kb, id }, 2);
+  await page.keyboard.press('Delete');
+  await expect.poll(() => withOs(window, (os) => os.voice.active)).toBe(false);
+  await page.keyboard.press('Control+z');
+  await window.getByRole('button', { name: 'Start recording' }).waitFor();
+  expect(await recordingsOf(window, kb, id)).toHaveLength(1);
+  expect(await withOs(window, (os) => os.storage.get('canvasRecordDraft'))).toEqual([]);
 });
 
 test('recordings outlive their pages, each on its board, and a click on a line plays it', async () => {
