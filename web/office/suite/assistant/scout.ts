@@ -4,19 +4,11 @@ import { bindDesktop } from './desktop-input.ts';
 import { ScoutDrawing } from './drawing/drawing.ts';
 import { scoutRig } from './figure/rig.ts';
 import { automaticLayer, type Moment } from './automatic.ts';
-import {
-  ACTIONS,
-  ALIASES,
-  ANY_IDLE,
-  ASLEEP,
-  EXTRAS,
-  IDLE_STAGES,
-  NO_TRICKS,
-  pickIdle,
-  scoutPoses,
-} from './poses/library.ts';
+import { ACTIONS, ALIASES, ANY_IDLE, ASLEEP, EXTRAS, NO_TRICKS, scoutPoses } from './poses/library.ts';
 import type { PoseEntry } from './poses/pose-entry.ts';
 import { BLENDED, newPoseState, type PoseState } from './poses/pose-state.ts';
+import { IdleSchedule } from './idle-schedule.ts';
+import { Reflexes } from './reflexes.ts';
 import { RequestQueue } from './request-queue.ts';
 import { scoutTicker } from './ticker.ts';
 import { clamp, ease, lerp, lerpPoint, type Point } from './timing.ts';
@@ -78,14 +70,12 @@ interface Walk {
 
 const BLEND = 0.2;
 const SLOW_FRAME = 90;
-const SWAY = 3.2;
 const ENTRANCES = ['Show', 'Greeting'];
 const ROUND = ['Right', 'DownRight', 'Down', 'DownLeft', 'Left', 'UpLeft', 'Up', 'UpRight'];
 
 const DEFAULTS: ScoutOptions = { mode: 'desktop', size: 168, idle: true, balloon: true, label: 'Scout, the assistant' };
 
 const isCalm = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
-const untilNextSway = () => SWAY + 8 + 14 * Math.random();
 
 let made = 0;
 
@@ -121,9 +111,9 @@ export class Scout {
 
   readonly #drawing: ScoutDrawing;
   readonly #speech: ScoutBalloon | undefined;
-  readonly #queue = new RequestQueue(() => {
-    this.#restAt = this.#clock;
-  });
+  readonly #reflexes = new Reflexes();
+  readonly #idle = new IdleSchedule();
+  readonly #queue = new RequestQueue(() => this.#idle.rest(this.#clock));
   readonly #releaseInput: (() => void) | undefined;
 
   #current: Animation | null = null;
@@ -141,15 +131,7 @@ export class Scout {
   #from: PoseState | null = null;
   #last: PoseState | null = null;
   #wagPhase = 0;
-  #nextBlink = 1.2 + 2 * Math.random();
-  #blinkAt = -9;
-  #nextSway = 6 + 10 * Math.random();
-  #swayAt = -99;
   #openedAt = -9;
-  #activeAt = 0;
-  #restAt = 0;
-  #idleChance = Math.random();
-  #recentIdle: string[] = [];
   /** Nothing has moved since the last frame, and no other one is needed. */
   #isDrawnSteady = false;
 
@@ -180,7 +162,7 @@ export class Scout {
       this.el.classList.add('is-hidden');
       this.#releaseInput = bindDesktop(this, (isDragged) => {
         this.#isDragged = isDragged;
-        if (!isDragged) this.#restAt = this.#clock;
+        if (!isDragged) this.#idle.rest(this.#clock);
       });
     }
     this.#draw(0);
@@ -213,7 +195,7 @@ export class Scout {
 
   /** The user is there: he stays quiet, and wakes up. */
   userActive(): this {
-    this.#activeAt = this.#clock;
+    this.#idle.userActive(this.#clock);
     return this.#current?.idle && this.#current.loop ? this.finish() : this;
   }
 
@@ -435,9 +417,7 @@ export class Scout {
     this.#next?.settle(false);
     this.#next = null;
     const current = this.#current;
-    const sleepsFrom = current?.name === ASLEEP ? current.def.seg?.[0] : undefined;
-    const isAsleep = current && sleepsFrom !== undefined && current.t >= sleepsFrom;
-    if (!current || (current.idle && !isAsleep)) return this.#start(name, options);
+    if (!current || (current.idle && !this.#isAsleep)) return this.#start(name, options);
     const started = new Promise<boolean>((settle) => {
       this.#next = { name, options, settle };
     });
@@ -446,7 +426,7 @@ export class Scout {
   }
 
   async #start(name: string, options: PlayOptions = {}): Promise<boolean> {
-    const known = name === ANY_IDLE ? anyIdle(this.#recentIdle) : Scout.resolve(name);
+    const known = name === ANY_IDLE ? this.#idle.any() : Scout.resolve(name);
     const def = known === undefined ? undefined : scoutPoses[known];
     if (known === undefined || !def) return false;
     this.#end(false);
@@ -483,7 +463,7 @@ export class Scout {
     const current = this.#current;
     if (!current) return;
     this.#current = null;
-    this.#restAt = this.#clock;
+    this.#idle.rest(this.#clock);
     this.#startBlend();
     if (completed && current.def.hides) this.#setHidden(true);
     this.onend?.(current.name, completed);
@@ -538,14 +518,7 @@ export class Scout {
     const playing = this.#current;
     if (playing && !playing.paused && this.#advance(playing, step * this.speed)) return;
     this.#walkOn();
-    if (this.#clock >= this.#nextBlink) {
-      this.#blinkAt = this.#clock;
-      this.#nextBlink = this.#clock + (Math.random() < 0.1 ? 0.32 : 4 + 5 * Math.random());
-    }
-    if (this.#clock >= this.#nextSway) {
-      if (!this.#current && !isCalm()) this.#swayAt = this.#clock;
-      this.#nextSway = this.#clock + untilNextSway();
-    }
+    this.#reflexes.follow(this.#clock, () => !this.#current && !isCalm());
     this.#idleOn();
     const isSteady = this.#isSteady();
     if (!isSteady || !this.#isDrawnSteady) this.#draw(this.o.mode === 'still' ? (this.#current?.t ?? 0) : this.#clock);
@@ -589,13 +562,14 @@ export class Scout {
     if (this.o.mode !== 'desktop' || !this.o.idle) return;
     const isFree = !this.#current && !this.#queue.isBusy && !this.#next && !this.#isHidden && !this.#isDragged;
     if (!isFree || isCalm()) return;
-    const inactive = this.#clock - this.#activeAt;
-    const stage = IDLE_STAGES.findLast(({ after }) => after <= inactive) ?? IDLE_STAGES[0];
-    if (this.#clock < this.#restAt + lerp(stage.pause[0], stage.pause[1], this.#idleChance)) return;
-    const name = pickIdle(stage.pool, this.#recentIdle, Math.random());
-    this.#recentIdle = [name, ...this.#recentIdle].slice(0, 2);
-    this.#idleChance = Math.random();
-    void this.play(name, { idle: true, loop: name === ASLEEP });
+    const name = this.#idle.due(this.#clock);
+    if (name) void this.play(name, { idle: true, loop: name === ASLEEP });
+  }
+
+  /** Fast asleep, or just about to wake up. */
+  get #isAsleep(): boolean {
+    const { name, t, def } = this.#current ?? {};
+    return name === ASLEEP && t !== undefined && t >= (def?.seg?.[0] ?? 0);
   }
 
   get #isLively(): boolean {
@@ -604,21 +578,17 @@ export class Scout {
   }
 
   #isSteady(): boolean {
-    const isBlinking = this.#clock - this.#blinkAt < 0.2;
-    const isSwaying = this.#clock - this.#swayAt < SWAY;
-    return !this.#current && !this.#stillFrame && !this.#isLively && !isBlinking && !isSwaying;
+    const isMoving = this.#reflexes.isBlinking(this.#clock) || this.#reflexes.isSwaying(this.#clock);
+    return !this.#current && !this.#stillFrame && !this.#isLively && !isMoving;
   }
 
   #wait(): number {
     const current = this.#current;
     if (this.#isLively) return 0;
-    if (current) {
-      const [from, to] = current.name === ASLEEP ? (current.def.seg ?? [9, 0]) : [9, 0];
-      return current.loop && current.t >= from && current.t <= to ? SLOW_FRAME : 0;
-    }
-    if (this.#clock - this.#blinkAt < 0.2) return 0;
+    if (current) return current.loop && this.#isAsleep ? SLOW_FRAME : 0;
+    if (this.#reflexes.isBlinking(this.#clock)) return 0;
     if (!this.#isSteady()) return SLOW_FRAME;
-    return 1000 * (Math.min(this.#nextBlink, this.#nextSway) - this.#clock);
+    return 1000 * this.#reflexes.untilNext(this.#clock);
   }
 
   #draw(time: number): void {
@@ -645,8 +615,8 @@ export class Scout {
     const speech = this.#speech;
     return {
       clock: this.#clock,
-      sinceBlink: this.#clock - this.#blinkAt,
-      sinceSway: this.#clock - this.#swayAt,
+      sinceBlink: this.#reflexes.sinceBlink(this.#clock),
+      sinceSway: this.#reflexes.sinceSway(this.#clock),
       isPlaying: this.#current !== null,
       blended: clamp(this.#blend / BLEND),
       isTalking: speech?.isTalking === true,
@@ -655,6 +625,3 @@ export class Scout {
     };
   }
 }
-
-const IDLE_POSES = [...new Set(IDLE_STAGES.flatMap(({ pool }) => pool))];
-const anyIdle = (recent: readonly string[]) => pickIdle(IDLE_POSES, recent, Math.random());

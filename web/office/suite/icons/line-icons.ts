@@ -9,13 +9,19 @@ const wrap = path('M4 6h16M4 12h13a3 3 0 0 1 0 6h-4m2-2-2 2 2 2M4 18h5');
 const letterA = path('m3 19 5-13 5 13M4.7 14.6h6.6');
 const letterX = path('m4 7 8 10M12 7 4 17');
 const two = (y: number) => path(`M16 ${y + 1.5}a2 2 0 1 1 3.6 1.2L16 ${y + 6.5}h4`);
+const toe = (x: number, y: number) => `<ellipse cx="${x}" cy="${y}" rx="1.4" ry="2"/>`;
 
 /** Signs for text, alignment and borders, which only documents need. */
 const OWN: Record<string, string> = {
   outline: `<rect x="3" y="4" width="18" height="16" rx="2.5"/>${path('M9 4v16M5.9 8h.1M5.9 12h.1M5.9 16h.1M12 8h6M12 12h6M12 16h3.5')}`,
-  assistant: path(
-    'M12 12.5c-3 0-5 2.2-5 4.5 0 1.6 1.1 2.5 2.5 2.5 1 0 1.5-.5 2.5-.5s1.5.5 2.5.5c1.4 0 2.5-.9 2.5-2.5 0-2.3-2-4.5-5-4.5ZM5 9.5v2M9.5 5.5v2.5M14.5 5.5v2.5M19 9.5v2',
-  ),
+  assistant:
+    toe(5, 11.5) +
+    toe(9.5, 6.5) +
+    toe(14.5, 6.5) +
+    toe(19, 11.5) +
+    path(
+      'M12 12.5c-2.8 0-5 2.2-5 4.6 0 1.5 1 2.4 2.4 2.4 1 0 1.6-.4 2.6-.4s1.6.4 2.6.4c1.4 0 2.4-.9 2.4-2.4 0-2.4-2.2-4.6-5-4.6Z',
+    ),
   showMarks: path('M13 20V4M17 20V4M19.5 4H10a4.5 4.5 0 0 0 0 9h3'),
   growFont: letterA + path('M18.5 16V7m-2.5 2.5L18.5 7 21 9.5'),
   shrinkFont: letterA + path('M18.5 7v9m-2.5-2.5 2.5 2.5 2.5-2.5'),

@@ -15,6 +15,7 @@ import { PropLayers } from './prop-layers.ts';
 const FEET: Point = [100, 178];
 const SEAT: Point = [100, 176];
 const NECK: Point = [100, 104];
+const SHOULDERS = 124;
 const EAR_ROOT: Point = [76, 48];
 const SIDES = ['L', 'R'] as const;
 const EYES: Record<Side, number> = { L: 88, R: 112 };
@@ -27,6 +28,8 @@ export class ScoutDrawing {
   readonly svg: SVGSVGElement;
   /** Everything in the figure that has a name. */
   readonly P: Parts;
+  /** Everything but the head. */
+  readonly #underHead: string;
   readonly #held: HeldLayer;
   readonly #props: PropLayers;
 
@@ -35,6 +38,7 @@ export class ScoutDrawing {
     this.svg.innerHTML = buildScoutSvg(uid);
     this.P = partsOf(this.svg, 'p');
     for (const layer of ['back', 'front', 'fx']) setAttr(this.P[layer], 'transform', move(rig.scene, 0));
+    this.#underHead = `url(#scout${uid}-tagC)`;
     this.#held = new HeldLayer(this.P);
     this.#props = new PropLayers(this.P, uid);
   }
@@ -48,7 +52,11 @@ export class ScoutDrawing {
     drawMouth(this.P, state);
 
     const arms: Record<Side, Limb> = { L: solveArm('L', state), R: solveArm('R', state) };
-    for (const side of SIDES) drawArm(this.P, side, arms[side], state);
+    for (const side of SIDES) {
+      drawArm(this.P, side, arms[side], state);
+      // A raised paw is before the face, but a lowered chin lies over the shoulders.
+      setAttr(this.P[`arm${side}`], 'clip-path', arms[side].W[1] > SHOULDERS ? this.#underHead : 'none');
+    }
     this.#held.draw(heldFrames(state, arms), state);
     for (const side of SIDES) drawHindLeg(this.P, side, state, (point) => headPoint(state, point));
 

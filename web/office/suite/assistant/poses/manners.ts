@@ -133,7 +133,7 @@ export const manners = {
     desc: 'Dives into his rug',
   },
   GoodBye: { pose: goodBye, dur: 3.15, hides: true, cat: 'manners', key: 0.8, desc: 'Waves and is gone' },
-  Congratulate: { pose: congratulate, dur: 2.85, cat: 'feelings', key: 0.75, desc: 'Jumps for joy' },
+  Congratulate: { pose: congratulate, dur: 2.85, cat: 'feelings', key: 1.3, desc: 'Jumps for joy' },
   GetAttention: { pose: getAttention, dur: 2.6, cat: 'manners', key: 1.05, desc: 'Knocks on the glass and barks' },
   Alert: { pose: alert, dur: 2.05, cat: 'manners', key: 1.05, desc: 'Has noticed something' },
   Announce: { pose: announce, dur: 2.65, cat: 'manners', key: 1.4, extra: true, desc: 'Howls' },

@@ -27,7 +27,10 @@ const looking =
     look(s, x, y, main);
     addPair(s, 'brow', (y < 0 ? 0.6 : 0.15) * main);
     addPair(s, 'ear', 6 * bump(t, 0.05, 0.4));
-    s.hy += 2.5 * Math.max(0, y) * main;
+    s.hx += 5 * x * main;
+    s.hy += (y > 0 ? 6 : 3) * y * main;
+    s.hr += 4 * x * main;
+    s.lean += 3 * x * main;
     s.smile += 0.2 * main;
     blink(s, t, 0.06);
   };
@@ -50,7 +53,7 @@ const lookTo = (x: number, y: number, desc: string): PoseEntry => ({
 
 export const pointers = {
   GestureRight: point('R', [164, 108], [0.9, 0], 'Points right'),
-  GestureDown: point('R', [146, 152], [0.35, 0.9], 'Points down'),
+  GestureDown: point('L', [58, 150], [-0.35, 0.9], 'Points down'),
   GestureUp: point('R', [136, 70], [0.3, -0.95], 'Points up'),
   GestureLeft: point('L', [35, 108], [-0.9, 0], 'Points left'),
   LookRight: lookTo(1, 0, 'Looks right'),
