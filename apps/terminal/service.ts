@@ -7,6 +7,9 @@ import { terminalShellOptions } from './service/shell-prompt.ts';
 /** While more than this waits to be drawn, the command shell is held back. */
 const MOST_UNDRAWN = 1024 * 1024;
 
+/** Output that follows other output so soon goes out together. A pseudo-terminal gives it in thousands of crumbs. */
+const GATHER_MS = 6;
+
 /** Those of the terminal in which the server was started. Programs would take them for this one's. */
 const FOREIGN = ['TMUX', 'STY', 'TERM_PROGRAM', 'TERM_PROGRAM_VERSION'];
 
@@ -21,6 +24,9 @@ interface Session {
   size: Size;
   input: string[];
   decoder: StringDecoder;
+  /** Output that is about to be sent. */
+  output: string;
+  gathering?: ReturnType<typeof setTimeout> | undefined;
   sent: number;
   /** Undefined for a client that never reports, which is not held back. */
   drawn?: number;
@@ -61,6 +67,17 @@ export function start({ createService }: ServiceContext): void {
     }
   }
 
+  /** Sends what has gathered. After a pause, the first output goes out at once. */
+  function flush(ch: string, session: Session): void {
+    session.gathering = undefined;
+    if (session.output === '') return;
+    service.send(ch, session.output);
+    session.sent += Buffer.byteLength(session.output);
+    session.output = '';
+    session.gathering = setTimeout(() => flush(ch, session), GATHER_MS);
+    balance(session);
+  }
+
   service.onOpen(async (ch, given) => {
     const args = asRecord(given);
     const size = { cols: Number(args.cols) || 80, rows: Number(args.rows) || 24 };
@@ -69,6 +86,7 @@ export function start({ createService }: ServiceContext): void {
       size,
       input: [],
       decoder: new StringDecoder('utf8'),
+      output: '',
       sent: 0,
       isPaused: false,
     };
@@ -86,7 +104,10 @@ export function start({ createService }: ServiceContext): void {
     }
     pty.onExit(({ exitCode }) => {
       options.cleanup();
+      clearTimeout(session.gathering);
       if (sessions.get(ch) !== session) return;
+      flush(ch, session);
+      clearTimeout(session.gathering);
       sessions.delete(ch);
       service.exit(ch, exitCode);
     });
@@ -96,9 +117,8 @@ export function start({ createService }: ServiceContext): void {
     }
     session.pty = pty;
     pty.onData((output) => {
-      service.send(ch, output);
-      session.sent += Buffer.byteLength(output);
-      balance(session);
+      session.output += output;
+      if (!session.gathering) flush(ch, session);
     });
     // What came while the shell was starting.
     if (session.size !== size) pty.resize(session.size.cols, session.size.rows);
