@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, globSync } from 'node:fs';
+import { existsSync, globSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
@@ -47,10 +47,9 @@ test('the desktop is recorded with a pause and the camera, and a broken-off reco
     .poll(() => globSync(join(workspace, 'generated/screen-recorder/*/seg_0001.webm')).length, { timeout: 20_000 })
     .toBe(1);
   await loadShell(page);
-  await page.evaluate(() => {
-    const now = Date.now;
-    Date.now = () => now() + 60_000;
-  });
+  const aMinuteAgo = Date.now() / 1000 - 60;
+  for (const file of globSync(join(workspace, 'generated/screen-recorder/*/*')))
+    utimesSync(file, aMinuteAgo, aMinuteAgo);
   recorder = await open();
   await recorder.getByText('Recovered unfinished recording').waitFor({ timeout: 60_000 });
   expect(globSync(join(workspace, 'generated/screen-recorder/*/recording.mp4'))).toHaveLength(2);
