@@ -2,7 +2,9 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { paneOf } from '../../support/browser/chat-pane.ts';
 import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
-import { openShell } from '../../support/browser/shell.ts';
+import { breakableLine } from '../../support/browser/dead-line.ts';
+import { openPage } from '../../support/browser/page.ts';
+import { loadShell, openApp, openShell, startShellServer } from '../../support/browser/shell.ts';
 
 const rowOf = (window: Locator, title: string) => window.locator('.trow', { hasText: title });
 
@@ -22,7 +24,7 @@ async function type(window: Locator, text: string): Promise<void> {
 
 async function createFromMenu(window: Locator, kind: string): Promise<void> {
   await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
-  await window.page().getByRole('menuitem', { name: kind }).click();
+  await window.page().getByRole('menuitem', { name: kind, exact: true }).click();
 }
 
 test('Escape ends one thing at a time, and saves a note only when nothing else is left', async () => {
@@ -108,6 +110,61 @@ test('closing a window asks once about a note, a board and a spreadsheet, and ma
   await question.getByRole('button', { name: 'Cancel' }).click();
   expect(await page.getByRole('dialog').count()).toBe(0);
   expect(await window.locator('.doc-tab-dot').count()).toBe(3);
+});
+
+test('what an agent makes shows in the open tree, also after the connection was lost', async () => {
+  const [{ server }, page] = await Promise.all([startShellServer(), openPage({ expectedErrors: [/WebSocket/] })]);
+  const line = await breakableLine(page);
+  await loadShell(page, server.url);
+  const window = await openApp(page, 'knowledge');
+  const kb = await createNotes(window, 'Lisbon');
+  await rowOf(window, 'Lisbon').waitFor();
+  const agent = await openPage();
+  await loadShell(agent, server.url);
+  const other = await openApp(agent, 'notepad');
+
+  line.cut('lost');
+  await invokeKnowledge(other, { action: 'create', target: 'entry', kb, title: 'Porto', content: 'About Porto.' });
+  await line.notice();
+  await rowOf(window, 'Porto').waitFor();
+});
+
+test('without a base the window offers to make one, and a running import is not cut off unasked', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const { kbs } = await invokeKnowledge(window, { action: 'list', target: 'kb' });
+  const removed = invokeKnowledge(window, { action: 'remove', target: 'kb', kb: kbs[0]?.id });
+  await page.getByRole('button', { name: 'Allow Once' }).click();
+  await removed;
+  await window.getByText('There is no knowledge base yet').waitFor();
+  await window.getByRole('button', { name: 'New knowledge base' }).click();
+  await page.keyboard.type('Project');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => window.locator('.kb-switch').innerText()).toContain('Project');
+
+  const chooser = page.waitForEvent('filechooser');
+  await window.locator('.browse-list').getByRole('button', { name: 'Import' }).click();
+  const files = Array.from({ length: 80 }, (_, at) => ({
+    name: `${at}.md`,
+    mimeType: 'text/plain',
+    buffer: Buffer.from(`Page ${at}`),
+  }));
+  await (await chooser).setFiles(files);
+  await window.getByRole('button', { name: 'Pause the import' }).click();
+  await window.getByRole('button', { name: 'Close Window' }).click();
+  const question = page.getByRole('dialog');
+  await question.getByText(/An import is running, with \d+ files to go/).waitFor();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await window.getByRole('button', { name: 'Go on with the import' }).click();
+  await expect.poll(() => window.locator('.row').count(), { timeout: 30_000 }).toBe(80);
+
+  await createFromMenu(window, 'Document');
+  await page.keyboard.press('Enter');
+  await type(window, 'The first words.');
+  await page.keyboard.press('Control+s');
+  await window.getByText('Saved', { exact: true }).waitFor();
+  await loadShell(page);
+  await expect.poll(async () => noteText(await openApp('knowledge')).innerText()).toContain('The first words.');
 });
 
 test('a closed window leaves nothing behind, and each has its own focus mode', async () => {
