@@ -163,6 +163,8 @@ export function createBrowseApi(context: Context) {
   watchEffect(() =>
     tabs.patch(({ draftId, key }) => !!draftId && documents.at(key)?.isNew === false && { draftId: undefined }),
   );
+  // The pages of a document are places to come back to as well.
+  watch(page, opening.pushNav);
   watch(tree.tree, (root) => (state.tree.value = root), { flush: 'sync' });
   dispose.add(places.dispose);
   dispose.add(windows.dispose);

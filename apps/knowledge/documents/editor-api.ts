@@ -107,8 +107,20 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     },
   });
 
-  const settle = (leaving: readonly OpenedDocument[], boards: readonly Closable[] = []): Promise<boolean> =>
-    settleUnsaved([...leaving.map(closableOf), ...boards], { os, tr });
+  function settle(leaving: readonly OpenedDocument[]): Promise<boolean> {
+    // A title that is being typed is not reported yet.
+    for (const { reportTyping } of leaving) reportTyping?.();
+    return settleUnsaved(leaving.map(closableOf), { os, tr });
+  }
+
+  /** Turns to another page of the document. The others show and change what is stored, so nothing may be unsaved. */
+  async function openPage(next: DocumentPage): Promise<boolean> {
+    const turned = document.value;
+    if (!turned || (next !== 'content' && !(await settle([turned])))) return false;
+    return show(async () => (document.value === turned ? { document: turned, page: next } : null));
+  }
+  /** From where the page on show was opened. */
+  let pageBefore: DocumentPage = 'content';
 
   const applyImportedPaper = createPaperImport({ os, tr, api, browse, store });
 
@@ -142,16 +154,19 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     },
 
     /**
-     * Asks what is to become of the unsaved work in these documents, and in boards that have no entry yet, and sees to
-     * it. False when they have to stay open. Whoever closes them calls `documents.close` afterwards.
+     * Asks what is to become of the unsaved work in these documents, and sees to it. False when they have to stay open.
+     * Whoever closes them calls `documents.close` afterwards.
      */
     settleUnsaved: settle,
 
-    /** Turns to another page of the document. The others show and change what is stored, so nothing may be unsaved. */
-    async openPage(page: DocumentPage): Promise<boolean> {
-      const turned = document.value;
-      if (!turned || (page !== 'content' && !(await settle([turned])))) return false;
-      return show(async () => (document.value === turned ? { document: turned, page } : null));
+    openPage,
+
+    /** Opens a page beside the content. Asked for again, it gives back the one before. */
+    togglePage(asked: DocumentPage): Promise<boolean> {
+      const { value: shown } = state.tab;
+      if (shown === asked) return openPage(pageBefore === asked ? 'content' : pageBefore);
+      pageBefore = shown;
+      return openPage(asked);
     },
 
     /** Puts a text from a chat into the open note, or makes a new one of it. False when the user cancelled. */

@@ -60,6 +60,15 @@ export function originalFile(entry: AnyEntry, kb: string): ShownFile | null {
     : null;
 }
 
+const MEDIA_KINDS: readonly PreviewKind[] = ['image', 'video', 'audio'];
+
+/** The picture or the recording that an entry's text was taken from. */
+export function ownMedia(entry: AnyEntry, kb: string): (ShownFile & { kind: PreviewKind }) | null {
+  const file = originalFile(entry, kb);
+  const kind = previewKind(file?.name ?? '');
+  return file && MEDIA_KINDS.includes(kind) ? { ...file, kind } : null;
+}
+
 const fileNames = ({ assets = [], attachments = [] }: AnyEntry) => [
   ...assets.map((asset) => (typeof asset === 'string' ? asset : asset.name)),
   ...attachments,

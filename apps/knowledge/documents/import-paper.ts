@@ -53,7 +53,7 @@ export function createPaperImport({ os, tr, api, browse, store }: Context) {
   }
 
   /** What is typed while the paper is stored stays, as with any save. */
-  async function write(document: OpenedDocument, { title, body }: Paper, append: boolean): Promise<void> {
+  async function write(document: OpenedDocument, { title, body }: Paper, append: boolean): Promise<boolean> {
     document.reportTyping?.();
     if (document.dirty && !(await store(document))) throw new Error('save');
     const { form, body: before } = document;
@@ -66,10 +66,16 @@ export function createPaperImport({ os, tr, api, browse, store }: Context) {
       if (document.body === written) document.body = before;
       form.title = oldTitle;
     };
-    await store(document).catch((error: unknown) => {
+    try {
+      const isStored = await store(document);
+      // Unless the user has only typed on, the paper was not to take the place of what somebody else has written.
+      if (isStored || document.body !== written) return true;
+    } catch (error) {
       undo();
       throw error;
-    });
+    }
+    undo();
+    return false;
   }
 
   /** False when the user cancelled. A failure rejects. */
@@ -88,7 +94,7 @@ export function createPaperImport({ os, tr, api, browse, store }: Context) {
     }
     const neighbour = document && canEditEntry(document.entry) ? document : null;
     if (mode === 'new') await create(paper, kb, neighbour);
-    else if (neighbour) await write(neighbour, paper, mode === 'append');
+    else if (neighbour) return write(neighbour, paper, mode === 'append');
     else throw new Error('no entry');
     return true;
   };

@@ -1,5 +1,5 @@
 import { computed, shallowRef, watch } from 'vue';
-import type { TreeRoot } from '../../../../src/common/knowledge/records.ts';
+import type { ListedEntry, TreeRoot } from '../../../../src/common/knowledge/records.ts';
 import { createTimer } from '../../../../web/widgets/lifetime.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import type { TagDocuments } from '../../tree/tag-tree.ts';
@@ -14,9 +14,15 @@ export interface TreeHits {
   ids: ReadonlySet<string>;
   /** The hits with all that lies above them. */
   tree: TreeRoot | null;
-  /** In the tree of tags. */
+  /** In the tree of tags, for which they are read in pages. */
   byTag: ReadonlyMap<string, TagDocuments> | null;
+  listed: readonly ListedEntry[];
   total: number;
+}
+
+function taggedHits(listed: readonly ListedEntry[], total: number): TreeHits {
+  const byTag = [...entriesByTag(listed)].map(([tag, items]) => [tag, { items, more: false }] as const);
+  return { ids: new Set(listed.map(({ id }) => id)), tree: null, byTag: new Map(byTag), listed, total };
 }
 
 interface Context {
@@ -34,17 +40,20 @@ export function createTreeFilter({ state: { kbId }, api, isByTag }: Context) {
   const filtering = computed(() => treeFilterOn.value && treeQ.value.trim() !== '');
   const timer = createTimer(AFTER_LAST_KEY_MS);
   let latest = 0;
+  let isPaging = false;
+
+  const readPage = (kb: string, query: string, offset: number) =>
+    api.listEntryPage(kb, { query, embedded: false, offset, limit: TAG_DOC_PAGE });
 
   async function find(kb: string, query: string): Promise<TreeHits> {
     if (isByTag()) {
-      const { items, total } = await api.listEntryPage(kb, { query, embedded: false, offset: 0, limit: TAG_DOC_PAGE });
-      const byTag = [...entriesByTag(items)].map(([tag, rows]) => [tag, { items: rows, more: false }] as const);
-      return { ids: new Set(items.map(({ id }) => id)), tree: null, byTag: new Map(byTag), total };
+      const { items, total } = await readPage(kb, query, 0);
+      return taggedHits(items, total);
     }
     const found = await api.listEntries(kb, { query, embedded: false, limit: MAX_HITS });
     const ids = [...new Set(found.map(({ id }) => id))];
     const { tree } = ids.length > 0 ? await api.inv({ action: 'list', target: 'entry', kb, ids }) : { tree: undefined };
-    return { ids: new Set(ids), tree: tree ?? null, byTag: null, total: ids.length };
+    return { ids: new Set(ids), tree: tree ?? null, byTag: null, listed: [], total: ids.length };
   }
 
   async function search(): Promise<void> {
@@ -75,6 +84,21 @@ export function createTreeFilter({ state: { kbId }, api, isByTag }: Context) {
     treeFiltering: filtering,
     treeFilterPending: pending,
     hits,
+    /** Reads the next page of hits for the tree of tags. */
+    async loadMoreHits(): Promise<void> {
+      const { value: known } = hits;
+      if (!known?.byTag || isPaging || pending.value || known.listed.length >= known.total) return;
+      isPaging = true;
+      try {
+        const { items, total } = await readPage(kbId.value, treeQ.value.trim(), known.listed.length);
+        const end = items.length > 0 ? total : known.listed.length;
+        // Another search may have come first.
+        if (hits.value === known) hits.value = taggedHits([...known.listed, ...items], end);
+      } finally {
+        isPaging = false;
+      }
+    },
+
     /** The tree has changed, or is shown in another way. */
     refreshHits: () => filtering.value && schedule(),
 

@@ -19,6 +19,9 @@ interface Context {
   storage: AppStorage;
 }
 
+/** Stands for the level of the filter's hits. No entry has such an id. */
+const HITS = 'hits';
+
 type Node = TreeNode | TagGroup | TagGroup['children'][number];
 const foldKey = (node: Node) => ('tag' in node ? `g:${node.tag}` : node.id);
 
@@ -34,11 +37,15 @@ export function createTreeView({ state, api, storage }: Context) {
   const flatTree = computed((): TreeRow[] => {
     const isByTag = treeMode.value === 'tag';
     if (filter.treeFiltering.value) {
-      const { ids, tree, byTag } = filter.hits.value ?? {};
-      if (!ids || ids.size === 0) return [];
-      return flattenTree(isByTag ? tagTreeOf(state.tagList.value, byTag ?? undefined) : (tree ?? null), {
-        entryIds: ids,
-      });
+      const { value: hits } = filter.hits;
+      if (!hits || hits.ids.size === 0) return [];
+      const { ids: entryIds, tree, byTag, listed, total } = hits;
+      if (!isByTag || !byTag) return flattenTree(tree, { entryIds });
+      const rows = flattenTree(tagTreeOf(state.tagList.value, byTag), { entryIds });
+      const isMore = listed.length < total;
+      return isMore
+        ? [...rows, { kind: 'more', key: 'm:hits', parentId: HITS, depth: 0, loaded: listed.length, total }]
+        : rows;
     }
     return flattenTree(isByTag ? tagTree.value : levels.tree.value, {
       expanded: expanded.value,
@@ -109,6 +116,7 @@ export function createTreeView({ state, api, storage }: Context) {
 
     /** `key` is that of the level above the rows. */
     async showMoreRows(key: string): Promise<void> {
+      if (key === HITS) return filter.loadMoreHits();
       if (!key.startsWith('g:')) return levels.showMore(key);
       const tag = key.slice(2);
       const shown = limits.value.get(key) ?? TREE_PAGE;
