@@ -195,9 +195,21 @@ export function unconfirmedQuestion(items: readonly ChatItem[]): UserItem | unde
 /** Whether the conversation ends in half an answer, or in none, so that the agent had better be asked to go on. */
 export function endsUnfinished(items: readonly ChatItem[]): boolean {
   const last = items.findLast(({ kind }) => kind !== 'citations' && kind !== 'plan_step');
-  return last?.kind === 'notice'
-    ? last.type === 'error' || !!last.unfinished
-    : last?.kind === 'assistant' && last.cut === true;
+  switch (last?.kind) {
+    case 'notice':
+      return last.type === 'error' || !!last.unfinished;
+    case 'assistant':
+      return last.cut === true;
+    case 'user':
+      return !!last.id && !last.source;
+    // The program ended in the middle of the turn.
+    case 'tool':
+    case 'confirm':
+    case 'clarify':
+      return true;
+    default:
+      return false;
+  }
 }
 
 export function lastToolItem(items: readonly ChatItem[], callId: string): ToolItem | null {
