@@ -45,6 +45,8 @@ export function createFilesWindow(shell: Shell, t: Text) {
     const at = joinBrowserPath(browser.cwd.value, basenameBrowserPath(path));
     const row = browser.folder.value.rows.find((entry) => entry.path === at);
     if (!row) return;
+    // The folder may have been on show already, behind what was found in it.
+    browser.search.clear();
     selection.only(row);
     await nextTick();
     shownRow.value = { path: row.path };
