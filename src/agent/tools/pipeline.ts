@@ -164,7 +164,7 @@ async function answerCall(asked: ToolCall, registry: ToolRegistry, ctx: ToolCont
   const summary = describe(call, t, registry);
   if (!decision.allowed) {
     logToolDenied(ctx, call, { ...decision, summary });
-    if (ctx.structuredOutput) return toMessage(call, fail(t('tools.deniedToApp')), ctx, decision);
+    if (ctx.structuredOutput) return toMessage(call, fail(t('tools.notAllowed')), ctx, decision);
     const unanswered = decision.reason === 'confirm:unanswered';
     return toMessage(call, fail(t(unanswered ? 'tools.unanswered' : 'tools.denied')), ctx, decision);
   }

@@ -4,7 +4,7 @@ import type { SubagentEvent } from '../../../common/protocol/payloads/turn.ts';
 import { preview } from '../../../common/shorten.ts';
 import { c } from '../../../platform/foundation/colors.ts';
 import type { TurnHandlers } from '../../../platform/foundation/turn/handlers.ts';
-import { toolCallTitle } from '../../../platform/foundation/turn/message-view.ts';
+import { resultText, toolCallTitle } from '../../../platform/foundation/turn/message-view.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import { createSanitizer, plainText } from '../text/sanitize.ts';
 
@@ -79,9 +79,11 @@ export function createTurnPrinter(
     onToolDelta(_call, delta, meta) {
       if (isStreaming() && meta?.kind !== 'thinking') append('progress', delta);
     },
-    onToolResult(_call, { content, meta: { isError, file } }) {
+    onToolResult(_call, message) {
+      const { isError, file, approval } = message.meta;
+      const text = approval === 'notApproved' ? harness.i18n.t('tools.notAllowed') : resultText(message);
       endLine();
-      write(`${isError ? c.red('  ✗ ') : c.gray('  ✓ ')}${c.gray(preview(plainText(content)))}\n`);
+      write(`${isError ? c.red('  ✗ ') : c.gray('  ✓ ')}${c.gray(preview(plainText(text)))}\n`);
       if (file?.path) write(`${c.cyan(`  ⇩ ${plainText(resolve(harness.workspaceRoot, file.path))}`)}\n`);
     },
     onNotice: printNotice,

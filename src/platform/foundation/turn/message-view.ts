@@ -41,12 +41,19 @@ export function toolCallView(call: ToolCall, t?: Translate): ToolCallView {
   };
 }
 
-export function toolResultView(call: Pick<ToolCall, 'id' | 'name'>, { content, meta }: ToolMessage): ToolResultView {
+/** A result as people see it. What it says of their own approval, and of what a refusal means, is for the model. */
+export function resultText({ content, meta }: ToolMessage): string {
+  if (meta?.approval === 'notApproved') return '';
+  return meta?.approval ? content.slice(content.indexOf('\n\n') + 2) : content;
+}
+
+export function toolResultView(call: Pick<ToolCall, 'id' | 'name'>, message: ToolMessage): ToolResultView {
+  const { meta } = message;
   return {
     callId: call.id,
     name: call.name,
     ok: !meta?.isError,
-    preview: clip(content),
+    preview: clip(resultText(message)),
     ...(meta?.file && { file: meta.file }),
     ...(meta?.plan && { plan: meta.plan }),
   };

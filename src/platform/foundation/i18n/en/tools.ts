@@ -8,7 +8,7 @@ export default {
   'tools.invalidArgs': "The arguments do not fit this tool's parameters, so it did not run: {errors}",
   'tools.denied':
     'This call was not permitted and did not run. Do not repeat it or reach the same effect another way; go on without it, or tell the user what you need and why.',
-  'tools.deniedToApp': 'This was not allowed, so it was not done.',
+  'tools.notAllowed': 'This was not allowed, so it was not done.',
   'tools.unanswered':
     'The user was asked whether this call may run, and nobody answered in time, so it did not run. That is not a no: go on with what needs no approval, and say in the end what is still waiting for it.',
   'tools.exception': 'The tool failed: {message}',

@@ -10,7 +10,7 @@ export default {
   'tools.invalidArgs': '参数不符合该工具的要求，未执行：{errors}',
   'tools.denied':
     '本次调用未获允许，没有执行。请勿重试，也不要换种方式达到同样的效果；可以跳过这一步继续，或向用户说明你需要什么以及原因。',
-  'tools.deniedToApp': '此操作未获允许，没有执行。',
+  'tools.notAllowed': '此操作未获允许，没有执行。',
   'tools.unanswered':
     '已询问用户是否允许本次调用，但无人及时答复，因此没有执行。这不代表拒绝：请先完成不需要批准的部分，最后说明还有哪些操作在等待批准。',
   'tools.exception': '工具执行出错：{message}',
