@@ -6,7 +6,7 @@ import type { Menus } from './menus.ts';
 interface Context {
   browse: BrowseApi;
   menus: Menus;
-  layout: Pick<Layout, 'chatOpen' | 'docCover' | 'toggleDocCover'>;
+  layout: Pick<Layout, 'canCover' | 'docCover' | 'toggleDocCover'>;
   tr: Tr;
 }
 
@@ -26,7 +26,7 @@ export function titleTabs({ browse, menus, layout, tr }: Context) {
     addTitle: tr('create'),
     closeTitle: tr('closeTab'),
     tools: [
-      layout.chatOpen.value && {
+      layout.canCover.value && {
         icon: isCovering ? 'arrowsIn' : 'arrowsOut',
         title: tr(isCovering ? 'docCoverRestore' : 'docCover'),
         open: isCovering,

@@ -21,6 +21,7 @@ import { highlightLinks, linkAtPoint } from './links-in-text.ts';
 import {
   citeAnchors,
   type CitedPassage,
+  citeExtent,
   citeLineBadgeText,
   citeNeedle,
   pdfPageOf,
@@ -77,7 +78,7 @@ export function createCitations({ os, tr, state, api, browse, boards, editor, di
     if (!handle) return false;
     const label = citeLineBadgeText(body, passage);
     const anchors = citeAnchors(body, passage);
-    if (anchors && handle.highlightText({ ...anchors, label })) return true;
+    if (anchors && handle.highlightText({ ...anchors, label, extent: citeExtent(body, passage) })) return true;
     const { heading, text } = citeNeedle(body, passage);
     const line = text.replaceAll(/\s+/g, ' ').trim().slice(0, NEEDLE_MAX);
     return [heading, line.length >= 2 ? line : ''].some(

@@ -39,18 +39,26 @@ export function citeNeedle(body: string, cite: Place): { heading: string; text: 
   return { heading: heading.trim(), text: lines.find(Boolean) ?? '' };
 }
 
-/** The beginning and the end of what is visible of a passage, without its blanks. */
-export function citeAnchors(body: string, cite: Place): { start: string; end: string } | null {
-  const { offset, length, whole } = cite;
-  if (whole || !isPlace(offset) || !isLength(length)) return null;
-  const visible = body
-    .slice(offset, offset + length)
+/** What a reader sees of a Markdown text, without its blanks. */
+const visibleIn = (markdown: string) =>
+  markdown
     .replaceAll(IMAGES, '')
     .replaceAll(/\[\^([^\]\s]+)\]/g, '$1')
     .replaceAll(LINKS, '$1')
     .replaceAll(/^[ \t]*(?:#{1,6}[ \t]|>[ \t]?|[-*+][ \t]|\d+[.)][ \t])/gm, '')
     .replaceAll(/\*+|`+|_{2,}|\|/g, '')
     .replaceAll(/[\s\u200B]+/g, '');
+
+/** About where a passage stands in what is visible of the whole text. */
+export function citeExtent(body: string, { offset = 0, length = 0 }: Place): { at: number; length: number } {
+  return { at: visibleIn(body.slice(0, offset)).length, length: visibleIn(body.slice(offset, offset + length)).length };
+}
+
+/** The beginning and the end of what is visible of a passage. */
+export function citeAnchors(body: string, cite: Place): { start: string; end: string } | null {
+  const { offset, length, whole } = cite;
+  if (whole || !isPlace(offset) || !isLength(length)) return null;
+  const visible = visibleIn(body.slice(offset, offset + length));
   if (!visible) return null;
   if (visible.length < 2 * ANCHOR_LENGTH) return { start: visible, end: '' };
   return { start: visible.slice(0, ANCHOR_LENGTH), end: visible.slice(-ANCHOR_LENGTH) };

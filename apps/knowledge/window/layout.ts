@@ -56,7 +56,8 @@ export function createLayout({ shell: { os, win }, state, tabs, dispose }: Conte
   return {
     focusOn,
     chatPlace,
-    chatOpen: computed(() => win.pickChatOpen),
+    /** The chat pane stands beside the document. In a narrow window it lies over it. */
+    canCover: computed(() => win.pickChatOpen && !sidePane.state.narrow),
     docCover,
 
     async restore(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { PageMeta } from '../page-chrome.ts';
 import type { PageRequest } from '../page-layout.ts';
+import type { Extent } from './find-text.ts';
 
 /** A button of the panel that floats at a selection or block. */
 export interface BlockAction {
@@ -183,8 +184,11 @@ export interface MarkdownEditorHandle {
   markClean(): void;
   focus(): void;
   focusTitle(): void;
-  /** Marks a passage, shows it and puts a tag beside it; false when the document doesn't hold it. */
-  highlightText(passage: { start: string; end?: string; label?: string }): boolean;
+  /**
+   * Marks a passage, shows it and puts a tag beside it; false when the document doesn't hold it. The extent tells it from
+   * others that begin or end alike.
+   */
+  highlightText(passage: { start: string; end?: string; label?: string; extent?: Extent }): boolean;
   clearHighlight(): void;
   scrollToText(needle: string, badge?: string): boolean;
   /** Shows the match with this number, from 0. */

@@ -51,6 +51,8 @@ test('a passage is found whatever white space stands in it', () => {
   expect(findTextRange(['ab c', 'd e'], 'b  c', 'e')).toEqual({ from: [0, 1], to: [1, 3] });
   expect(findTextRange(['ab c', 'd e'], 'bc', 'a')).toEqual({ from: [0, 1], to: [0, 4] });
   expect(findTextRange(['a'], ' \n')).toBeNull();
+  const again = ['ab1 cd. ', 'ab2 cd. ', 'ab3 cd. ab4 cd.'];
+  expect(findTextRange(again, 'ab', 'cd.', { at: 7, length: 12 })).toEqual({ from: [1, 0], to: [2, 7] });
 });
 
 test('small rules of the editor', () => {

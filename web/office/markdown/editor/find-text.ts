@@ -2,8 +2,31 @@ import { textNodes, withoutZeroWidth } from './dom.ts';
 
 type Place = [text: number, offset: number];
 
-/** Finds a passage by its first and last words, whatever white space stands between them. */
-export function findTextRange(texts: readonly string[], start: string, end = ''): { from: Place; to: Place } | null {
+/** About where a passage begins in a text, and how long it is, in characters without white space. */
+export interface Extent {
+  at: number;
+  length: number;
+}
+
+/** The occurrence that lies closest to a place. */
+function closest(text: string, needle: string, wanted: number, from = 0): number {
+  let best = text.indexOf(needle, from);
+  for (let at = best; at >= 0 && Math.abs(at - wanted) <= Math.abs(best - wanted); at = text.indexOf(needle, at + 1)) {
+    best = at;
+  }
+  return best;
+}
+
+/**
+ * Finds a passage by its first and last words, whatever white space stands between them. Where they occur several times,
+ * the extent decides; without one, the first occurrence.
+ */
+export function findTextRange(
+  texts: readonly string[],
+  start: string,
+  end = '',
+  extent: Extent = { at: 0, length: 0 },
+): { from: Place; to: Place } | null {
   const squeeze = (text: string) => text.replace(/[\s\u200b]+/g, '');
   const first = squeeze(start);
   if (!first) return null;
@@ -17,21 +40,22 @@ export function findTextRange(texts: readonly string[], start: string, end = '')
       places.push([index, offset]);
     }
   });
-  const at = flat.indexOf(first);
+  const at = closest(flat, first, extent.at);
   if (at < 0) return null;
   const last = squeeze(end);
-  const tail = last ? flat.indexOf(last, at + first.length) : -1;
+  const tail = last ? closest(flat, last, at + extent.length - last.length, at + first.length) : -1;
   const from = places[at];
   const to = places[(tail < 0 ? at + first.length : tail + last.length) - 1];
   return from && to ? { from, to: [to[0], to[1] + 1] } : null;
 }
 
-export function passageRange(root: Element, start: string, end?: string): Range | null {
+export function passageRange(root: Element, start: string, end?: string, extent?: Extent): Range | null {
   const texts = textNodes(root);
   const found = findTextRange(
     texts.map(({ data }) => data),
     start,
     end,
+    extent,
   );
   const [from, to] = [found && texts[found.from[0]], found && texts[found.to[0]]];
   if (!found || !from || !to) return null;

@@ -1,3 +1,4 @@
+import type { MarkdownEditorHandle } from './contract.ts';
 import { PANEL } from './library.ts';
 import { blockWithText, nextMatch, nthMatch, passageRange } from './find-text.ts';
 import type { FrameWindow } from './frame.ts';
@@ -9,6 +10,7 @@ const FIND = 'omd-find-hit';
 const FLASH_MS = 2000;
 const TAG_MS = 8000;
 const TAG_HEIGHT = 20;
+const TAG_GAP = 6;
 /** Between what covers the top of the page and a line that is shown there. */
 const CLEARANCE = 12;
 
@@ -86,9 +88,11 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
     if (!label || !page) return;
     const { top, left } = target.getBoundingClientRect();
     const tag = Object.assign(page.createElement('span'), { className: 'omd-cite-tag', textContent: label });
-    tag.style.top = `${Math.max(0, top - TAG_HEIGHT)}px`;
-    tag.style.left = `${Math.max(0, left)}px`;
     page.body.append(tag);
+    // In the margin it covers no text.
+    const beside = left - tag.offsetWidth - TAG_GAP;
+    tag.style.top = `${Math.max(0, beside < 0 ? top - TAG_HEIGHT : top)}px`;
+    tag.style.left = `${Math.max(0, beside < 0 ? left : beside)}px`;
     tagTimer = setTimeout(() => tag.remove(), TAG_MS);
   }
 
@@ -115,10 +119,10 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
     clearHighlight,
     clearFindHighlight,
 
-    highlightText({ start, end, label }: { start: string; end?: string; label?: string }): boolean {
+    highlightText({ start, end, label, extent }: Parameters<MarkdownEditorHandle['highlightText']>[0]): boolean {
       if (source()) return selectInSource(start.trim());
       const root = content();
-      const range = root && passageRange(root, start, end);
+      const range = root && passageRange(root, start, end, extent);
       if (!range) return false;
       highlight(CITE, range);
       reveal(range, 'start', label ? TAG_HEIGHT : 0);
