@@ -2,6 +2,7 @@ import { asList, asRecord, asText, type JsonObject } from '../../../../common/js
 import { EVENTS } from '../../../../platform/foundation/log/events.ts';
 import type { PluginContext } from '../../contract.ts';
 import type { Channel } from '../shared/channel-plugin.ts';
+import { asQuotation } from '../shared/quotation.ts';
 import { createReplies } from '../shared/replies.ts';
 import { createSeenIds } from '../shared/seen-ids.ts';
 import { createFeishuApi } from './api.ts';
@@ -92,7 +93,7 @@ export function openFeishu(ctx: PluginContext): Channel {
       name
         ? ctx.t('plugins.feishuUserNamed', { openId, name })
         : ctx.t('plugins.feishuUser', { openId: openId || '-' }),
-      ...(quote ? [ctx.t('plugins.feishuQuote', { content: quote })] : []),
+      ...(quote ? [ctx.t('plugins.feishuQuote', { content: asQuotation(quote) })] : []),
       ctx.t('plugins.feishuUserMsg', { content: body }),
     ].join('\n');
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'feishu', peer: chatId, chars: text.length });

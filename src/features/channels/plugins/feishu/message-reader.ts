@@ -2,6 +2,7 @@ import { basename, join } from 'node:path';
 import { errorMessage } from '../../../../common/errors.ts';
 import { asList, asNumber, asRecord, asText, isRecord, type JsonObject, parseJson } from '../../../../common/json.ts';
 import type { PluginContext } from '../../contract.ts';
+import { asQuotation } from '../shared/quotation.ts';
 import { receiveFile } from '../shared/received-files.ts';
 import type { Replies } from '../shared/replies.ts';
 import type { FeishuApi } from './api.ts';
@@ -68,9 +69,9 @@ export function createMessageReader(ctx: PluginContext, api: FeishuApi, replies:
       if (inside.length > 0 || Array.isArray(listed)) summary = forwardedLines(Array.isArray(listed) ? listed : inside);
       else summary = (isRecord(parsed) && parsePostToText(parsed)) || raw.slice(0, LONGEST_EXTRACT);
     } catch {
-      return t('plugins.feishuMergeForward', { content: title || id });
+      return t('plugins.feishuMergeForward', { content: asQuotation(title || id) });
     }
-    return t('plugins.feishuMergeForward', { content: `${title}\n${summary || '(empty)'}`.trim() });
+    return t('plugins.feishuMergeForward', { content: asQuotation(`${title}\n${summary || '(empty)'}`.trim()) });
   }
 
   /** Knows the bot by its open id, and by the key that stands for it in this message. */

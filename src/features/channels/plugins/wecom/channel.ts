@@ -2,6 +2,7 @@ import { asNumber, asRecord, asText, asTrimmed, type JsonObject } from '../../..
 import { EVENTS } from '../../../../platform/foundation/log/events.ts';
 import type { PluginContext } from '../../contract.ts';
 import type { Channel } from '../shared/channel-plugin.ts';
+import { asQuotation } from '../shared/quotation.ts';
 import { createReplies } from '../shared/replies.ts';
 import { createSeenIds } from '../shared/seen-ids.ts';
 import { openWecomConnection } from './connection.ts';
@@ -42,7 +43,7 @@ export function openWecom(ctx: PluginContext): Channel {
     const quote = await reader.quote(message.quote);
     const text = [
       ctx.t('plugins.wecomUser', { userId: asText(asRecord(message.from).userid) || '-' }),
-      ...(quote ? [ctx.t('plugins.wecomQuote', { content: quote })] : []),
+      ...(quote ? [ctx.t('plugins.wecomQuote', { content: asQuotation(quote) })] : []),
       ctx.t('plugins.wecomUserMsg', { content: body }),
     ].join('\n');
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'wecom', peer, chars: text.length });

@@ -79,7 +79,7 @@ test("a stranger's file is not fetched; a Word file keeps its name; a large file
     expect.stringMatching(/^\d+-季度 报告\.docx$/),
     'PK…',
   ]);
-  expect(turns[0]).toContain(t('plugins.wecomQuote', { content: '[image]' }));
+  expect(turns[0]).toContain(t('plugins.wecomQuote', { content: '> [image]' }));
   expect(Buffer.concat(platform.uploads[0]?.chunks ?? []).equals(big)).toBe(true);
 
   platform.refusals.push(
