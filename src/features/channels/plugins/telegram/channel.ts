@@ -8,11 +8,12 @@ import type { PluginContext } from '../../contract.ts';
 import type { Channel } from '../shared/channel-plugin.ts';
 import { keepTrying } from '../shared/connection-loop.ts';
 import { asPictureOrFile, isPicture } from '../shared/pictures.ts';
+import { asQuotation } from '../shared/quotation.ts';
 import { receiveFile, safeFileName } from '../shared/received-files.ts';
 import { type Chat, createReplies } from '../shared/replies.ts';
 import { evenPieces } from '../shared/text-pieces.ts';
 import { createTelegramApi } from './api.ts';
-import { type Inbound, isForBot, resolveInbound } from './inbound.ts';
+import { type Inbound, isForBot, isForwarded, resolveInbound } from './inbound.ts';
 
 const POLL_TIMEOUT = 30;
 /** When a poll without an answer is given up. */
@@ -85,9 +86,9 @@ export function openTelegram(ctx: PluginContext): Channel {
     }
   }
 
-  async function dispatch(peer: string, text: string, isGroup: boolean): Promise<void> {
+  async function dispatch(peer: string, text: string, isGroup: boolean, rawText = text): Promise<void> {
     await api.call('sendChatAction', { json: { chat_id: peer, action: 'typing' } }).catch(() => {});
-    await replies.answer({ peer, text, isGroup }, chatWith(peer));
+    await replies.answer({ peer, text, rawText, isGroup }, chatWith(peer));
   }
 
   /** Completes when the message has been read; its turn goes on apart. */
@@ -120,7 +121,8 @@ export function openTelegram(ctx: PluginContext): Channel {
     }
     const whole = [text, inbound.caption].filter(Boolean).join('\n');
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'telegram', peer, chars: whole.length });
-    void dispatch(peer, whole, isGroup);
+    if (!isForwarded(message)) return void dispatch(peer, whole, isGroup);
+    void dispatch(peer, t('plugins.telegramForwarded', { content: asQuotation(whole) }), isGroup, '');
   }
 
   async function poll(): Promise<void> {

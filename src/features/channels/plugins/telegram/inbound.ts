@@ -44,6 +44,10 @@ export function isForBot(message: JsonObject, bot: Bot): boolean {
   return mentionsIn(message, text).some((mention) => isName(mention, bot));
 }
 
+/** Whether somebody else wrote it. Older servers only give the date. */
+export const isForwarded = ({ forward_origin: origin, forward_date: date }: JsonObject): boolean =>
+  origin !== undefined || date !== undefined;
+
 function withoutBot(text: string, message: JsonObject, bot: Bot | undefined): string {
   const own = bot ? mentionsIn(message, text).filter((mention) => isName(mention, bot)) : [];
   return own.reduce((rest, mention) => rest.replace(mention, ''), text).trim();
