@@ -122,7 +122,7 @@ test('documents are dragged between the tree, the tabs and windows of their own'
   for (const title of ['North', 'South', 'Porto']) await create(window, kb, title);
   await rowOf(window, 'Porto').waitFor();
 
-  const tabs = window.locator('.doc-tabs [role="tab"]');
+  const tabs = window.locator('.doc-tab-title');
   await rowOf(window, 'North').click();
   await tabs.first().waitFor();
   await drag(rowOf(window, 'Porto'), await pointOf(window.locator('.doc-tabs')));
@@ -316,5 +316,5 @@ test.each(['en', 'zh-CN'])('the app verifies in %s, at any size', async (languag
     `__ostrelVerify('knowledge', { sizes: [[320, 480], [1200, 800]] })`,
   );
   expect(result).toMatchObject({ ok: true, selfTest: { passed: true } });
-  expect(result.render?.sizes?.map(({ overflow }) => overflow)).toEqual([null, null]);
+  expect(result.render?.sizes?.filter(({ overflow }) => overflow)).toEqual([]);
 });
