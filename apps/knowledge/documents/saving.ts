@@ -18,9 +18,13 @@ interface Context {
  */
 export function saveDocument(document: OpenedDocument, { api, os, tr }: Context): Promise<boolean> {
   const { kb, id } = document;
+  let isReplacing = false;
   return document.save({
     read: async () => (document.isNew ? undefined : api.getEntry(kb, id)),
-    mayOverwrite: () => os.confirm(tr('overwriteChanged', { title: document.entry.title })),
+    async mayOverwrite() {
+      isReplacing = await os.confirm(tr('overwriteChanged', { title: document.entry.title }));
+      return isReplacing;
+    },
     async write({ title, tags, summary, official, body }) {
       const { entry: before } = document;
       if (document.isNew) {
@@ -30,7 +34,13 @@ export function saveDocument(document: OpenedDocument, { api, os, tr }: Context)
       const call = { action: 'update', target: 'entry', kb, id, tags: normTags(tags), summary, official } as const;
       const isRenamed = title.trim() !== '' && title !== before.title;
       const isRewritten = hasOwnBody(before) && body !== before.body;
-      const { entry } = await api.inv({ ...call, ...(isRenamed && { title }), ...(isRewritten && { content: body }) });
+      const { entry } = await api.inv({
+        ...call,
+        ...(isRenamed && { title }),
+        ...(isRewritten && { content: body }),
+        // Saves that follow one another share a version, and what somebody else wrote needs one of its own.
+        ...(isReplacing && { forceSnapshot: true }),
+      });
       return { ...before, ...entry };
     },
   });

@@ -150,7 +150,7 @@ export interface EntryWrites {
     kb: string,
     id: string,
     input: EntryChange,
-    by?: { author?: Author },
+    by?: { author?: Author; forceSnapshot?: boolean },
   ) => Promise<{ entry: Entry; changed: boolean }>;
   removeEntry: (kb: string, id: string, how?: { hard?: boolean }) => Promise<Removal>;
   moveEntry: (kb: string, id: string, where: MoveOptions) => Promise<{ entry: EntryMeta; order: string[] }>;

@@ -1,5 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
 
 const textOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.vditor-wysiwyg > .vditor-reset');
@@ -93,6 +94,12 @@ test('a long text that is being typed is back after a reload, and newer text is 
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   expect((await invoke(again, { action: 'get', target: 'entry', ...note })).body).toBe('Written by somebody else.');
   expect(await textOf(again).locator('p').first().innerText()).toMatch(/^Douro Tejo /);
+
+  await page.keyboard.press('Control+s');
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
+  await again.getByText('Saved', { exact: true }).waitFor();
+  const { revisions } = await invokeKnowledge(again, { action: 'list', target: 'history', ...note });
+  expect(revisions[0]?.size).toBe('Written by somebody else.'.length);
 });
 
 test('closing a window saves the documents that are ticked, and drops the changes to the others', async () => {

@@ -5,6 +5,7 @@ interface Answer {
   entry: { id: string; title: string; body: string };
   kb: { id: string };
   kbs: { id: string }[];
+  revisions: { size: number }[];
 }
 
 /** Calls the knowledge tool as another window or an agent would. */

@@ -132,7 +132,12 @@ export function createEntryWrites(
       return entry;
     },
 
-    async updateEntry(kb, id, { dismissLinks, undismissLinks, inferredLinks, ...input }, { author } = {}) {
+    async updateEntry(
+      kb,
+      id,
+      { dismissLinks, undismissLinks, inferredLinks, ...input },
+      { author, forceSnapshot } = {},
+    ) {
       const rt = await runtimes.writable(kb);
       const { store } = rt;
       if (store.hasEntry(id)) await reviseDismissals(rt, id, { dismissLinks, undismissLinks });
@@ -143,7 +148,7 @@ export function createEntryWrites(
       const { title } = before;
       const { fields, pictures } = prepare(input, asText(input.title) || title, id);
       const { entry, changed } = store.withLock(() => {
-        const { entry: written, changed: edited } = store.putEntry({ ...fields, id }, { author });
+        const { entry: written, changed: edited } = store.putEntry({ ...fields, id }, { author, forceSnapshot });
         storePictures(store, id, pictures);
         return { entry: written.title === title ? written : renameOwnFile(store, written, author), changed: edited };
       });

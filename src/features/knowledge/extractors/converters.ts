@@ -70,6 +70,14 @@ function convertWith(template: Template, path: string, ctx: SourceContext): Prom
   });
 }
 
+/** LibreOffice opens any file as a text, also a program's data, which would only fill the index with noise. */
+function isGarbled(text: string): boolean {
+  const start = text.slice(0, 20_000);
+  // oxlint-disable-next-line no-control-regex
+  const strange = start.match(/[\0-\x08\x0e-\x1f\x7f\ufffd]/g)?.length ?? 0;
+  return strange > start.length / 20;
+}
+
 function whyNoText({ missing, timeout, error }: CommandResult): string {
   if (missing) return 'missing';
   return timeout ? 'timeout' : error?.slice(0, 60) || 'empty';
@@ -89,7 +97,7 @@ export async function convertDocument(
     const result = await convertWith(template, path, ctx);
     hasLibreOffice ||= program === 'libreoffice' && !result.missing;
     const text = result.ok ? result.stdout.trim() : '';
-    if (text) return { text, tool: program };
+    if (text && !isGarbled(text)) return { text, tool: program };
     tried.push(`${program} (${whyNoText(result)})`);
   }
   return { tried };

@@ -68,6 +68,16 @@ test('a converter that writes a file is read from its folder, after those that f
   expect(await extract('a.xls', '', context({}, { runCommand }))).toMatchObject({ text: '1,2', tool: 'soffice' });
 });
 
+test('data that a converter took for a text is kept without one', async () => {
+  const data = '\x01\ufffd\x7f=a'.repeat(100);
+  const runCommand: CommandRunner = async ([, , , , , out = '']) => {
+    writeTree(out, { 'a.txt': data });
+    return printed('');
+  };
+  const extraction = await extract('a.pages', data, context({}, { runCommand }));
+  expect(extraction).toMatchObject({ text: '', stored: true });
+});
+
 test.each(['a.ppt', 'a.odp'])('the slides of %s are read from a conversion to pptx', async (name) => {
   const slides = writeZip([
     { path: 'ppt/presentation.xml', data: '<p:sldId id="256" r:id="rId2"/>' },

@@ -50,7 +50,8 @@ export const createEntry: Handler = async ({ args, api, t, need }) => {
 
 export const updateEntry: Handler = async ({ args, api, t, need }) => {
   const kb = need('kb');
-  const { entry, changed } = await api.updateEntry(kb, need('id'), entryInput(args));
+  const forceSnapshot = args.forceSnapshot === true;
+  const { entry, changed } = await api.updateEntry(kb, need('id'), entryInput(args), { forceSnapshot });
   const text = t(changed ? 'knowledge.entryUpdated' : 'knowledge.entryUnchanged', placed(kb, entry, t));
   return { data: { kb, entry, changed }, text };
 };

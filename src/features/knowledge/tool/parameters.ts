@@ -91,7 +91,9 @@ const PROPERTIES = {
 } as const;
 
 /** Apps pass these too. The model is not told of them, and nothing has checked them. */
-type Undeclared = Partial<Record<'fields' | 'track' | 'tag' | 'providers' | 'inferredLinks' | 'folder', unknown>>;
+type Undeclared = Partial<
+  Record<'fields' | 'track' | 'tag' | 'providers' | 'inferredLinks' | 'folder' | 'forceSnapshot', unknown>
+>;
 
 export type KnowledgeArgs = ArgsOf<{ type: 'object'; properties: typeof PROPERTIES }> & Undeclared;
 
