@@ -117,6 +117,12 @@ test('recordings outlive their pages, each on its board, and a click on a line p
     await reopened.getByRole('button', { name: `Speaker 2 Meeting ${index}` }).click();
     await expect.poll(() => reopened.locator('.board-line.on').innerText()).toContain(`Meeting ${index}`);
     await expect.poll(() => reopened.locator('.sound-player time').innerText()).toMatch(/^00:0[2-9] \/ 00:0\d$/);
+
+    await reopened.locator('.sound-card header').click();
+    await later.keyboard.press('Delete');
+    await reopened.locator('.sound-card').waitFor({ state: 'detached' });
+    await later.keyboard.press('Control+z');
+    expect(await reopened.locator('.sound-text').innerText()).toContain(`Meeting ${index}`);
   }
 });
 

@@ -1,4 +1,4 @@
-import { type InjectionKey, onScopeDispose, shallowRef } from 'vue';
+import { type InjectionKey, onScopeDispose, shallowRef, watch } from 'vue';
 import { addFileNode } from '../../../../src/common/board/editing/cards.ts';
 import type { Shell } from '../../../../web/app-kit/shell.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
@@ -81,9 +81,14 @@ export function createRecordings({ shell, tr, api, boards }: Context) {
   }
 
   boards.onOpen((board) => {
-    sounds.set(board, {
-      players: createPlayers(board.cards.media),
-      transcripts: createTranscripts(board, { os, tr, api, models }),
+    const players = createPlayers(board.cards.media);
+    const transcripts = createTranscripts(board, { os, tr, api, models });
+    sounds.set(board, { players, transcripts });
+    // A card that is deleted falls silent.
+    watch(board.settled, ({ nodes }) => {
+      const isGone = (card = '') => card !== '' && !nodes.some(({ id }) => id === card);
+      if (isGone(players.playing.value)) players.toggle(players.playing.value);
+      if (isGone(transcripts.writing.value?.card)) transcripts.cancel();
     });
     // Without a connection there is nothing to file either.
     fileLeftovers(board).catch(() => {});

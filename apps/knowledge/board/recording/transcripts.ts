@@ -218,6 +218,8 @@ export function createTranscripts(board: BoardSession, { os, tr, api, models }: 
     textOf,
     hasText,
     request,
+    /** What was understood so far stays. */
+    cancel: () => cancel(),
 
     progressText({ at, total }: Writing): string {
       const stamp = total > 0 ? ` ${asrStamp(at)} / ${asrStamp(total)}` : '';
