@@ -15,6 +15,11 @@ export function noticeText(raw: string | null | undefined, timeoutCopy = '', dis
   return (isTransportDisconnectNotice(text) && disconnectCopy) || text;
 }
 
+/** An error begins with a sign for the terminal; on the page an icon stands there. */
+export function withoutSign(text: string): string {
+  return text.replace(/^\p{Extended_Pictographic}\uFE0F? */u, '');
+}
+
 export function splitNoticeText(text: string | null | undefined) {
   const lines = (text ?? '').split('\n');
   const details = lines.filter(isDetail).join('\n');

@@ -3,6 +3,8 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
 import { errorMessage } from '../../../src/common/errors.ts';
 import { wizardUrlFromApiBase } from '../../../src/common/gateway-links.ts';
+import { clip } from '../../../src/common/shorten.ts';
+import { splitNoticeText, withoutSign } from '../../chat/turn/notice-text.ts';
 import { MESSAGES, t, translate } from '../../core/i18n/translate.ts';
 import { request } from '../../core/socket/client.ts';
 import { store } from '../../core/store.ts';
@@ -13,18 +15,21 @@ export const GATEWAY = 'kessam';
 const TIMEOUT_MS = { key: 40_000, start: 20_000, cancel: 5000 };
 const LOGIN_EXPIRY_S = { least: 60, usual: 600 };
 const WARNING_TOAST_MS = 9000;
+const REASON_MAX = 300;
 const NO_LOGIN = { waiting: false, nonce: '', url: '' };
 
 type SetupMode = 'browser' | 'key';
 
 /**
- * The form speaks only its own vocabulary; whatever else went wrong is a plain failure. The server's language need
- * not be this browser's, so a text is recognised in either.
+ * The form speaks its own vocabulary; whatever else went wrong is a plain failure, with the words of the model's server
+ * if it had any. The server's language need not be this browser's, so a text is recognised in either.
  */
 function setupErrorText(detail: string): string {
   const known = Object.values(MESSAGES).flatMap((messages) => Object.entries(messages));
-  const [key] = known.find(([name, text]) => name.startsWith('setup') && text === detail.trim()) ?? ['setupFailed'];
-  return translate(key);
+  const [key] = known.find(([name, text]) => name.startsWith('setup') && text === detail.trim()) ?? [];
+  if (key) return translate(key);
+  const { summary, hasDetails } = splitNoticeText(withoutSign(detail));
+  return hasDetails ? `${t('setupFailed')}\n${clip(summary, REASON_MAX)}` : t('setupFailed');
 }
 
 export function useQuickSetup() {
