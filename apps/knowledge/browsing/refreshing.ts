@@ -108,7 +108,9 @@ export function createRefreshing(context: Context) {
         // The list is read again when the user opens it.
         context.summaries.refreshKb(event.kb).catch(() => {});
       }
-      const plan = knowledgeChangePlan(asRecord(event), { kbId: kbId.value, view: view.value });
+      // The tree stands beside the settings of its base, too.
+      const isInTree = event?.kind === 'entry' && event.kb === kbId.value;
+      const plan = isInTree ? 'tree' : knowledgeChangePlan(asRecord(event), { kbId: kbId.value, view: view.value });
       waiting = strongerPlan(waiting, plan);
       timer.restart(() => {
         const next = waiting;

@@ -62,20 +62,20 @@ export function createPaperImport({ os, tr, api, browse, store }: Context) {
     const written = append && old ? `${old}\n\n${body}` : body;
     document.body = written;
     if (!append && title) form.title = title;
+    /** The entry as it is, which somebody else may have changed, unless the user has typed on. */
     const undo = () => {
-      if (document.body === written) document.body = before;
-      form.title = oldTitle;
+      document.reportTyping?.();
+      if (document.body === written) document.revert();
+      else form.title = oldTitle;
     };
-    try {
-      const isStored = await store(document);
-      // Unless the user has only typed on, the paper was not to take the place of what somebody else has written.
-      if (isStored || document.body !== written) return true;
-    } catch (error) {
+    await store(document).catch((error: unknown) => {
       undo();
       throw error;
-    }
-    undo();
-    return false;
+    });
+    // Otherwise the user didn't want it to take the place of what somebody else has written.
+    const isStored = document.entry.body === document.body || document.body !== written;
+    if (!isStored) undo();
+    return isStored;
   }
 
   /** False when the user cancelled. A failure rejects. */

@@ -382,6 +382,15 @@ export const selfTestBrowseApi: Suite = async ({ assert }) => {
       assert.ok(await editor.openPage('history'));
       assert.ok(!isUnsaved('a') && editor.document.value?.body === 'saved');
       assert.equal(await drafts.read('kb1', 'a'), null);
+      // A page that is asked for again gives back the one before.
+      for (const [asked, shown] of [
+        ['related', 'related'],
+        ['related', 'history'],
+        ['history', 'content'],
+      ] as const) {
+        await editor.togglePage(asked);
+        assert.equal(browse.page.value, shown);
+      }
     }),
   );
 

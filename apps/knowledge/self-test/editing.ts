@@ -74,8 +74,12 @@ export const selfTestEditorApi: Suite = async ({ assert }) => {
   await assert.case('import-paper', async () => {
     const sent: object[] = [];
     const open = (body: string) => createOpenedDocument('kb', normalizeEntry({ id: 'k1', title: 'Old', body }));
+    let theirs = '';
     async function store(document: OpenedDocument) {
       const { title, body } = document.typed();
+      // Somebody else has written the entry, and the user lets them have it.
+      if (theirs) document.take({ ...document.entry, body: theirs });
+      if (theirs) return false;
       sent.push({ title, body });
       document.take({ ...document.entry, title, body });
       return true;
@@ -103,6 +107,9 @@ export const selfTestEditorApi: Suite = async ({ assert }) => {
     assert.ok(await importPaper({ ...paper, mode: 'new' }, 'kb', null));
     const created = { action: 'create', target: 'entry', kb: 'kb', parent: '', title: 'New', content: 'Paper' };
     assert.deepEqual(sent, [created]);
+    theirs = 'Theirs';
+    assert.equal(await importPaper({ ...paper, body: 'Mine' }, 'kb', document), false);
+    assert.deepEqual([document.body, document.dirty], ['Theirs', false]);
   });
 
   await assert.case('export-target', () => {
