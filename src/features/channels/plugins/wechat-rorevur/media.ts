@@ -8,7 +8,7 @@ import type { PluginContext } from '../../contract.ts';
 import { isPicture } from '../shared/pictures.ts';
 import { receiveFile } from '../shared/received-files.ts';
 import { fetchWithin, sendFailure } from '../shared/requests.ts';
-import { briefly, type Gateway, withoutSlash } from './gateway.ts';
+import { type Gateway, gatewayError, withoutSlash } from './gateway.ts';
 
 const MAX_MEDIA_BYTES = 52_428_800;
 const MAX_RECEIVED_MB = 1024;
@@ -85,7 +85,7 @@ export function createMedia(ctx: PluginContext, gateway: Gateway, signal: AbortS
       { signal },
     );
     const url = asTrimmed(answer.upload_full_url);
-    if (!url) throw new Error(`getuploadurl: ${briefly(answer)}`);
+    if (!url) throw gatewayError('getuploadurl', answer);
     const parameter = await uploadOnce(url, encrypted).catch((error: Error & { fatal?: boolean }) => {
       if (error.fatal === true || signal.aborted) throw error;
       return uploadOnce(url, encrypted);
