@@ -289,7 +289,8 @@ export function createBrowseApi(context: Context) {
     ancestors: createCrumbs({ state, api, tree }),
     /** The folder whose list is on show. */
     openFolderId: computed(() => (sel.value || view.value !== 'browse' ? '' : parentId.value)),
-    isAtRoot: computed(() => view.value === 'browse' && !sel.value && !parentId.value && !tabs.activeTabKey.value),
+    /** The list of all documents is on show. */
+    rootListed: state.rootListed,
 
     /** From the top down; the open document itself is left out. */
     ancestorsOf: (id: string) => treeAncestors(tree.index.value, id),

@@ -71,7 +71,7 @@ export const selfTestStatsApi: Suite = async ({ assert }) => {
     inWindow(async ({ statistics, browse }) => {
       await browse.openEntry('k2');
       await statistics.openTop();
-      assert.ok(browse.isAtRoot.value);
+      assert.ok(browse.rootListed.value);
     }),
   );
 };
