@@ -105,6 +105,13 @@ export function createRunner({ os }: Shell, t: Text) {
     setStep(run, run.writeCount === 1 ? 1 : 2);
   }
 
+  /** The end of a turn brings its final answer along, which may have been lost with the connection. */
+  function hearAnswer(run: Run, answer: string): void {
+    if (!answer || run.text.endsWith(answer)) return;
+    run.text = [run.text, answer].filter(Boolean).join('\n\n');
+    run.buf = '';
+  }
+
   /** Whoever starts a run has agreed to its changes of the memory. A question is about the first call without a result. */
   function answersItself(run: Run, event: EventFrame<'confirm'>): boolean {
     if (run.tools.find(({ ok }) => ok === null)?.name !== 'memory') return false;
@@ -187,7 +194,8 @@ export function createRunner({ os }: Shell, t: Text) {
     async start(run: Run, prompt: string): Promise<void> {
       os.setStatus({ state: 'working', title: run.progress });
       try {
-        const { aborted, error, files, tools } = await ask(prompt, run);
+        const { text, aborted, error, files, tools } = await ask(prompt, run);
+        hearAnswer(run, text);
         run.cancelled ||= aborted;
         run.error = error;
         for (const { path } of files) pushArtifact(run, path);

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { openShell } from '../../support/browser/shell.ts';
+import { openShell, withOs } from '../../support/browser/shell.ts';
 import { writeTree } from '../../support/home.ts';
 
 const USER = 'Likes tea\n§\nLives in Bonn\n§\nLikes green tea';
@@ -93,4 +93,12 @@ test('a run merges entries without further questions, and a faulty map is writte
     .filter({ hasText: /memory-map-/ })
     .last()
     .waitFor();
+
+  // Once seen, the end of the run does not come back when something else is over.
+  await withOs(memory, (os) => os.closeWindow({ appId: 'preview' }));
+  await memory.getByRole('button', { name: 'Done' }).click();
+  await memory.getByRole('navigation').getByRole('button', { name: 'Lives in Bonn' }).click();
+  await memory.getByRole('button', { name: 'Edit' }).click();
+  await memory.getByRole('button', { name: 'Cancel' }).click();
+  await memory.getByRole('button', { name: 'Edit' }).waitFor();
 });
