@@ -277,4 +277,19 @@ test('an official document takes an input method, keeps its blank lines, and nee
     await expect.poll(() => content.locator('p').count()).toBe(5);
     expect(await value(page)).toBe(saved);
   }
+  await select(content, '\u00a0', { caret: true });
+  await press('Backspace', 1);
+  await flush(page);
+  expect(await value(page)).toBe('国家\n\n人\n\n\u00a0\n\n\u00a0\n');
+});
+
+test('an older version put back by the host is shown', async () => {
+  const { page, content } = await openWriter({ modelValue: 'Draft\n' });
+  await select(content, 'Draft', { caret: true });
+  for (const word of [' one', ' two']) {
+    await page.keyboard.type(word);
+    await flush(page);
+  }
+  await setProps(page, { modelValue: 'Draft one\n' });
+  await expect.poll(() => content.textContent()).toBe('Draft one');
 });

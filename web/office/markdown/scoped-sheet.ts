@@ -2,15 +2,15 @@ import { loadHeadElement } from '../../widgets/library-loader.ts';
 import { loadOnce } from '../../widgets/load-once.ts';
 import { officeUrl } from '../config.ts';
 
-let emoji: Promise<void> | undefined;
+const faces = new Map<string, Promise<void>>();
 
 /** A font face counts only in the document, not in the shadow tree of an app. */
 export function registerPaperFaces(): Promise<void> {
-  const link = Object.assign(document.createElement('link'), {
-    rel: 'stylesheet',
-    href: officeUrl('styles/layouts/paper.css'),
+  const href = officeUrl('styles/layouts/paper.css');
+  return loadOnce(faces, href, () => {
+    const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href });
+    return loadHeadElement(link, 'The faces for paper could not be loaded');
   });
-  return (emoji ??= loadHeadElement(link, 'The faces for paper could not be loaded'));
 }
 
 const sheets = new Map<string, Promise<string>>();

@@ -122,7 +122,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   const isWriting = () => instance.vditor.currentMode === 'wysiwyg' && !readonly();
   const root = frame.document.getElementById('editor-root') ?? frame.mount;
   const layer = createBlockLayer(root, readonly);
-  const caret = bindPaperCaret(content, instance, () => isWriting() && isPaper(view().contentTheme));
+  const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
 
   let wasOnDark = isOnDark(view());
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;

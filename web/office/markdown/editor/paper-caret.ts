@@ -137,12 +137,20 @@ export function reseatEscapedPaperEnter(root: Element, { blocks, origin }: Enter
   return true;
 }
 
+/** A blank line that the document keeps holds one no-break space. */
+function isKeptBlankLine(element: Element): boolean {
+  return (
+    element.localName === 'p' && element.childElementCount === 0 && withoutZeroWidth(element.textContent) === '\u00a0'
+  );
+}
+
 /** Empties a blank paragraph, so that one Backspace takes it away. */
 export function releasePaperBackspace(root: Element): boolean {
   const doc = root.ownerDocument;
   const selection = doc.getSelection();
   const block = selection?.isCollapsed ? topBlockOf(selection.anchorNode, root) : null;
-  if (!isElement(block) || block === root.firstElementChild || !isBlankPaperParagraph(block)) return false;
+  if (!isElement(block) || block === root.firstElementChild) return false;
+  if (!isBlankPaperParagraph(block) && !isKeptBlankLine(block)) return false;
   block.replaceChildren();
   placeCaretAt(doc, block, 0);
   return true;

@@ -7,8 +7,13 @@ import {
   releasePaperBackspace,
 } from './paper-caret.ts';
 
-/** Keeps a line under the caret in the blank paragraphs of a paper layout. */
-export function bindPaperCaret(content: HTMLElement, editor: EditorInstance, isOn: () => boolean) {
+/** Keeps a line under the caret in the blank paragraphs of a paper layout, and lets one Backspace take any of them. */
+export function bindPaperCaret(
+  content: HTMLElement,
+  editor: EditorInstance,
+  { isWriting, isPaper }: { isWriting: () => boolean; isPaper: () => boolean },
+) {
+  const isOn = () => isWriting() && isPaper();
   const released = new AbortController();
   const { signal } = released;
   let composing = false;
@@ -66,7 +71,7 @@ export function bindPaperCaret(content: HTMLElement, editor: EditorInstance, isO
     'keydown',
     (event) => {
       const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey && !event.defaultPrevented;
-      if (event.key !== 'Backspace' || !isPlain || event.isComposing || composing || !isOn()) return;
+      if (event.key !== 'Backspace' || !isPlain || event.isComposing || composing || !isWriting()) return;
       merging = releasePaperBackspace(content);
       if (!merging) return;
       setTimeout(() => {

@@ -119,11 +119,10 @@ export function useDocument({ props, emit, editor, onSwitch, onReport }: Documen
         clearTimeout(titleTimer);
         onSwitch();
         show();
-      } else if (
-        props.modelValue !== undefined &&
-        props.modelValue !== text.known &&
-        !reported.includes(props.modelValue)
-      ) {
+      } else if (props.modelValue === text.known) {
+        // The host has caught up. An earlier text that it gives after this is an older version put back.
+        reported = [];
+      } else if (props.modelValue !== undefined && !reported.includes(props.modelValue)) {
         show();
       }
     },
