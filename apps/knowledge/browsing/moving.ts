@@ -19,6 +19,7 @@ interface MoveSheet {
   items: readonly Movable[];
   /** The document that is to lie above them; empty for the top. */
   target: string;
+  onMoved?: (() => unknown) | undefined;
 }
 
 interface Context {
@@ -77,12 +78,12 @@ export function createMoving({ state, api, run, tree, refreshAll }: Context) {
       await move(items, dropParentOf(target, zone), zone, target);
     },
 
-    pickMove(items: readonly Movable[]): void {
+    pickMove(items: readonly Movable[], onMoved?: () => unknown): void {
       const moved = pruneNestedSelection(items, tree.index.value);
       const [first] = moved;
       if (!first || isReadonly()) return;
       unfolded.clear();
-      picker.value = { items: moved, target: parentOf(first.id) };
+      picker.value = { items: moved, target: parentOf(first.id), onMoved };
     },
 
     closePicker: () => void (picker.value = null),
@@ -102,9 +103,11 @@ export function createMoving({ state, api, run, tree, refreshAll }: Context) {
     },
 
     async confirmMove(): Promise<void> {
-      const { items = [], target = '' } = picker.value ?? {};
+      const { items = [], target = '', onMoved } = picker.value ?? {};
       picker.value = null;
-      if (canDropSelection(items, target, tree.index.value)) await move(items, target, 'into', target);
+      if (!canDropSelection(items, target, tree.index.value)) return;
+      await move(items, target, 'into', target);
+      await onMoved?.();
     },
   };
 }

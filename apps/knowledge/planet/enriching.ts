@@ -38,6 +38,12 @@ export interface PendingLink {
 /** A proposal with the star that it is for, whatever is selected by then. */
 export type Tidying = Pick<Proposed, 'newTitle' | 'tags' | 'summary'> & { star: PlanetNode };
 
+/** The documents of a run; without ids or a document above them, the whole base. */
+interface Selection {
+  kb: string;
+  select: { ids?: string[]; under?: string };
+}
+
 interface Context {
   shell: Shell;
   tr: Tr;
@@ -80,7 +86,9 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
   watch(kbId, () => {
     planetPending.value = [];
     planetProposal.value = null;
+    planetTicker.value = '';
   });
+  watch(planet.visit, ({ id }) => (planetForm.scope = id ? 'sel' : 'all'));
 
   async function enrich(kb: string, args: object): Promise<Proposed[]> {
     const call = { action: 'enrich', kb, ...args };
@@ -99,9 +107,7 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
   }
 
   /** The documents that a run is about; null when the chosen scope has none. */
-  function selectionOf({
-    scope,
-  }: typeof planetForm): { kb: string; select: { ids?: string[]; under?: string } } | null {
+  function selectionOf({ scope }: typeof planetForm): Selection | null {
     if (scope === 'all') return { kb: kbId.value, select: {} };
     const star = planet.planetHud.value?.node;
     const entry = star ?? (state.sel.value && { kb: kbId.value, id: state.sel.value.id });
@@ -109,8 +115,7 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
     return { kb: entry.kb, select: scope === 'sel' ? { ids: [entry.id] } : { under: entry.id } };
   }
 
-  async function runPlanetEnrich(): Promise<void> {
-    const chosen = selectionOf(planetForm);
+  async function proposeLinks(chosen: Selection | null): Promise<void> {
     if (planetBusy.value) return;
     if (!chosen?.kb) {
       os.notify(tr('planetNothingSelected'), '', { type: 'info', channel: 'toast' });
@@ -131,7 +136,10 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
         ...(instruction.trim() && { instruction }),
         ...(rels.length > 0 && { rels }),
       });
-      if (kb !== kbId.value && !planet.nodeOf(`${kb}/${select.ids?.[0] ?? ''}`)) return;
+      if (kb !== kbId.value && !planet.nodeOf(`${kb}/${select.ids?.[0] ?? ''}`)) {
+        planetTicker.value = '';
+        return;
+      }
       // What was written needs no yes any more.
       const found = write === 'preview' ? proposals : [];
       planetPending.value = found.flatMap(({ id, title, links: proposed = [] }) =>
@@ -166,7 +174,7 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
     planetTicker,
     planetPending,
     planetProposal,
-    runPlanetEnrich,
+    runPlanetEnrich: () => proposeLinks(selectionOf(planetForm)),
 
     async acceptPlanetSuggest(pending: PendingLink): Promise<void> {
       const { from, to, rel, note } = pending;
@@ -178,9 +186,9 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
 
     /** Proposes links for one star, and for no other. */
     async suggestPlanetLinks(star: PlanetNode): Promise<void> {
-      await planet.loadPlanetFocus(nodeKey(star));
       planetForm.scope = 'sel';
-      await runPlanetEnrich();
+      void planet.loadPlanetFocus(nodeKey(star));
+      await proposeLinks({ kb: star.kb, select: { ids: [star.id] } });
     },
 
     async enrichPlanetStar(star: PlanetNode): Promise<void> {

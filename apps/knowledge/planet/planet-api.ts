@@ -90,7 +90,10 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
   const planetRelFilter = shallowRef('');
   /** Keys of the stars that wait for a decision on a suggested link. */
   const suggested = shallowRef<ReadonlySet<string>>(new Set());
+  /** What the visit has begun with: a document, or the whole base when it is empty. */
+  const visit = shallowRef({ id: '' });
   let latest = 0;
+  let loading: Promise<void> | undefined;
   let isLookRead = false;
 
   async function readLook(): Promise<void> {
@@ -253,6 +256,7 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
 
   function reset(): void {
     latest++;
+    visit.value = { id: '' };
     planetLoading.value = false;
     planetGraph.value = NO_GRAPH;
     planetQuery.value = planetGroup.value = planetRelFilter.value = '';
@@ -265,7 +269,7 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
     if (view.value !== 'planet') reset();
     else {
       reset();
-      void loadPlanetGraph();
+      loading = loadPlanetGraph();
     }
   });
 
@@ -281,7 +285,11 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
       if (!kb || scopeAll.value) return;
       if (view.value !== 'planet' && !(await browse.setView('planet'))) return;
       planetLens.value = lens;
-      if (id) await loadPlanetFocus(`${kb}/${id}`, { auto: true });
+      if (!id) return;
+      const current = (visit.value = { id });
+      // What there is to see around the document shows only on the whole map.
+      await loading;
+      if (visit.value === current) await loadPlanetFocus(`${kb}/${id}`, { auto: true });
     },
 
     look,
@@ -314,6 +322,7 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
       return { node, title: planetDisplayTitle(node), group: topDocOf(node.path), has: planetComplete(node) };
     }),
 
+    visit,
     suggested,
     planetQuery,
     planetLens,

@@ -121,7 +121,12 @@ export function createPlanetMenus(context: Context) {
         { icon: 'sparkles', label: tr('planetSeeHood'), fn: () => see(node, 'hood') },
         '-',
         { icon: 'link', label: tr('planetMakeLink'), disabled, fn: () => startLink(node) },
-        { icon: 'move', label: tr('moveTo'), disabled, fn: () => browse.moving.pickMove([node]) },
+        {
+          icon: 'move',
+          label: tr('moveTo'),
+          disabled,
+          fn: () => browse.moving.pickMove([node], planet.loadPlanetGraph),
+        },
         { icon: 'tag', label: tr('tags'), disabled, fn: () => editTags(node) },
         { icon: 'pen', label: tr('rename'), disabled, fn: () => rename(node) },
         {
