@@ -54,7 +54,18 @@ export function createBaseForm(first: KbSummary, save: (patch: KbPatch) => Promi
       const patch = change();
       const stored = patch && (await save(patch));
       if (stored) take(stored);
+      return stored !== undefined;
     });
+
+  /** A choice that could not be stored goes back: it must not look as if it held. */
+  async function choose<Key extends 'visibility' | 'previewStyle'>(
+    key: Key,
+    value: (typeof kbForm)[Key],
+  ): Promise<void> {
+    kbForm[key] = value;
+    const isStored = await store(() => ({ [key]: value }));
+    if (!isStored && kbForm[key] === value) kbForm[key] = fieldsOf(base)[key];
+  }
 
   const saveKbIdentity = () =>
     store(() => {
@@ -86,18 +97,11 @@ export function createBaseForm(first: KbSummary, save: (patch: KbPatch) => Promi
     saveKbIssuer,
     saveKbSource,
 
-    setKbVisibility(visibility: Visibility): Promise<void> {
-      kbForm.visibility = visibility;
-      return store(() => ({ visibility }));
-    },
-
-    setKbPreviewStyle(previewStyle: PreviewStyle): Promise<void> {
-      kbForm.previewStyle = previewStyle;
-      return store(() => ({ previewStyle }));
-    },
+    setKbVisibility: (visibility: Visibility) => choose('visibility', visibility),
+    setKbPreviewStyle: (previewStyle: PreviewStyle) => choose('previewStyle', previewStyle),
 
     /** An empty folder unbinds the base. */
-    bindSource(dir: string): Promise<void> {
+    bindSource(dir: string): Promise<unknown> {
       kbForm.sourceDir = dir;
       return saveKbSource();
     },

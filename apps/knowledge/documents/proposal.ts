@@ -15,12 +15,14 @@ declare module './opened-document.ts' {
   }
 }
 
-export function applyProposal(document: OpenedDocument, api: Pick<KnowledgeApi, 'inv'>): Promise<void> {
+export function applyProposal(document: OpenedDocument, api: Pick<KnowledgeApi, 'inv' | 'getEntry'>): Promise<void> {
   return document.exchange(async () => {
     const { kb, id, entry: before, proposal } = document;
     if (!proposal) return;
     const { newTitle: title, summary, tags: proposed = [] } = proposal;
-    const tags = proposed.length > 0 && [...new Set([...before.tags, ...proposed])];
+    // Somebody may have tagged it since it was opened.
+    const now = proposed.length > 0 ? await api.getEntry(kb, id) : undefined;
+    const tags = proposed.length > 0 && [...new Set([...(now ?? before).tags, ...proposed])];
     const changes = { ...(title && { title }), ...(tags && { tags }), ...(summary && { summary }) };
     const { entry } = await api.inv({ action: 'update', target: 'entry', kb, id, ...changes });
     document.proposal = null;

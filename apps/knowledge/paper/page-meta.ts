@@ -15,8 +15,6 @@ export interface PageFacts {
   official: OfficialForm;
   summary: string;
   tags: readonly string[];
-  /** Says that attachments follow on a page of their own. */
-  attachPage?: boolean;
 }
 
 export const isOfficialStyle = (style: PreviewStyle) => style === 'halvorn' || style === 'official';
@@ -28,8 +26,14 @@ export function journalKeywordText(tags: readonly string[] | string): string {
   return words.flatMap((word) => word.trim() || []).join('；');
 }
 
+/** In the house style, attachments that a document names begin on a page of their own. */
+const showHalvornAttachPage = ({ style, official }: PageFacts) =>
+  style === 'halvorn' && official.attachmentNote.trim() !== '';
+
 /** What stands around the text on paper: a letterhead and its foot, or an abstract. */
-export function paperPageMeta({ style, official, summary, tags, attachPage = false }: PageFacts, tr: Tr): PageMeta {
+export function paperPageMeta(facts: PageFacts, tr: Tr): PageMeta {
+  const { style, official, summary, tags } = facts;
+  const attachPage = showHalvornAttachPage(facts);
   const attachment = { attachPage, attachPageLabel: attachPage ? tr('odocAttachPage') : '' };
   if (style === 'journal') {
     return {

@@ -160,6 +160,8 @@ export function createPersonasApi({ shell, tr, state, run, status, browse, ask }
       const skillId = personaSkillId(name, form.kb);
       const skills = await os.mentionSearch(skillId, ['skill']).catch(() => []);
       if (skills.some(({ id }) => id === skillId) && !(await os.confirm(tr('personaOverwrite', { name })))) return;
+      // It was closed or sent off meanwhile.
+      if (personaForm.value !== form) return;
       personaForm.value = null;
       status.set('persona', tr('personaGenerating'));
       const persona = await run(() => generate(form));

@@ -73,8 +73,9 @@ export function createLinkPicker({ api, kb, usual, linked }: Context) {
 
     /** The item that is highlighted, or else the first, once the hits are those of the text on show. */
     async chosen(): Promise<LinkPick | undefined> {
+      const asked = linkQuery.value;
       await (pause.pending() ? searchLinkTargets() : search);
-      return linkPickItems.value[Math.max(0, linkFocus.value)];
+      return asked === linkQuery.value ? linkPickItems.value[Math.max(0, linkFocus.value)] : undefined;
     },
 
     clear(): void {

@@ -1,7 +1,12 @@
 import { computed, type InjectionKey, onScopeDispose, shallowRef, watch } from 'vue';
 import { asTexts } from '../../../src/common/json.ts';
 import type { TermCount } from '../../../src/common/knowledge/records.ts';
-import type { SearchFilter, SearchHit, SearchMode } from '../../../src/common/knowledge/search.ts';
+import {
+  SEARCH_MAX_TOP_N,
+  type SearchFilter,
+  type SearchHit,
+  type SearchMode,
+} from '../../../src/common/knowledge/search.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { isComposing } from '../../../web/widgets/composing.ts';
 import type { BrowseApi } from '../browsing/browse-api.ts';
@@ -120,6 +125,7 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
     searchInfo.value = null;
     hitFocus.value = -1;
     galleryExpanded.value = false;
+    status.set('search', '');
   }
 
   /** Other words for the query. Without a model, or when it fails, there are none. */
@@ -146,7 +152,8 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
     showHits(appendHitsById(hits.value, added.slice(0, SEARCH_EXTRA_MAX)), { ...info, pending: false });
   }
 
-  async function runSearch(): Promise<void> {
+  /** With `again` nobody has asked for it, so it doesn't count as a search of the user's. */
+  async function runSearch({ again = false } = {}): Promise<void> {
     const query = q.value.trim();
     if (!query) return;
     const search = ++latest;
@@ -163,11 +170,14 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
       : null;
 
     await run(async () => {
-      const { hits: found } = await api.search(searchKb(), query, mode, searchFilter(), searchUnder());
+      const [kb, filter, under] = [searchKb(), searchFilter(), searchUnder()];
+      const found = again
+        ? await api.lookUp(kb, query, { mode, filter, under, topN: SEARCH_MAX_TOP_N })
+        : (await api.search(kb, query, mode, filter, under)).hits;
       if (search !== latest) return;
       hitFocus.value = -1;
       showHits(found, { q: query, base: found.length, pending: ai });
-      setHistory([query, ...searchHistory.value.filter((other) => other !== query)]);
+      if (!again) setHistory([query, ...searchHistory.value.filter((other) => other !== query)]);
       if (words) void words.then((terms) => supplement(search, terms, mode));
       if (found.length > 0) return;
       const stats = await browse.scope.loadScopeStats().catch(() => null);
@@ -178,7 +188,7 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
 
   // The indexes were built anew, and may have found more.
   watch(state.reindexBusy, (busy) => {
-    if (!busy && searchInfo.value) void runSearch();
+    if (!busy && searchInfo.value) void runSearch({ again: true });
   });
 
   async function loadSearchCloud(): Promise<void> {
@@ -288,7 +298,8 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
   }
 
   watch(q, (text) => {
-    if (!text.trim() && (searchInfo.value || hits.value.length > 0)) clearQuery();
+    // A search that is still under way is given up, too.
+    if (!text.trim()) forget();
   });
 
   /** Each base has a history and ways to search of its own. */

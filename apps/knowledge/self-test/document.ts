@@ -102,11 +102,15 @@ export const selfTestDocument: Suite = async ({ assert }) => {
   });
 
   await assert.case('official-preview', () => {
-    const official = resolveOfficial({ urgency: '急件', secrecy: '秘密', secrecyTerm: '1年' }, 'Office');
+    const official = resolveOfficial(
+      { urgency: '急件', secrecy: '秘密', secrecyTerm: '1年', attachmentNote: 'Map' },
+      'Office',
+    );
     const facts = { official, summary: ' Short. ', tags: ['a', 'b'] };
     const meta = (style: PreviewStyle) => paperPageMeta({ ...facts, style }, keysAsTexts);
     assert.deepEqual(meta('halvorn').marks, ['秘密★1年', '急件']);
     assert.deepEqual([meta('halvorn').footline, meta('official').footline], [true, false]);
+    assert.deepEqual([meta('halvorn').attachPage, meta('official').attachPage], [true, false]);
     assert.deepEqual([meta('journal').abstract, meta('journal').keywords], ['Short.', 'a；b']);
     assert.equal(meta('note').issuer, undefined);
     assert.deepEqual([1.2, 9, NaN].map(clampPaperZoom), [1.25, 2, 1]);
