@@ -36,7 +36,7 @@ test('a task from the form runs, and its history opens', async () => {
   await page.locator('.session-row .li-sub', { hasText: 'Log ERROR watch' }).waitFor();
 });
 
-test('a hook from the form runs a command', async () => {
+test('a hook from the form runs a command, whose failure is none of the window’s', async () => {
   const { page, workspace, openApp } = await openShell();
   const tasks = await openApp('tasks');
   await tasks.getByRole('tab', { name: 'Hooks' }).click();
@@ -47,7 +47,7 @@ test('a hook from the form runs a command', async () => {
   await event.selectOption('os.stop');
   expect(await form.getByRole('radio', { name: 'Notification' }).isDisabled()).toBe(true);
   await event.selectOption('task.end');
-  await form.getByLabel(/^Shell command/).fill('touch ran');
+  await form.getByLabel(/^Shell command/).fill('touch ran; false');
   expect(await accessibilityFaults(page)).toEqual([]);
   const allow = () => page.getByRole('button', { name: 'Allow Once' }).click();
   await form.getByRole('button', { name: 'Save' }).click();
@@ -55,9 +55,10 @@ test('a hook from the form runs a command', async () => {
   const card = tasks.getByRole('article').filter({ hasText: 'touch ran' });
   await card.getByRole('button', { name: /^Run now/ }).click();
   await allow();
-  await card.getByText('Succeeded').waitFor();
+  await card.getByText('Failed', { exact: true }).waitFor();
+  expect(await page.evaluate(() => shell.store.windows[0]?.appError)).toBe(null);
   expect(existsSync(join(workspace, 'ran'))).toBe(true);
-  await card.getByRole('button', { name: 'touch ran' }).click();
+  await card.getByRole('button', { name: /^touch ran/ }).click();
   await page.getByRole('dialog').getByText('by hand').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
 });
