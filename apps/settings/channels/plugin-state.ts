@@ -13,10 +13,10 @@ export const pluginIcon = (name: string): string => ICONS[name] ?? 'plug';
 
 const isCutOff = ({ info }: PluginListItem) => info?.ws === 'failed' || info?.polling === 'failed';
 
-/** The colour of a channel's badge, and the text in it. */
+/** The colour of a channel's badge, and the text in it. An "err" would mark the window as broken. */
 export function pluginState(item: PluginListItem, ready: boolean) {
-  if (item.error) return { look: 'err', text: 'plStateError' } as const;
-  if (isCutOff(item)) return { look: 'err', text: 'plStateConnFail' } as const;
+  if (item.error) return { look: 'failed', text: 'plStateError' } as const;
+  if (isCutOff(item)) return { look: 'failed', text: 'plStateConnFail' } as const;
   if (item.running) return { look: 'ok', text: 'plStateRunning' } as const;
   if (item.enabled && !ready) return { look: 'need', text: 'plStateNeed' } as const;
   return { look: 'off', text: 'plStateOff' } as const;

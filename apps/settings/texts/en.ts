@@ -346,6 +346,8 @@ export const en = {
   plOpenLink: 'Open the link instead',
   plCopyLink: 'Copy the link',
   plCopied: 'Copied',
+  plJustOn:
+    'There is nothing to fill in: just switch it on. If it has to know your account, a code to scan shows here.',
   plBind: 'Scan this code in WeChat to connect your account.',
   plCode: 'Code to scan',
 

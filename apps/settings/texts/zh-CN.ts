@@ -340,6 +340,7 @@ export const zhCN: Translation<typeof en> = {
   plOpenLink: '改为打开链接',
   plCopyLink: '复制链接',
   plCopied: '已复制',
+  plJustOn: '无需填写，直接打开即可。需要绑定账号时，这里会显示供扫描的二维码。',
   plBind: '请用微信扫描此码，绑定你的账号。',
   plCode: '待扫描的二维码',
 

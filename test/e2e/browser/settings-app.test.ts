@@ -71,6 +71,18 @@ test('what is set takes effect, and what is being typed stays', async () => {
   expect(await key.inputValue()).toBe('12345:ABC');
 });
 
+test('a window can open on one setting, and a number stays as it was entered', async () => {
+  const { home, openApp } = await openShell();
+  const settings = await openApp('settings', { focusKey: 'logging.level' });
+  await settings.locator('.focused[data-config-key="logging.level"]').waitFor();
+  await settings.getByRole('button', { name: 'Skills', exact: true }).click();
+  const most = settings.getByRole('spinbutton');
+  await most.fill('200');
+  await most.press('Tab');
+  await expect.poll(() => JSON.parse(readFileSync(home.configFile, 'utf8')).skills?.maxInPrompt).toBe(200);
+  expect(await most.inputValue()).toBe('200');
+});
+
 test('a new provider answers chats, and earlier settings come back', async () => {
   const { page, home, model, openApp } = await openShell({ steps: [{ text: 'Hello from the new one.' }] });
   const settings = await openApp('settings', { section: 'llm' });
