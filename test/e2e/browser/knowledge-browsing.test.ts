@@ -190,7 +190,7 @@ test('unsaved edits of an Office document are back after a reload, and can be sa
   await expect.poll(() => paper(third).innerText()).toContain('Dear Vasco');
 });
 
-test('Office documents keep their unsaved text while others are looked at, and only the last few viewers stay', async () => {
+test('Office documents keep their unsaved text when they are renamed, and while others are looked at', async () => {
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');
   const paper = window.frameLocator('.file-preview:not([inert]) iframe[src*="wrennal"]').locator('.pages');
@@ -198,13 +198,16 @@ test('Office documents keep their unsaved text while others are looked at, and o
   for (const name of names) {
     await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
     await page.getByRole('menuitem', { name: 'Word document' }).click();
-    await window.locator('.trow-rename').fill(name);
-    await page.keyboard.press('Enter');
-    await rowOf(window, name).waitFor();
+    await window.locator('.trow-rename').press('Escape');
     await paper.click();
     await page.keyboard.type(`From ${name}`);
     await expect.poll(() => paper.innerText()).toContain(`From ${name}`);
+    await window.locator('.crumb-file').click();
+    await window.locator('.crumb-name').fill(name);
+    await page.keyboard.press('Enter');
+    await rowOf(window, name).waitFor();
   }
+  // Only the viewers that were looked at last stay.
   for (const name of ['Agra', 'Cadiz', 'Braga', 'Cadiz']) {
     await expect.poll(() => window.locator('.file-preview').count()).toBe(5);
     await rowOf(window, name).click();
