@@ -147,7 +147,11 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     /** Saves the document on screen. True as well when there is nothing to save. */
     async saveEntry(): Promise<boolean> {
       const saved = document.value;
-      if (!saved?.isGone) return !saved || save(saved);
+      saved?.reportTyping?.();
+      // A title that is being typed is not reported yet.
+      saved?.reportTyping?.();
+      if (!saved || !isUnsaved(saved)) return true;
+      if (!saved.isGone) return save(saved);
       const successor = await run(() => saveAnew(saved, api));
       if (successor) await browse.jumpTo(saved.kb, successor.id);
       return successor !== undefined;

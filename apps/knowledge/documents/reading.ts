@@ -73,7 +73,11 @@ export function createReading({ document, kbs }: Context) {
     canRecognize: computed(() => !!entry.value && isOcrEligibleBody(entry.value.body) && hasPdf(entry.value)),
 
     show(chosen: ShownFile | 'text' | null): void {
-      if (document.value) document.value.chosen = chosen;
+      const { value: shown } = document;
+      if (!shown) return;
+      // The entry's own file needs no choice, which would not follow when it is renamed.
+      const isOwn = chosen !== 'text' && !chosen?.search && chosen?.path === originalFile(shown.entry, shown.kb)?.path;
+      shown.chosen = isOwn ? null : chosen;
     },
   };
 }
