@@ -20,7 +20,7 @@ import type { BoardSurface } from '../gestures/surface.ts';
 import { itemAt } from '../scene/picking.ts';
 import type { BoardSession } from '../session/board-session.ts';
 import type { DocumentTrees } from './document-trees.ts';
-import { fillDocument, type FillingContext } from './fill-zone.ts';
+import { fillDocument, type FillingContext } from './fill-document.ts';
 import { importBoardFiles, isBoardFile } from './import-board-files.ts';
 import { placeFiles, type PlacingContext } from './place-files.ts';
 
