@@ -1,7 +1,10 @@
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { deepActiveElement } from '../../../web/widgets/active-element.ts';
+import { selectAll as selectAllCards } from '../board/gestures/keys.ts';
+import type { Boards } from '../board/session/boards.ts';
 import type { BrowseApi } from '../browsing/browse-api.ts';
 import type { EditorApi } from '../documents/editor-api.ts';
+import { isBoard } from '../entries/kinds.ts';
 import type { PlanetTools } from '../planet/planet-tools.ts';
 import type { Dispose } from './dispose.ts';
 import type { WindowState } from './state.ts';
@@ -10,7 +13,8 @@ interface Context {
   os: Pick<Shell['os'], 'shortcuts' | 'modalTarget'>;
   state: Pick<WindowState, 'appEl' | 'view' | 'tab'>;
   browse: Pick<BrowseApi, 'navBack' | 'navForward' | 'actions' | 'tree' | 'treeEl' | 'selection'>;
-  editor: Pick<EditorApi, 'find' | 'isWriting' | 'openPage' | 'saveEntry'>;
+  boards: Pick<Boards, 'of'>;
+  editor: Pick<EditorApi, 'document' | 'find' | 'isWriting' | 'openPage' | 'saveEntry'>;
   planetTools: Pick<PlanetTools, 'linkFrom' | 'enriching'>;
   dispose: Dispose;
 }
@@ -22,7 +26,7 @@ const TEXT_FIELDS = 'input, textarea, [contenteditable]:not([contenteditable="fa
 const isTyping = () => deepActiveElement()?.matches(TEXT_FIELDS) === true;
 
 /** The window's keys, but for those of its menu. Escape comes here only when no field and no pop-up had a use for it. */
-export function registerKeys({ os, state, browse, editor, planetTools, dispose }: Context): void {
+export function registerKeys({ os, state, browse, boards, editor, planetTools, dispose }: Context): void {
   const { view, tab: page, appEl } = state;
   const { tree, treeEl, selection, actions } = browse;
   const { linkFrom, enriching } = planetTools;
@@ -49,8 +53,10 @@ export function registerKeys({ os, state, browse, editor, planetTools, dispose }
 
   function selectAll(): void {
     if (!isBrowsing() || isTyping()) return;
+    const { value: document } = editor.document;
     if (treeEl.value?.contains(deepActiveElement())) actions.selectAllTree();
-    else actions.selectAllBrowse();
+    else if (!document) actions.selectAllBrowse();
+    else if (isBoard(document.entry)) selectAllCards(boards.of(document));
   }
 
   const keys = {

@@ -139,7 +139,7 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(LAYOUT, layout);
 
   keepWindowRecord({ win, state, statistics, planet, dispose });
-  registerKeys({ os, state, browse, editor, planetTools, dispose });
+  registerKeys({ os, state, browse, boards, editor, planetTools, dispose });
   guardLeaving({ shell, tr, browse, importing, documents, officeKeeper, dispose });
   watchEffect(() => applyMenu({ os, tr, browse, editor, search, importing, layout }));
 

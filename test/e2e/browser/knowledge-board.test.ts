@@ -143,6 +143,11 @@ test('cards are dragged, turned back by Escape, and deleted only while the board
   await press([120, 130]);
   await page.keyboard.press('Delete');
   expect([await card.count(), await stage.locator('.board-links g').count()]).toEqual([0, 0]);
+  await page.keyboard.press('Control+z');
+  await card.waitFor();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Delete');
+  expect(await stage.locator('[data-id]').count()).toBe(0);
 });
 
 test('a slow save ends in its own board, whichever is on screen by then', async () => {

@@ -10,6 +10,7 @@ import { duplicateSelected } from '../commands/clipboard.ts';
 import { deleteSelected } from '../commands/deleting.ts';
 import { BOARD_OFF } from '../commands/features.ts';
 import { takeShape } from '../commands/stamps.ts';
+import type { BoardSession } from '../session/board-session.ts';
 import type { ToolName } from './gesture.ts';
 import { createViewCycle, fitAll, fitSelection, zoomIn, zoomOut } from './navigating.ts';
 import type { StagePointer } from './pointer.ts';
@@ -43,9 +44,9 @@ export function nudge({ board, item }: BoardSurface, dx: number, dy: number): vo
   }));
 }
 
-export function selectAll({ board }: BoardSurface): void {
-  const { doc, drawing } = board.state.value;
-  board.selection.value = [...doc.nodes, ...drawing.elements, ...doc.edges].map(({ id }) => id);
+export function selectAll({ state, selection }: Pick<BoardSession, 'state' | 'selection'>): void {
+  const { doc, drawing } = state.value;
+  selection.value = [...doc.nodes, ...drawing.elements, ...doc.edges].map(({ id }) => id);
 }
 
 interface Context {
@@ -79,7 +80,6 @@ export function createBoardKeys({ surface, actions, pointer }: Context) {
     ['mod+z', board.undo],
     ['mod+shift+z', board.redo],
     ['mod+y', board.redo],
-    ['mod+a', () => selectAll(surface)],
     ['mod+d', () => duplicateSelected(surface)],
     ['mod+shift+c', () => actions.exports.copyImage()],
     ['g', zone],
