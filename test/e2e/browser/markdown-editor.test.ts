@@ -283,6 +283,16 @@ test('an official document takes an input method, keeps its blank lines, and nee
   expect(await value(page)).toBe('国家\n\n人\n\n\u00a0\n\n\u00a0\n');
 });
 
+test('a selection made backwards still grows at its start after the step for undo is taken', async () => {
+  const { page, content } = await openWriter({ modelValue: 'Alpha beta\n' });
+  await select(content, 'beta', { caret: true });
+  await page.keyboard.type(' gamma');
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await page.waitForTimeout(1200);
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  expect(await content.evaluate((root) => root.ownerDocument.getSelection()?.toString())).toBe('beta gamma');
+});
+
 test('an older version put back by the host is shown', async () => {
   const { page, content } = await openWriter({ modelValue: 'Draft\n' });
   await select(content, 'Draft', { caret: true });

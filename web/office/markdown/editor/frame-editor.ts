@@ -24,7 +24,7 @@ import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
 import { bindContentThemePanel, bindLayoutPanel, markToolbarChoice } from './toolbar-menu.ts';
 import { paintMarkScope } from './underline.ts';
-import { skipCaretSteps } from './undo-steps.ts';
+import { keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
 
 /** The parts of the page that nobody looks at while typing are brought up to date this long after the last key. */
 const REFRESH_MS = 120;
@@ -109,6 +109,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   }
   registerEditor(frame.document, instance);
   skipCaretSteps(instance.vditor.undo);
+  keepSelectionDirection(instance.vditor.undo);
   // The library does it only later, and what is typed by then could not be undone.
   instance.vditor.undo.addToUndoStack(instance.vditor);
   // In the writing view our own handler of the key takes its place.

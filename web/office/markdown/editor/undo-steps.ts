@@ -1,3 +1,4 @@
+import { selectedRange } from './dom.ts';
 import type { UndoManager } from './library.ts';
 
 /** The library also takes a move of the caret for a step, which makes an undo that seems to do nothing. */
@@ -11,6 +12,20 @@ export function skipCaretSteps(undo: UndoManager): void {
     if (!last || undoStack.at(-1) === last || withoutCaret(steps.lastText) !== withoutCaret(lastText)) return;
     undoStack.pop();
     steps.lastText = lastText;
+  };
+}
+
+/** Taking a step turns a selection made backwards, and the next Shift+Left would then shorten it at its end. */
+export function keepSelectionDirection(undo: UndoManager): void {
+  const addToUndoStack = undo.addToUndoStack.bind(undo);
+  undo.addToUndoStack = (inner) => {
+    const doc = inner.element.ownerDocument;
+    const selection = doc.getSelection();
+    const isBackward = selection?.direction === 'backward';
+    addToUndoStack(inner);
+    const range = isBackward ? selectedRange(doc) : null;
+    if (range)
+      selection?.setBaseAndExtent(range.endContainer, range.endOffset, range.startContainer, range.startOffset);
   };
 }
 
