@@ -52,7 +52,7 @@ function refusal(reply: EventFrame, fallback = `unexpected answer "${reply.e}"`)
     case 'asr_error':
       return codedError(reply.code ?? REFUSED, reply.error || fallback);
     case 'service_error':
-      return codedError(REFUSED, reply.error || fallback);
+      return codedError(reply.denied ? DENIED : REFUSED, reply.error || fallback);
     default:
       return codedError(REFUSED, fallback);
   }

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { errorMessage } from '../../common/errors.ts';
+import { codedError, errorMessage, hasErrorCode } from '../../common/errors.ts';
 import { asText, type JsonObject } from '../../common/json.ts';
 import type { EventFrame } from '../../common/protocol/frames.ts';
+import { DENIED } from '../../common/protocol/request.ts';
 import type { I18n, Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { type LaunchOptions, launchService, SERVICE_FILE, type ServiceApp } from './host/launch.ts';
 import { createRequests, type RequestOptions } from './host/requests.ts';
@@ -34,7 +35,9 @@ export function createServiceHost<Client extends Connection>(options: ServiceHos
     const app = getApps(client).find((each) => each.name === name && each.hasService);
     if (!app) throw new Error(`service not found: ${name}`);
     if (!existsSync(join(app.dir, SERVICE_FILE))) throw new Error(`${SERVICE_FILE} missing: ${name}`);
-    if (!processes.has(name) && !(await mayStart(client, app))) throw new Error(t('services.notAllowed', { name }));
+    if (!processes.has(name) && !(await mayStart(client, app))) {
+      throw codedError(DENIED, t('services.notAllowed', { name }));
+    }
     // Another channel may have started it in the meantime.
     return processes.get(name) ?? start(app);
   }
@@ -68,7 +71,8 @@ export function createServiceHost<Client extends Connection>(options: ServiceHos
         await service.ready;
         if (!client.closed) service.openChannel(client, typeof args === 'object' && args ? args : {}, reqId);
       } catch (error) {
-        send(client, { e: 'service_error', reqId, name, error: errorMessage(error) });
+        const denied = hasErrorCode(error, DENIED) && { denied: true };
+        send(client, { e: 'service_error', reqId, name, error: errorMessage(error), ...denied });
       }
     },
 

@@ -1,4 +1,6 @@
 import * as Vue from 'vue';
+import { hasErrorCode } from '../../../src/common/errors.ts';
+import { DENIED } from '../../../src/common/protocol/request.ts';
 import { clearAppError, normalizeAppError, setAppError } from '../../core/apps/app-error.ts';
 import { loadRemoteApp } from '../../core/apps/loader.ts';
 import { appMountEls } from '../../core/apps/mount-els.ts';
@@ -96,11 +98,14 @@ async function showAbsence(win: WindowRecord, tree: AppTree): Promise<void> {
 async function showMountError(tree: AppTree, error: unknown): Promise<void> {
   tree.adopt(await chromeAndBaseSheets());
   const { stack, message } = normalizeAppError(error);
-  // Only V8 begins a stack with the message.
-  const textContent = stack.includes(message) ? stack : `${message}\n${stack}`.trim();
-  const panel = Object.assign(document.createElement('div'), { className: 'panel', textContent });
-  panel.style.cssText = `margin: 16px; color: var(--danger); font: 12px/1.6 var(--mono); white-space: pre-wrap;
-    overflow-wrap: anywhere; user-select: text`;
+  const panel = Object.assign(document.createElement('div'), { className: 'panel', textContent: message });
+  panel.style.cssText = 'margin: 16px; white-space: pre-wrap; overflow-wrap: anywhere; user-select: text';
+  // What the user has forbidden is no fault to trace.
+  if (!hasErrorCode(error, DENIED)) {
+    // Only V8 begins a stack with the message.
+    panel.textContent = stack.includes(message) ? stack : `${message}\n${stack}`.trim();
+    Object.assign(panel.style, { color: 'var(--danger)', font: '12px/1.6 var(--mono)' });
+  }
   tree.root.style.overflow = 'auto';
   tree.root.replaceChildren(panel);
 }

@@ -25,6 +25,7 @@ export interface ServiceEvents {
   /** `code` is -1 when the service was stopped. */
   service_exit: OnChannel & { code: number; signal?: string; reason?: string };
   /** Without `channelId` it concerns every channel of the service. */
-  service_error: Partial<OnChannel> & { name?: string; error: string };
+  /** `denied`: the user was asked and did not allow it. */
+  service_error: Partial<OnChannel> & { name?: string; error: string; denied?: boolean };
   service_pty_progress: { name?: string; phase: string; message: string };
 }
