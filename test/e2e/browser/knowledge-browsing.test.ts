@@ -213,4 +213,15 @@ test('Office documents keep their unsaved text when they are renamed, and while 
     await rowOf(window, name).click();
     await expect.poll(() => paper.innerText()).toContain(`From ${name}`);
   }
+
+  // What is still being typed into a cell counts as well.
+  await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
+  await page.getByRole('menuitem', { name: 'Excel workbook' }).click();
+  await window.locator('.trow-rename').press('Escape');
+  const sheet = window.frameLocator('.file-preview:not([inert]) iframe[src*="corvel"]').locator('.grid-scroller');
+  await sheet.first().click({ position: { x: 150, y: 100 } });
+  await page.keyboard.type('Vasco');
+  await create(window, await firstBase(window), 'Lisbon');
+  await rowOf(window, 'Lisbon').click();
+  await expect.poll(() => tabsOf(window)).toEqual([...names, 'New workbook', 'Lisbon']);
 });
