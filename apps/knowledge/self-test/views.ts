@@ -128,6 +128,10 @@ export const selfTestSearchApi: Suite = async ({ assert }) => {
       assert.ok(tool.reads.filter(({ action }) => action === 'search').length > 1, 'a filter counts at once');
       search.clearQuery();
       assert.equal(search.searchInfo.value, null);
+      const answer = search.searchFor('tide');
+      search.q.value = '';
+      await answer;
+      assert.equal(search.searchInfo.value, null, 'a search that was given up shows nothing');
     }),
   );
 };
