@@ -8,6 +8,7 @@ import { exportScene } from '../../../../src/common/board/export/scene.ts';
 import type { Scene } from '../../../../src/common/board/export/scene-items.ts';
 import { boardSvg } from '../../../../src/common/board/export/svg.ts';
 import type { Measure } from '../../../../src/common/board/export/text-lines.ts';
+import { plainText } from '../../../../src/common/knowledge/plain-text.ts';
 import type { BoardSession } from '../session/board-session.ts';
 import { dataUrlOf, readPicture } from '../session/pictures.ts';
 
@@ -56,8 +57,8 @@ async function sceneOf({ doc, drawing, cards, pictures }: BoardSession, ids: rea
   return exportScene(canvas, { ...drawn, files: Object.fromEntries(files) }, ids, {
     measure: textMeasure(),
     faceOf: (id) => {
-      const { title, excerpt } = cards.notes.get(id) ?? {};
-      return { title: cards.titles.get(id) ?? title, note: excerpt, picture: shown.get(id) };
+      const { title, excerpt = '' } = cards.notes.get(id) ?? {};
+      return { title: cards.titles.get(id) ?? title, note: plainText(excerpt), picture: shown.get(id) };
     },
   });
 }

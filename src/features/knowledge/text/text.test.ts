@@ -1,12 +1,13 @@
 import * as fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
+import { plainText } from '../../../common/knowledge/plain-text.ts';
 import { isDisplayTerm } from '../../../common/knowledge/stopwords.ts';
 import { extractWikiLinks } from '../../../common/knowledge/wiki-links.ts';
 import { chunkMarkdown } from './chunk.ts';
 import { parseFrontmatter, serializeFrontmatter, takeMarkdownTitle } from './frontmatter.ts';
 import { lineDiff, renderDiff } from './line-diff.ts';
 import { normalizeFolder, slugify } from './names.ts';
-import { makeSnippet, plainText } from './snippet.ts';
+import { makeSnippet } from './snippet.ts';
 import { cjkExpand, tokenize, tokenizeParts } from './tokenize.ts';
 
 describe('tokens', () => {
