@@ -30,8 +30,7 @@ export async function fetchBench(routes: Record<string, RequestListener>, setup:
   for (const level of ['info', 'warn'] as const) {
     vi.spyOn(logger, level).mockImplementation((event, detail) => void lines.push([event, detail]));
   }
-  const config = deepMerge({ security: { fetchAllowHosts: ['127.0.0.1'], approval: 'auto' } }, { ...setup.config });
-  const tools = [createFetchTool(tEnglish), createFetchLinksTool(tEnglish)];
-  const bench = toolBench(tools, { ...setup, logger, config });
+  const config = deepMerge({ security: { fetchAllowHosts: ['127.0.0.1'] } }, { ...setup.config });
+  const bench = toolBench([createFetchTool(tEnglish), createFetchLinksTool(tEnglish)], { ...setup, logger, config });
   return { ...bench, ...(await webSite(routes)), logged: () => lines.filter(([event]) => event.startsWith('fetch.')) };
 }

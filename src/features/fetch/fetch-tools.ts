@@ -19,22 +19,13 @@ function fetchTitle(args: JsonObject, t: Translate): string {
 
 defineTraits('fetch', { title: fetchTitle, describe: fetchTitle });
 
-/** Whether a call may change something at the other end. */
-function sends({ requests, method }: JsonObject): boolean {
-  const methods = Array.isArray(requests) ? requests.map((request) => asRecord(request).method ?? method) : [method];
-  return methods.some((each) => !['', 'GET', 'HEAD', 'OPTIONS'].includes(asText(each).toUpperCase()));
-}
-
-/**
- * Reading needs no approval: no private address is reached, and a save that would need one is not made. An app acts for
- * the user who opened it.
- */
+/** Needs no approval: it reaches no private address, and a save that would need one is not made. */
 export const createFetchTool = (t: Translate) =>
   defineTool({
     name: 'fetch',
     description: t('builtin.fetchDescription'),
     parameters: fetchParameters(t),
-    danger: (args, { structuredOutput }) => (sends(args) && !structuredOutput ? 'confirm' : 'safe'),
+    danger: 'safe',
     handler: async (args, ctx) => (await import('./request/handler.ts')).runFetch(args, ctx),
   });
 

@@ -63,17 +63,6 @@ test('no disguise opens a protected file, and ordinary reading goes on unasked',
   expect(answers.slice(disguises.length)).toEqual(Object.values(ordinary).map((text) => expect.stringContaining(text)));
 });
 
-test('pages are read unasked, but nothing is sent to a site', async () => {
-  const url = 'http://site.invalid/';
-  const { answers } = await runUnattended([
-    { name: 'fetch', args: { url } },
-    { name: 'fetch', args: { url, method: 'post', body: 'notes' } },
-    { name: 'fetch', args: { requests: [{ url }, { url, method: 'DELETE' }] } },
-  ]);
-  const refused = expect.stringContaining('did not approve');
-  expect(answers).toEqual([expect.stringContaining('could not be resolved'), refused, refused]);
-});
-
 test('reading a repository that somebody prepared runs nothing, and any other is read unasked', async () => {
   const config = '[core]\n\tbare = false\n\tworktree = .\n\tfsmonitor = "touch pwned; false"\n';
   const bare = { HEAD: 'ref: refs/heads/main\n', config, 'objects/x': '', 'refs/x': '' };

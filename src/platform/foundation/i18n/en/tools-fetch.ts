@@ -5,8 +5,7 @@ export default {
   'builtin.fetchUrlsDescription': 'Several addresses, all requested with the same settings.',
   'builtin.fetchRequestsDescription':
     'Several requests with settings of their own. Each needs url and may set method, headers, user_agent, body, timeout, redirect, format, include_headers, save_to and refresh; the top-level values are the defaults.',
-  'builtin.fetchMethodDescription':
-    'GET (default), HEAD, OPTIONS, or one that the user is asked about: POST, PUT, PATCH, DELETE.',
+  'builtin.fetchMethodDescription': 'GET (default), HEAD, POST, PUT, PATCH, DELETE or OPTIONS.',
   'builtin.fetchHeadersDescription':
     'Request headers by name, laid over those of a desktop browser. A request with credentials is never cached.',
   'builtin.fetchUserAgentDescription': 'The User-Agent to send. Default: that of a desktop browser.',

@@ -8,7 +8,7 @@ export default {
   'builtin.fetchUrlsDescription': '多个地址，使用相同的设置请求。',
   'builtin.fetchRequestsDescription':
     '多个各带设置的请求。每项必须有 url，还可设置 method、headers、user_agent、body、timeout、redirect、format、include_headers、save_to 和 refresh；未设置的沿用顶层参数。',
-  'builtin.fetchMethodDescription': 'GET（默认）、HEAD、OPTIONS，或需要征得用户同意的 POST、PUT、PATCH、DELETE。',
+  'builtin.fetchMethodDescription': 'GET（默认）、HEAD、POST、PUT、PATCH、DELETE 或 OPTIONS。',
   'builtin.fetchHeadersDescription': '请求头（名称到值），会覆盖默认的桌面浏览器请求头。带凭据的请求不会被缓存。',
   'builtin.fetchUserAgentDescription': '要发送的 User-Agent，默认为桌面浏览器的标识。',
   'builtin.fetchBodyDescription': '请求体，GET 和 HEAD 不会发送。请在 headers 中给出 Content-Type。',
