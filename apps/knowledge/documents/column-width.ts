@@ -15,13 +15,17 @@ const STORED_MOST = 720;
 
 export interface ColumnWidth {
   width: Readonly<Ref<number>>;
+  least: number;
+  /** In a row of this width. */
+  mostIn(row: number): number;
   restore(): Promise<void>;
-  /** Follows the pointer from a press on the column's splitter. */
-  startResize(press: PointerEvent): void;
+  resize(width: number): void;
+  /** Stores the width for the next window. */
+  keep(): void;
   reset(): void;
 }
 
-/** The width of a column, which the user drags by the splitter at its left. */
+/** The width of a column, which the user drags by its left edge (`ColumnEdge.vue`). */
 export function createColumnWidth(key: keyof typeof COLUMNS, storage: AppStorage): ColumnWidth {
   const { least, usual } = COLUMNS[key];
   const width = shallowRef<number>(usual);
@@ -29,36 +33,17 @@ export function createColumnWidth(key: keyof typeof COLUMNS, storage: AppStorage
 
   return {
     width,
+    least,
+    mostIn: (row) => Math.max(least, row - STAGE_LEAST),
+    keep,
 
     async restore(): Promise<void> {
       const stored = Number(await readPreference(storage, key, usual));
       width.value = Number.isFinite(stored) ? clamp(stored, least, STORED_MOST) : usual;
     },
 
-    startResize(press): void {
-      press.preventDefault();
-      const splitter = press.currentTarget as HTMLElement;
-      const row = splitter.parentElement?.getBoundingClientRect();
-      if (!row) return;
-      const most = Math.max(least, row.width - STAGE_LEAST);
-      const drag = new AbortController();
-      const { signal } = drag;
-
-      function end(): void {
-        drag.abort();
-        splitter.classList.remove('active');
-        keep();
-      }
-      // Captured, since the pointer may cross a document that has a frame of its own.
-      splitter.setPointerCapture(press.pointerId);
-      splitter.classList.add('active');
-      splitter.addEventListener(
-        'pointermove',
-        ({ clientX }) => (width.value = Math.round(clamp(row.right - clientX, least, most))),
-        { signal },
-      );
-      splitter.addEventListener('pointerup', end, { signal });
-      splitter.addEventListener('lostpointercapture', end, { signal });
+    resize(wanted): void {
+      width.value = Math.max(least, Math.round(wanted));
     },
 
     reset(): void {
