@@ -6,7 +6,7 @@ import { type BoardPointer, type Gesture, hasLeft } from './gesture.ts';
 import { panBoard } from './panning.ts';
 import { createPinch } from './pinch.ts';
 import { scrollCard, scrollerIn } from './scrolling.ts';
-import { selectPressed } from './selecting.ts';
+import { selectPressed, takeBrush } from './selecting.ts';
 import type { BoardSurface } from './surface.ts';
 import { TOOLS } from './tools.ts';
 
@@ -79,10 +79,18 @@ export function createStagePointer(surface: BoardSurface) {
     return ended !== null;
   }
 
-  /** True when the press is for the control. With Ctrl or Command it selects the card instead. */
+  /**
+   * True when the press is for the control. With Ctrl or Command it selects the card instead, and a copied style that
+   * waits is painted.
+   */
   function pressControl(event: PointerEvent, path: readonly Element[]): boolean {
     if (!path.some((element) => element.matches(CONTROL))) return false;
     const id = path.map((element) => element.getAttribute('data-id')).find(Boolean);
+    if (id && event.button === 0 && surface.tool.value === 'select' && takeBrush(surface, pointOf(event), id)) {
+      event.preventDefault();
+      isClickSwallowed = true;
+      return true;
+    }
     isClickSwallowed = event.ctrlKey || event.metaKey;
     if (id && surface.tool.value === 'select' && !event.shiftKey) selectPressed(surface, id, isClickSwallowed);
     return true;
@@ -90,7 +98,7 @@ export function createStagePointer(surface: BoardSurface) {
 
   /** Counts taps on the same item, or on blank board. The browser's own double clicks don't know what was dragged. */
   function tap(point: BoardPointer, time: number): void {
-    const id = contentAt(point);
+    const id = hitAt(point);
     const isDouble = lastTap.time > 0 && lastTap.id === id && time - lastTap.time < DOUBLE_TAP_MS;
     lastTap = isDouble ? { id: '', time: 0 } : { id, time };
     if (isDouble && !point.additive) openAt(surface, point, id);

@@ -42,13 +42,18 @@ function opensAtSecondClick({ board }: BoardSurface, item: BoardItem | undefined
   return item?.kind === 'node' && item.record.type === 'text' && !board.cards.tasks.has(item.id);
 }
 
+/** Paints the pressed item with the copied style that waits for one. False when none does, or not for this press. */
+export function takeBrush(surface: BoardSurface, { additive }: Pick<BoardPointer, 'additive'>, id: string): boolean {
+  const { brush } = surface.kit;
+  if (additive || brush.value === id || !paintBrush(surface, id)) return false;
+  surface.board.selection.value = [id];
+  return true;
+}
+
 /** Selects the pressed item and, when it is dragged, moves all that is selected. */
 export function pressItem(surface: BoardSurface, start: BoardPointer, id: string): Gesture | null {
-  const { board, item, kit } = surface;
-  if (kit.brush.value && kit.brush.value !== id && !start.additive && paintBrush(surface, id)) {
-    board.selection.value = [id];
-    return null;
-  }
+  const { board, item } = surface;
+  if (takeBrush(surface, start, id)) return null;
   const opens = !start.additive && board.selection.value.includes(id) && opensAtSecondClick(surface, item(id));
   const selected = selectPressed(surface, id, start.additive);
   const ids = selected.includes(id) && !board.readonly.value ? movedIds(surface, id) : [];

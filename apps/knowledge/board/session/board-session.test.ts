@@ -18,7 +18,7 @@ const memo = (text: string) => ({
 const bodyOf = (text: string) => packBody({ title: 'Plan', doc: memo(text) });
 
 /** An opened board, and its entry on the server. */
-function open(body: string, { isNew = false } = {}) {
+function open(body: string, { isNew = false, isReadonly = false } = {}) {
   const entry = normalizeEntry({ id: 'k_1', title: 'Plan', modality: 'canvas', body, contentHash: isNew ? '' : body });
   const server = { entry, whileWriting: () => {} };
   const api = {
@@ -37,7 +37,7 @@ function open(body: string, { isNew = false } = {}) {
     confirm: async () => false,
   };
   const board = effectScope(true).run(() =>
-    createBoardSession(document, { os: os as never, save: async () => true, isReadonly: () => false }),
+    createBoardSession(document, { os: os as never, save: async () => true, isReadonly: () => isReadonly }),
   );
   if (!board) throw new Error('no board');
   const save = () => saveDocument(document, { api: api as never, os, tr: createTr({ lang: 'en' }) });
@@ -84,6 +84,13 @@ test('the board follows what others write, unless the user has changed it', asyn
   // The user is asked, and says no.
   expect(await save()).toBe(false);
   expect([text(), server.entry.contentHash]).toEqual(['Theirs', 'again']);
+});
+
+test('a board that can only be read shows what others write, too', () => {
+  const { board, document, server, text } = open(bodyOf('One'), { isReadonly: true });
+  document.take({ ...server.entry, body: bodyOf('Theirs'), contentHash: 'theirs' });
+  board.undo();
+  expect([text(), document.dirty]).toEqual(['Theirs', false]);
 });
 
 test('a text that is no board stays as it is', () => {

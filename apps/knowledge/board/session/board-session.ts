@@ -167,7 +167,7 @@ export function createBoardSession(document: OpenedDocument, { os, save, isReado
 
 interface Kept {
   state: Readonly<ShallowRef<BoardState>>;
-  edits: Pick<Edits, 'change'>;
+  edits: Pick<Edits, 'replace'>;
   isBroken: ShallowRef<boolean>;
   takenIn: ShallowRef<BoardState | null>;
   fileCamera: Camera;
@@ -208,7 +208,7 @@ function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, take
     const board = readBoard(body);
     isBroken.value = board === null;
     isTakingIn = true;
-    if (board) edits.change(() => board.state);
+    if (board) edits.replace(board.state);
     takenIn.value = state.value;
     isTakingIn = false;
   }

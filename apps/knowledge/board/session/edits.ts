@@ -112,6 +112,16 @@ export function createEdits(first: BoardState, { camera, moveCamera, canEdit }: 
       step.end();
     },
 
+    /** Shows another state of the board, such as the one that is stored now. That needs no leave to change anything. */
+    replace(next: BoardState): void {
+      close();
+      if (!sameState(next, state.value)) {
+        history.push(now());
+        state.value = next;
+      }
+      close();
+    },
+
     /**
      * Takes in what was not done by the user here and now, such as a picture that is ready. No undo takes it back, so
      * `edit` is also made to the boards that undo and redo lead to, where its card may be missing.
