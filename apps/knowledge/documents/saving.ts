@@ -4,7 +4,9 @@ import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { hasOwnBody, isBoard } from '../entries/kinds.ts';
 import { normTags } from '../entries/tags.ts';
 import type { Tr } from '../texts/dictionary.ts';
-import type { OpenedDocument, Typed } from './opened-document.ts';
+import { extensionOf, originName } from '../entries/origin.ts';
+import { originalFile } from './files.ts';
+import type { OpenedDocument, OwnEditor, Typed } from './opened-document.ts';
 
 interface Context {
   api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
@@ -72,11 +74,26 @@ function fieldsOf(entry: Entry, { title, tags, summary, official, body }: Typed)
   return { title: name, content: body, tags: normTags(tags), summary, official, ...own };
 }
 
-/** Makes a new document of the text in one that was deleted. */
-export async function saveAnew(document: OpenedDocument, api: Pick<KnowledgeApi, 'inv'>): Promise<EntryMeta> {
+/** Makes a new document of what is unsaved in one that was deleted. */
+export async function saveAnew(document: OpenedDocument, api: Create): Promise<EntryMeta> {
   document.reportTyping?.();
+  if (document.ownEditor?.dirty) return saveFileAnew(document, document.ownEditor, api);
   const fields = fieldsOf(document.entry, document.typed());
   const { entry } = await api.inv({ action: 'create', target: 'entry', kb: document.kb, ...fields });
+  document.revert();
+  return entry;
+}
+
+/** The same for an Office document, whose edits go into a new file. */
+async function saveFileAnew(document: OpenedDocument, editor: OwnEditor, api: Create): Promise<EntryMeta> {
+  const { kb, entry: gone } = document;
+  const blank = (['docx', 'xlsx', 'pptx'] as const).find((type) => type === extensionOf(originName(gone)));
+  if (!blank) throw new Error(`"${gone.title}" can't be made anew`);
+  const { content: _content, ...fields } = fieldsOf(gone, document.typed());
+  const call = { action: 'create', target: 'entry', kb, ...fields, modality: 'document', blank } as const;
+  const { entry } = await api.inv(call);
+  const file = originalFile((await api.getEntry(kb, entry.id)) ?? entry, kb);
+  if (!file || !(await editor.saveTo(file.path))) throw new Error(`"${gone.title}" was not saved`);
   document.revert();
   return entry;
 }

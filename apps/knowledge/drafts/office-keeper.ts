@@ -73,18 +73,19 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
       dirty.value = false;
       await drafts.remove(document.kb, stored);
     };
+    async function saveTo(path?: string): Promise<boolean> {
+      const bytes = path && (await drafts.files.read(stored.file));
+      if (!path || !bytes) return false;
+      await drafts.files.write(path, bytes);
+      await drop();
+      return true;
+    }
     return {
       get dirty() {
         return dirty.value;
       },
-      async save() {
-        const bytes = await drafts.files.read(stored.file);
-        const own = originalFile(document.entry, document.kb);
-        if (!bytes || !own) return false;
-        await drafts.files.write(own.path, bytes);
-        await drop();
-        return true;
-      },
+      save: async () => saveTo(originalFile(document.entry, document.kb)?.path),
+      saveTo,
       discard: drop,
     };
   }
