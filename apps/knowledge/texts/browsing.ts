@@ -7,7 +7,7 @@ export const browsing = languages(
     noKb: 'There is no knowledge base yet',
     noKbSub: 'It keeps your documents together, finds what is in them, and answers from them.',
     kbDefault: 'Default',
-    kbEntriesN: '{n} documents',
+    kbEntriesN: 'Documents: {n}',
     treeLabel: 'Documents',
     treeImportHint: 'This knowledge base is empty. Drop files here, or click to choose some.',
     treeFilter: 'Find by name',

@@ -43,7 +43,7 @@ export const commands = languages(
     tagDesc: 'Description',
     tagDescPh: 'What the tag is for',
     tagCount: 'Documents',
-    tagDocuments: '{n} documents with the tag “{name}”',
+    tagDocuments: 'Documents with the tag “{name}”: {n}',
     tagRename: 'Rename',
     tagRenameTo: 'New name for the tag “{name}”. A name that another tag has merges the two.',
     tagDelete: 'Delete',

@@ -8,7 +8,7 @@ export const planet = languages(
     planetFailed: 'The documents could not be loaded.',
     planetNo3d: 'This device can’t draw in 3D, or has it turned off.',
     planetNoEdges: 'No document is linked with another yet.',
-    planetNodes: '{n} documents',
+    planetNodes: 'Documents: {n}',
     planetEdges: '{n} links',
     planetLensAll: 'All',
     planetLensGaps: 'Incomplete',
