@@ -9,13 +9,15 @@ import type { ChartObject, DrawingObject } from '../drawing/model.ts';
 import { writeObjects } from '../drawing/write/objects.ts';
 import { writeContext } from '../drawing/write/part-context.ts';
 import { formats } from '../package/formats.ts';
+import { KNOWN_NS, NS } from '../package/namespaces.ts';
 import { open } from '../package/source-package.ts';
 import { write } from '../package/zip.ts';
 import { savePackage } from '../source/save-package.ts';
 import { autoColor } from './colors.ts';
 import { chartIn } from './document-charts.ts';
-import { sample, syncV2 } from './kinds.ts';
+import { sample, setCategory, syncV2 } from './kinds.ts';
 import { type ChartRecord, KINDS } from './model.ts';
+import { readChart } from './read.ts';
 import { scaleFor } from './scale.ts';
 
 const SLIDE = 'ppt/slides/slide1.xml';
@@ -96,6 +98,29 @@ test('a change of kind leaves one group, and the colours of a style are those of
   chart.series.pop();
   expect(syncV2(chart).groups?.[0]?.si).toEqual([0, 1]);
   expect([autoColor(0, 3, 1), autoColor(2, 3, 1), autoColor(0, 5)]).toEqual(['#3F3F3F', '#D9D9D9', autoColor(0, 1, 2)]);
+});
+
+test('a line that a file gives only a width has the colour of its series', () => {
+  const chart = readChart(
+    `<c:chartSpace xmlns:c="${KNOWN_NS.c}" xmlns:a="${NS.a}"><c:chart><c:plotArea><c:lineChart><c:ser><c:idx val="1"/>` +
+      '<c:spPr><a:ln w="25400"/></c:spPr></c:ser></c:lineChart></c:plotArea></c:chart></c:chartSpace>',
+  );
+  expect(chart?.series[0]).toMatchObject({ color: autoColor(1, 1), line: { c: autoColor(1, 1), w: 2 } });
+});
+
+test('points keep x values of their own, and those that stand at a category follow it', () => {
+  const chart = ofKind('col');
+  chart.cats = ['1', '2', '3', '4'];
+  chart.series[0]!.xs = [1, 20, 30, 40];
+  chart.kind = 'scatter';
+  syncV2(chart, 'col');
+  setCategory(chart, 0, '0.5');
+  setCategory(chart, 1, '2.5');
+  expect(syncV2(chart).series.map(({ xs }) => xs)).toEqual([
+    [0.5, 20, 30, 40],
+    [0.5, 2.5, 3, 4],
+    [0.5, 2.5, 3, 4],
+  ]);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import { t } from '../page/i18n.ts';
 import { colorMenu } from '../ui/color-menu.ts';
 import { button, group } from '../ui/fields.ts';
 import { askChartLook } from './chart-dialog.ts';
-import { sample } from './kinds.ts';
+import { sample, setCategory } from './kinds.ts';
 import { type ChartRecord, type ChartSeries, PALETTE } from './model.ts';
 
 /** The object that shows the chart. It changes only when the dialog is confirmed. */
@@ -70,7 +70,7 @@ function datasheet(chart: ChartRecord, redraw: () => void): HTMLElement {
       h(
         'th',
         { scope: 'col' },
-        typed('Category', cat, (text) => void (chart.cats[i] = text)),
+        typed('Category', cat, (text) => setCategory(chart, i, text)),
       ),
     );
     const rows = chart.series.map(seriesRow);

@@ -51,6 +51,19 @@ function changeKind(chart: ChartRecord, theme?: Theme): void {
   if (isRound(kind)) chart.pieColors = cats.map((_, i) => autoColor(i, cats.length, style, theme));
 }
 
+/** The x value that a category stands for; null for a word. */
+function categoryNumber(cat: string): number | null {
+  const number = cat.trim() === '' ? NaN : Number(cat);
+  return Number.isFinite(number) ? number : null;
+}
+
+/** Names a category anew. Points that stand at its number go along, and those with another x value stay. */
+export function setCategory({ cats, series }: ChartRecord, i: number, text: string): void {
+  const before = categoryNumber(cats[i] ?? '');
+  for (const { xs } of series) if (xs && (xs[i] ?? before) === before) xs[i] = categoryNumber(text);
+  cats[i] = text;
+}
+
 /** Makes everything in a record agree again after a change. */
 export function syncV2(chart: ChartRecord, previousKind?: string, theme?: Theme): ChartRecord {
   if (chart.v !== 2) return chart;
@@ -66,8 +79,9 @@ export function syncV2(chart: ChartRecord, previousKind?: string, theme?: Theme)
   });
 
   if (kind === 'scatter' || kind === 'bubble') {
-    const numbers = cats.map((cat) => (cat.trim() === '' ? NaN : Number(cat)));
-    if (numbers.every(Number.isFinite)) for (const one of series) one.xs = [...numbers];
+    const numbers = cats.map(categoryNumber);
+    // Each series may have x values of its own, of which the categories are only the longest list.
+    if (numbers.every((number) => number !== null)) for (const one of series) one.xs ??= [...numbers];
     if (kind === 'bubble') for (const one of series) one.sizes ??= one.vals.map(() => 1);
   }
   for (const { vals, sizes } of series) while (sizes && sizes.length < vals.length) sizes.push(1);

@@ -81,11 +81,18 @@ const numbersOf = ({ texts }: Values) =>
 
 /* --------------------------------------------------------------------- looks */
 
-function spaceProps(element: XmlElement | null | undefined, context: DrawingContext): { fill?: Fill; line?: Line } {
+/** A line that names no colour is drawn in the one that the chart gives it: `automatic`, or the painter's own. */
+function spaceProps(
+  element: XmlElement | null | undefined,
+  context: DrawingContext,
+  automatic?: string,
+): { fill?: Fill; line?: Line } {
   const spPr = kid(element, 'spPr');
   if (!spPr) return {};
-  const [fill, line] = [fillIn(spPr, context), readLine(kid(spPr, 'ln'), context)];
-  return { ...(fill && { fill }), ...(line && { line }) };
+  const ln = kid(spPr, 'ln');
+  const base = automatic === undefined ? undefined : { c: automatic, w: 2.25, dash: 'solid' };
+  const [fill, line] = [fillIn(spPr, context), fillIn(ln, context) || base ? readLine(ln, context, base) : undefined];
+  return { ...(fill && { fill }), ...(ln && line && { line }) };
 }
 
 /** The first text properties of a part of the chart. */
@@ -149,6 +156,7 @@ function seriesOf(
   type: GroupType,
   groupLabels: XmlElement | null,
   context: DrawingContext,
+  automatic: string,
 ): ChartSeries {
   const [names, cats, vals] = [
     valuesOf(kid(element, 'tx')),
@@ -167,7 +175,8 @@ function seriesOf(
     .filter((label) => flag(label, 'delete'))
     .map((label) => number(label, 'idx') ?? 0);
   const isXy = type === 'scatter' || type === 'bubble';
-  const { fill, line } = spaceProps(element, context);
+  const isLine = type === 'line' || type === 'scatter' || type === 'radar';
+  const { fill, line } = spaceProps(element, context, isLine ? automatic : undefined);
   return {
     name: names.texts[0] ?? '',
     vals: numbersOf(vals),
@@ -307,13 +316,15 @@ export function readChart(text: string, context: DrawingContext = {}): ChartReco
       .map((axis) => [val(axis, 'axId') ?? '', axis]),
   );
   const style = number(root, 'style') ?? number(desc(root, 'AlternateContent'), 'style');
+  const count = elements.flatMap((element) => kids(element, 'ser')).length;
   const series: ChartSeries[] = [];
   const groups = elements.map((element, g): ChartGroup => {
     const type = GROUPS[element.localName] ?? 'bar';
     const group = groupOf(element, type, context);
     for (const one of kids(element, 'ser')) {
       group.si.push(series.length);
-      series.push({ ...seriesOf(one, type, kid(element, 'dLbls'), context), g, was: series.length });
+      const automatic = autoColor(number(one, 'idx') ?? 0, count, style, context.theme);
+      series.push({ ...seriesOf(one, type, kid(element, 'dLbls'), context, automatic), g, was: series.length });
     }
     return group;
   });

@@ -200,6 +200,12 @@ export function paintCartesian(
     return scale.at(Math.min(scale.max, Math.max(scale.min, axis.crosses ?? 0)));
   };
 
+  /** Where a value axis lies that stands at a category, counted from 1: before it, or on it where points begin there. */
+  const atCategory = ({ value }: Side): number | null =>
+    typeof value.crosses === 'number' && !cats.scale
+      ? clamp(cats.at(value.crosses - (value.between === false ? 1 : 1.5)))
+      : null;
+
   const out: SVGElement[] = [...brush.rect(plot, chart.plotFill, chart.plotLine)];
   const along = (a: Point, b: Point, line: Line | undefined) => out.push(...brush.line(a[0], a[1], b[0], b[1], line));
 
@@ -236,13 +242,13 @@ export function paintCartesian(
   if (!main.category.hidden) along(place(0, catBase), place(1, catBase), main.category.line ?? AXIS_LINE);
   for (const side of [first, second]) {
     if (!side || side.value.hidden) continue;
-    const at = cats.scale && !side.second ? cross(side.value, cats.scale) : isFar(side) ? 1 : 0;
+    const at = cats.scale && !side.second ? cross(side.value, cats.scale) : (atCategory(side) ?? Number(isFar(side)));
     along(place(at, 0), place(at, 1), side.value.line ?? (side.value.grid ? undefined : AXIS_LINE));
     if (!isShown(side.value)) continue;
     const words = fontOf(side.value);
     const edge = side.value.labels === 'low' ? 0 : side.value.labels === 'high' ? 1 : at;
     const texts = valueTexts(side);
-    const beyond = edge > 0.5;
+    const beyond = edge > 1 - 1e-9;
     side.scale.ticks.forEach((tick, i) => {
       const [x, y] = place(edge, side.scale.at(tick));
       const where = across
