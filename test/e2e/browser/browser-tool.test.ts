@@ -225,7 +225,8 @@ test('fields in which a value is picked take it, or say what they take', async (
   };
   const fields = Object.keys(types).map((type) => `<input type="${type}" id="${type}">`);
   const log = `<script>addEventListener('change', ({ target }) => (window.seen ??= []).push(target.value))</script>`;
-  const { open, act, call } = await browserBench({ '/': `${fields.join('')}<input readonly id="fixed">${log}` });
+  const others = '<input readonly id="fixed"><input type="number" id="number"><select id="choice"></select>';
+  const { open, act, call } = await browserBench({ '/': `${fields.join('')}${others}${log}` });
   await open('/');
   await act('fill', { fields: Object.entries(types).map(([type, value]) => ({ selector: `#${type}`, value })) });
   expect(JSON.parse(await act('eval', { expression: 'seen' }))).toEqual(Object.values(types));
@@ -234,6 +235,8 @@ test('fields in which a value is picked take it, or say what they take', async (
     ['color', 'red'],
     ['range', '700'],
     ['fixed', 'x'],
+    ['number', '12,5'],
+    ['choice', 'x'],
   ]) {
     expect(await call('type', { selector: `#${type}`, text: value })).toMatchObject({ isError: true });
   }

@@ -12,8 +12,22 @@ export default function setValue(value) {
     color: '#3366ff',
     range: `a number from ${this.min || 0} to ${this.max || 100}`,
   };
-  const isField = this.localName === 'input' || this.localName === 'textarea';
+  /** What to use for those that take no text at all. */
+  const ACTIONS = {
+    'select-one': 'select',
+    'select-multiple': 'select',
+    checkbox: 'check',
+    radio: 'check',
+    file: 'upload',
+  };
+  const isField = ['input', 'textarea', 'select'].includes(this.localName);
+  if (isField && Object.hasOwn(ACTIONS, this.type)) {
+    throw new Error(`nothing can be typed into this ${this.type} field; use the action "${ACTIONS[this.type]}"`);
+  }
   if (isField && (this.disabled || this.readOnly)) throw new Error('the field is read-only or disabled');
+  if (this.type === 'number' && isField && Number.isNaN(Number(value))) {
+    throw new Error(`the number field does not take ${JSON.stringify(value)}; it takes a plain number such as 12.5`);
+  }
   if (this.localName !== 'input' || !Object.hasOwn(EXAMPLES, this.type)) return false;
 
   const before = this.value;
