@@ -81,6 +81,13 @@ test('a window can open on one setting, and a number stays as it was entered', a
   await most.press('Tab');
   await expect.poll(() => JSON.parse(readFileSync(home.configFile, 'utf8')).skills?.maxInPrompt).toBe(200);
   expect(await most.inputValue()).toBe('200');
+
+  // With fewer than one step the agent would never answer again.
+  await settings.getByRole('button', { name: 'Agent', exact: true }).click();
+  const steps = settings.locator('[data-config-key="agent.maxIterations"] input');
+  await steps.fill('-5');
+  await steps.press('Tab');
+  await expect.poll(() => JSON.parse(readFileSync(home.configFile, 'utf8')).agent?.maxIterations).toBe(1);
 });
 
 test('a new provider answers chats, and earlier settings come back', async () => {

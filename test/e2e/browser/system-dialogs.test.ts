@@ -54,6 +54,13 @@ test('message dialogs answer to the keyboard, and Enter presses the button that 
       () => press('Tab', 'Enter'),
     ),
   ).toBe('deny');
+  // It leaves the focus where it was, and yet Escape is for it.
+  expect(
+    await ask(
+      (os) => os.choose('Replace?', [{ id: 'replace', label: 'Replace', primary: true }]),
+      () => press('Escape'),
+    ),
+  ).toBe('cancel');
 
   const fields = await ask(
     (os) => os.prompt('Link', '', 'Insert', [{ message: 'Text', value: 'old' }, { message: 'Address' }]),
