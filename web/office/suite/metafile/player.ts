@@ -84,7 +84,8 @@ export class MetafilePlayer {
 
   /** So many levels when negative, one otherwise. */
   restore(levels: number): void {
-    for (let i = 0; i < (levels < 0 ? -levels : 1); i++) this.state = this.stack.pop() ?? this.state;
+    const count = Math.min(levels < 0 ? -levels : 1, this.stack.length);
+    for (let i = 0; i < count; i++) this.state = this.stack.pop() ?? this.state;
   }
 
   pt(x: number, y: number): Point {

@@ -40,8 +40,8 @@ export function exportParts(references: readonly { source: string; part: string 
 export function importParts(exported: readonly ExportedPackage[]): Map<string, SourcePackage> {
   return new Map(
     exported.map(({ source, parts }) => {
-      const overrides = parts.map(
-        ({ name, type }) => `<Override PartName="/${esc(relative('', name))}" ContentType="${esc(type ?? '')}"/>`,
+      const overrides = parts.map(({ name, type }) =>
+        type === null ? '' : `<Override PartName="/${esc(relative('', name))}" ContentType="${esc(type)}"/>`,
       );
       const types = encode(`<Types xmlns="${NS.ct}">${overrides.join('')}</Types>`);
       const content = parts.map(({ name, data }) => [name, fromBase64(data)] as const);

@@ -32,13 +32,19 @@ const DASHES: Record<string, readonly number[]> = {
   sysDashDotDot: [3, 1, 1, 1, 1, 1],
 };
 
-/** How much of its width a compound line leaves empty: from a stroke that wide, with another left in its middle. */
-const GAPS: Record<string, { empty: number; middle?: number }> = {
+/**
+ * How much of its width a compound line leaves empty: from a stroke that wide, with another left in its middle. Around an
+ * area the gap may lie on one side only, which leaves a thick line on the other.
+ */
+const GAPS: Record<string, { empty: number; middle?: number; side?: 'in' | 'out' }> = {
   dbl: { empty: 1 / 3 },
-  thickThin: { empty: 1 / 5 },
-  thinThick: { empty: 1 / 5 },
+  thickThin: { empty: 3 / 5, middle: 1 / 5, side: 'in' },
+  thinThick: { empty: 3 / 5, middle: 1 / 5, side: 'out' },
   tri: { empty: 2 / 3, middle: 1 / 3 },
 };
+
+/** Both lines of a thick and a thin one look alike where there is no inner side. */
+const EVEN_GAP = { empty: 1 / 5 };
 
 const CAPS: Record<string, string> = { rnd: 'round', sq: 'square' };
 
@@ -74,19 +80,22 @@ export function strokeOf(line: DrawnLine, around: Surroundings): Record<string, 
 }
 
 /** A mask that leaves out the gaps of a compound line. */
-function gapsMask(d: string, line: DrawnLine): { mask?: string; defs: SVGElement[] } {
-  const gap = GAPS[line.cmpd ?? ''];
-  if (!gap || line.w < 1.5) return { defs: [] };
+function gapsMask(d: string, open: boolean | undefined, line: DrawnLine): { mask?: string; defs: SVGElement[] } {
+  const known = GAPS[line.cmpd ?? ''];
+  if (!known || line.w < 1.5) return { defs: [] };
+  const gap: typeof known = known.side && open ? EVEN_GAP : known;
   const id = uid('f');
   const stroke = (color: string, share = 0) =>
     share > 0 && s('path', { d, fill: 'none', stroke: color, 'stroke-width': share * line.w });
   const everywhere = { x: -1e4, y: -1e4, width: 2e4, height: 2e4 };
+  const area = { in: `M-1e4 -1e4H1e4V1e4H-1e4z${d}`, out: d };
   const mask = s(
     'mask',
     { id, maskUnits: 'userSpaceOnUse', ...everywhere },
     s('rect', { ...everywhere, fill: 'white' }),
     stroke('black', gap.empty),
     stroke('white', gap.middle),
+    gap.side && s('path', { d: area[gap.side], fill: 'white', 'fill-rule': 'evenodd' }),
   );
   return { mask: `url(#${id})`, defs: [mask] };
 }
@@ -108,7 +117,7 @@ function shaded(part: SubPath, fill: Fill | undefined, paint: Paint, around: Sur
 
 function outline(part: SubPath, line: DrawnLine, around: Surroundings): Drawn {
   const { d, ends } = part.open ? withEnds(part.d, line.w, line) : { d: part.d, ends: [] };
-  const { mask, defs } = gapsMask(d, line);
+  const { mask, defs } = gapsMask(d, part.open, line);
   const stroke = strokeOf(line, around);
   const { 'stroke-dasharray': _, ...solid } = stroke;
   const figures = ends.map((end) => {

@@ -3,8 +3,8 @@ import { media } from '../../files/media.ts';
 import { textRect } from '../geometry/geometry.ts';
 import type { DrawingObject, KeptObject, Placement, Shape } from '../model.ts';
 import { inGroup, placedAt } from '../placement.ts';
-import { canvas, figure } from './figure.ts';
-import { lookOf } from './look.ts';
+import { canvas, figure, shadowFilter } from './figure.ts';
+import { type Look, lookOf } from './look.ts';
 import { pictureFigure } from './picture.ts';
 import type { Surroundings } from './surroundings.ts';
 import { tableElement } from './table.ts';
@@ -24,7 +24,7 @@ export function place(element: HTMLElement, { x, y, w, h, rot = 0 }: Placement):
 }
 
 /** A mirrored shape's text has its place mirrored, and stands on its head when the shape does; it is never mirrored itself. */
-function shapeText(shape: Shape, around: Surroundings): HTMLElement | null {
+function shapeText(shape: Shape, { fill, shadow }: Look, around: Surroundings): HTMLElement | null {
   const { text, content, w, h, flipH, flipV } = shape;
   if (!text) return null;
   const [left, top, right, bottom] = textRect(shape);
@@ -41,6 +41,8 @@ function shapeText(shape: Shape, around: Surroundings): HTMLElement | null {
     first?.align ?? styles(first?.level ?? 0).paragraph.align,
   );
   if (flipV) box.style.transform = 'rotate(180deg)';
+  // Where nothing lies behind the letters, they throw the shadow themselves.
+  if (!fill || fill.t === 'none') box.style.filter = shadowFilter(shadow, around);
   const own = content === undefined ? null : around.content?.(content);
   if (own) words.replaceChildren(own);
   else paintParagraphs(words, text, styles, around);
@@ -54,8 +56,10 @@ function keptPicture({ media: id, w, h }: KeptObject): Element {
 
 function contentOf(object: DrawingObject, around: Surroundings): (Element | null | undefined)[] {
   switch (object.kind) {
-    case 'shape':
-      return [figure(object, lookOf(object, around), around), shapeText(object, around)];
+    case 'shape': {
+      const look = lookOf(object, around);
+      return [figure(object, look, around), shapeText(object, look, around)];
+    }
     case 'picture':
       return [pictureFigure(object, around)];
     case 'connector': {

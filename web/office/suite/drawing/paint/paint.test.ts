@@ -179,3 +179,29 @@ test('groups, lines and forms look as in LibreOffice, and on paper as on the scr
   await page.evaluate(() => L.app.editor.select([]));
   expect(await difference(page, printed, 720)).toBeLessThan(0.002);
 }, 60_000);
+
+test('each tab of a text leads to its own stop', async () => {
+  const page = await openDrawing();
+  const props = { tabs: [40, 170, 200].map((at) => ({ at, align: 'l' })), marginLeft: 10 };
+  const runs = ['A\tB', '\tC\tD'].map((text) => ({ text, props: {} }));
+  const text = { insets: { l: 0 }, paragraphs: [{ props, runs }] };
+  await page.evaluate(
+    (objects) => L.app.load(objects),
+    [{ ...PLAIN, id: '2', x: 0, y: 0, w: 300, h: 60, text } as DrawingObject],
+  );
+  const places = await page.evaluate(() => {
+    const words = document.querySelector('.drawn-words')!;
+    const letters = document.createTreeWalker(words, NodeFilter.SHOW_TEXT);
+    const range = document.createRange();
+    const found: number[] = [];
+    while (letters.nextNode()) {
+      for (const { index } of (letters.currentNode as Text).data.matchAll(/\w/g)) {
+        range.setStart(letters.currentNode, index);
+        range.setEnd(letters.currentNode, index + 1);
+        found.push(Math.round((range.getBoundingClientRect().left - words.getBoundingClientRect().left) * 0.75));
+      }
+    }
+    return found;
+  });
+  expect(places).toEqual([10, 40, 170, 200]);
+}, 60_000);

@@ -109,20 +109,21 @@ function lowered(
   return `calc(((${lineSpacing?.share ?? 1} - var(--tight, 0)) * ${line} - ${letters}) * 0.5em)`;
 }
 
+/** How far a paragraph's lines begin from the edge of the text, in points. */
+const startOf = ({ marginLeft = 0, indent = 0 }: ParagraphProps): number => Math.max(0, marginLeft, -indent);
+
 function paragraphStyle(props: ParagraphProps, isFirst: boolean, isLast: boolean): Partial<CSSStyleDeclaration> {
-  const { align = 'l', rtl, marginLeft = 0, marginRight = 0, indent = 0, before, after, tabs } = props;
-  const start = `${Math.max(0, marginLeft, -indent)}pt`;
+  const { align = 'l', rtl, marginLeft = 0, marginRight = 0, indent = 0, before, after } = props;
   return {
     textAlign: ALIGNS[align],
     textAlignLast: align === 'dist' ? 'justify' : '',
     direction: rtl ? 'rtl' : 'ltr',
-    paddingInlineStart: marginLeft || indent < 0 ? start : '',
+    paddingInlineStart: marginLeft || indent < 0 ? `${startOf(props)}pt` : '',
     paddingInlineEnd: marginRight ? `${marginRight}pt` : '',
     textIndent: indent ? `${indent}pt` : '',
     // Space counts between paragraphs, not between them and their shape.
     paddingTop: isFirst ? '' : distance(before),
     paddingBottom: isLast ? '' : distance(after),
-    tabSize: tabs?.[0] ? `${tabs[0].at}pt` : '',
   };
 }
 
@@ -169,6 +170,21 @@ function runElement(run: Run, look: RunProps, props: ParagraphProps, around: Sur
   return element;
 }
 
+/**
+ * Text whose tabs lead to the paragraph's own stops, the first to the first. A browser only knows stops at equal distances,
+ * but counts them from the start of the line for each tab, so that each has the place of its stop as its distance.
+ */
+function tabbed(text: string, stops: readonly number[]): (string | HTMLElement)[] {
+  return text.split(/(?<=\t)/).map((piece, i) => {
+    const stop = stops[i] ?? 0;
+    if (stop <= 0 || !piece.endsWith('\t')) return piece;
+    const element = document.createElement('span');
+    element.style.tabSize = `${stop}pt`;
+    element.textContent = piece;
+    return element;
+  });
+}
+
 /** The look of a paragraph's end, which its first letters take on when it is empty. */
 export const endLook = ({ runs, endProps }: Paragraph): RunProps => endProps ?? runs.at(-1)?.props ?? {};
 
@@ -192,8 +208,15 @@ function paragraphElement(
     element.style.setProperty('--bullet-picture', `url(${cssString(media.url(props.bullet.media))})`);
   }
 
+  const stops = (props.tabs ?? []).map((tab) => tab.at - startOf(props));
+  let passed = 0;
   for (const [i, run] of paragraph.runs.entries()) {
     const span = runElement(run, look, props, around);
+    if (run.br) passed = 0;
+    else if (stops.length > 0 && run.field === undefined && run.text.includes('\t')) {
+      span.replaceChildren(...tabbed(run.text, stops.slice(passed)));
+      passed += run.text.split('\t').length - 1;
+    }
     span.dataset.run = `${at}.${i}`;
     element.append(span);
   }
