@@ -71,7 +71,14 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
       backEnd.leave();
       await inTurn(() => backEnd.stop('shutdown'));
     },
-    recoverInstall: () => inTurn(() => serve()),
+    async recoverInstall() {
+      try {
+        await inTurn(() => serve());
+      } finally {
+        // Without a window, nobody could see or end the program.
+        if (!window) shutdown('window-close');
+      }
+    },
     quit: () => void quit(),
   });
   const backEnd = createBackEnd({
@@ -190,6 +197,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     // An installer that is being started ends this process itself, or brings the server back.
     if (shuttingDown || support.status().update.phase === 'installing') return;
     shuttingDown = true;
+    instance.retire();
     logger.info(EVENTS.desktop.shutdown, { reason });
     setTimeout(() => {
       logger.warn(EVENTS.desktop.shutdownTimeout, { reason, ms: SHUTDOWN_TIMEOUT_MS });
@@ -201,8 +209,9 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
 
   async function quit(): Promise<never> {
     support.dispose();
-    instance.release();
+    // The next instance wants the browser's profile.
     await window?.close();
+    instance.release();
     process.exit(0);
   }
 

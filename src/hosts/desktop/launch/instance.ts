@@ -3,7 +3,6 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { hasErrorCode } from '../../../common/errors.ts';
 import { parseJson, stringsIn } from '../../../common/json.ts';
 import { sleep } from '../../../common/time.ts';
@@ -12,13 +11,17 @@ import { tryProcessLock } from '../../../platform/foundation/process/lock.ts';
 
 /** The longest path that every system takes for a socket. */
 const MAX_SOCKET_PATH = 100;
-const TELL_TIMEOUT_MS = 2000;
+/** Longer than an instance takes to end. */
+const TELL_TIMEOUT_MS = 12_000;
 const RETRY_MS = 50;
+const ANSWER = 'here';
 
 /** This process as the only one that serves a data root. */
 export interface Instance {
   /** Hears the arguments of every later launch, also of those before it began to listen. */
   onSecondLaunch(listener: (args: string[]) => void): void;
+  /** Has later launches wait for the release, and then take this process's place. */
+  retire(): void;
   release(): void;
 }
 
@@ -49,11 +52,17 @@ async function tellRunningInstance(address: string, args: readonly string[]): Pr
   const socket = connect(address);
   try {
     await once(socket, 'connect');
-    // It may be busy, but it is there.
-    socket.setTimeout(TELL_TIMEOUT_MS, () => socket.destroy());
+    let isThere = false;
+    socket.on('data', () => (isThere = true));
+    socket.setTimeout(TELL_TIMEOUT_MS, () => {
+      // It is too busy to answer.
+      isThere = true;
+      socket.destroy();
+    });
+    // An instance that ends may break the line off, which is no error.
     socket.on('error', () => {}).end(JSON.stringify(args));
-    await once(socket.resume(), 'close');
-    return true;
+    await new Promise((resolve) => socket.once('close', resolve));
+    return isThere;
   } catch (error) {
     if (hasErrorCode(error, 'ENOENT', 'ECONNREFUSED')) return false;
     throw error;
@@ -93,22 +102,38 @@ async function isAnswered(address: string): Promise<boolean> {
 function instanceOn(server: Server): Instance {
   const missed: string[][] = [];
   let tell: (args: string[]) => void = (args) => missed.push(args);
+  let retired = false;
+  const waiting: Socket[] = [];
+
+  function answer(socket: Socket, said: string): void {
+    if (retired) {
+      waiting.push(socket);
+      return;
+    }
+    socket.end(ANSWER);
+    // A launch that only looked whether somebody is here says nothing.
+    if (said) tell(stringsIn(parseJson(said)));
+  }
 
   server.on('connection', (socket: Socket) => {
-    text(socket).then(
-      (said) => {
-        socket.end();
-        // A launch that only looked whether somebody is here says nothing.
-        if (said) tell(stringsIn(parseJson(said)));
-      },
-      () => {},
-    );
+    let said = '';
+    socket.setEncoding('utf8');
+    socket.on('data', (piece) => (said += String(piece)));
+    socket.on('end', () => answer(socket, said));
+    // It may have gone without waiting for the answer.
+    socket.on('error', () => {});
   });
   return {
     onSecondLaunch(listener) {
       tell = listener;
       for (const args of missed.splice(0)) listener(args);
     },
-    release: () => void server.close(),
+    retire() {
+      retired = true;
+    },
+    release() {
+      server.close();
+      for (const socket of waiting) socket.destroy();
+    },
   };
 }

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { whenDone } from '../../../../test/support/lifetime.ts';
+import { sleep } from '../../../common/time.ts';
 import { dropEnvApiKey, loginShellPath, mergePath, patchProcessPath } from './environment.ts';
 import { claimInstance } from './instance.ts';
 import { desktopUiLanguage, preferredLanguages } from './language.ts';
@@ -90,7 +91,14 @@ test('a second launch tells the first, and takes its place only when that has di
   expect(await claimInstance(root, ['again'])).toBeUndefined();
   await expect.poll(() => heard).toEqual([['desktop', '--late'], ['again']]);
   expect(readdirSync(dirname(root))).toEqual(['data.sock']);
+
+  // Whoever starts the program while it is ending gets a new one.
+  first?.retire();
+  const next = claimInstance(root, ['soon']);
+  expect(await Promise.race([next, sleep(100)])).toBeUndefined();
   first?.release();
+  (await next)?.release();
+  expect(heard).toHaveLength(2);
 
   // A process that is killed leaves its socket behind.
   const left = `require('node:net').createServer().listen(${JSON.stringify(`${root}.sock`)}, () => process.kill(process.pid, 9))`;
