@@ -34,6 +34,8 @@ export function createDropTarget(surface: BoardSurface, files: BoardFiles) {
         if (event.defaultPrevented || !takes(event)) return;
         event.preventDefault();
         event.stopPropagation();
+        // So that the next key is about what was dropped.
+        surface.stageEl.value?.focus({ preventScroll: true });
         files.drop(surface, event);
       },
     },

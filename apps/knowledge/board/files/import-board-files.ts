@@ -1,7 +1,8 @@
 import { parseCanvasText } from '../../../../src/common/board/body/board-files.ts';
-import { addFileNode, applyPatch } from '../../../../src/common/board/editing/cards.ts';
+import { addFileNode, applyPatch, translateNodes } from '../../../../src/common/board/editing/cards.ts';
 import { mergeCanvas } from '../../../../src/common/board/editing/copies.ts';
 import { dropBucket } from '../../../../src/common/board/editing/input-rules.ts';
+import { boundsOf, rightOf } from '../../../../src/common/board/geometry/boxes.ts';
 import { drawioToCanvas } from '../../../../src/common/board/import/drawio.ts';
 import { outlineToCanvas, parseOutlineXml } from '../../../../src/common/board/import/outline.ts';
 import type { Point } from '../../../../src/common/board/model/records.ts';
@@ -9,8 +10,9 @@ import type { BoardSurface } from '../gestures/surface.ts';
 import type { BoardState } from '../session/board-state.ts';
 import type { Edit } from '../session/edits.ts';
 
-/** From one imported file to the next. */
+/** From one imported file to the next, unless the first is too wide for that. */
 const STEP = 248;
+const GAP = 48;
 
 /** Puts content on the board and names what is new. */
 type Placing = (board: BoardState) => { changed: Partial<BoardState>; ids: readonly string[] };
@@ -75,20 +77,26 @@ export const isBoardFile = ({ name }: Pick<File, 'name'>): boolean => !['image',
 export async function importBoardFiles({ board }: BoardSurface, files: readonly File[], at: Point): Promise<string[]> {
   const failed: string[] = [];
   const placings: Placing[] = [];
-  for (const [index, file] of files.entries()) {
+  for (const file of files) {
     try {
-      placings.push(await read(file, { x: at.x + index * STEP, y: at.y }));
+      placings.push(await read(file, at));
     } catch {
       failed.push(file.name);
     }
   }
   const ids: string[] = [];
-  const edit: Edit = (before) =>
-    placings.reduce((now, place) => {
+  const edit: Edit = (before) => {
+    let { x } = at;
+    return placings.reduce((now, place) => {
       const { changed, ids: placed } = place(now);
       ids.push(...placed);
-      return { ...now, ...changed };
+      const next = { ...now, ...changed };
+      const doc = translateNodes(next.doc, placed, x - at.x, 0);
+      const isNew = new Set(placed);
+      x = Math.max(x + STEP, rightOf(boundsOf(doc.nodes.filter(({ id }) => isNew.has(id)))) + GAP);
+      return { ...next, doc };
     }, before);
+  };
   if (placings.length > 0) board.change(edit);
   if (ids.length > 0) board.selection.value = ids;
   return failed;
