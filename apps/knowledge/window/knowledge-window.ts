@@ -108,7 +108,17 @@ export function createKnowledgeWindow(shell: Shell) {
   provide(SEARCH, search);
   provide(STATS, statistics);
   provide(PLANET, planet);
-  const boards = createBoards({ documents, drafts, os, isReadonly, save: editor.save, api, browse, run });
+  const boards = createBoards({
+    documents,
+    drafts,
+    os,
+    isReadonly,
+    save: editor.save,
+    api,
+    browse,
+    run,
+    untitled: tr('canvasTitle'),
+  });
   provide(BOARDS, boards);
   provide(BOARD_FILES, createBoardFiles({ shell, tr, api, boards, editor, browse, status }));
   provide(RECORDINGS, createRecordings({ shell, tr, api, boards }));

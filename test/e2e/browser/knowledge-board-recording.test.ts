@@ -28,6 +28,7 @@ async function record(page: Page, place: { kb: string; id: string }, seconds: nu
   const window = await openApp(page, 'knowledge', place);
   await window.locator('.board-stage').click({ position: { x: 40, y: 400 } });
   await page.keyboard.press('m');
+  await window.getByRole('checkbox', { name: 'captions' }).check();
   await window.getByRole('button', { name: 'Start recording' }).click();
   await expect.poll(() => window.locator('.sound-clock').innerText(), { timeout: 15_000 }).toBe(`00:0${seconds}`);
   return window;

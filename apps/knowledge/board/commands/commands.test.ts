@@ -28,7 +28,7 @@ function openBoard(doc = canvasOf([]), drawing = drawingOf(), ...selected: strin
   const entry = normalizeEntry({ id: 'k_1', title: 'Plan', modality: 'canvas', body });
   const os = { storage: { get: async () => null, set: async () => {} }, fileUrl: String, uploadPart: async () => ({}) };
   const surface = effectScope(true).run(() => {
-    const context = { os: os as never, save: async () => true, isReadonly: () => false };
+    const context = { os: os as never, save: async () => true, isReadonly: () => false, untitled: '' };
     const board = createBoardSession(createOpenedDocument('kb', entry), context);
     const services = { fileEntry: () => {}, addDocument: async () => '', openFile: () => {} };
     return createSurface(board, { kit: createKit(), tr: createTr({ lang: 'en' }), ...services });

@@ -25,10 +25,11 @@ export function createRecordingSettings({ os, tr }: { os: Pick<Os, 'storage' | '
   const formats = REC_MIMES.filter(({ mime }) => globalThis.MediaRecorder?.isTypeSupported(mime));
   const microphones = shallowRef<readonly Microphone[]>([]);
   const microphone = shallowRef('');
-  const wantsCaptions = shallowRef(true);
+  /** Only when asked for: they send what is said to the recogniser. */
+  const wantsCaptions = shallowRef(false);
   void os.storage
-    .get(CAPTION_KEY, true)
-    .then((wanted) => (wantsCaptions.value = wanted !== false))
+    .get(CAPTION_KEY, false)
+    .then((wanted) => (wantsCaptions.value = wanted === true || wanted === '1'))
     .catch(() => {});
 
   return {

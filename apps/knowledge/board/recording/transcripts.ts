@@ -94,8 +94,11 @@ export function createTranscripts(board: BoardSession, { os, tr, api, models }: 
     if (writing.value) writing.value = { ...writing.value, at, total: known };
   }
 
-  /** One session hears the whole file, so that the speakers stay who they are. False when there is nobody to listen. */
-  async function listen(card: string, path: string): Promise<boolean> {
+  /**
+   * One session hears the whole file, so that the speakers stay who they are. Gives the reason when there is nobody to
+   * listen, and null when it was heard.
+   */
+  async function listen(card: string, path: string): Promise<string | null> {
     let heard = emptyAsr();
     const at = () => writing.value?.at ?? 0;
     const hear = (next: typeof heard) => {
@@ -112,10 +115,10 @@ export function createTranscripts(board: BoardSession, { os, tr, api, models }: 
     if (isOver) cancel();
     try {
       const { reason, error } = await session.done;
-      if (reason === 'done') return true;
+      if (reason === 'done') return null;
       throw new Error(error || tr('canvasRecCutOff'));
     } catch (error) {
-      if (hasErrorCode(error, 'unavailable')) return false;
+      if (hasErrorCode(error, 'unavailable')) return errorMessage(error);
       throw error;
     } finally {
       cancel = () => {};
@@ -143,9 +146,10 @@ export function createTranscripts(board: BoardSession, { os, tr, api, models }: 
   }
 
   async function write(card: string, path: string): Promise<void> {
-    if (await listen(card, path)) return;
+    const obstacle = await listen(card, path);
+    if (obstacle === null) return;
     const { preset } = models.recognition.value;
-    if (!preset) throw new Error(tr('canvasAsrNeed'));
+    if (!preset) throw new Error(obstacle || tr('canvasAsrNeed'));
     await listenInSpans(card, path, preset);
   }
 

@@ -37,7 +37,12 @@ function open(body: string, { isNew = false, isReadonly = false } = {}) {
     confirm: async () => false,
   };
   const board = effectScope(true).run(() =>
-    createBoardSession(document, { os: os as never, save: async () => true, isReadonly: () => isReadonly }),
+    createBoardSession(document, {
+      os: os as never,
+      save: async () => true,
+      isReadonly: () => isReadonly,
+      untitled: 'Plan',
+    }),
   );
   if (!board) throw new Error('no board');
   const save = () => saveDocument(document, { api: api as never, os, tr: createTr({ lang: 'en' }) });

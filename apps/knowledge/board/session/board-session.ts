@@ -71,10 +71,15 @@ interface Context {
   /** Saves a document, and tells of a failure. */
   save(document: OpenedDocument): Promise<boolean>;
   isReadonly(kb: string): boolean;
+  /** What a new board is called until it has a name. */
+  untitled: string;
 }
 
 /** To be called in a scope that ends with the document. */
-export function createBoardSession(document: OpenedDocument, { os, save, isReadonly }: Context): BoardSession {
+export function createBoardSession(
+  document: OpenedDocument,
+  { os, save, isReadonly, untitled }: Context,
+): BoardSession {
   const { kb, id } = document;
   const { storage } = os;
   const first = readBoard(document.body);
@@ -114,6 +119,7 @@ export function createBoardSession(document: OpenedDocument, { os, save, isReado
     takenIn,
     fileCamera: first?.camera ?? emptyCamera(),
     titles: cards.titles,
+    untitled,
   });
 
   // What is gone can't stay selected.
@@ -173,10 +179,14 @@ interface Kept {
   fileCamera: Camera;
   /** The titles of the cards' entries, by card. */
   titles: ReadonlyMap<string, string>;
+  untitled: string;
 }
 
 /** Writes the board into the document's body when the user pauses, and takes in what others have written there. */
-function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, takenIn, fileCamera, titles }: Kept): void {
+function keepBodyInStep(
+  document: OpenedDocument,
+  { state, edits, isBroken, takenIn, fileCamera, titles, untitled }: Kept,
+): void {
   const timer = createTimer(REPORT_AFTER_MS);
   /** The board as it is stored, and as it was reported last, each with its text. */
   let stored = { state: state.value, body: document.body };
@@ -195,7 +205,7 @@ function keepBodyInStep(document: OpenedDocument, { state, edits, isBroken, take
 
   /** A new board is called after what is on it, once, unless the user has named it. */
   const { title: firstTitle } = document.entry;
-  let isNamed = !document.isNew || document.draft !== null;
+  let isNamed = !document.isNew || (document.draft !== null && firstTitle !== untitled);
   function nameNewBoard(): void {
     isNamed ||= document.form.title !== firstTitle;
     const title = isNamed ? '' : suggestCanvasTitle(state.value.doc, { titles: Object.fromEntries(titles) });

@@ -20,6 +20,7 @@ interface Context {
   drafts: DraftStore;
   os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart' | 'invoke' | 'pickModel' | 'state'>;
   isReadonly(kb: string): boolean;
+  untitled: string;
   save(document: OpenedDocument): Promise<boolean>;
   api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
   browse: Pick<BrowsePort, 'refreshTree'>;
