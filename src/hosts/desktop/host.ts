@@ -98,6 +98,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     try {
       const url = await backEnd.receive(config);
       const opened = await openAppWindow({ browser: config.browser, userDataDir: join(hostDir, 'browser'), url });
+      logger.info(EVENTS.desktop.windowOpen, { url });
       opened.onClose(() => {
         window = undefined;
         shutdown('window-close');
@@ -144,7 +145,6 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     const address = new URL(url);
     await window.setCredential(address.host, token);
     address.searchParams.set('desktop-language', resolveDesktopLanguage());
-    logger.info(EVENTS.desktop.windowOpen, { url });
     try {
       await window.load(address.href);
       focusMain();
