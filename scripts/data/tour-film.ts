@@ -103,8 +103,8 @@ await page.evaluate(([w, h]) => Object.assign(shell.store.windows[0] ?? {}, { x:
   WIDTH,
   HEIGHT - MENU_BAR,
 ] as const);
-const { pane, input, toggle } = paneOf(window);
-await toggle.click();
+const { pane, input } = paneOf(window);
+await input.waitFor();
 await page.waitForTimeout(1500);
 
 model.say(
