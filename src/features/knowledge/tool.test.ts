@@ -87,6 +87,7 @@ test('a wrong call is told what to do', async () => {
   ];
   for (const [args, text] of cases)
     expect(await call(args)).toMatchObject({ isError: true, content: expect.stringContaining(text) });
+  expect((await call({ action: 'search', kb: 'absent', query: 'x' })).content).toContain('not found: absent');
 });
 
 describe('entries', () => {

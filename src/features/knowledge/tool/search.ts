@@ -30,7 +30,15 @@ function hitItem({ ref, title, heading, tags, snippet }: SearchHit, index: numbe
   return `${index + 1}. [${ref}] ${title}${heading ? ` › ${heading}` : ''}${tagSuffix(tags)}\n   ${snippet}`;
 }
 
-export const searchEntries: Handler = async ({ args, ctx, api, t, need }) => {
+/** A search passes over bases that don't exist, which must not look as if they held nothing. */
+async function missingBases({ args: { kb, kbs = [] }, api, t }: Call): Promise<string[]> {
+  const named = kb ? [kb] : kbs;
+  const found = await Promise.all(named.map((id) => api.listKbs({ id })));
+  return named.filter((_, index) => found[index]?.length === 0).map((id) => t('knowledge.kbNotFound', { kb: id }));
+}
+
+export const searchEntries: Handler = async (call) => {
+  const { args, ctx, api, t, need } = call;
   const query = need('query');
   const { kb = '', kbs, filter, under, top_n, snippet } = args;
   const { sessionId } = ctx;
@@ -48,6 +56,6 @@ export const searchEntries: Handler = async ({ args, ctx, api, t, need }) => {
   const text =
     hits.length > 0
       ? lines(header, hits.map(hitItem), t('knowledge.citeHint'), unread)
-      : lines(t('knowledge.searchNone', { mode }), unread);
+      : lines(t('knowledge.searchNone', { mode }), await missingBases(call), unread);
   return { data: { ...result, kb }, text };
 };
