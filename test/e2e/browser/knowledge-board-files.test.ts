@@ -97,17 +97,27 @@ test('a folder, what lies beside it, photos and board files all land on the boar
     .toBe(30);
 });
 
-test('documents of the tree are shown on the board, and open from there', async () => {
+test('documents of the tree are shown on the board, open from there, and are filed by their cards', async () => {
   const { page, window, kb } = await openBoard();
   const create = async (title: string, more: object) =>
     (await invokeKnowledge(window, { action: 'create', target: 'entry', kb, title, ...more })).entry.id;
-  await create('Note', { content: 'A note that is dragged from the tree onto the board.' });
+  const note = await create('Note', { content: 'A note that is dragged from the tree onto the board.' });
   const parent = await create('Folder', { content: '' });
   await create('Inside', { content: 'Below the folder.', parent });
   const stage = window.locator('.board-stage');
   const row = (name: string) => page.locator('[data-doc-id]', { hasText: name }).first();
   await row('Note').dragTo(stage, { targetPosition: { x: 40, y: 80 } });
-  await window.locator('.board-file', { hasText: 'dragged from the tree' }).waitFor();
+  const card = window.locator('.board-file', { hasText: 'dragged from the tree' });
+  await card.waitFor();
+  const place = await card.boundingBox();
+  await card.hover();
+  await page.mouse.down();
+  await row('Folder').hover();
+  await page.mouse.up();
+  const parentOf = async (id: string) =>
+    (await invokeKnowledge(window, { action: 'get', target: 'entry', kb, id })).entry.parentId;
+  await expect.poll(() => parentOf(note)).toBe(parent);
+  expect(await card.boundingBox()).toEqual(place);
   await row('Folder').dragTo(stage, { targetPosition: { x: 40, y: 260 } });
   await window.locator('.board-document', { hasText: 'Inside' }).dblclick();
   await window.locator('.doc-bar').getByText('Inside').waitFor();

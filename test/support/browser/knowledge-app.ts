@@ -2,7 +2,7 @@ import type { Locator } from 'playwright-core';
 import { withOs } from './shell.ts';
 
 interface Answer {
-  entry: { id: string; title: string; body: string };
+  entry: { id: string; title: string; body: string; parentId: string };
   kb: { id: string };
   kbs: { id: string }[];
   revisions: { size: number }[];
