@@ -42,13 +42,17 @@ export function cjkFontStack(fontStack: FontStack): FontStack {
   };
 }
 
+/** Old kinds that the pages read and don't write. Such a document keeps the name and the type that its page gave it. */
+const READ_ONLY_TYPES = new Set(['doc', 'xls', 'ppt']);
+
 /** Makes the page's current document the one of this name, so that a save goes to where it came from. */
 function adoptName(win: FrameWindow, name: string): void {
   const page = win.L;
   const type = extensionOf(name);
+  if (READ_ONLY_TYPES.has(type)) return;
   if (page?.APP_ID === 'corvel') {
     const book = currentBook(page);
-    if (book) Object.assign(book, { name, type, untitled: false });
+    if (book) Object.assign(book, { name, type: type === 'xml' ? 'xmlss' : type, untitled: false });
   } else if (page) {
     Object.assign(page.app, { fileName: name.replace(/\.[^.]*$/, ''), fileType: type, saved: true });
   }

@@ -92,7 +92,6 @@ const ORDERS = {
     'ln noFill/solidFill/gradFill/blipFill/pattFill/grpFill effectLst/effectDag highlight uLnTx/uLn uFillTx/uFill ' +
     'latin ea cs sym hlinkClick hlinkMouseOver rtl extLst',
   'a:CT_Blip':
-    ' ' +
     'alphaBiLevel/alphaCeiling/alphaFloor/alphaInv/alphaMod/alphaModFix/alphaRepl/biLevel/blur/clrChange/clrRepl/duotone/fillOverlay/grayscl/hsl/lum/tint ' +
     'extLst',
   'a:CT_BlipFillProperties': 'blip srcRect tile/stretch',
