@@ -34,6 +34,11 @@ async function channel(files: Record<string, string> = {}, config?: ServerSetup[
   };
 }
 
+test("a disk's refusal is told in the user's words, without the server's paths", async () => {
+  const { call } = await channel();
+  expect((await call('POST mkdir', 'x'.repeat(300))).json).toEqual({ error: 'This name is too long.' });
+});
+
 test('a listing puts folders first, describes links by their targets, and hides what is denied', async () => {
   const { call, at, names, home, paths, workspace } = await channel({
     'b.txt': 'bb',

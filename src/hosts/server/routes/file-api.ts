@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { errorCode } from '../../../common/errors.ts';
 import { COMPUTER_ROOT, type FileListing } from '../../../common/file-api.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
 import type { AppRegistry } from '../apps/registry.ts';
@@ -9,7 +10,7 @@ import { listComputerRoots } from '../files/listing.ts';
 import { isComputerRoot } from '../files/paths.ts';
 import { createFileScope, fileError, type Access, type FileScope } from '../files/scope.ts';
 import { isRead } from '../http/access.ts';
-import { methodNotAllowed, sendJson, type Exchange } from '../http/answers.ts';
+import { HttpError, methodNotAllowed, sendJson, type Exchange } from '../http/answers.ts';
 import type { Slots } from '../sessions/slots.ts';
 import { makeFolder, remove, transfer } from './files/changes.ts';
 import { checkUpload, describe, measure, openWithSystem, read, search, sign } from './files/reads.ts';
@@ -18,6 +19,16 @@ import { upload } from './files/upload.ts';
 
 /** `run` gives the JSON answer, or nothing when it has answered by itself. */
 type Operation = [access: Access, run: (request: FileRequest) => object | undefined | Promise<object | undefined>];
+
+/** What a disk's refusal is called, in place of the system's own words with their paths. */
+const REFUSALS: Partial<Record<string, 'web.fileDiskFull' | 'web.fileNameTooLong' | 'web.fileNotPermitted'>> = {
+  ENOSPC: 'web.fileDiskFull',
+  EDQUOT: 'web.fileDiskFull',
+  ENAMETOOLONG: 'web.fileNameTooLong',
+  EACCES: 'web.fileNotPermitted',
+  EPERM: 'web.fileNotPermitted',
+  EROFS: 'web.fileNotPermitted',
+};
 
 export interface FileApiServices {
   slots: Pick<Slots, 'get'>;
@@ -79,10 +90,15 @@ export function createFileApi(core: Core, { slots, apps, knowledge }: FileApiSer
     const [access, run] = operation;
     const path = url.searchParams.get('path') || '.';
     const scope = createFileScope(core, slots.get(url.searchParams.get('sid') ?? '')?.harness.workspaceRoot);
-    const answer =
-      access === 'browse' && isComputerRoot(path)
-        ? computerListing(scope, method, op)
-        : await run({ ...exchange, target: targetOf(scope, path, access), scope, settings, knowledge });
-    if (answer) sendJson(res, 200, answer);
+    try {
+      const answer =
+        access === 'browse' && isComputerRoot(path)
+          ? computerListing(scope, method, op)
+          : await run({ ...exchange, target: targetOf(scope, path, access), scope, settings, knowledge });
+      if (answer) sendJson(res, 200, answer);
+    } catch (error) {
+      const refusal = REFUSALS[errorCode(error) ?? ''];
+      throw refusal ? new HttpError(500, settings.t(refusal)) : error;
+    }
   };
 }
