@@ -26,6 +26,8 @@ export function createDrafts({ os }: Pick<Shell, 'os'>, { list, active, activeId
   const quiet = createTimer(DRAFT_INTERVAL_MS);
   /** The drafts' texts as they are stored; null when that isn't known, and nothing may be written over it. */
   let stored: string[] | null = null;
+  /** What windows on other screens have stored beside this one's drafts. They stay in the record. */
+  let others: Tab[] = [];
   let writing: Promise<unknown> = Promise.resolve();
 
   const untitled = () => list.value.filter(({ path }) => !path);
@@ -33,7 +35,7 @@ export function createDrafts({ os }: Pick<Shell, 'os'>, { list, active, activeId
     stored?.length === texts.length && texts.every((text, at) => text === stored?.[at]);
 
   function recordOf(drafts: readonly Tab[], now: number) {
-    const texts = drafts.map((tab) => ({ text: textOf(tab), savedAt: tab.draftAt || now }));
+    const texts = [...drafts, ...others].map((tab) => ({ text: textOf(tab), savedAt: tab.draftAt || now }));
     return { tabs: texts, active: activeId.value, text: texts[0]?.text ?? '', savedAt: now };
   }
 
@@ -44,13 +46,21 @@ export function createDrafts({ os }: Pick<Shell, 'os'>, { list, active, activeId
     return found;
   }
 
+  async function readOthers(): Promise<Tab[]> {
+    const found = draftTabsOf(await readAppData('notepad', DRAFT_KEY));
+    const own = new Set([...(stored ?? []), ...untitled().map(textOf)]);
+    return found.filter((tab) => textOf(tab) !== '' && !own.has(textOf(tab)));
+  }
+
   async function write(force: boolean): Promise<void> {
     if (!stored) add(...(await loadDraftTabs()));
+    const isDue = force || !isStored(untitled().map(textOf));
+    if (isDue) others = await readOthers();
     const drafts = untitled();
     const texts = drafts.map(textOf);
-    if (force || !isStored(texts)) {
+    if (isDue) {
       const now = Date.now();
-      if (drafts.length > 0) await os.storage.set(DRAFT_KEY, recordOf(drafts, now));
+      if (drafts.length + others.length > 0) await os.storage.set(DRAFT_KEY, recordOf(drafts, now));
       else await os.storage.remove(DRAFT_KEY);
       stored = texts;
       for (const tab of drafts) tab.draftAt = now;

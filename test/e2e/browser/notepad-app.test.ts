@@ -125,6 +125,31 @@ test('drafts outlive a reload and a crash of the server, and unsaved edits keep 
   expect(await tab('a.txt').count()).toBe(1);
 });
 
+test('notepads on two screens leave each other their drafts', async () => {
+  const { page, window, server } = await openNotepad({});
+  const otherPage = await page.context().newPage();
+  await loadShell(otherPage, server.url);
+  const other = await openApp(otherPage, 'notepad');
+  for (const [win, text] of [
+    [window, 'On one'],
+    [other, 'On the other'],
+  ] as const) {
+    await win.locator('.cm-content').click();
+    await win.page().keyboard.type(text);
+    await win.getByText('Draft saved').waitFor();
+  }
+
+  await loadShell(page);
+  const again = await openApp(page, 'notepad');
+  for (const text of ['On the other', 'On one']) {
+    await again
+      .locator('.np-name')
+      .nth(text === 'On one' ? 1 : 0)
+      .click();
+    await again.getByText(text, { exact: true }).waitFor();
+  }
+});
+
 test.each(['en', 'zh-CN'])('the self-test passes in %s, and leaves the window as it was', async (language) => {
   const { page, window } = await openNotepad({ config: { ui: { language } } });
   await page.keyboard.type('Mine');
