@@ -140,7 +140,7 @@ export interface EntryChange extends EntryInput {
 }
 
 export interface EntryWrites {
-  /** With `also`, the caller writes more in the same transaction. */
+  /** With `also`, here and below, the caller writes more in the same transaction. */
   addEntry: (
     kb: string,
     input: NewEntry,
@@ -150,7 +150,7 @@ export interface EntryWrites {
     kb: string,
     id: string,
     input: EntryChange,
-    by?: { author?: Author; forceSnapshot?: boolean },
+    by?: { author?: Author; forceSnapshot?: boolean; also?: (entry: Entry) => void },
   ) => Promise<{ entry: Entry; changed: boolean }>;
   removeEntry: (kb: string, id: string, how?: { hard?: boolean }) => Promise<Removal>;
   moveEntry: (kb: string, id: string, where: MoveOptions) => Promise<{ entry: EntryMeta; order: string[] }>;

@@ -136,7 +136,7 @@ export function createEntryWrites(
       kb,
       id,
       { dismissLinks, undismissLinks, inferredLinks, ...input },
-      { author, forceSnapshot } = {},
+      { author, forceSnapshot, also } = {},
     ) {
       const rt = await runtimes.writable(kb);
       const { store } = rt;
@@ -150,7 +150,9 @@ export function createEntryWrites(
       const { entry, changed } = store.withLock(() => {
         const { entry: written, changed: edited } = store.putEntry({ ...fields, id }, { author, forceSnapshot });
         storePictures(store, id, pictures);
-        return { entry: written.title === title ? written : renameOwnFile(store, written, author), changed: edited };
+        const named = written.title === title ? written : renameOwnFile(store, written, author);
+        also?.(named);
+        return { entry: named, changed: edited };
       });
 
       if (Array.isArray(inferredLinks)) {

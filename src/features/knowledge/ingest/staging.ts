@@ -90,11 +90,11 @@ export async function stageSource(
   }
 
   let entry: Entry;
+  // The file is stored in one with the entry. An import that was cut short here would otherwise make a second entry next
+  // time, and whoever looks between the two would take the text out of the old file again.
   if (targetId) {
-    ({ entry } = await kernel.updateEntry(kb, targetId, fields, { author: 'import' }));
-    rt.store.withLock(() => keepSource(entry));
+    ({ entry } = await kernel.updateEntry(kb, targetId, fields, { author: 'import', also: keepSource }));
   } else {
-    // In one with the entry, so that an import cut short here makes no second one next time.
     const place = { parentId: source.parentId, also: keepSource };
     entry = await kernel.addEntry(kb, { ...fields, embedded: source.embedded }, place);
   }

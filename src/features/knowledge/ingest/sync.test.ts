@@ -62,6 +62,20 @@ test('what the user wrote stays in the history when a sync brings the file up to
   expect(history()).toEqual(['mine again', 'v3', 'mine', 'v1']);
 });
 
+test('a changed file takes the place of the old one in the same step as its entry is marked as read from it', async () => {
+  const { sync, write, bodies, store } = await followingFolder({ 'z.md': '# Zebras\n\nold' });
+  await sync();
+  const id = store.findByPath('Zebras')?.id ?? '';
+  const holdsSource = () => store.listAssets(id).map(({ blob }) => blob === store.getMeta(id)?.sourceBlob);
+  const seen: boolean[][] = [];
+  // Whoever opens the base at any of these moments reads anew what seems to be outdated.
+  store.watch?.(() => seen.push(holdsSource()));
+  write({ 'z.md': '# Zebras\n\nnew' });
+  await sync();
+  expect(bodies()).toEqual({ Zebras: 'new' });
+  expect(seen.flat()).not.toContain(false);
+});
+
 test('a source that is suddenly empty loses nothing, and entries come back from the trash with their files', async () => {
   const files = { 'a/b/x.md': 'x', 'a/y.md': 'y', 'z.md': 'z' };
   const { kernel, kb, sync, workspace, store, bodies } = await followingFolder(files);
