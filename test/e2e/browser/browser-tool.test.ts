@@ -241,6 +241,12 @@ test('fields in which a value is picked take it, or say what they take', async (
     expect(await call('type', { selector: `#${type}`, text: value })).toMatchObject({ isError: true });
   }
   expect(await act('eval', { expression: "document.querySelector('#date').value" })).toBe(types.date);
+
+  // All that a snapshot shows of a date.
+  const ref = /ref=(\d+)\] spinbutton/.exec(await act('snapshot'))?.[1];
+  expect(await call('fill', { ref, value: '2027-01-02' })).toMatchObject({ isError: true });
+  await act('fill', { fields: [{ ref, value: '2027-01-02' }] });
+  expect(await act('eval', { expression: "document.querySelector('#date').value" })).toBe('2027-01-02');
 });
 
 test('a private address opens only with the consent of the user, and no page reaches one by itself', async () => {

@@ -5,7 +5,8 @@ import type { Call } from './call.ts';
 export const INPUTS = {
   click: ({ page, args }) => click(page, args, args),
   type: ({ page, args }) => typeText(page, { ...args, value: args.text || args.value }),
-  async fill({ page, args }) {
+  async fill({ page, args, t }) {
+    if (args.fields.length === 0) throw new Error(t('browserTool.needFields'));
     for (const field of args.fields) await typeText(page, field);
   },
   press: ({ page, args }) => pressKey(page, args.key),

@@ -3,6 +3,9 @@
  * false for a field that is typed into.
  */
 export default function setValue(value) {
+  // A snapshot shows the parts of a date, which the browser has put into the field.
+  const { host } = this.getRootNode();
+  const field = host?.localName === 'input' ? host : this;
   const EXAMPLES = {
     date: '2026-03-05',
     time: '14:30',
@@ -10,7 +13,7 @@ export default function setValue(value) {
     month: '2026-03',
     week: '2026-W10',
     color: '#3366ff',
-    range: `a number from ${this.min || 0} to ${this.max || 100}`,
+    range: `a number from ${field.min || 0} to ${field.max || 100}`,
   };
   /** What to use for those that take no text at all. */
   const ACTIONS = {
@@ -20,28 +23,28 @@ export default function setValue(value) {
     radio: 'check',
     file: 'upload',
   };
-  const isField = ['input', 'textarea', 'select'].includes(this.localName);
-  if (isField && Object.hasOwn(ACTIONS, this.type)) {
-    throw new Error(`nothing can be typed into this ${this.type} field; use the action "${ACTIONS[this.type]}"`);
+  const isField = ['input', 'textarea', 'select'].includes(field.localName);
+  if (isField && Object.hasOwn(ACTIONS, field.type)) {
+    throw new Error(`nothing can be typed into this ${field.type} field; use the action "${ACTIONS[field.type]}"`);
   }
-  if (isField && (this.disabled || this.readOnly)) throw new Error('the field is read-only or disabled');
-  if (this.type === 'number' && isField && Number.isNaN(Number(value))) {
+  if (isField && (field.disabled || field.readOnly)) throw new Error('the field is read-only or disabled');
+  if (field.type === 'number' && isField && Number.isNaN(Number(value))) {
     throw new Error(`the number field does not take ${JSON.stringify(value)}; it takes a plain number such as 12.5`);
   }
-  if (this.localName !== 'input' || !Object.hasOwn(EXAMPLES, this.type)) return false;
+  if (field.localName !== 'input' || !Object.hasOwn(EXAMPLES, field.type)) return false;
 
-  const before = this.value;
+  const before = field.value;
   // Frameworks that follow a field by a property of its own only notice a change that passes them by.
   const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value');
-  set.call(this, value);
-  const taken = this.type === 'range' ? Number(this.value) === Number(value) : this.value !== '' || value === '';
-  if (!taken || (this.type === 'color' && value !== '' && this.value.toLowerCase() !== value.toLowerCase())) {
-    set.call(this, before);
-    throw new Error(`the ${this.type} field does not take ${JSON.stringify(value)}; it takes ${EXAMPLES[this.type]}`);
+  set.call(field, value);
+  const taken = field.type === 'range' ? Number(field.value) === Number(value) : field.value !== '' || value === '';
+  if (!taken || (field.type === 'color' && value !== '' && field.value.toLowerCase() !== value.toLowerCase())) {
+    set.call(field, before);
+    throw new Error(`the ${field.type} field does not take ${JSON.stringify(value)}; it takes ${EXAMPLES[field.type]}`);
   }
-  this.focus();
-  if (this.value !== before) {
-    for (const type of ['input', 'change']) this.dispatchEvent(new Event(type, { bubbles: true }));
+  field.focus();
+  if (field.value !== before) {
+    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
   }
   return true;
 }

@@ -70,6 +70,8 @@ Only http and https addresses open; a local or private one needs the user's appr
   'browserTool.badUrl': 'url must be a whole address that begins with http:// or https://.',
   'browserTool.needPort': 'attach needs port: that of a browser started with --remote-debugging-port.',
   'browserTool.needSteps': 'run needs steps, or a url to open.',
+  'browserTool.needFields':
+    'fill needs fields, as [{"ref":"3","value":"Ada"}]. For one field, type with ref and text will do.',
   'browserTool.needTarget': 'Switching tabs needs target_id. tabs with op "list" shows the ids.',
   'browserTool.needFiles': 'upload needs files, or path for a single file.',
   'browserTool.needFindQuery': 'find needs text (an accessible name), role or both.',

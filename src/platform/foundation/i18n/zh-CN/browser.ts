@@ -65,6 +65,8 @@ export default {
   'browserTool.badUrl': 'url 必须是以 http:// 或 https:// 开头的完整网址。',
   'browserTool.needPort': 'attach 需要 port，即浏览器启动时 --remote-debugging-port 指定的端口。',
   'browserTool.needSteps': 'run 需要 steps，或一个要打开的 url。',
+  'browserTool.needFields':
+    'fill 需要 fields，例如 [{"ref":"3","value":"Ada"}]。只填一个字段时，可用 type 加 ref 和 text。',
   'browserTool.needTarget': '切换标签页需要 target_id，可用 tabs 的 op "list" 查看。',
   'browserTool.needFiles': 'upload 需要 files；单个文件也可以用 path。',
   'browserTool.needFindQuery': 'find 需要 text（无障碍名称）或 role，也可以两者都给。',
