@@ -121,4 +121,7 @@ test('documents of the tree are shown on the board, open from there, and are fil
   await row('Folder').dragTo(stage, { targetPosition: { x: 40, y: 260 } });
   await window.locator('.board-document', { hasText: 'Inside' }).dblclick();
   await window.locator('.doc-bar').getByText('Inside').waitFor();
+  await row('Trip').click();
+  await card.dblclick();
+  await window.locator('.doc-bar').getByText('Note').waitFor();
 });

@@ -26,7 +26,7 @@ interface Context {
   save(document: OpenedDocument): Promise<boolean>;
 }
 
-/** Opens what lies behind a card, in the preview or as a document. */
+/** Opens what lies behind a card: a file in the preview, and what has only a text as a document. */
 export function createPreviews({ os, api, browse, save }: Context) {
   const read = (kb: string, id = ''): Promise<EntryDetail | undefined> =>
     id ? api.getEntry(kb, id).catch(() => undefined) : Promise.resolve(undefined);
@@ -59,11 +59,14 @@ export function createPreviews({ os, api, browse, save }: Context) {
       const { media, titles, notes } = board.cards;
       const title = titles.get(card.id) || notes.get(card.id)?.title || card.url || '';
       const { path, name } = media.get(card.id) ?? {};
-      if (path) os.open('preview', { path, name: previewName(path, name || title) });
-      else previewFile(kb, await read(kb, documentOf(board, card)), title);
+      if (path) {
+        os.open('preview', { path, name: previewName(path, name || title) });
+        return;
+      }
+      const entry = await read(kb, documentOf(board, card));
+      if (entry && !previewFile(kb, entry, title)) await openDocument(board, entry.id);
     },
 
-    /** A document that has only a text is opened as what it is. */
     async previewDocument(board: BoardSession, { id, title }: { id: string; title: string }): Promise<void> {
       const { kb } = board.document;
       if (!previewFile(kb, await read(kb, id), title)) await openDocument(board, id);
