@@ -144,10 +144,16 @@ export function flipObjects(
 /** Takes objects away. Connectors that were tied to them stay where they are, with a loose end. */
 export function deleteObjects(objects: readonly DrawingObject[], ids: Ids): readonly DrawingObject[] {
   const gone = withMembers(objects, ids);
+  return changeObjects(objects, ids, () => null).map((object) => untied(object, gone));
+}
+
+function untied(object: DrawingObject, gone: Ids): DrawingObject {
+  if (object.kind === 'group') {
+    const items = object.items.map((item) => untied(item, gone));
+    return items.every((item, i) => item === object.items[i]) ? object : edit(object, { items });
+  }
   const isLost = (tie: Tie | undefined) => tie !== undefined && gone.has(tie.id);
-  return changeObjects(objects, ids, () => null).map((object) => {
-    if (object.kind !== 'connector' || !(isLost(object.from) || isLost(object.to))) return object;
-    const { from, to, ...loose } = object;
-    return editedFrom({ ...loose, ...(from && !isLost(from) && { from }), ...(to && !isLost(to) && { to }) }, object);
-  });
+  if (object.kind !== 'connector' || !(isLost(object.from) || isLost(object.to))) return object;
+  const { from, to, ...loose } = object;
+  return editedFrom({ ...loose, ...(from && !isLost(from) && { from }), ...(to && !isLost(to) && { to }) }, object);
 }

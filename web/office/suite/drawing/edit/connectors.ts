@@ -1,7 +1,7 @@
 import { rotPt } from '../../core/geometry.ts';
 import { connectionSites, lineEnds } from '../geometry/geometry.ts';
 import type { Connector, DrawingObject, Placement, Shape, Tie } from '../model.ts';
-import { onPage } from '../placement.ts';
+import { memberOnPage, onPage } from '../placement.ts';
 import { changeObjects, edit, type Ids, movedTo, withMembers } from './records.ts';
 
 /** Connectors end where they are tied, and find their way anew when that moves. */
@@ -120,13 +120,21 @@ export function tiedNearby(line: Connector, objects: readonly DrawingObject[], r
   return connected({ ...line, ...(from && { from: tie(from) }), ...(to && { to: tie(to) }) }, from ?? start, to ?? end);
 }
 
+/** The tied connectors, but for those in a group that moves as a whole, and its members with it. */
+function* tiedLines(objects: readonly DrawingObject[], moved: Ids): Generator<Connector> {
+  for (const object of objects) {
+    if (object.kind === 'connector' && (object.from ?? object.to)) yield object;
+    else if (object.kind === 'group' && !moved.has(object.id)) yield* tiedLines(object.items, moved);
+  }
+}
+
 /** Brings the connectors that are tied to any of these objects, or to members of them, up to date. */
 export function followTies(objects: readonly DrawingObject[], moved: Ids): readonly DrawingObject[] {
-  const lines = objects.filter((object) => object.kind === 'connector' && (object.from ?? object.to));
+  const lines = Array.from(tiedLines(objects, moved));
   if (lines.length === 0) return objects;
   const touched = withMembers(objects, moved);
   const isTouched = (tie: Tie | undefined) => tie !== undefined && touched.has(tie.id);
-  const following = (lines as Connector[]).filter((line) => isTouched(line.from) || isTouched(line.to));
+  const following = lines.filter((line) => isTouched(line.from) || isTouched(line.to));
   if (following.length === 0) return objects;
 
   const wanted = new Set(following.flatMap(({ from, to }) => [from?.id, to?.id]));
@@ -134,10 +142,12 @@ export function followTies(objects: readonly DrawingObject[], moved: Ids): reado
   for (const { object, placement } of onPage(objects)) {
     if (wanted.has(object.id)) sites.set(object.id, sitesOf(object, placement));
   }
-  return changeObjects(objects, new Set(following.map(({ id }) => id)), (object) => {
+  return changeObjects(objects, new Set(following.map(({ id }) => id)), (object, groups) => {
     if (object.kind !== 'connector') return object;
-    const [start, end] = endsOf(object);
+    const placement = groups.reduceRight<Placement>((placed, group) => memberOnPage(group, placed), object);
+    const [start, end] = endsOf(placement);
     const siteOf = (tie: Tie | undefined) => tie && sites.get(tie.id)?.[tie.site];
-    return connected(object, siteOf(object.from) ?? start, siteOf(object.to) ?? end);
+    const line = connected(object, siteOf(object.from) ?? start, siteOf(object.to) ?? end);
+    return movedTo(line, line, groups);
   });
 }

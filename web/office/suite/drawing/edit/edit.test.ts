@@ -11,7 +11,7 @@ import {
   turnObjects,
   ungroupObjects,
 } from './arrange.ts';
-import { connected, endsOf, followTies } from './connectors.ts';
+import { connected, endsOf, followTies, sitesOf } from './connectors.ts';
 import { copiesFor, replaceObjects } from './records.ts';
 import { type Grip, resized } from './resize.ts';
 import { snapping } from './snap.ts';
@@ -140,6 +140,23 @@ test('a connector follows what it is tied to, and is loose when that is gone or 
   expect(deleteObjects(objects, ids(1)).at(-1)).toMatchObject({ to: { id: '2' } });
   const [shape, copy] = copiesFor(objects, [objects[0]!, tied]) as [Shape, Connector];
   expect([shape.id, copy.id, copy.from, copy.to]).toEqual(['6', '7', { id: '6', site: 3 }, undefined]);
+});
+
+test('a connector follows a member of its group, and is loose when that is gone', () => {
+  const tied: Connector = { ...line, geom: 'line', from: { id: '1', site: 3 }, to: { id: '2', site: 1 } };
+  const all = ids(1, 2, Number(line.id));
+  const { objects, id } = groupObjects([box(1, 0, 0), box(2, 100, 40), tied], all, 'Group');
+  const turned = turnObjects(objects, new Set([id]), 30);
+  const moved = followTies(replaceObjects(turned, new Map([['2', { x: 90, y: 70, w: 20, h: 10 }]])), ids(2));
+  const places = new Map(Array.from(onPage(moved), (place) => [place.object.id, place]));
+  const siteOf = (shape: string, site: number) => {
+    const { object, placement } = places.get(shape)!;
+    const { x, y } = sitesOf(object, placement)[site]!;
+    return { x, y };
+  };
+  expect(round(endsOf(places.get(line.id)!.placement))).toEqual(round([siteOf('1', 3), siteOf('2', 1)]));
+  expect(deleteObjects(turned, ids(1))).toMatchObject([{ items: [{ id: '2' }, { to: { id: '2' } }] }]);
+  expect(round(deleteObjects(turned, ids(1)))).not.toHaveProperty('0.items.1.from');
 });
 
 test('a dragged box is pulled to edges and middles that are near', () => {
