@@ -2,6 +2,7 @@ import type { HLJSApi } from 'highlight.js';
 import { officeHost } from '../../config.ts';
 import { officeLib } from '../../libraries.ts';
 import { editorAssetUrls } from '../assets.ts';
+import { DIAGRAM_LANGUAGES } from '../diagrams.ts';
 import { markImageParagraphs } from '../images.ts';
 import { codeThemeFor, isOnDark, isPaper, type MarkdownView } from '../look.ts';
 import { libraryCtor } from '../render.ts';
@@ -9,6 +10,7 @@ import { hostText, inLanguage } from '../texts.ts';
 import { countDocWords } from '../word-count.ts';
 import { bindZoomPreview } from '../zoom-preview.ts';
 import { createBlockLayer } from './block-layer.ts';
+import { bindCodeFence } from './code-fence.ts';
 import type { BlockAction, MarkdownEditorProps } from './contract.ts';
 import { writtenBy } from './document-text.ts';
 import { codeRenders, redrawDiagrams, takeOverDrawings, takeOverPreview } from './drawings.ts';
@@ -24,7 +26,7 @@ import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
 import { bindContentThemePanel, bindLayoutPanel, markToolbarChoice } from './toolbar-menu.ts';
 import { paintMarkScope } from './underline.ts';
-import { keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
+import { bindRedoKey, keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
 
 /** The parts of the page that nobody looks at while typing are brought up to date this long after the last key. */
 const REFRESH_MS = 120;
@@ -123,6 +125,9 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   const isWriting = () => instance.vditor.currentMode === 'wysiwyg' && !readonly();
   const root = frame.document.getElementById('editor-root') ?? frame.mount;
   const layer = createBlockLayer(root, readonly);
+  bindRedoKey(frame.document, instance, readonly, released.signal);
+  const isLanguage = (name: string) => DIAGRAM_LANGUAGES.includes(name) || hljs.getLanguage(name) !== undefined;
+  bindCodeFence(frame.document, isLanguage, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
 
   let wasOnDark = isOnDark(view());

@@ -1,5 +1,5 @@
 import { selectedRange } from './dom.ts';
-import type { UndoManager } from './library.ts';
+import type { EditorInstance, UndoManager } from './library.ts';
 
 /** The library also takes a move of the caret for a step, which makes an undo that seems to do nothing. */
 export function skipCaretSteps(undo: UndoManager): void {
@@ -27,6 +27,17 @@ export function keepSelectionDirection(undo: UndoManager): void {
     if (range)
       selection?.setBaseAndExtent(range.endContainer, range.endOffset, range.startContainer, range.startOffset);
   };
+}
+
+/** The library knows only Ctrl+Y, and many reach for Ctrl+Shift+Z. */
+export function bindRedoKey(doc: Document, { vditor }: EditorInstance, isReadonly: () => boolean, signal: AbortSignal) {
+  const onKey = (event: KeyboardEvent) => {
+    const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
+    if (!(ctrlKey || metaKey) || !shiftKey || altKey || key.toLowerCase() !== 'z' || isReadonly()) return;
+    event.preventDefault();
+    vditor.undo.redo(vditor);
+  };
+  doc.addEventListener('keydown', onKey, { signal });
 }
 
 const withoutCaret = (html: string) => html.replace('<wbr>', '');
