@@ -58,7 +58,7 @@ interface Context {
   officeKeeper: Pick<OfficeKeeper, 'adopt'>;
   show: Show;
   run: Running['run'];
-  editor: Pick<EditorApi, 'settleUnsaved' | 'renameEntry' | 'openPage'>;
+  editor: Pick<EditorApi, 'settleUnsaved' | 'renameEntry' | 'openPage' | 'write'>;
   dispose: Dispose;
   /** The main area can show it. */
   hasScreen(view: View): boolean;
@@ -145,6 +145,7 @@ export function createBrowseApi(context: Context) {
     isReadonly: () => readonly.value,
     reveal: actions.focusTreeEntry,
     rename: (id, title) => editor.renameEntry(kbId.value, id, title),
+    write: editor.write,
   });
   const creating = createCreating({
     os,

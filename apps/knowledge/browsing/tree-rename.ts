@@ -23,14 +23,18 @@ interface Context {
   reveal(id: string): Promise<unknown>;
   /** Stores the new title. */
   rename(id: string, title: string): Promise<unknown>;
+  /** Puts the keyboard into the open note; false when none can be written in. */
+  write(): boolean;
 }
 
 /** Gives documents new names: in the tree where one stands there, and otherwise in a question. */
-export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal, rename }: Context) {
+export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal, rename, write }: Context) {
   const renamingId = shallowRef('');
   const renameDraft = shallowRef('');
   let before = '';
   let composedAt = 0;
+  /** The document has just been made, and is to be written next. */
+  let isNew = false;
 
   function commit(): void {
     const [id, title] = [renamingId.value, renameDraft.value.trim()];
@@ -61,6 +65,7 @@ export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal
     if (isReadonly() || !entry.id) return;
     if (!hasRow(entry.id)) return ask(entry);
     await reveal(entry.id);
+    isNew = false;
     editInPlace(entry);
   }
 
@@ -72,7 +77,9 @@ export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal
 
     /** Names what has just been made. Without a row in sight it keeps the name that it has. */
     name(entry: Named): void {
-      if (hasRow(entry.id)) editInPlace(entry);
+      if (!hasRow(entry.id)) return;
+      isNew = true;
+      editInPlace(entry);
     },
 
     /** Replaces a text in the titles of several documents. */
@@ -102,7 +109,7 @@ export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal
       event.preventDefault();
       if (action === 'cancel') renamingId.value = '';
       else commit();
-      treeEl.value?.focus({ preventScroll: true });
+      if (!isNew || !write()) treeEl.value?.focus({ preventScroll: true });
     },
   };
 }

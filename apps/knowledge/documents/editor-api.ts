@@ -122,6 +122,13 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   /** From where the page on show was opened. */
   let pageBefore: DocumentPage = 'content';
 
+  /** Puts the keyboard into the text; false when there is none to be typed in. */
+  function write(): boolean {
+    if (!isWriting.value || !bodyEditor.value) return false;
+    bodyEditor.value.focus();
+    return true;
+  }
+
   const applyImportedPaper = createPaperImport({ os, tr, api, browse, store });
 
   return {
@@ -138,6 +145,7 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     paper,
     panel,
     find,
+    write,
     bodyEditor,
     isWriting,
     documents,
