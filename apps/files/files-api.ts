@@ -1,6 +1,7 @@
 import type { FileChanged, FileEntry, FileInfo, FileListing, FileStat } from '../../src/common/file-api.ts';
 import type { Os } from '../../web/shell/api/app-api.ts';
 import { HttpError, responseError } from '../../web/widgets/failed-response.ts';
+import type { Text } from './texts/texts.ts';
 
 /** What becomes of an entry that has the name already. Without a word on it, the transfer is refused. */
 export type WhenTaken = 'keepBoth' | 'overwrite';
@@ -13,9 +14,11 @@ export function isRefusal(error: unknown, ...status: number[]): error is HttpErr
 }
 
 /** What the window asks of the file API. A refusal rejects with an `HttpError` in the server's words. */
-export function createFilesApi({ fileUrl }: Pick<Os, 'fileUrl'>) {
+export function createFilesApi({ fileUrl }: Pick<Os, 'fileUrl'>, t: Text) {
   async function ask<Answer>(path: string, op = '', init: RequestInit = {}): Promise<Answer> {
-    const response = await fetch(fileUrl(path) + (op && `&op=${op}`), init);
+    const response = await fetch(fileUrl(path) + (op && `&op=${op}`), init).catch((cause: unknown) => {
+      throw new Error(t('notConnected'), { cause });
+    });
     if (!response.ok) throw await responseError(response, response.statusText);
     return response.json();
   }

@@ -49,7 +49,7 @@ async function openChanges(files: Record<string, string>, config = {}) {
   const shell = { os, t: String, notifyFailure, attempt } as unknown as Shell;
   const t: Text = (key, vars) => `${key} ${JSON.stringify(vars ?? {})}`;
   const view = { browser: { search: { forget: vi.fn() }, refresh: vi.fn() }, selection: { forget: vi.fn() } };
-  const changes = createChanges(shell, t, createFilesApi(shell.os), view);
+  const changes = createChanges(shell, t, createFilesApi(shell.os, t), view);
   const answerWith = (next: () => ConflictAnswer | undefined) =>
     watch(changes.conflict, (conflict) => conflict?.resolve(next()), { flush: 'sync' });
   return { changes, os, line, notifyFailure, workspace, answerWith, trash: join(paths.root, 'Trash') };
@@ -108,7 +108,7 @@ test('undo keeps what took the old name, and names what it could not bring back'
   await changes.remove([rowOf('a.txt'), rowOf('b.txt')]);
   writeTree(workspace, { 'a.txt': 'new' });
   const lost = readdirSync(trash).find((id) => existsSync(join(trash, id, 'b.txt')))!;
-  await createFilesApi(os as unknown as Shell['os']).remove(`${TRASH_ROOT}/${lost}`);
+  await createFilesApi(os as unknown as Shell['os'], (key) => key).remove(`${TRASH_ROOT}/${lost}`);
   await changes.undo();
   expect(contentOf(workspace)).toEqual({ 'a.txt': 'new', 'a copy.txt': 'old' });
   expect(os.notify).toHaveBeenLastCalledWith(

@@ -124,4 +124,5 @@ export const en = {
   opDeleted: 'Deleted {n} items',
   opPartial: '{ok} succeeded, {skip} skipped',
   opFailed: 'Some failed: {err}',
+  notConnected: 'Not connected to the server',
 } as const;

@@ -127,4 +127,5 @@ export const zhCN = {
   opDeleted: '已删除 {n} 项',
   opPartial: '成功 {ok} 项，跳过 {skip} 项',
   opFailed: '部分失败：{err}',
+  notConnected: '未连接到服务器',
 } satisfies Translation<typeof en>;

@@ -25,7 +25,7 @@ export function useFiles(): FilesWindow {
 
 export function createFilesWindow(shell: Shell, t: Text) {
   const { os, win } = shell;
-  const files = createFilesApi(os);
+  const files = createFilesApi(os, t);
   const browser = createBrowser(shell, files, t);
   const trash = createTrashNames(browser, files);
   const list = createRowList(browser, os, t);

@@ -69,7 +69,7 @@ export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Dra
       editor.begin(tab, text);
       if (tab !== target) activate(tab);
     } catch (error) {
-      os.notify(t('loadFailed'), errorMessage(error), { type: 'error' });
+      os.notify(t('loadFailed'), `${basename(path)}: ${errorMessage(error)}`, { type: 'error' });
       return;
     }
     await drafts.flushDraft({ force: true });

@@ -58,6 +58,8 @@ export function createNotepad(shell: Shell, t: Text, container: Readonly<Shallow
       if (winId === win.id) void documents.openPath(asText(options.path));
     }),
   );
+  // What could not be stored meanwhile waits for no further key.
+  onScopeDispose(os.bus.on('ws:open', () => void drafts.flushDraft()));
   win.beforeClose = documents.mayClose;
   useListener(window, 'beforeunload', (event) => {
     if (isLost()) event.preventDefault();

@@ -48,12 +48,14 @@ test('text is shown, and what cannot be is refused without being reported as an 
     'a/SKILL.md': '---\nname: demo\n---\n# Title',
     'big.log': 'x'.repeat(2 * MIB + 1),
     'a.txt': '<b>plain',
+    'gbk.txt': Buffer.from('c4e3bac3cac0bde7b2e2cad4', 'hex'),
     'unsigned/a.html': 'page',
   };
   const { page, endless } = await openPreview(files, { path: 'slow.png', canViewText: true });
   const cases = [
     ['a/SKILL.md', /^name: demo\s+Title$/],
     ['a.txt', /^<b>plain$/],
+    ['gbk.txt', /^你好世界测试$/],
     ['big.log', /File too large for inline preview \(2\.0 MB\)\s+Open with default app/],
     ['endless.bin', /\.bin files cannot be previewed/],
     ['old.doc', /Save it as \.docx/],

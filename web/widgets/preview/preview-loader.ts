@@ -1,5 +1,6 @@
 import { nextTick, reactive } from 'vue';
 import { asRecord } from '../../../src/common/json.ts';
+import { decodeUnlabelled } from '../../../src/common/text-encoding.ts';
 import {
   fmtSize,
   type PreviewKind,
@@ -133,7 +134,7 @@ export function createPreviewLoader(options: LoaderOptions) {
     const { bytes, size } = await download(kind, signal);
     signal.throwIfAborted();
     state.size = size;
-    const sample = new TextDecoder().decode(bytes);
+    const sample = decodeUnlabelled(new Uint8Array(bytes));
     const refusal = previewTextRefusal(size, sample);
     if (refusal === 'unsupported') refuseFormat();
     else if (refusal === 'tooLarge') refuseSize();
