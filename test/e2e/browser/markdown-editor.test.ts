@@ -293,6 +293,33 @@ test('a selection made backwards still grows at its start after the step for und
   expect(await content.evaluate((root) => root.ownerDocument.getSelection()?.toString())).toBe('beta gamma');
 });
 
+test('a block of code begins with ``` and its language, and what was undone comes back with Ctrl+Shift+Z', async () => {
+  const { page, content } = await openWriter({ modelValue: 'Start.\n' });
+  const write = async (...lines: string[]) => {
+    for (const line of lines) {
+      await page.keyboard.press('Enter');
+      await page.keyboard.type(line);
+    }
+  };
+  await select(content, 'Start.', { caret: true });
+  await write('```js', 'make()', 'go');
+  const lines = async () => (await value(page)).replace(/\n+/g, '\n');
+  const labelled = 'Start.\n```js\nmake()\ngo\n```\n';
+  expect(await lines()).toBe(labelled);
+
+  await page.keyboard.press('ArrowDown');
+  // Only the line that opens the block names a language.
+  await page.keyboard.type('Next');
+  await write('```', 'make', 'ls');
+  const both = `${labelled}Next\n\`\`\`\nmake\nls\n\`\`\`\n`;
+  await expect.poll(lines).toBe(both);
+  await flush(page);
+  await page.keyboard.press('Control+z');
+  await expect.poll(lines).not.toBe(both);
+  await page.keyboard.press('Control+Shift+z');
+  await expect.poll(lines).toBe(both);
+});
+
 test('an older version put back by the host is shown', async () => {
   const { page, content } = await openWriter({ modelValue: 'Draft\n' });
   await select(content, 'Draft', { caret: true });

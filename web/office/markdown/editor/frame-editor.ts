@@ -26,7 +26,7 @@ import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
 import { bindContentThemePanel, bindLayoutPanel, markToolbarChoice } from './toolbar-menu.ts';
 import { paintMarkScope } from './underline.ts';
-import { bindRedoKey, keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
+import { bindUndoKeys, keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
 
 /** The parts of the page that nobody looks at while typing are brought up to date this long after the last key. */
 const REFRESH_MS = 120;
@@ -125,7 +125,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   const isWriting = () => instance.vditor.currentMode === 'wysiwyg' && !readonly();
   const root = frame.document.getElementById('editor-root') ?? frame.mount;
   const layer = createBlockLayer(root, readonly);
-  bindRedoKey(frame.document, instance, readonly, released.signal);
+  bindUndoKeys(frame.document, instance, readonly, released.signal);
   const isLanguage = (name: string) => DIAGRAM_LANGUAGES.includes(name) || hljs.getLanguage(name) !== undefined;
   bindCodeFence(frame.document, isLanguage, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });

@@ -13,6 +13,9 @@ export interface UndoSteps {
   /** The text as HTML, with the caret as an element. */
   lastText: string;
   undoStack: unknown[];
+  redoStack: unknown[];
+  /** The last command was an undo: the next step drops what could be done again. */
+  hasUndo: boolean;
 }
 
 export interface UndoManager extends Record<Mode, UndoSteps> {

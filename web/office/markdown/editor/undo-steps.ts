@@ -1,17 +1,17 @@
 import { selectedRange } from './dom.ts';
-import type { EditorInstance, UndoManager } from './library.ts';
+import { type EditorInstance, SURFACES, type UndoManager } from './library.ts';
 
 /** The library also takes a move of the caret for a step, which makes an undo that seems to do nothing. */
 export function skipCaretSteps(undo: UndoManager): void {
   const addToUndoStack = undo.addToUndoStack.bind(undo);
   undo.addToUndoStack = (inner) => {
     const steps = undo[inner.currentMode];
-    const { lastText, undoStack } = steps;
+    const { lastText, undoStack, redoStack, hasUndo } = steps;
     const last = undoStack.at(-1);
     addToUndoStack(inner);
     if (!last || undoStack.at(-1) === last || withoutCaret(steps.lastText) !== withoutCaret(lastText)) return;
     undoStack.pop();
-    steps.lastText = lastText;
+    Object.assign(steps, { lastText, redoStack, hasUndo });
   };
 }
 
@@ -29,15 +29,41 @@ export function keepSelectionDirection(undo: UndoManager): void {
   };
 }
 
-/** The library knows only Ctrl+Y, and many reach for Ctrl+Shift+Z. */
-export function bindRedoKey(doc: Document, { vditor }: EditorInstance, isReadonly: () => boolean, signal: AbortSignal) {
+/**
+ * The library takes a step only when the typing has rested. An undo before that does nothing, or takes back an older
+ * step and loses the new words for good. Besides, many reach for Ctrl+Shift+Z, of which it doesn't know.
+ */
+export function bindUndoKeys(
+  doc: Document,
+  { vditor }: EditorInstance,
+  isReadonly: () => boolean,
+  signal: AbortSignal,
+) {
+  const { undo } = vditor;
+  let isStepDue = false;
+  doc.addEventListener('input', () => (isStepDue = true), { capture: true, signal });
+  const addToUndoStack = undo.addToUndoStack.bind(undo);
+  undo.addToUndoStack = (inner) => {
+    isStepDue = false;
+    addToUndoStack(inner);
+  };
+  const undoStep = undo.undo.bind(undo);
+  undo.undo = (inner) => {
+    if (isStepDue) undo.addToUndoStack(inner);
+    undoStep(inner);
+  };
+
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
-    if (!(ctrlKey || metaKey) || !shiftKey || altKey || key.toLowerCase() !== 'z' || isReadonly()) return;
+    if (!(ctrlKey || metaKey) || altKey || key.toLowerCase() !== 'z' || isReadonly()) return;
+    // The fields of a panel have their own.
+    if (!(event.target as Element).closest(SURFACES) || (event.target as Element).localName === 'input') return;
     event.preventDefault();
-    vditor.undo.redo(vditor);
+    event.stopPropagation();
+    if (shiftKey) undo.redo(vditor);
+    else undo.undo(vditor);
   };
-  doc.addEventListener('keydown', onKey, { signal });
+  doc.addEventListener('keydown', onKey, { capture: true, signal });
 }
 
 const withoutCaret = (html: string) => html.replace('<wbr>', '');
