@@ -6,39 +6,14 @@ import { expect, test } from 'vitest';
 import type { CorvelPage, OfficeWindow } from '../../../web/office/suite/contract.ts';
 import { officeCrypto } from '../../../web/office/suite/crypto/office-crypto.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { openOfficePage } from '../../support/browser/office-page.ts';
+import { openInPage, openOfficePage, savedBy } from '../../support/browser/office-page.ts';
 import { tempDir } from '../../support/home.ts';
 import { runPython } from '../../support/libreoffice.ts';
 import { workbookFile } from '../../support/office-files.ts';
 
 declare const L: OfficeWindow<CorvelPage>['L'];
 
-async function openBook(page: Page, bytes: Uint8Array, name = 'book.xlsx'): Promise<void> {
-  await page.evaluate(
-    async ([data, fileName]) => {
-      const content = Uint8Array.from(atob(data), (char) => char.charCodeAt(0));
-      await L.app.openFile(new File([content], fileName));
-    },
-    [Buffer.from(bytes).toString('base64'), name] as const,
-  );
-}
-
-/** What the page gives to be saved while `run` works. */
-async function savedBy(page: Page, run: 'save' | 'pdf'): Promise<Buffer> {
-  const data = await page.evaluate(async (what) => {
-    const files: Blob[] = [];
-    const { saveFile } = L;
-    L.saveFile = async (_, blob) => {
-      files.push(blob);
-      return 'saved';
-    };
-    await (what === 'save' ? L.app.saveAs(L.grid.wb.type, L.grid.wb.name) : L.print.exportPDF());
-    L.saveFile = saveFile;
-    const bytes = new Uint8Array((await files[0]?.arrayBuffer()) ?? new ArrayBuffer());
-    return Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
-  }, run);
-  return Buffer.from(data, 'latin1');
-}
+const save = () => L.app.saveAs(L.grid.wb.type, L.grid.wb.name);
 
 /** The values of a column from its first row on. */
 const column = (page: Page, c: number, rows: number) =>
@@ -114,13 +89,13 @@ test('a locked workbook opens by its password, is found and replaced in, and is 
   await page.evaluate(() => {
     L.ui.password = async () => 'secret';
   });
-  await openBook(page, locked);
+  await openInPage(page, locked, 'book.xlsx');
   const replaced = await page.evaluate(() => {
     const query = { what: 'ma?', with: 'March', within: 'sheet', by: 'rows', lookIn: 'formulas' } as const;
     return L.ops.replaceAll(L.grid.wb, query, L.ops.findAll(L.grid.wb, query));
   });
   expect(replaced).toBe(1);
-  const saved = await savedBy(page, 'save');
+  const saved = await savedBy(page, save);
   const file = join(tempDir(), 'saved.xlsx');
   writeFileSync(file, await officeCrypto.decrypt(saved, 'secret'));
   const read = await runPython(
@@ -130,7 +105,7 @@ test('a locked workbook opens by its password, is found and replaced in, and is 
   expect(read.trim()).toBe('March =SUM(B2:B3) Check this');
 
   const pdf = join(tempDir(), 'book.pdf');
-  writeFileSync(pdf, await savedBy(page, 'pdf'));
+  writeFileSync(pdf, await savedBy(page, () => L.print.exportPDF()));
   expect(execFileSync('pdfinfo', [pdf], { encoding: 'utf8' })).toMatch(/Pages: +[12]\n/);
 }, 60_000);
 
@@ -139,12 +114,12 @@ test('a Chinese text file keeps its encoding, its signs and every field that nob
   const lines = ['110101199003070000;00123;1.50', '"a;b";'];
   // "编号" and "客户" as a Chinese program writes them.
   const head = Buffer.from([0xb1, 0xe0, 0xba, 0xc5, 0x3b, 0xbf, 0xcd, 0xbb, 0xa7, 0x0d, 0x0a]);
-  await openBook(page, Buffer.concat([head, Buffer.from(lines.join('\r\n'))]), 'ids.csv');
+  await openInPage(page, Buffer.concat([head, Buffer.from(lines.join('\r\n'))]), 'ids.csv');
   expect(await column(page, 0, 3)).toEqual(['编号', '110101199003070000', 'a;b']);
   await page.evaluate(() => L.grid.select(2, 1));
   await page.keyboard.type('=1+1');
   await press(page, 'Enter');
-  const saving = savedBy(page, 'save');
+  const saving = savedBy(page, save);
   await page.getByRole('button', { name: 'Continue' }).click();
   expect((await saving).equals(Buffer.concat([head, Buffer.from(`${lines.join('\r\n')}2`)]))).toBe(true);
 });

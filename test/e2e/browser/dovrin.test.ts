@@ -7,39 +7,15 @@ import { officeCrypto } from '../../../web/office/suite/crypto/office-crypto.ts'
 import { open } from '../../../web/office/suite/package/source-package.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { decode, encode, read, write } from '../../../web/office/suite/package/zip.ts';
-import { openOfficePage } from '../../support/browser/office-page.ts';
+import { openInPage, openOfficePage, savedBy } from '../../support/browser/office-page.ts';
 import { tempDir } from '../../support/home.ts';
 import { convertOffice } from '../../support/libreoffice.ts';
 import { deckFile } from '../../support/office-files.ts';
 
 declare const L: OfficeWindow<DovrinPage>['L'];
 
-async function openDeck(page: Page, bytes: Uint8Array, name = 'deck.pptx'): Promise<void> {
-  await page.evaluate(
-    async ([data, fileName]) => {
-      const content = Uint8Array.from(atob(data), (char) => char.charCodeAt(0));
-      await L.app.openFile(new File([content], fileName));
-    },
-    [Buffer.from(bytes).toString('base64'), name] as const,
-  );
-}
-
-/** What the page gives to be saved while `run` works. */
-async function savedBy(page: Page, run: 'save' | 'pdf'): Promise<Buffer> {
-  const data = await page.evaluate(async (what) => {
-    const files: Blob[] = [];
-    const { saveFile } = L;
-    L.saveFile = async (_, blob) => {
-      files.push(blob);
-      return 'saved';
-    };
-    await (what === 'save' ? L.app.save() : L.app.exportAs('pdf', 'deck'));
-    L.saveFile = saveFile;
-    const bytes = new Uint8Array((await files[0]?.arrayBuffer()) ?? new ArrayBuffer());
-    return Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
-  }, run);
-  return Buffer.from(data, 'latin1');
-}
+const openDeck = (page: Page, bytes: Uint8Array, name = 'deck.pptx') => openInPage(page, bytes, name);
+const save = () => L.app.save();
 
 const texts = (page: Page) =>
   page.evaluate(() => L.pres.slides.map(({ shapes }) => shapes.map(({ tx }) => tx?.ps.map(L.txt.paraText).join('|'))));
@@ -85,7 +61,7 @@ test('a deck is written from nothing by keyboard, opens elsewhere, and all of it
 
   const file = join(tempDir(), 'plans.pptx');
   await page.evaluate(() => Object.assign(L.app, { fileName: 'plans', fileType: 'pptx', saved: true }));
-  writeFileSync(file, await savedBy(page, 'save'));
+  writeFileSync(file, await savedBy(page, save));
   expect(await page.evaluate(() => L.hist.dirty)).toBe(false);
   const [flat = ''] = await convertOffice([file], 'fodp');
   const xml = readFileSync(flat, 'utf8');
@@ -128,7 +104,7 @@ test('by pointer: slides are chosen, moved, copied and hidden; text is found, re
   await expect.poll(async () => (await texts(page))[2]?.[0]).toBe('Outcome');
   await page.evaluate(() => L.ui.exec('undo'));
   expect((await texts(page))[2]?.[0]).toBe('Results');
-  const pdf = await savedBy(page, 'pdf');
+  const pdf = await savedBy(page, () => L.app.exportAs('pdf', 'deck'));
   expect(pdf.toString('latin1').match(/\/Type ?\/Page\b/g)).toHaveLength(3);
 }, 120_000);
 
@@ -237,7 +213,7 @@ test('tables, charts, tied shapes and links are drawn, designed, copied to anoth
 
   const file = join(tempDir(), 'drawn.pptx');
   await page.evaluate(() => Object.assign(L.app, { fileName: 'drawn', fileType: 'pptx', saved: true }));
-  writeFileSync(file, await savedBy(page, 'save'));
+  writeFileSync(file, await savedBy(page, save));
   const [flat = ''] = await convertOffice([file], 'fodp');
   const xml = readFileSync(flat, 'utf8');
   expect(xml).toContain('Price');
@@ -268,7 +244,7 @@ test('a protected deck asks for its password, and is saved under the same', asyn
   await answer('secret');
   await openDeck(page, locked);
   expect((await texts(page))[0]?.[0]).toBe('Results');
-  const saved = new Uint8Array(await savedBy(page, 'save'));
+  const saved = new Uint8Array(await savedBy(page, save));
   await expect(open(saved)).rejects.toThrow(/password-protected/);
   expect((await open(await officeCrypto.decrypt(saved, 'secret'))).main).toBe('ppt/presentation.xml');
   await expect(openDeck(page, new TextEncoder().encode('nonsense'))).rejects.toThrow(/not a valid Office Open XML/);

@@ -4,10 +4,12 @@ import { extname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { buildOffice, OFFICE_OUT, type OfficeApp } from '../../../scripts/build/office.ts';
 import { ROOT } from '../../../scripts/build/tree.ts';
-import type { AppId } from '../../../web/office/suite/contract.ts';
+import type { AppId, OfficeWindow } from '../../../web/office/suite/contract.ts';
 import { whenAllDone } from '../lifetime.ts';
 import { serve } from '../loopback.ts';
 import { openPage, type PageOptions } from './page.ts';
+
+declare const L: OfficeWindow['L'];
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
@@ -37,6 +39,37 @@ export async function openOfficePage(app: AppId, query = 'new&lang=en', options?
   await page.goto(`${url}${app}/?${query}`);
   await page.waitForFunction('globalThis.L?.app');
   return page;
+}
+
+/** Opens a file in an office page, as if it had been chosen there. */
+export async function openInPage(page: Page, bytes: Uint8Array, name: string): Promise<void> {
+  await page.evaluate(
+    async ([data, fileName]) => {
+      const content = Uint8Array.from(atob(data), (char) => char.charCodeAt(0));
+      await L.app.openFile(new File([content], fileName));
+    },
+    [Buffer.from(bytes).toString('base64'), name] as const,
+  );
+}
+
+/** What an office page gives to be saved while `act` runs in it. */
+export async function savedBy(page: Page, act: () => Promise<unknown>): Promise<Buffer> {
+  const kept = await page.evaluateHandle(() => {
+    const { saveFile } = L;
+    const files: Blob[] = [];
+    L.saveFile = async (_, blob) => {
+      files.push(blob);
+      return 'saved';
+    };
+    return { files, saveFile };
+  });
+  await page.evaluate(act);
+  const data = await kept.evaluate(async ({ files, saveFile }) => {
+    L.saveFile = saveFile;
+    const bytes = new Uint8Array((await files[0]?.arrayBuffer()) ?? new ArrayBuffer());
+    return Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
+  });
+  return Buffer.from(data, 'latin1');
 }
 
 const built = new Map<AppId, Promise<string>>();

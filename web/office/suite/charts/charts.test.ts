@@ -1,57 +1,23 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readFileSync } from 'node:fs';
 import * as XLSX from '@e965/xlsx';
 import { expect, test } from 'vitest';
-import { tempDir } from '../../../../test/support/home.ts';
+import { drawnDeck } from '../../../../test/support/drawn-deck.ts';
 import { convertOffice } from '../../../../test/support/libreoffice.ts';
-import { deckFile } from '../../../../test/support/office-files.ts';
-import type { ChartObject, DrawingObject } from '../drawing/model.ts';
-import { writeObjects } from '../drawing/write/objects.ts';
-import { writeContext } from '../drawing/write/part-context.ts';
-import { formats } from '../package/formats.ts';
+import type { ChartObject } from '../drawing/model.ts';
 import { KNOWN_NS, NS } from '../package/namespaces.ts';
 import { open } from '../package/source-package.ts';
-import { write } from '../package/zip.ts';
-import { savePackage } from '../source/save-package.ts';
 import { autoColor } from './colors.ts';
 import { chartIn } from './document-charts.ts';
 import { sample, setCategory, syncV2 } from './kinds.ts';
 import { type ChartRecord, KINDS } from './model.ts';
 import { readChart } from './read.ts';
-import { scaleFor } from './scale.ts';
-
-const SLIDE = 'ppt/slides/slide1.xml';
+import { minorTicks, scaleFor } from './scale.ts';
+import { chartXml } from './write/chart-xml.ts';
 
 const ofKind = (kind: string): ChartRecord => {
   const chart = { ...sample(), kind, title: `A ${kind} & more`, labels: true };
   return syncV2(chart, 'col');
 };
-
-/** Puts charts on the first slide of a deck. */
-async function deckWith(objects: readonly DrawingObject[]): Promise<string> {
-  const pkg = await open(readFileSync(await deckFile()));
-  const { files } = savePackage({
-    pkg,
-    doc: {},
-    format: formats.pptx!,
-    parts: [
-      {
-        name: SLIDE,
-        source: SLIDE,
-        changed: true,
-        write: (rels, session) =>
-          writeObjects(
-            pkg.text(SLIDE) ?? '',
-            objects,
-            writeContext({ session, rels, vocabulary: 'p', media: new Map(), from: { pkg, part: SLIDE } }),
-          ),
-      },
-    ],
-  });
-  const file = join(tempDir(), 'charts.pptx');
-  writeFileSync(file, new Uint8Array(await (await write(files)).arrayBuffer()));
-  return file;
-}
 
 test('charts of every kind are written so that others and we read them again', async () => {
   const objects = KINDS.map(([kind], i): ChartObject => ({
@@ -65,7 +31,7 @@ test('charts of every kind are written so that others and we read them again', a
     part: '',
     chart: ofKind(kind),
   }));
-  const file = await deckWith(objects);
+  const file = await drawnDeck(objects);
   const own = await open(readFileSync(file));
   const [converted = ''] = await convertOffice([file], 'odp');
   const theirs = await open(readFileSync((await convertOffice([converted], 'pptx'))[0] ?? ''));
@@ -123,6 +89,13 @@ test('points keep x values of their own, and those that stand at a category foll
   ]);
 });
 
+test('a legend that leaves out a series, and minor gridlines, stay so in a file', () => {
+  const chart = ofKind('col');
+  const kept = { legend: 'l' as const, unlisted: [1], ax: { ...chart.ax, v: { minorGrid: {}, minor: 0.5 } } };
+  const text = chartXml({ ...chart, ...kept }, { text: null, before: null, refs: () => ({}) });
+  expect(readChart(text)).toMatchObject(kept);
+});
+
 test.each([
   { values: [0, 12, 30], ticks: [0, 10, 20, 30, 40] },
   { values: [-6, 28], ticks: [-10, 0, 10, 20, 30] },
@@ -134,10 +107,18 @@ test.each([
   expect(scaleFor(values, axis, 5).ticks).toEqual(ticks);
 });
 
+test.each([
+  { axis: {}, marks: [2, 4, 6, 8, 12, 14, 16, 18] },
+  { axis: { minor: 5 }, marks: [5, 15] },
+  { axis: { log: 4 }, marks: [2, 3, 8, 12] },
+])('minor gridlines of $axis lie between the marks', ({ axis, marks }) => {
+  expect(minorTicks(scaleFor([0, 16], { max: 20, major: 10, ...axis }, 5), axis).slice(0, marks.length)).toEqual(marks);
+});
+
 test('a chart whose file claims more points than any has is left out', async () => {
   const pkg = await open(
     readFileSync(
-      await deckWith([{ kind: 'chart', id: '9', name: '', x: 0, y: 0, w: 9, h: 9, part: '', chart: sample() }]),
+      await drawnDeck([{ kind: 'chart', id: '9', name: '', x: 0, y: 0, w: 9, h: 9, part: '', chart: sample() }]),
     ),
   );
   const part = pkg.names.find((name) => name.includes('charts/')) ?? '';

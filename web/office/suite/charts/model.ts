@@ -90,6 +90,8 @@ export interface ChartAxis {
   min?: number;
   max?: number;
   major?: number;
+  /** The way between minor marks. */
+  minor?: number;
   log?: number;
   reverse?: boolean;
   /** Where it lies on the other axis: at this value of that, or at one of its ends. */
@@ -137,6 +139,8 @@ export interface ChartRecord {
   legend?: 'r' | 'b' | 't' | 'l' | 'tr' | 'none';
   legendFont?: RunProps;
   legendLayout?: Layout;
+  /** Places of entries that the legend leaves out. */
+  unlisted?: number[];
   gridY?: boolean;
   labels?: boolean;
   cats: string[];

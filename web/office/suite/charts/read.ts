@@ -248,6 +248,7 @@ function axisOf(element: XmlElement, context: DrawingContext): ChartAxis {
     max: number(scaling, 'max'),
     log: number(scaling, 'logBase'),
     major: number(element, 'majorUnit'),
+    minor: number(element, 'minorUnit'),
     crosses,
     turned: (num(path(element, 'txPr', 'bodyPr'), 'rot') ?? 0) / 60_000 || undefined,
   };
@@ -356,6 +357,9 @@ export function readChart(text: string, context: DrawingContext = {}): ChartReco
 
   const kind = kindOf(groups[0] ?? { si: [], type: 'bar' }, series[0]);
   const [title, legend] = [kid(chart, 'title'), kid(chart, 'legend')];
+  const unlisted = kids(legend, 'legendEntry')
+    .filter((entry) => flag(entry, 'delete'))
+    .flatMap((entry) => number(entry, 'idx') ?? []);
   const shownTitle = title ? textsOf(title) || (series.length === 1 ? (series[0]?.name ?? '') : '') : '';
   const rich = path(title, 'tx', 'rich');
   const round = kind === 'pie' || kind === 'doughnut';
@@ -398,6 +402,7 @@ export function readChart(text: string, context: DrawingContext = {}): ChartReco
     ...(area.line && { plotLine: area.line }),
     ...(titleLayout && { titleLayout }),
     ...(legendLayout && { legendLayout }),
+    ...(unlisted.length > 0 && { unlisted }),
     ...(plotLayout && { plotLayout }),
     blanks: (val(chart, 'dispBlanksAs') ?? 'zero') as NonNullable<ChartRecord['blanks']>,
     date1904: flag(root, 'date1904'),

@@ -51,6 +51,19 @@ export function scaleFor(values: readonly number[], axis: ChartAxis, room: numbe
   return { min, max, ticks, at: (value) => turned(axis, (value - min) / (max - min)) };
 }
 
+/** The values between the marks that minor gridlines go through: a fifth of the way apart, unless the axis says how far. */
+export function minorTicks({ ticks, max }: Pick<Scale, 'ticks' | 'max'>, { log, minor = 0 }: ChartAxis): number[] {
+  const [first = 0, second = max] = ticks;
+  if (log) {
+    const parts = Array.from({ length: Math.max(0, Math.min(log, 100) - 2) }, (_, i) => i + 2);
+    return ticks.flatMap((tick) => parts.map((part) => clean(tick * part))).filter((value) => value < max);
+  }
+  const step = minor > 0 && (max - first) / minor <= 1000 ? minor : (second - first) / 5;
+  const count = step > 0 ? Math.floor((max - first) / step + 1e-6) : 0;
+  const all = Array.from({ length: count }, (_, i) => clean(first + (i + 1) * step));
+  return all.filter((value) => !ticks.includes(value));
+}
+
 const turned = ({ reverse }: ChartAxis, share: number) => (reverse ? 1 - share : share);
 
 function logarithmic(axis: ChartAxis, base: number, lowest: number, highest: number): Scale {

@@ -16,7 +16,7 @@ const PAGE_EDGE = '#5a6f8f';
 
 /** A page with a folded corner. */
 function page(x: number, y: number, w: number, h: number, fill = '#fff'): string {
-  const outline = `M${x + 0.5} ${y + 0.5}h${w - 3}l3 3v${h}h${-w}z`;
+  const outline = `M${x + 0.5} ${y + 0.5}h${w - 3}l3 3v${h - 3}h${-w}z`;
   const fold = `M${x + w - 2.5} ${y + 0.5}v3h3`;
   return `<path d="${outline}" fill="${fill}" stroke="${PAGE_EDGE}"/><path d="${fold}" fill="#dfe8f5" stroke="${PAGE_EDGE}"/>`;
 }

@@ -1,7 +1,7 @@
 import { s } from '../../core/dom.ts';
 import type { Line } from '../../drawing/model.ts';
 import type { ChartAxis, ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
-import { categoryScale, type Scale, scaleFor } from '../scale.ts';
+import { categoryScale, minorTicks, type Scale, scaleFor } from '../scale.ts';
 import { type Brush, FAINT, type Rect, solid, stroke } from './frame.ts';
 import { categoryText, labelText, shownNumber } from './labels.ts';
 import { fillAt, lineOf, markerAt, markerOf } from './series-look.ts';
@@ -211,9 +211,17 @@ export function paintCartesian(
 
   /* ----- gridlines */
   for (const side of [first, second]) {
-    if (!side?.value.grid) continue;
-    for (const tick of side.scale.ticks)
-      along(place(0, side.scale.at(tick)), place(1, side.scale.at(tick)), side.value.grid.line ?? FAINT);
+    if (!side) continue;
+    const { scale, value } = side;
+    const lines = (ticks: readonly number[], line = FAINT) => {
+      for (const tick of ticks) along(place(0, scale.at(tick)), place(1, scale.at(tick)), line);
+    };
+    if (value.minorGrid) lines(minorTicks(scale, value), value.minorGrid.line);
+    if (value.grid) lines(scale.ticks, value.grid.line);
+  }
+  if (main.category.minorGrid && cats.scale) {
+    for (const tick of minorTicks(cats.scale, main.category))
+      along(place(cats.at(tick), 0), place(cats.at(tick), 1), main.category.minorGrid.line ?? FAINT);
   }
   if (main.category.grid) {
     const marks = cats.scale

@@ -54,7 +54,7 @@ export function paintLegend(
   const side = chart.legend ?? 'r';
   if (side === 'none') return { elements: [], rest: room };
   const words = wordsFor(brush.theme, size, chart.font, chart.legendFont);
-  const entries = entriesOf(brush, chart, words);
+  const entries = entriesOf(brush, chart, words).filter((_, i) => !chart.unlisted?.includes(i));
   const [sign, line] = [words.size * (chart.groups?.some(isLine) ? 2.2 : 0.9), words.size * 1.5];
   const upright = side === 'r' || side === 'l' || side === 'tr';
   const most = upright ? room.w * 0.35 : room.w - 8;

@@ -219,7 +219,10 @@ function axisXml(axis: ChartAxis, { id, crossing, pos, isValue }: AxisPlace): st
     font(axis.font),
     value('crossAx', crossing),
     crosses,
-    isValue && value('crossBetween', axis.between === false ? 'midCat' : 'between') + value('majorUnit', axis.major),
+    isValue &&
+      value('crossBetween', axis.between === false ? 'midCat' : 'between') +
+        value('majorUnit', axis.major) +
+        value('minorUnit', axis.minor),
   );
 }
 
@@ -280,7 +283,14 @@ export function chartXml(chart: ChartRecord, source: ChartSource): string {
         ? ''
         : before?.legend === legend
           ? kept(old, 'legend')
-          : tag('c:legend', {}, value('legendPos', legend), value('overlay', false), font(chart.legendFont)),
+          : tag(
+              'c:legend',
+              {},
+              value('legendPos', legend),
+              ...(chart.unlisted ?? []).map((i) => tag('c:legendEntry', {}, value('idx', i), value('delete', true))),
+              value('overlay', false),
+              font(chart.legendFont),
+            ),
       value('plotVisOnly', true),
       value('dispBlanksAs', chart.blanks ?? 'gap'),
     ),

@@ -1,52 +1,22 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DrawingApp } from '../../../../../test/support/browser/fixtures/drawing/app.ts';
 import { openDrawing } from '../../../../../test/support/browser/office-page.ts';
-import { tempDir } from '../../../../../test/support/home.ts';
+import { drawnDeck } from '../../../../../test/support/drawn-deck.ts';
 import { convertOffice } from '../../../../../test/support/libreoffice.ts';
-import { deckFile } from '../../../../../test/support/office-files.ts';
-import { formats } from '../../package/formats.ts';
-import { open } from '../../package/source-package.ts';
-import { write } from '../../package/zip.ts';
-import { savePackage } from '../../source/save-package.ts';
 import { PRESET_NAMES } from '../geometry/presets.ts';
 import type { PathCommand } from '../geometry/types.ts';
 import type { DrawingObject } from '../model.ts';
-import { writeObjects } from '../write/objects.ts';
-import { writeContext } from '../write/part-context.ts';
 
 declare const L: { app: DrawingApp };
 
-const SLIDE = 'ppt/slides/slide1.xml';
 /** A slide of 10 by 5.625 inches. */
 const [WIDTH, HEIGHT] = [960, 540];
 
 /** What LibreOffice makes of a slide with these objects, as a picture of the slide's size. */
 async function officePicture(objects: readonly DrawingObject[]): Promise<string> {
-  const pkg = await open(readFileSync(await deckFile()));
-  const { files } = savePackage({
-    pkg,
-    doc: {},
-    format: formats.pptx!,
-    parts: [
-      {
-        name: SLIDE,
-        source: SLIDE,
-        changed: true,
-        write: (rels, session) =>
-          writeObjects(
-            pkg.text(SLIDE) ?? '',
-            objects,
-            writeContext({ session, rels, vocabulary: 'p', media: new Map(), from: { pkg, part: SLIDE } }),
-          ),
-      },
-    ],
-  });
-  const file = join(tempDir(), 'drawn.pptx');
-  writeFileSync(file, new Uint8Array(await (await write(files)).arrayBuffer()));
-  const [picture = ''] = await convertOffice([file], 'png');
+  const [picture = ''] = await convertOffice([await drawnDeck(objects)], 'png');
   return readFileSync(picture).toString('base64');
 }
 
