@@ -133,9 +133,13 @@ export const en = {
   ev_task_end: 'Task ended',
   ev_os_start: 'VovazoRE started',
   ev_os_stop: 'Before VovazoRE stops/restarts',
+  ev_knowledge_ingest_end: 'Knowledge imported',
+  ev_knowledge_sync_end: 'Knowledge folder synchronized',
   evd_turn_end: 'Fires when a turn of any conversation ends (agent reply finished)',
   evd_task_start: 'Fires when a scheduled task starts',
   evd_task_end: 'Fires when a scheduled task ends (filter by success/failure)',
   evd_os_start: 'Fires after VovazoRE starts or restarts',
   evd_os_stop: 'Fires before VovazoRE stops or restarts (commands only, 5s budget)',
+  evd_knowledge_ingest_end: 'Fires when documents have been imported into a knowledge base',
+  evd_knowledge_sync_end: 'Fires when a knowledge base has been synchronized with its folder',
 } as const;

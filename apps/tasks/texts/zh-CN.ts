@@ -134,9 +134,13 @@ export const zhCN: Translation<typeof en> = {
   ev_task_end: '任务结束',
   ev_os_start: 'VovazoRE 启动后',
   ev_os_stop: 'VovazoRE 停止/重启前',
+  ev_knowledge_ingest_end: '知识导入完成',
+  ev_knowledge_sync_end: '知识文件夹同步完成',
   evd_turn_end: '任一对话的一轮回合结束（Agent 回复完成）时触发',
   evd_task_start: '定时任务开始执行时触发',
   evd_task_end: '定时任务执行结束时触发（可按成功/失败过滤）',
   evd_os_start: 'VovazoRE 启动或重启完成后触发',
   evd_os_stop: 'VovazoRE 停止或重启前触发（只能执行命令，总预算 5 秒）',
+  evd_knowledge_ingest_end: '文档导入知识库完成时触发',
+  evd_knowledge_sync_end: '知识库与其文件夹同步完成时触发',
 };
