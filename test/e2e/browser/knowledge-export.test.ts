@@ -79,7 +79,11 @@ const READ = [
 ].flat();
 
 /** Creates a document and opens the dialog from its toolbar. */
-async function openExport(page: Page, window: Locator, entry: object): Promise<Locator> {
+async function openExport(
+  page: Page,
+  window: Locator,
+  entry: { title: string; [field: string]: unknown },
+): Promise<Locator> {
   await page.evaluate((entry) => Object.assign(globalThis, { entry }), entry);
   await withOs(window, async (os) => {
     const bases = await os.invoke<{ kbs: { id: string }[] }>('knowledge', { action: 'list', target: 'kb' });
@@ -89,6 +93,8 @@ async function openExport(page: Page, window: Locator, entry: object): Promise<L
     const made = await os.invoke<{ entry: { id: string } }>('knowledge', call as never);
     os.open('knowledge', { kb, id: made.data?.entry.id });
   });
+  // The document before it may still be on screen.
+  await window.getByText(`${entry.title}.md`, { exact: true }).first().waitFor();
   await window.frameLocator('.omd-frame').locator('.vditor-wysiwyg p').first().waitFor();
   await window.locator('.vdtb').getByText('Menu').click();
   await page.locator('.vdtb-fly').getByText('Export', { exact: true }).click();

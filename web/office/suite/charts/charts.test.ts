@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import * as XLSX from '@e965/xlsx';
 import { expect, test } from 'vitest';
-import { drawnDeck } from '../../../../test/support/drawn-deck.ts';
+import { drawnDeck } from '../../../../test/support/browser/drawn-deck.ts';
 import { convertOffice } from '../../../../test/support/libreoffice.ts';
 import type { ChartObject } from '../drawing/model.ts';
 import { KNOWN_NS, NS } from '../package/namespaces.ts';

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { DrawingApp } from '../../../../../test/support/browser/fixtures/drawing/app.ts';
 import { openDrawing } from '../../../../../test/support/browser/office-page.ts';
-import { drawnDeck } from '../../../../../test/support/drawn-deck.ts';
+import { drawnDeck } from '../../../../../test/support/browser/drawn-deck.ts';
 import { convertOffice } from '../../../../../test/support/libreoffice.ts';
 import { PRESET_NAMES } from '../geometry/presets.ts';
 import type { PathCommand } from '../geometry/types.ts';

@@ -1,14 +1,14 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { DrawingObject } from '../../web/office/suite/drawing/model.ts';
-import { writeObjects } from '../../web/office/suite/drawing/write/objects.ts';
-import { writeContext } from '../../web/office/suite/drawing/write/part-context.ts';
-import { formats } from '../../web/office/suite/package/formats.ts';
-import { open } from '../../web/office/suite/package/source-package.ts';
-import { write } from '../../web/office/suite/package/zip.ts';
-import { savePackage } from '../../web/office/suite/source/save-package.ts';
-import { tempDir } from './home.ts';
-import { deckFile } from './office-files.ts';
+import type { DrawingObject } from '../../../web/office/suite/drawing/model.ts';
+import { writeObjects } from '../../../web/office/suite/drawing/write/objects.ts';
+import { writeContext } from '../../../web/office/suite/drawing/write/part-context.ts';
+import { formats } from '../../../web/office/suite/package/formats.ts';
+import { open } from '../../../web/office/suite/package/source-package.ts';
+import { write } from '../../../web/office/suite/package/zip.ts';
+import { savePackage } from '../../../web/office/suite/source/save-package.ts';
+import { tempDir } from '../home.ts';
+import { deckFile } from '../office-files.ts';
 
 const SLIDE = 'ppt/slides/slide1.xml';
 
