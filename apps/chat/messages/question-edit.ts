@@ -29,6 +29,21 @@ function userEditUnchanged(next: string, stored: string, restored: string): bool
 
 type OpenEdit = ComposeDoc & { files: ComposeFile[] };
 
+/** Keeps what is being edited, by the question's id, over a look at another chat and a reload of the page. */
+const keptEdits = {
+  key: (id: string) => `ostrel.edit:${id}`,
+  get(id: string): OpenEdit | null {
+    const kept = sessionStorage.getItem(this.key(id));
+    return kept === null ? null : (JSON.parse(kept) as OpenEdit);
+  },
+  set(id: string, edit: OpenEdit): void {
+    sessionStorage.setItem(this.key(id), JSON.stringify(edit));
+  },
+  drop(id: string): void {
+    sessionStorage.removeItem(this.key(id));
+  },
+};
+
 export type QuestionEdit = ReturnType<typeof createQuestionEdit>;
 
 /** Lets the user rewrite their last question; the server then runs the session again from there. */
@@ -40,8 +55,6 @@ export function createQuestionEdit(shell: Shell, session: Session) {
   const editDraft = ref('');
   const editMentions = shallowRef<ComposeDoc['mentions']>([]);
   const editFiles = shallowRef<ComposeFile[]>([]);
-  /** Edits that the window has left open in other sessions, by the question's id. */
-  const leftOpen = new Map<string, OpenEdit>();
   const committing = ref(false);
   const uploader = createUploader(shell, session, (file) => (editFiles.value = [...editFiles.value, file]));
 
@@ -75,20 +88,23 @@ export function createQuestionEdit(shell: Shell, session: Session) {
     editId.value = id;
   }
 
-  function cancelUserEdit(): void {
+  function closeBox(): void {
     editId.value = editDraft.value = '';
     editFiles.value = [];
   }
 
-  session.onLeave(() => {
-    const edit = { text: editDraft.value, mentions: editMentions.value, files: editFiles.value };
-    if (editId.value) leftOpen.set(editId.value, edit);
-    cancelUserEdit();
+  function cancelUserEdit(): void {
+    keptEdits.drop(editId.value);
+    closeBox();
+  }
+
+  watch([editId, editDraft, editMentions, editFiles], ([id, text, mentions, files]) => {
+    if (id) keptEdits.set(id, { text, mentions, files });
   });
+  session.onLeave(closeBox);
   watch(lastId, (id) => {
-    const edit = leftOpen.get(id);
+    const edit = keptEdits.get(id);
     if (edit && !editId.value) openEdit(id, edit);
-    leftOpen.delete(id);
   });
 
   const restoredEditDisplay = (item: UserItem) => composeDisplayText(restored(item));
@@ -114,7 +130,8 @@ export function createQuestionEdit(shell: Shell, session: Session) {
     await shell.attempt(async () => {
       const question = { sid: state.sid, content, prompt, messageId: item.id };
       await shell.request('session_edit', question, { timeoutMs: EDIT_RPC_MS, fallback: t('msgEditFailed') });
-      if (editId.value === item.id) cancelUserEdit();
+      keptEdits.drop(item.id);
+      if (editId.value === item.id) closeBox();
     });
     committing.value = false;
   }

@@ -8,7 +8,7 @@ import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, startShellServer } from '../../support/browser/shell.ts';
 import { call } from '../../support/model.ts';
 
-test('a half-filled card and an open edit outlast a lost connection and a look at another chat, and the card a reload', async () => {
+test('a half-filled card and an open edit outlast a lost connection, a look at another chat and a reload', async () => {
   const questions = [{ prompt: 'Which colour?', type: 'text' }];
   const { server } = await startShellServer({ steps: [call('clarify', { questions }), 'Blue it is.'] });
   const page = await openPage();
@@ -42,6 +42,11 @@ test('a half-filled card and an open edit outlast a lost connection and a look a
   await edited.fill('Paint it twice');
   await lookElsewhere();
   expect(await edited.innerText()).toBe('Paint it twice');
+  await loadShell(page);
+  expect(await edited.innerText()).toBe('Paint it twice');
+  await chat.button('Cancel').click();
+  await lookElsewhere();
+  expect(await edited.count()).toBe(0);
 });
 
 test('whoever comes back to a running answer sees it from its beginning', async () => {
