@@ -3,8 +3,9 @@ import { t } from '../suite/page/i18n.ts';
 import { changed } from '../suite/page/recent/autosave.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { msg } from '../suite/ui/message.ts';
+import { hasLocked, isSelectable } from './model/locked-cells.ts';
 import { withMerges } from './model/merges.ts';
-import { contains, intersection, type SheetRange } from './model/ranges.ts';
+import { contains, type SheetRange } from './model/ranges.ts';
 import { Refusal } from './model/refusal.ts';
 import type { ProtectedAction, Selection, Sheet, Workbook, WorkbookChanges } from './model/workbook.ts';
 
@@ -113,12 +114,15 @@ export class Workspace {
     this.tell('sheet');
   }
 
-  /** Selects ranges; the active cell is the last one's first unless it is given. */
+  /**
+   * Selects ranges; the active cell is the last one's first unless it is given. Nothing happens where the sheet's
+   * protection forbids it.
+   */
   select(ranges: readonly SheetRange[], active?: { r: number; c: number }): void {
     const { sheet } = this;
     const whole = ranges.map((range) => withMerges(sheet, range));
     const last = whole.at(-1);
-    if (!last) return;
+    if (!last || !isSelectable(sheet, whole)) return;
     const wanted = active ?? { r: last.r1, c: last.c1 };
     const merge = sheet.merges.find((range) => contains(range, wanted.r, wanted.c));
     sheet.selection = { r: merge?.r1 ?? wanted.r, c: merge?.c1 ?? wanted.c, ranges: whole };
@@ -163,20 +167,7 @@ export class Workspace {
   mayChange(ranges: readonly SheetRange[] = this.selection.ranges): boolean {
     const { sheet } = this;
     if (this.readOnly) return false;
-    if (!sheet.protection) return true;
-    const used = sheet.used() ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
-    const isLocked = ranges.some((range) => {
-      // Cells beyond those that are stored are like the first of them.
-      const checked = intersection(range, { r1: 0, c1: 0, r2: used.r2 + 1, c2: used.c2 + 1 }) ?? {
-        ...range,
-        r2: range.r1,
-        c2: range.c1,
-      };
-      for (let r = checked.r1; r <= checked.r2; r++) {
-        for (let c = checked.c1; c <= checked.c2; c++) if (sheet.styleOf(r, c).locked) return true;
-      }
-      return false;
-    });
+    const isLocked = sheet.protection !== null && hasLocked(sheet, ranges);
     if (isLocked) void msg(PROTECTED, { icon: 'warn' });
     return !isLocked;
   }

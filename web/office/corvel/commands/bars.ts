@@ -1,6 +1,7 @@
 import type { BarMenu, MenuAnchor, MenuEntry, MenuItem, RibbonSpec } from '../../suite/contract.ts';
 import { fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
 import { addRecentFont, fontSections } from '../../suite/core/font-menu.ts';
+import { HELP_GROUP, HELP_MENU } from '../../suite/help/help-commands.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
 import { ASSISTANT, labelled, large, row } from '../../suite/ribbon/items.ts';
 import { colorMenu, type ColorPick } from '../../suite/ui/color-menu.ts';
@@ -118,6 +119,7 @@ export const menus = (): BarMenu[] => [
     ],
   },
   { label: '&Tools', items: ids('spelling autoCorrect - showAssistant') },
+  HELP_MENU,
 ];
 
 /** What a right click on a sheet's tab offers. */
@@ -329,6 +331,7 @@ export const ribbonSpec = (workspace: Workspace, app: SheetApp, objects: SheetOb
           items: [large('freezePanes'), ...ids('freezeTopRow freezeFirstCol unfreezePanes')],
         },
         { label: 'Zoom', items: [...ids('zoomIn zoomOut'), '|', ...ids('zoom100 zoomToSelection')] },
+        HELP_GROUP,
       ],
     },
   ],

@@ -9,7 +9,7 @@ import { write } from '../../suite/package/zip.ts';
 import { storedText } from '../formula/stored-text.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import { hashPassword, isPassword } from '../model/password.ts';
-import { parseRange } from '../model/ranges.ts';
+import { parseRange, rangeName } from '../model/ranges.ts';
 import type { Validation } from '../model/rules.ts';
 import type { ColumnFilter } from '../model/tables.ts';
 import type { ProtectedAction, Sheet } from '../model/workbook.ts';
@@ -18,6 +18,7 @@ import { writeWorkbook } from '../write/workbook.ts';
 import { applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
 import { changeLevel, groupsOf, toggleGroup } from './outline.ts';
 import { sortCells } from './sort.ts';
+import { addTableRow, growTable, growthBy } from './table-growth.ts';
 import { addTable, renameTable, toggleTotals } from './tables.ts';
 import { isValid } from './validate.ts';
 
@@ -125,6 +126,40 @@ test('groups close and open, and remember closed groups within them', () => {
   ]);
   sheet.wb.tx('Close', () => toggleGroup(sheet, groupsOf(sheet, 'r', view)[1]!));
   expect(sheet.rows.map((row) => row?.hidden)).toEqual([true, true, true, true, false]);
+});
+
+test('a table takes in what is typed under it and beside it, with its formulas and those that add it up', async () => {
+  const sheet = sheetWith([
+    ['Item', 'Price', 'With tax'],
+    ['Tea', 3],
+    ['Rice', 5],
+  ]);
+  const { wb } = sheet;
+  const shared = { text: 'B2*2', r: 1, c: 2 };
+  wb.tx('Table', () => {
+    for (const r of [1, 2]) sheet.put(r, 2, new Cell(null, 0, shared));
+    sheet.put(0, 5, new Cell(null, 0, { text: 'SUM(B2:B3)+SUM(Table1[With tax])', r: 0, c: 5 }));
+    addTable(sheet, range('A1:C3'), true);
+  });
+  const type = (name: string, v: CellValue) => {
+    const { r1: r, c1: c } = range(name);
+    wb.tx('Type', () => sheet.put(r, c, new Cell(v)));
+    const growth = growthBy(sheet, range(name));
+    if (growth) wb.tx('Extend', () => growTable(sheet, growth));
+    return rangeName(sheet.tables[0]!.range);
+  };
+  expect(type('B4', 2)).toBe('A1:C4');
+  await wb.calculator?.settled();
+  expect([sheet.get(3, 2)?.v, sheet.get(0, 5)?.v]).toEqual([4, 30]);
+  expect(type('D1', 'price')).toBe('A1:D4');
+  expect(sheet.tables[0]!.columns.map(({ name }) => name)).toEqual(['Item', 'Price', 'With tax', 'price2']);
+  // Not over other cells, and not from afar.
+  expect([type('A6', 'x'), type('B5', 1)]).toEqual(['A1:D4', 'A1:D5']);
+  type('C1', 7);
+  expect(storedText(sheet.get(0, 5)!.f!, 0, 5)).toBe('SUM(B2:B5)+SUM(Table1[7])');
+  expect(sheet.get(0, 2)?.v).toBe('7');
+  wb.tx('Tab', () => addTableRow(sheet, sheet.tables[0]!));
+  expect([rangeName(sheet.tables[0]!.range), sheet.get(6, 0)?.v]).toEqual(['A1:D6', 'x']);
 });
 
 test('other programs find tables, filters, rules and protection', async (context) => {

@@ -1,10 +1,10 @@
 import { editedFrom } from '../../suite/source/origins.ts';
 import { Cell } from '../model/cell.ts';
-import { intersection, type SheetRange } from '../model/ranges.ts';
+import { contains, intersection, type SheetRange } from '../model/ranges.ts';
 import { Refusal } from '../model/refusal.ts';
 import { shownText } from '../model/shown-text.ts';
-import type { Table } from '../model/tables.ts';
-import type { Sheet, Workbook } from '../model/workbook.ts';
+import type { Table, TableColumn } from '../model/tables.ts';
+import type { CellPlace, Sheet, Workbook } from '../model/workbook.ts';
 import { References } from '../structure/references.ts';
 import { insertRows } from '../structure/shift-cells.ts';
 import { applyFilters, filtersOf } from './filter.ts';
@@ -22,6 +22,48 @@ export function freeName(wb: Workbook, stem = 'Table'): string {
   return stem + String(number);
 }
 
+/** What a head cell names its column, which has to be a text that no other column has. Part of a step. */
+function headName(sheet: Sheet, r: number, c: number, taken: ReadonlySet<string>, place: number): string {
+  const own = shownText(sheet, r, c).trim();
+  let name = own || `Column${place}`;
+  for (let number = own ? 2 : 1; taken.has(name.toLowerCase()); number++) name = `${own || 'Column'}${number}`;
+  const cell = sheet.get(r, c);
+  if (cell?.v !== name || cell.f) sheet.put(r, c, new Cell(name, sheet.styleNumber(r, c)));
+  return name;
+}
+
+/** Columns with the names that stand in the first row of a range, for a table which may have others already. */
+export function columnsFrom(sheet: Sheet, { r1, c1, c2 }: SheetRange, table?: Table): TableColumn[] {
+  const columns = [...(table?.columns ?? [])];
+  const names = new Set(columns.map(({ name }) => name.toLowerCase()));
+  let id = Math.max(0, ...columns.map((column) => column.id));
+  return Array.from({ length: c2 - c1 + 1 }, (_, i) => {
+    const place = columns.length + i + 1;
+    const name = table?.headerRow === false ? `Column${place}` : headName(sheet, r1, c1 + i, names, place);
+    names.add(name.toLowerCase());
+    return { id: ++id, name };
+  });
+}
+
+/** Lets columns of tables have the names that their heads say now, and formulas name them so. Part of a step. */
+export function followHeads(changed: readonly CellPlace[]): void {
+  for (const { sheet, r, c } of changed) {
+    const table = sheet.tables.find(({ range, headerRow }) => headerRow && range.r1 === r && contains(range, r, c));
+    const column = table?.columns[c - table.range.c1];
+    if (!table || !column || (sheet.get(r, c)?.v === column.name && !sheet.get(r, c)?.f)) continue;
+    const others = new Set(table.columns.flatMap((one) => (one === column ? [] : one.name.toLowerCase())));
+    const name = headName(sheet, r, c, others, c - table.range.c1 + 1);
+    if (name === column.name) continue;
+    const isMeant = (owner: string, one: string) =>
+      owner.toLowerCase() === table.name.toLowerCase() && one.toLowerCase() === column.name.toLowerCase();
+    new References(sheet.wb, { column: (owner, one) => (isMeant(owner, one) ? name : one) }).follow();
+    const now = sheet.tables.find(({ id }) => id === table.id) ?? table;
+    changeTable(sheet, now, {
+      columns: now.columns.map((one) => (one.id === column.id ? editedFrom({ ...one, name }, one) : one)),
+    });
+  }
+}
+
 /** Makes cells a table, whose head row names its columns, as part of a step. */
 export function addTable(sheet: Sheet, range: SheetRange, hasHeads: boolean): void {
   const { wb } = sheet;
@@ -31,17 +73,7 @@ export function addTable(sheet: Sheet, range: SheetRange, hasHeads: boolean): vo
   if (sheet.merges.some((merge) => intersection(merge, range))) throw new Refusal('A table cannot have merged cells.');
   if (!hasHeads) insertRows(sheet, range.r1, 1);
   const whole = { ...range, r2: Math.max(range.r2 + (hasHeads ? 0 : 1), range.r1 + 1) };
-  const names = new Set<string>();
-  const columns = Array.from({ length: whole.c2 - whole.c1 + 1 }, (_, i) => {
-    const c = whole.c1 + i;
-    const own = shownText(sheet, whole.r1, c).trim();
-    let name = own || `Column${i + 1}`;
-    for (let number = 2; names.has(name.toLowerCase()); number++) name = `${own || 'Column'}${number}`;
-    names.add(name.toLowerCase());
-    // The head has to say the column's name as a text.
-    if (sheet.get(whole.r1, c)?.v !== name) sheet.put(whole.r1, c, new Cell(name, sheet.styleNumber(whole.r1, c)));
-    return { id: i + 1, name };
-  });
+  const columns = columnsFrom(sheet, whole);
   const table: Table = {
     id: Math.max(0, ...wb.sheets.flatMap(({ tables }) => tables.map(({ id }) => id))) + 1,
     name: freeName(wb),

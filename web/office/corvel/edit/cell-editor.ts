@@ -13,6 +13,7 @@ import type { CellPlace } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
 import { FUNCTION_NAMES } from '../formula/functions/registry.ts';
 import { Completion } from './completion.ts';
+import { extendTable } from './extend-table.ts';
 import { editText, entryOf, isPartOfArray } from './entry.ts';
 import { nextAnchoring, referenceMarks, referencesIn, referenceText, takesReference } from './pointing.ts';
 
@@ -186,6 +187,7 @@ export class CellEditor {
       else if (fill) this.fillRanges(editing, entry.cell, ranges);
       else this.put(editing, entry.cell);
     });
+    extendTable(this.workspace, { r1: r, c1: c, r2: r, c2: c });
     this.end();
     this.grid.scrollTo(r, c);
     return true;
@@ -244,10 +246,10 @@ export class CellEditor {
       take();
       const stays = isCommand;
       if (this.commit({ fill: isCommand && !shiftKey, array: isCommand && shiftKey }) && !stays)
-        this.step(shiftKey ? -1 : 1, 0);
+        this.next(key, shiftKey);
     } else if (key === 'Tab') {
       take();
-      if (this.commit()) this.step(0, shiftKey ? -1 : 1);
+      if (this.commit()) this.next(key, shiftKey);
     } else if (key === 'F4') {
       take();
       this.turnAnchoring();
@@ -272,6 +274,9 @@ export class CellEditor {
 
   /** Goes to a neighbour, or through a selection of several cells. */
   step: (rows: number, columns: number) => void = () => {};
+
+  /** Goes where Enter or Tab leads. */
+  next: (key: 'Enter' | 'Tab', back: boolean) => void = () => {};
 
   insert(text: string): void {
     const field = this.source;

@@ -9,6 +9,7 @@ import { moveCells } from '../structure/move-cells.ts';
 import { moved } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
 import { entryOf } from './entry.ts';
+import { extendTable } from './extend-table.ts';
 import { cellsOf, htmlOf } from './table-html.ts';
 
 export interface PasteOptions {
@@ -165,7 +166,10 @@ export class CellClipboard {
       this.isPasting = false;
     }
     const [first, last] = [covered[0], covered.at(-1)];
-    if (first && last) workspace.select([{ ...first, r2: last.r2, c2: last.c2 }], { r: first.r1, c: first.c1 });
+    if (!first || !last) return;
+    const range = { ...first, r2: last.r2, c2: last.c2 };
+    extendTable(workspace, range);
+    workspace.select([range], { r: first.r1, c: first.c1 });
   }
 
   private pasteCells(options: PasteOptions = {}): void {

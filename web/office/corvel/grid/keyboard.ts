@@ -3,8 +3,11 @@ import { commandFor } from '../../suite/ui/shortcuts.ts';
 import { dialogKey } from '../../suite/ui/dialog.ts';
 import { bars, type MenuBar, menuKey } from '../../suite/ui/menu-bar.ts';
 import { exec } from '../../suite/ui/commands.ts';
+import { addTableRow, tableEndingAt } from '../data/table-growth.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
-import { LAST_COLUMN, LAST_ROW } from '../model/ranges.ts';
+import { isSelectable, nextUnlocked } from '../model/locked-cells.ts';
+import { isOneCell, LAST_COLUMN, LAST_ROW, rangeName } from '../model/ranges.ts';
+import type { Sheet } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
 import { type Grid, WHOLE_SHEET } from './grid.ts';
 import { dataEdge, movingCorner, neighbour, nextInSelection, type Place, rangeBetween, regionAround } from './moves.ts';
@@ -24,11 +27,15 @@ export class GridKeyboard {
   /** Lets the objects over the cells have the key first. True when they used it. */
   objectKey: (event: KeyboardEvent) => boolean = () => false;
 
+  /** A row that is being entered with Tab: its first column, and how far it has come. */
+  private row: { sheet: Sheet; first: number; r: number; c: number } | null = null;
+
   constructor(workspace: Workspace, grid: Grid, editor: CellEditor) {
     this.workspace = workspace;
     this.grid = grid;
     this.editor = editor;
     editor.step = (rows, columns) => this.step(rows, columns);
+    editor.next = (key, back) => this.next(key, back);
     document.addEventListener('keydown', (event) => this.onKey(event));
   }
 
@@ -50,16 +57,60 @@ export class GridKeyboard {
     }
   }
 
-  /** After an entry: the next cell, within the selection while that has several. */
-  step(rows: number, columns: number): void {
+  /** Where Enter and Tab lead: below the cell in which a row began that was entered with Tab. */
+  private next(key: 'Enter' | 'Tab', back: boolean): void {
+    const way = back ? -1 : 1;
+    const { sheet, selection } = this.workspace;
+    const { row } = this;
+    const isInRow = row !== null && row.sheet === sheet && row.r === selection.r && row.c === selection.c;
+    const first = isInRow ? Math.min(row.first, selection.c) : selection.c;
+    this.row = null;
+    if (!this.isOneCell || (key === 'Enter' && (back || !isInRow))) {
+      this.step(key === 'Enter' ? way : 0, key === 'Tab' ? way : 0);
+    } else if (key === 'Enter') {
+      const { r, c } = this.neighbour({ r: selection.r, c: first }, 1, 0);
+      this.grid.select(r, c);
+    } else {
+      const table = back ? undefined : tableEndingAt(sheet, selection);
+      if (table && this.workspace.edit('Insert Table Row', () => addTableRow(sheet, table))) {
+        this.grid.select(selection.r + 1, table.range.c1);
+        return;
+      }
+      const { r, c } = nextUnlocked(sheet, selection, way) ?? this.neighbour(selection, 0, way);
+      this.grid.select(r, c);
+      this.row = r === selection.r ? { sheet, first, r, c } : null;
+    }
+  }
+
+  /** The next cell that may be selected, or the old one when there is none. */
+  private neighbour(from: Place, rows: number, columns: number): Place {
+    const { sheet } = this.workspace;
+    const isFree = ({ r, c }: Place) => isSelectable(sheet, [{ r1: r, c1: c, r2: r, c2: c }]);
+    const next = (place: Place) => neighbour(sheet, this.grid.viewport.metrics, place, rows, columns);
+    let place = next(from);
+    if (isFree(place)) return place;
+    const used = sheet.used() ?? { r2: 0, c2: 0 };
+    while (place.r <= used.r2 && place.c <= used.c2) {
+      const before = place;
+      place = next(before);
+      if (isFree(place)) return place;
+      if (place.r === before.r && place.c === before.c) break;
+    }
+    return { r: from.r, c: from.c };
+  }
+
+  private get isOneCell(): boolean {
     const { selection, sheet } = this.workspace;
     const [only] = selection.ranges;
-    const isOne = selection.ranges.length === 1 && only && only.r1 === only.r2 && only.c1 === only.c2;
-    const isMerge = sheet.merges.some(
-      (merge) => only && merge.r1 === only.r1 && merge.c1 === only.c1 && merge.r2 === only.r2 && merge.c2 === only.c2,
-    );
-    if (isOne || isMerge) {
-      const { r, c } = neighbour(sheet, this.grid.viewport.metrics, selection, rows, columns);
+    if (selection.ranges.length > 1 || !only) return false;
+    return isOneCell(only) || sheet.merges.some((merge) => rangeName(merge) === rangeName(only));
+  }
+
+  /** After an entry: the next cell, within the selection while that has several. */
+  private step(rows: number, columns: number): void {
+    const { selection } = this.workspace;
+    if (this.isOneCell) {
+      const { r, c } = this.neighbour(selection, rows, columns);
       this.grid.select(r, c);
       return;
     }
@@ -89,10 +140,7 @@ export class GridKeyboard {
     const arrow = ARROWS[key];
     if (arrow && !altKey) {
       const [rows, columns] = arrow;
-      this.go(
-        isCommand ? dataEdge(sheet, from, rows, columns) : neighbour(sheet, viewport.metrics, from, rows, columns),
-        shiftKey,
-      );
+      this.go(isCommand ? dataEdge(sheet, from, rows, columns) : this.neighbour(from, rows, columns), shiftKey);
       return true;
     }
     const { page } = viewport;
@@ -119,7 +167,7 @@ export class GridKeyboard {
       }
       case 'Enter':
       case 'Tab':
-        this.step(key === 'Enter' ? (shiftKey ? -1 : 1) : 0, key === 'Tab' ? (shiftKey ? -1 : 1) : 0);
+        this.next(key, shiftKey);
         return true;
       case ' ':
         return this.selectWhole(isCommand, shiftKey);

@@ -365,7 +365,14 @@ export class GridPointer {
     else if (hit.on === 'row' && hit.edge !== null)
       for (const [r1, r2] of this.rowsWith(hit.edge)) this.fitRows(r1, r2);
     else if (hit.on === 'handle') this.fillDown();
-    else if (hit.on === 'cell' && !this.editor.active) this.editor.start();
+    else if (hit.on === 'cell' && !this.editor.active && this.isActive(hit)) this.editor.start();
+  }
+
+  /** A cell that may not be selected isn't the active one after a click either. */
+  private isActive({ r, c }: Place): boolean {
+    const { sheet, selection } = this.workspace;
+    const merge = sheet.merges.find((range) => contains(range, r, c));
+    return selection.r === (merge?.r1 ?? r) && selection.c === (merge?.c1 ?? c);
   }
 
   /** A double click on the handle goes on as far as the neighbours on the left or right do. */

@@ -42,6 +42,8 @@ export class History<Place> {
   private forgotten = 0;
   /** Another number after every step, undoing and redoing. */
   version = 0;
+  /** Adds to a step what follows from it, before it ends. It is given the cells with other contents. */
+  complete: (cells: readonly Place[]) => void = () => {};
   private readonly listeners = new Set<(changes: Changes<Place>, event: HistoryEvent) => void>();
 
   /** Hears of every step, and of its being undone or redone. Listeners are called in their order. */
@@ -74,6 +76,7 @@ export class History<Place> {
     let result: T;
     try {
       result = change();
+      if (step.cells.length > 0) this.complete([...step.cells]);
     } catch (error) {
       reverse(step.assignments);
       throw error;

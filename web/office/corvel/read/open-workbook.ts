@@ -1,11 +1,13 @@
+import { followHeads } from '../data/tables.ts';
 import { createCalculator } from '../formula/calculator.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
 import type { Workbook } from '../model/workbook.ts';
 import { newPackage } from '../write/new-workbook.ts';
 import { type ReadOptions, readWorkbook } from './workbook.ts';
 
-/** Connects a workbook that was just read with what works out its formulas. */
+/** Connects a workbook that was just read with what works out its formulas, and with what follows from changes. */
 export function calculated(wb: Workbook): Workbook {
+  wb.history.complete = followHeads;
   wb.calculator = createCalculator(wb);
   return wb;
 }

@@ -167,7 +167,7 @@ function commentsOf(root: XmlElement | null): Comment[] {
       .map(({ textContent }) => unescaped(textContent))
       .join('');
     const author = authors[numberOf(element, 'authorId') ?? 0] ?? '';
-    return place ? [{ r: place.r1, c: place.c1, author, text: text ?? '' }] : [];
+    return place ? [readFrom({ r: place.r1, c: place.c1, author, text: text ?? '' }, element)] : [];
   });
 }
 

@@ -101,7 +101,7 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   if (target === sheet) {
     const comments = sheet.comments.flatMap((comment) => {
       const { r, c } = comment;
-      if (contains(range, r, c)) return [{ ...comment, r: r + down, c: c + across }];
+      if (contains(range, r, c)) return [editedFrom({ ...comment, r: r + down, c: c + across }, comment)];
       return contains(destination, r, c) ? [] : [comment];
     });
     history.set(sheet, 'comments', sameOr(sheet.comments, comments));

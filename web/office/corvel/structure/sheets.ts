@@ -147,6 +147,7 @@ export function copySheet(sheet: Sheet, at: number): Sheet {
     const object = references.charts(withOwnCharts(wb, anchored.object), home);
     return object === anchored.object ? anchored : { ...anchored, object };
   });
+  copy.comments = [...sheet.comments];
   copy.tables = copiedTables(sheet);
   const names = wb.names.flatMap((name): DefinedName[] =>
     name.sheet === sheet ? [{ ...name, sheet: copy, text: references.text(name.text, home) }] : [],

@@ -251,7 +251,7 @@ function moveLists(sheet: Sheet, shift: Shift): void {
     const { r, c } = comment;
     const next = followed({ r1: r, c1: c, r2: r, c2: c }, shift);
     if (!next) return [];
-    return next.r1 === r && next.c1 === c ? [comment] : [{ ...comment, r: next.r1, c: next.c1 }];
+    return next.r1 === r && next.c1 === c ? [comment] : [editedFrom({ ...comment, r: next.r1, c: next.c1 }, comment)];
   });
   history.set(sheet, 'comments', sameOr(sheet.comments, comments));
 

@@ -220,4 +220,11 @@ test('everything that belongs to cells moves with them in the saved file', async
   wb.tx('Delete', () => deleteRows(sheet, 1, 1));
   const [rules] = (await save()) as unknown[];
   expect(rules).toEqual([['B2:B5', ['B2>$B$5']]]);
+  wb.tx('Copy', () => insertRows(copySheet(sheet, 1), 0, 1));
+  await save();
+  const copied = await runPython(
+    `import sys, openpyxl\nsheet = openpyxl.load_workbook(sys.argv[1])['Data (2)']\nprint(sheet['B5'].comment.author, sheet['B5'].comment.text)`,
+    [saved],
+  );
+  expect(copied).toBe('Ann Check\n');
 });

@@ -3,6 +3,7 @@ import { NS } from '../../suite/package/namespaces.ts';
 import { XML_DECLARATION } from '../../suite/package/relationships.ts';
 import { buildPackage, type SourcePackage } from '../../suite/package/source-package.ts';
 import { encode } from '../../suite/package/zip.ts';
+import { escaped } from './text.ts';
 
 const TYPES = 'application/vnd.openxmlformats-officedocument';
 const MAIN = `xmlns="${NS.s}" xmlns:r="${NS.rel}"`;
@@ -26,7 +27,7 @@ export function newPackage(sheets: readonly string[] = ['Sheet1']): SourcePackag
     ['xl/theme/theme1.xml', `${TYPES}.theme+xml`],
     ...parts.map((part) => [part, `${TYPES}.spreadsheetml.worksheet+xml`]),
   ].map(([part, type]) => `<Override PartName="/${part}" ContentType="${type}"/>`);
-  const list = sheets.map((name, i) => `<sheet name="${name}" sheetId="${i + 1}" r:id="rId${i + 3}"/>`);
+  const list = sheets.map((name, i) => `<sheet name="${escaped(name)}" sheetId="${i + 1}" r:id="rId${i + 3}"/>`);
   const files: Record<string, string> = {
     '[Content_Types].xml': `${XML_DECLARATION}<Types xmlns="${NS.ct}"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/>${overrides.join('')}</Types>`,
     '_rels/.rels': relationships([['officeDocument', 'xl/workbook.xml']]),

@@ -19,6 +19,7 @@ import { asRead } from '../read/as-read.ts';
 import { childOf, numberOf } from '../read/fonts.ts';
 import { liveChart } from '../objects/live-charts.ts';
 import { keptEdits } from '../structure/kept-references.ts';
+import { commentBoxes, commentsXml } from './comments.ts';
 import { drawingXml } from './drawing.ts';
 import { CellMetadata } from './metadata.ts';
 import { lostPivots, pivotCaches } from './pivot-caches.ts';
@@ -45,8 +46,9 @@ export function writeWorkbook(
 
 const NOTHING: Sheet['drawing'] = [];
 
-const drawingLink = (rels: RelationshipBuilder, part: string): string =>
-  tag('drawing', { 'xmlns:r': NS.rel, 'r:id': rels.add(`${NS.rel}/drawing`, `/${part}`) });
+/** An element of a sheet that leads to a part of its own. */
+const linkTo = (rels: RelationshipBuilder, element: string, kind: string, part: string): string =>
+  tag(element, { 'xmlns:r': NS.rel, 'r:id': rels.add(`${NS.rel}/${kind}`, `/${part}`) });
 
 class WorkbookWriter {
   private readonly wb: Workbook;
@@ -131,13 +133,13 @@ class WorkbookWriter {
   }
 
   /** What the package calls a part that has none yet. */
-  private newName(owner: object, folder: string, stem: string): string {
+  private newName(owner: object, folder: string, stem: string, extension = 'xml'): string {
     const known = this.names.get(owner);
     if (known) return known;
     const taken = new Set([...this.pkg.names, ...this.names.values()]);
     let number = 1;
-    while (taken.has(`${folder}/${stem}${number}.xml`)) number++;
-    const name = `${folder}/${stem}${number}.xml`;
+    while (taken.has(`${folder}/${stem}${number}.${extension}`)) number++;
+    const name = `${folder}/${stem}${number}.${extension}`;
     this.names.set(owner, name);
     return name;
   }
@@ -150,6 +152,7 @@ class WorkbookWriter {
     const tables = tablesChanged ? sheet.tables.map((table) => this.tablePart(sheet, table)) : [];
     const drawing = this.drawingPart(sheet);
     const isDrawn = drawing !== null && !drawing.source;
+    const comments = old ? [] : this.commentParts(sheet);
     if (sheet.kind === 'chart' && !sheet.part) return this.chartSheet(name, drawing);
     const part: DocumentPart = {
       name,
@@ -164,13 +167,36 @@ class WorkbookWriter {
           links.length > 0
             ? `<tableParts xmlns:r="${NS.rel}" count="${links.length}">${links.join('')}</tableParts>`
             : [];
+        const [texts, boxes] = comments;
+        if (texts) rels.add(`${NS.rel}/comments`, `/${texts.name}`);
         return prepared.write(rels, {
+          ...(boxes && { legacyDrawing: linkTo(rels, 'legacyDrawing', 'vmlDrawing', boxes.name) }),
           ...(tablesChanged && { tableParts: list }),
-          ...(isDrawn && { drawing: drawingLink(rels, drawing.name) }),
+          ...(isDrawn && { drawing: linkTo(rels, 'drawing', 'drawing', drawing.name) }),
         });
       },
     };
-    return [part, ...tables, ...(drawing ? [drawing] : [])];
+    return [part, ...tables, ...comments, ...(drawing ? [drawing] : [])];
+  }
+
+  /** The comments of a sheet that was copied, or read from another kind of file: their texts, and the boxes for them. */
+  private commentParts({ comments }: Sheet): DocumentPart[] {
+    const [first] = comments;
+    if (!first) return [];
+    return [
+      {
+        name: this.newName(comments, 'xl', 'comments'),
+        contentType: `${TYPES}.comments+xml`,
+        changed: true,
+        write: () => commentsXml(comments),
+      },
+      {
+        name: this.newName(first, 'xl/drawings', 'vmlDrawing', 'vml'),
+        contentType: 'application/vnd.openxmlformats-officedocument.vmlDrawing',
+        changed: true,
+        write: () => commentBoxes(comments),
+      },
+    ];
   }
 
   /** A chart that has a new sheet to itself. */
@@ -178,7 +204,7 @@ class WorkbookWriter {
     const write = (rels: RelationshipBuilder) =>
       `${XML_DECLARATION}<chartsheet xmlns="${NS.s}"><sheetViews><sheetView zoomToFit="1" workbookViewId="0"/></sheetViews>` +
       `<pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>` +
-      `<pageSetup orientation="landscape"/>${drawing ? drawingLink(rels, drawing.name) : ''}</chartsheet>`;
+      `<pageSetup orientation="landscape"/>${drawing ? linkTo(rels, 'drawing', 'drawing', drawing.name) : ''}</chartsheet>`;
     const part = { name, contentType: `${TYPES}.chartsheet+xml`, changed: true, write };
     return [part, ...(drawing ? [drawing] : [])];
   }
