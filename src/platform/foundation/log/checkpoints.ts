@@ -1,5 +1,16 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { tolerating } from '../../../common/errors.ts';
 import { isPlainObject, parseJson } from '../../../common/json.ts';
 import { publishFile } from '../atomic-file.ts';
@@ -73,7 +84,7 @@ export function sameTail(recorded: Tail | undefined, actual: Tail): boolean {
 }
 
 function ensureCheckpointDir(dir: string): void {
-  mkdirSync(join(dir, CHECKPOINT_DIR), { recursive: true, mode: 0o700 });
+  mkdirSync(dir, { recursive: true, mode: 0o700 });
 }
 
 /** Splits the shared checkpoint of older versions into one for each file, and deletes it. */
@@ -82,7 +93,7 @@ export function retireLegacyCheckpoint(dir: string, key: Buffer): void {
   // This runs for every line, and asking is far cheaper than a failed read.
   const files = existsSync(legacy) && readVerified(legacy, key);
   if (!files) return;
-  ensureCheckpointDir(dir);
+  ensureCheckpointDir(join(dir, CHECKPOINT_DIR));
   for (const [name, tail] of Object.entries(files)) {
     if (name !== basename(name) || ['', '.', '..'].includes(name)) throw new Error('checkpoint');
     // A checkpoint that is there already is newer, and stays.
@@ -93,15 +104,38 @@ export function retireLegacyCheckpoint(dir: string, key: Buffer): void {
 
 export function saveTail(dir: string, key: Buffer, file: string, seq: number, hash: string): void {
   const target = checkpointFile(dir, file);
-  const draft = `${target}.${process.pid}.tmp`;
-  ensureCheckpointDir(dir);
+  const text = checkpointText(key, basename(file), { seq, hash });
+  if (!overwrite(target, text)) replace(target, text);
+  retireLegacyCheckpoint(dir, key);
+}
+
+/**
+ * Writes over a checkpoint that is no longer than the new one, and tells whether it could. So few bytes are written
+ * whole or not at all, and many file systems go to the disk whenever one file is renamed over another.
+ */
+function overwrite(target: string, text: string): boolean {
+  const bytes = Buffer.from(text);
+  let fd: number;
   try {
-    // Not flushed: that would cost every line a trip to the disk.
-    writeFileSync(draft, checkpointText(key, basename(file), { seq, hash }), { mode: 0o600 });
+    fd = openSync(target, 'r+');
+  } catch {
+    return false;
+  }
+  try {
+    return fstatSync(fd).size <= bytes.length && writeSync(fd, bytes) === bytes.length;
+  } finally {
+    closeSync(fd);
+  }
+}
+
+function replace(target: string, text: string): void {
+  const draft = `${target}.${process.pid}.tmp`;
+  ensureCheckpointDir(dirname(target));
+  try {
+    writeFileSync(draft, text, { mode: 0o600 });
     renameSync(draft, target);
   } catch (error) {
     rmSync(draft, { force: true });
     throw error;
   }
-  retireLegacyCheckpoint(dir, key);
 }

@@ -18,7 +18,7 @@ import { anthropicBase, anthropicHeaders } from './anthropic-endpoint.ts';
 import { createExchange } from './exchange.ts';
 import { isWithheld } from './finish-reason.ts';
 import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
-import { sanitizeFunctionParameters } from './tool-schema.ts';
+import { functionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
 import { MarkupReader } from './written-markup.ts';
 
@@ -131,10 +131,10 @@ class StreamedBlocks {
 function requestBody(request: AdapterRequest, source: string): JsonObject {
   const { model, messages: conversation, tools = [], maxOutput, adjustments } = request;
   const { system, messages } = toAnthropic(conversation, adjustments.has('noReasoning') ? '' : source);
-  const declared = tools.map(({ name, description, parameters }) => ({
-    name,
-    description,
-    input_schema: sanitizeFunctionParameters(parameters, { name, t: request.t }),
+  const declared = tools.map((tool) => ({
+    name: tool.name,
+    description: tool.description,
+    input_schema: functionParameters(tool, request.t),
   }));
   return {
     model,

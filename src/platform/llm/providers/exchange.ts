@@ -13,6 +13,7 @@ import { failureBody, LLM_APP_HEADERS } from '../http.ts';
 import { responseHeadersToObject, type HeaderMap, type TracedResponse } from '../tracer.ts';
 import type { AdapterRequest } from './adapter.ts';
 import { readLines, type ReadLinesOptions } from './read-lines.ts';
+import { jsonBytes } from './request-bytes.ts';
 import { retryAfterMs } from './retry-after.ts';
 
 /** How much is kept of what is no event: a whole answer may come that way. */
@@ -69,7 +70,7 @@ export function createExchange(request: AdapterRequest, api: ApiType, url: strin
       const headers = { ...LLM_APP_HEADERS, 'Content-Type': 'application/json', ...ownHeaders };
       trace.request({ provider, model, url, headers, body });
       try {
-        response = await fetch(url, { method: 'POST', headers, body: JSON.stringify(body), signal });
+        response = await fetch(url, { method: 'POST', headers, body: jsonBytes(body), signal });
       } catch (cause) {
         if (isAbortError(cause) || signal?.aborted) throw cause;
         onFailure?.({ error: `网络错误: ${errorMessage(cause)}` });

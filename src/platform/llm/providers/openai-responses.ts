@@ -23,7 +23,7 @@ import {
 import { createExchange, type Exchange } from './exchange.ts';
 import { isCut } from './finish-reason.ts';
 import { finishToolCalls, type PartialToolCall } from './tool-calls.ts';
-import { sanitizeFunctionParameters } from './tool-schema.ts';
+import { functionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
 import { MarkupReader } from './written-markup.ts';
 
@@ -132,11 +132,11 @@ function toPartialCall({ call_id: callId, id, name, arguments: args }: JsonObjec
 function requestBody(request: AdapterRequest, source: string): JsonObject {
   const { adjustments } = request;
   const effort = effortToSend(request);
-  const tools = request.tools?.map(({ name, description, parameters }) => ({
+  const tools = request.tools?.map((tool) => ({
     type: 'function',
-    name,
-    description,
-    parameters: sanitizeFunctionParameters(parameters, { name, t: request.t }),
+    name: tool.name,
+    description: tool.description,
+    parameters: functionParameters(tool, request.t),
     strict: false,
   }));
   return {

@@ -24,7 +24,7 @@ import { createExchange } from './exchange.ts';
 import { isWithheld } from './finish-reason.ts';
 import type { ReadLinesOptions } from './read-lines.ts';
 import { finishToolCalls, StreamedToolCalls } from './tool-calls.ts';
-import { sanitizeFunctionParameters } from './tool-schema.ts';
+import { functionParameters } from './tool-schema.ts';
 import { fromProviderUsage } from './usage.ts';
 import { MarkupReader } from './written-markup.ts';
 
@@ -132,9 +132,9 @@ function textOf(content: unknown): string {
 
 function requestBody(request: AdapterRequest, source: string): JsonObject {
   const { adjustments } = request;
-  const tools = request.tools?.map(({ name, description, parameters }) => ({
+  const tools = request.tools?.map((tool) => ({
     type: 'function',
-    function: { name, description, parameters: sanitizeFunctionParameters(parameters, { name }) },
+    function: { name: tool.name, description: tool.description, parameters: functionParameters(tool) },
   }));
   return {
     model: request.model,

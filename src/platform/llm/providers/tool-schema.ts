@@ -4,6 +4,8 @@
 
 import { isDeepStrictEqual } from 'node:util';
 import { tEnglish, type Translate } from '../../foundation/i18n/i18n.ts';
+import type { ToolDefinition } from '../types.ts';
+import { encodeOnce } from './request-bytes.ts';
 import { asList, asRecord, asText, isRecord, isStringList, type JsonObject } from '../../../common/json.ts';
 
 type Combination = (typeof COMBINATIONS)[number];
@@ -33,6 +35,17 @@ const isFilledList = (value: unknown): value is unknown[] => Array.isArray(value
 const isUnconstrained = (schema: unknown) => schema === true || (isRecord(schema) && Object.keys(schema).length === 0);
 
 const MEMBER_SHAPES = { required: isStringList, properties: isRecord, enum: isFilledList };
+
+const projected = new WeakMap<object, { t: Translate; schema: JsonObject }>();
+
+/** The parameters of a tool as `sanitizeFunctionParameters` gives them, made once: every request tells of every tool. */
+export function functionParameters({ name, parameters = {} }: ToolDefinition, t = tEnglish): JsonObject {
+  const known = projected.get(parameters);
+  if (known?.t === t) return known.schema;
+  const schema = encodeOnce(sanitizeFunctionParameters(parameters, { name, t }));
+  projected.set(parameters, { t, schema });
+  return schema;
+}
 
 /** The schema as one object schema; throws, naming the tool and the place, where that cannot be done safely. */
 export function sanitizeFunctionParameters(
