@@ -20,6 +20,15 @@ import { newDeckPackage } from './write/new-deck.ts';
 
 const EXTENSION = /\.([^.]*)$/;
 
+/** Opens a presentation, with its password if it has one. Null when the user gives up. */
+export async function openPresentation(file: File) {
+  const found = await openPackage(file);
+  if (!found) return null;
+  const type = variant(found.pkg, '');
+  if (formats[type]?.family !== 'presentationml') throw new Error(t('Unsupported Office file variant: {0}', type));
+  return { ...found, type, deck: readDeck(found.pkg) };
+}
+
 /** The file that the window's presentation comes from, and goes to. */
 export class OpenFile implements LossDocument {
   /** Without extension. */
@@ -51,14 +60,12 @@ export class OpenFile implements LossDocument {
   async open(file: File, { lossState: losses, draft, saved: wasSaved = true }: OpenInfo = {}): Promise<boolean> {
     busy(true, t('Opening {0}...', file.name));
     try {
-      const found = await openPackage(file);
+      const found = await openPresentation(file);
       if (!found) return false;
-      const type = variant(found.pkg, '');
-      if (formats[type]?.family !== 'presentationml') throw new Error(t('Unsupported Office file variant: {0}', type));
-      this.source = { pkg: found.pkg, deck: readDeck(found.pkg) };
+      this.source = found;
       this.password = found.password;
       this.name = file.name.replace(EXTENSION, '');
-      this.type = type;
+      this.type = found.type;
       this.isPlaced = wasSaved;
       delete this.losses;
       delete this.acknowledgedLosses;

@@ -1,3 +1,4 @@
+import { addHelpCommands } from '../suite/help/help-commands.ts';
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import type { DovrinPage } from '../suite/contract.ts';
 import { bus } from '../suite/core/bus.ts';
@@ -30,6 +31,7 @@ import { addSpacingCommand } from './commands/spacing-dialog.ts';
 import { addTableCommands } from './commands/table-commands.ts';
 import { offerThemeColors } from './commands/colors.ts';
 import { addViewCommands } from './commands/view-commands.ts';
+import { HELP } from './help.ts';
 import { type DocumentMembers, documentMembers } from './members.ts';
 import { Presentation } from './model/presentation.ts';
 import { OpenFile } from './open-file.ts';
@@ -92,6 +94,7 @@ addSlideCommands(presentation, left.slides, (slides) => file.withSlides(slides))
 addDesignCommands(presentation, left.slides, editor);
 addShowCommands(presentation, show);
 addOptionsCommand(app.opts);
+addHelpCommands(task, HELP);
 const spelling = addSpellingCommands(app, presentation, editor);
 addClipboardCommands(clipboard, editor, left.slides);
 addFormatCommands(app, format);

@@ -1,5 +1,6 @@
 import type { BarMenu, MenuAnchor, MenuEntries, MenuEntry, RibbonControl, RibbonSpec } from '../../suite/contract.ts';
 import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
+import { HELP_GROUP, HELP_MENU } from '../../suite/help/help-commands.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
 import { ASSISTANT, large, row } from '../../suite/ribbon/items.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
@@ -90,6 +91,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
     },
     { label: 'Slide Sho&w', items: ids('showFromStart showFromCurrent - rehearse clearTimings') },
     { label: 'T&ools', items: ids('spelling autoCorrect - showAssistant') },
+    HELP_MENU,
   ];
 }
 
@@ -374,6 +376,7 @@ export const ribbonSpec = (
         { label: 'Views', items: ids('viewNormal viewSorter').map(large) },
         { label: 'Show', items: ['slidesPane', ASSISTANT] },
         { label: 'Zoom', items: ids('zoomFit zoomIn zoomOut') },
+        HELP_GROUP,
       ],
     },
   ],

@@ -1,8 +1,11 @@
-import type { MenuEntry, MenuItem } from '../../suite/contract.ts';
+import type { MenuEntry } from '../../suite/contract.ts';
 import { h } from '../../suite/core/dom.ts';
 import type { Fill } from '../../suite/drawing/model.ts';
+import { pickFiles } from '../../suite/files/pick.ts';
+import { formats } from '../../suite/package/formats.ts';
 import { cmd, exec } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
+import { adoptDesign } from '../model/adopted-design.ts';
 import { type Layout, layoutOf, masterOf } from '../model/deck.ts';
 import {
   applyDesign,
@@ -15,6 +18,7 @@ import {
 import { stackOf } from '../model/inheritance.ts';
 import { setLayout } from '../model/layouts.ts';
 import type { Presentation } from '../model/presentation.ts';
+import { openPresentation } from '../open-file.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
 import type { SlidesPane } from '../slide/slides-pane.ts';
 import { fillField } from './look-fields.ts';
@@ -25,6 +29,11 @@ export function layoutChoices({ deck, slide }: Presentation): MenuEntry[] {
   return slide ? layoutItems(deck, (layout) => exec('slideLayout', layout), layoutOf(deck, slide)) : [];
 }
 
+const PRESENTATIONS = Object.values(formats)
+  .filter(({ family }) => family === 'presentationml')
+  .map(({ ext }) => `.${ext}`)
+  .join();
+
 /** A design's ground with its first colours on it. */
 function sample({ colors }: Design): string {
   const shown = ['dk1', 'accent1', 'accent2'].map(
@@ -33,8 +42,13 @@ function sample({ colors }: Design): string {
   return `<svg width="16" height="16" viewBox="0 0 16 16" aria-hidden="true"><rect x=".5" y="1.5" width="15" height="13" fill="${colors.lt1}" stroke="#8888"/>${shown.join('')}</svg>`;
 }
 
-export const designItems = (): MenuItem[] =>
-  DESIGNS.map((design) => ({ label: designLabel(design.name), html: sample(design), cmd: 'applyDesign', arg: design }));
+export const designItems = (): MenuEntry[] => [
+  ...DESIGNS.map((design): MenuEntry => {
+    return { label: designLabel(design.name), html: sample(design), cmd: 'applyDesign', arg: design };
+  }),
+  '-',
+  'designFromFile',
+];
 
 /** Commands for what lies behind the objects of slides. */
 export function addDesignCommands(presentation: Presentation, pane: SlidesPane, editor: SlideEditor): void {
@@ -60,6 +74,18 @@ export function addDesignCommands(presentation: Presentation, pane: SlidesPane, 
       editor.endText();
       const own = master();
       if (own) presentation.change('Design', (deck) => applyDesign(deck, own, design as Design));
+    },
+  });
+  cmd('designFromFile', {
+    label: 'From Another &Presentation...',
+    icon: 'open',
+    enabled,
+    run: async () => {
+      const [file] = await pickFiles(PRESENTATIONS);
+      const from = file && (await openPresentation(file));
+      if (!from) return;
+      editor.endText();
+      presentation.change('Design', (deck) => adoptDesign(deck, from.deck));
     },
   });
   cmd('background', { label: '&Background...', icon: 'background', enabled, run: openBackground });

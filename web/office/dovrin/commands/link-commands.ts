@@ -7,6 +7,7 @@ import { t } from '../../suite/page/i18n.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { field, radio, select } from '../../suite/ui/fields.ts';
+import { slideOfLink } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { titleOf } from '../slide/prompts.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
@@ -77,9 +78,7 @@ function askForLink({ deck }: Presentation, old: Link | undefined, put: (link: L
       ({ key, content }, i) => [key, `${i + 1}. ${titleOf(content().objects) || t('Slide {0}', i + 1)}`] as const,
     ),
   ];
-  const target = slides.find(
-    ({ key, source }) => old?.part !== undefined && (key === old.part || source?.part === old.part),
-  );
+  const target = slideOfLink(slides, old?.part);
   const isPlace = old !== undefined && !old.url;
   const toPage = radio('link-kind', 'A &web page or mail address', !isPlace);
   const toPlace = radio('link-kind', 'A &place in this presentation', isPlace);

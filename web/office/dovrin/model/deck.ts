@@ -16,6 +16,27 @@ export interface Deck {
   /** How text looks that neither a placeholder's master nor the text itself says anything of. */
   readonly textStyles: ListStyle;
   readonly tableStyles: () => TableStyles;
+  readonly show: () => ShowSettings;
+}
+
+/** How the file wants its show to run. */
+export interface ShowSettings {
+  /** The parts of the slides of each custom show, by its id. */
+  readonly customShows: ReadonlyMap<string, readonly string[]>;
+  /** The first and the last slide to show, counted from 1. */
+  readonly range?: readonly [first: number, last: number];
+  /** The custom show that is shown in place of all slides. */
+  readonly custom?: string;
+  /** Set for a show without a speaker: the milliseconds after which an abandoned one begins anew. */
+  readonly restart?: number;
+  /** Set for a show that leaves the rest of the screen alone. */
+  readonly inWindow?: true;
+  /** Begins anew after the last slide. */
+  readonly loops: boolean;
+  /** Slides go on by themselves when their time is over. */
+  readonly byTime: boolean;
+  readonly isAnimated: boolean;
+  readonly isNarrated: boolean;
 }
 
 export interface Size {
@@ -105,6 +126,12 @@ export function once<T>(read: () => T): () => T {
 }
 
 export const slideAt = (deck: Deck, key: string): Slide | undefined => deck.slides.find((slide) => slide.key === key);
+
+/** The slide that a link leads to, by its key or by the part that it was read from. A copy is another slide. */
+export const slideOfLink = (slides: readonly Slide[], part: string | undefined): Slide | undefined =>
+  part === undefined
+    ? undefined
+    : slides.find(({ key, source, isCopy }) => key === part || (!isCopy && source?.part === part));
 
 export const layoutOf = (deck: Deck, { layout }: Slide): Layout | undefined =>
   deck.layouts.find(({ key }) => key === layout);

@@ -10,6 +10,7 @@ import type { SourcePackage } from '../../suite/package/source-package.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { type Deck, type Layout, type Master, once, type Size, type Slide, type TableStyles } from '../model/deck.ts';
 import { layoutModel, masterModel, themeOn } from '../model/inheritance.ts';
+import { readShowSettings } from './show-settings.ts';
 import { readMaster, readSheet, readSlide } from './sheets.ts';
 
 /** The part of a kind that another one leads to. */
@@ -57,6 +58,7 @@ export function readDeck(pkg: SourcePackage): Deck {
     masters,
     textStyles: listStyle(kid(root, 'defaultTextStyle'), base && { theme: base }) ?? [],
     tableStyles: once(() => readTableStyles(pkg, main, base)),
+    show: once(() => readShowSettings(pkg, { part: main, root }, partOf(pkg, main, 'presProps'))),
   };
 }
 

@@ -32,8 +32,8 @@ export interface Run {
   elapsed: number;
 }
 
-export const keyOf = ({ id = '', paragraphs, ground }: Target): string =>
-  [id, ...(paragraphs ?? []), ground ? 'ground' : ''].join('/');
+export const keyOf = ({ id = '', paragraphs, ground, piece }: Target): string =>
+  [id, ...(paragraphs ?? []), ground ? 'ground' : '', ...(piece ? [piece.by, piece.at] : [])].join('/');
 
 const eased = (share: number, { accel, decel }: Clock): number => {
   if (accel + decel <= 0) return share;
@@ -125,6 +125,7 @@ function apply(look: Look, change: Change, share: number, base: Place): void {
       break;
     }
     case 'media':
+    case 'sound':
   }
 }
 

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
 import { NS } from '../../suite/package/namespaces.ts';
+import type { PartPlace } from '../../suite/source/origins.ts';
+import type { Deck, ShowSettings, Slide } from '../model/deck.ts';
+import { Course } from './course.ts';
 import { evaluate } from './formula.ts';
 import { looksAt, type Place } from './look.ts';
 import { readTimeline, type Timeline } from './timeline.ts';
@@ -81,6 +84,51 @@ test('steps wait for a click, for the one before, or for a click on an object', 
   expect(triggered.get('7')?.[0]?.effects[0]?.target).toEqual({ id: '4' });
 });
 
+test('an effect goes through the letters of a text one by one, and sounds once', () => {
+  const clap = `<p:subTnLst><p:audio><p:cMediaNode><p:cTn/><p:tgtEl><p:sndTgt r:embed="rId2"/></p:tgtEl></p:cMediaNode></p:audio></p:subTnLst>`;
+  const fade = `<p:animEffect filter="fade">${behaviour(2, 'dur="500"')}</p:animEffect>`;
+  const letters = `<p:par><p:cTn><p:iterate type="lt"><p:tmPct val="10000"/></p:iterate><p:childTnLst>${visible(2)}${fade}</p:childTnLst>${clap}</p:cTn></p:par>`;
+  const xml = `<p:timing xmlns:p="${NS.p}" xmlns:r="${NS.rel}"><p:tnLst>${par(sequence(click(letters)))}</p:tnLst></p:timing>`;
+  const [step] = readTimeline({ xml }, { piecesIn: () => 3 }).steps;
+  expect(step?.length).toBe(600);
+  expect(step?.effects.filter(({ change }) => change.t === 'sound')).toMatchObject([{ start: 0 }]);
+  const fades = step?.effects.filter(({ change, target: { piece } }) => change.t === 'reveal' && piece);
+  expect(fades?.map(({ start, target: { piece } }) => [start, piece?.at])).toEqual([
+    [0, 0],
+    [50, 1],
+    [100, 2],
+  ]);
+});
+
+test('a show goes through what its file chooses, and comes back from a detour', () => {
+  const slide = (name: string, hidden?: true): Slide => ({
+    key: name,
+    layout: '',
+    content: () => ({ objects: [], ...(hidden && { hidden }) }),
+    notes: () => null,
+    source: { part: name } as PartPlace,
+  });
+  const slides = [slide('a'), slide('b'), slide('c', true), slide('d'), slide('e')];
+  const customShows = new Map([['7', ['e', 'a', 'gone']]]);
+  const deckWith = (own: Partial<ShowSettings>) => {
+    const settings = { customShows, loops: false, byTime: true, isAnimated: true, isNarrated: true, ...own };
+    return { slides, show: () => settings } as unknown as Deck;
+  };
+  const rest = (course: Course) => {
+    const keys: string[] = [];
+    for (let next = course.next(); next; next = course.next()) keys.push(next.key);
+    return keys;
+  };
+  const course = new Course(deckWith({ range: [2, 4] }));
+  expect([course.start?.key, ...rest(course)]).toEqual(['b', 'd']);
+  course.enter(slides[2]!);
+  expect(course.previous()?.key).toBe('b');
+  expect(course.turnTo('7', slides[1])?.key).toBe('e');
+  expect([...rest(course), course.back()?.key, ...rest(course)]).toEqual(['a', 'b', 'd']);
+  expect(new Course(deckWith({ custom: '7' })).start?.key).toBe('e');
+  expect(rest(new Course(deckWith({ range: [1, 2] }), slides[3]))).toEqual(['e']);
+});
+
 test.each([
   ['1+2*3^2', 19],
   ['-#ppt_w/2', -0.1],
@@ -97,6 +145,8 @@ const both = `<mc:AlternateContent xmlns:mc="${NS.mc}" xmlns:p="${NS.p}" xmlns:p
 test('of two transitions the known one plays, and both keep a rehearsed time', () => {
   expect(readTransition({ xml: both })).toMatchObject({ kind: 'wipe', way: 'd', length: 1600, after: 9 });
   expect(withTime({ xml: both }, 250)?.xml.match(/advTm="\d+"/g)).toEqual(['advTm="250"', 'advTm="250"']);
+  const sound = `<p:transition xmlns:p="${NS.p}" xmlns:r="${NS.rel}"><p:fade/><p:sndAc><p:stSnd loop="1"><p:snd r:embed="rId3"/></p:stSnd></p:sndAc></p:transition>`;
+  expect(readTransition({ xml: sound })).toMatchObject({ kind: 'fade', sound: { id: 'rId3', loops: true } });
   expect(withTime({ xml: both }, null)?.xml).toBe(both.replace(' advTm="9"', ''));
   expect(readTransition(withTime(undefined, 250))).toMatchObject({ after: 250, waitsForClick: true });
   expect(readTransition(withTime(undefined, 250))?.kind).toBeUndefined();

@@ -9,10 +9,12 @@ import { closeMenus, contextMenu, menuOpen } from '../../suite/ui/menus.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { linkDialog } from '../../suite/ui/prompts.ts';
 import { changeSheet } from '../model/changes.ts';
-import type { Slide } from '../model/deck.ts';
+import { type Deck, type ShowSettings, type Slide, slideOfLink } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { titleOf } from '../slide/prompts.ts';
+import { Course } from './course.ts';
 import { ShownSlide } from './shown-slide.ts';
+import { Sounds } from './sounds.ts';
 import { clockText, transitionLook, withTime } from './transition.ts';
 
 export interface ShowOptions {
@@ -103,7 +105,10 @@ export class Show {
 class Playing {
   /** What a rehearsal has measured, by slides. */
   readonly times: Map<string, number> | null;
-  private readonly presentation: Presentation;
+  private readonly deck: Deck;
+  private readonly settings: ShowSettings;
+  private readonly course: Course;
+  private readonly sounds = new Sounds();
   private readonly leave: () => void;
   private readonly listening = new AbortController();
   private readonly stage = h('div', { class: 'show-stage' });
@@ -117,6 +122,8 @@ class Playing {
     'data-end': t('End of slide show. Click to leave.'),
   });
   private readonly isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  /** What lies under the show, where no key may lead. */
+  private readonly covered: readonly Element[];
   private now: ShownSlide | null = null;
   private before: ShownSlide | null = null;
   /** When the slide came, and since when it is fully there. */
@@ -126,33 +133,41 @@ class Playing {
   private dueTimer: ReturnType<typeof setTimeout> | undefined;
   private clockTimer: ReturnType<typeof setInterval> | undefined;
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
+  private restartTimer: ReturnType<typeof setTimeout> | undefined;
   /** The slide's time is over: what is left of it runs by itself. */
   private isDue = false;
   private lastSeen: string | undefined;
   private typed = '';
 
   constructor(presentation: Presentation, { rehearse = false, fromCurrent = false }: ShowOptions, leave: () => void) {
-    this.presentation = presentation;
+    this.deck = presentation.deck;
+    this.settings = this.deck.show();
+    this.course = new Course(this.deck, fromCurrent ? presentation.slide : undefined);
     this.leave = leave;
     this.times = rehearse ? new Map() : null;
     const tool = (icon: string, label: string, run: () => void) =>
       h('button', { type: 'button', 'aria-label': t(label), title: t(label), html: icons.get(icon, 20), onclick: run });
     this.bar.append(
-      tool('chevronLeft', 'Previous', () => this.previous()),
-      this.number,
-      tool('chevronRight', 'Next', () => this.next()),
+      ...(this.runsAlone
+        ? []
+        : [
+            tool('chevronLeft', 'Previous', () => this.previous()),
+            this.number,
+            tool('chevronRight', 'Next', () => this.next()),
+          ]),
       tool('close', 'End Show', leave),
     );
     this.screen.append(this.stage, this.bar);
-    (document.querySelector('#app') ?? document.body).append(this.screen);
+    const app = document.querySelector('#app') ?? document.body;
+    this.covered = [...app.children].filter((element) => !element.hasAttribute('inert'));
+    for (const element of this.covered) element.setAttribute('inert', '');
+    app.append(this.screen);
     this.listen();
     this.screen.focus();
     // Without it the show fills the window, which is what an embedding page may allow.
-    document.documentElement.requestFullscreen?.().catch(() => {});
+    if (!this.settings.inWindow) document.documentElement.requestFullscreen?.().catch(() => {});
     if (rehearse) this.clockTimer = setInterval(() => this.showNumber(), 250);
-    const { slides } = presentation.deck;
-    const first = slides.findIndex((slide) => !slide.content().hidden);
-    this.go(fromCurrent ? Math.max(0, presentation.index) : Math.max(0, first));
+    this.go(this.course.start);
     this.wake();
   }
 
@@ -162,22 +177,26 @@ class Playing {
     cancelAnimationFrame(this.frame);
     clearTimeout(this.dueTimer);
     clearTimeout(this.idleTimer);
+    clearTimeout(this.restartTimer);
+    this.sounds.stop();
     clearInterval(this.clockTimer);
     closeMenus();
     this.before?.close();
     this.now?.close();
     this.screen.remove();
+    for (const element of this.covered) element.removeAttribute('inert');
     if (document.fullscreenElement) void document.exitFullscreen();
   }
 
   /* ------------------------------------------------------------ the slides */
 
   private get slides(): readonly Slide[] {
-    return this.presentation.deck.slides;
+    return this.deck.slides;
   }
 
-  private get index(): number {
-    return this.slides.findIndex(({ key }) => key === this.now?.slide.key);
+  /** A show for passers-by, who may only follow its links. */
+  private get runsAlone(): boolean {
+    return this.settings.restart !== undefined && !this.times;
   }
 
   private get veil(): Veil | undefined {
@@ -190,19 +209,21 @@ class Playing {
   }
 
   /** Shows another slide. Those that are gone back to come without ado, and as they were left. */
-  private go(index: number, isBack = false): void {
-    const slide = this.slides[index];
+  private go(slide: Slide | undefined, isBack = false): void {
     if (!slide) return;
     this.measure();
     this.before?.close();
     this.before = this.now;
     this.lastSeen = this.now?.slide.key;
-    const shown = new ShownSlide(this.presentation.deck, slide);
+    const shown = new ShownSlide(this.deck, slide, { sounds: this.sounds, ...this.settings });
     this.now = shown;
     this.veil = undefined;
     this.isDue = false;
     clearTimeout(this.dueTimer);
     this.stage.append(shown.element);
+    const { sound } = shown.transition ?? {};
+    if (sound) this.sounds.stop();
+    if (sound && sound !== 'none' && !isBack) this.sounds.play(slide, sound.id, sound.loops);
     this.since = performance.now();
     this.settled = 0;
     if (isBack) shown.finish();
@@ -222,7 +243,7 @@ class Playing {
     }
     if (!isBack) this.now?.begin(now);
     const after = this.now?.transition?.after;
-    if (after === undefined || this.times) return;
+    if (after === undefined || this.times || !this.settings.byTime) return;
     this.dueTimer = setTimeout(() => {
       this.isDue = true;
       this.draw();
@@ -245,8 +266,8 @@ class Playing {
       }
     }
     const moves = shown.draw(this.isStill ? Infinity : now);
-    if (!this.settled || moves) this.frame = requestAnimationFrame(this.draw);
-    else if (this.isDue && !this.veil) this.next();
+    if (this.isDue && !this.veil && !shown.isBusy(now)) this.next();
+    else if (!this.settled || moves) this.frame = requestAnimationFrame(this.draw);
   };
 
   next(): void {
@@ -256,19 +277,33 @@ class Playing {
     }
     if (this.veil) {
       this.veil = undefined;
+      this.draw();
       return;
     }
     if (!this.settled) this.settle(performance.now());
     else if (!this.now?.forward(performance.now())) {
-      const next = this.slides.findIndex((slide, i) => i > this.index && !slide.content().hidden);
-      if (next < 0) this.finish();
-      else this.go(next);
+      this.nextSlide();
       return;
     }
     this.draw();
   }
 
+  private nextSlide(): void {
+    const next = this.course.next();
+    if (next) this.go(next);
+    else this.finish();
+  }
+
   private finish(): void {
+    const left = this.course.back();
+    if (left) {
+      this.go(left, true);
+      return;
+    }
+    if (this.settings.loops && !this.times) {
+      this.go(this.course.first());
+      return;
+    }
     this.measure();
     clearTimeout(this.dueTimer);
     this.veil = 'end';
@@ -278,11 +313,7 @@ class Playing {
   previous(): void {
     if (this.veil) this.veil = undefined;
     else if (this.now?.back()) this.draw();
-    else
-      this.go(
-        this.slides.findLastIndex((slide, i) => i < this.index && !slide.content().hidden),
-        true,
-      );
+    else this.go(this.course.previous(), true);
   }
 
   private measure(): void {
@@ -293,13 +324,14 @@ class Playing {
   }
 
   private showNumber(): void {
-    const place = `${this.index + 1} / ${this.slides.length}`;
+    const index = this.slides.findIndex(({ key }) => key === this.now?.slide.key);
+    const place = `${index + 1} / ${this.slides.length}`;
     const time = this.times ? ` · ${clockText(performance.now() - this.since)}` : '';
     this.number.textContent = place + time;
   }
 
   private layOut(): void {
-    const { w, h: height } = this.presentation.deck.size;
+    const { w, h: height } = this.deck.size;
     const scale = Math.min(this.screen.clientWidth / w, this.screen.clientHeight / height);
     Object.assign(this.stage.style, { width: `${w * scale}px`, height: `${height * scale}px` });
     this.now?.resize(scale);
@@ -330,13 +362,17 @@ class Playing {
       'pointerup',
       (event) => {
         const across = event.clientX - (press?.clientX ?? event.clientX);
-        if (event.pointerType === 'mouse' || Math.abs(across) < SWIPE) return;
+        if (event.pointerType === 'mouse' || Math.abs(across) < SWIPE || this.runsAlone) return;
         if (across < 0) this.next();
         else this.previous();
       },
       { signal },
     );
-    screen.addEventListener('contextmenu', (event) => contextMenu(event, this.menu()), { signal });
+    screen.addEventListener(
+      'contextmenu',
+      (event) => contextMenu(event, this.runsAlone ? [{ label: '&End Show', run: this.leave }] : this.menu()),
+      { signal },
+    );
     let wasFull = false;
     document.addEventListener(
       'fullscreenchange',
@@ -355,6 +391,7 @@ class Playing {
     if (event.key === 'Tab' || (isOnBar && (event.key === ' ' || event.key === 'Enter'))) return;
     event.preventDefault();
     event.stopPropagation();
+    if (this.runsAlone && event.key !== 'Escape') return;
     const number = Number(this.typed);
     if (/^\d$/.test(event.key)) {
       this.typed += event.key;
@@ -362,15 +399,21 @@ class Playing {
     }
     this.typed = '';
     if (event.key === 'Enter' && number > 0) {
-      this.go(Math.min(number, this.slides.length) - 1);
+      this.jump(this.slides[Math.min(number, this.slides.length) - 1]);
       return;
     }
     const action = KEYS[event.key.length === 1 ? event.key.toLowerCase() : event.key];
     if (action) this.act(action);
   }
 
+  /** Shows a slide that was asked for by itself; the show goes on from there. */
+  private jump(slide: Slide | undefined): void {
+    if (!slide) return;
+    this.course.enter(slide);
+    this.go(slide);
+  }
+
   private act(action: (typeof KEYS)[string]): void {
-    const isShown = (slide: Slide) => !slide.content().hidden;
     switch (action) {
       case 'next':
         this.next();
@@ -379,10 +422,10 @@ class Playing {
         this.previous();
         break;
       case 'first':
-        this.go(this.slides.findIndex(isShown));
+        this.go(this.course.first());
         break;
       case 'last':
-        this.go(this.slides.findLastIndex(isShown));
+        this.go(this.course.last());
         break;
       case 'black':
       case 'white':
@@ -404,8 +447,8 @@ class Playing {
         sub: this.slides.map((slide, i) => ({
           label: `${i + 1}  ${titleOf(slide.content().objects) || t('Slide {0}', i + 1)}`.replaceAll('&', '&&'),
           raw: true,
-          checked: () => i === this.index,
-          run: () => this.go(i),
+          checked: () => slide.key === this.now?.slide.key,
+          run: () => this.jump(slide),
         })),
       },
       '-',
@@ -421,6 +464,12 @@ class Playing {
     this.screen.classList.remove('idle');
     clearTimeout(this.idleTimer);
     this.idleTimer = setTimeout(() => this.screen.classList.add('idle'), IDLE_MS);
+    if (!this.runsAlone) return;
+    clearTimeout(this.restartTimer);
+    this.restartTimer = setTimeout(() => {
+      this.go(this.course.first());
+      this.wake();
+    }, this.settings.restart);
   }
 
   /** A click does what is under it, and goes on otherwise. */
@@ -435,39 +484,48 @@ class Playing {
           this.follow(link);
           return;
         }
-        const id = element.closest<HTMLElement>('.drawn[data-id]')?.dataset.id;
-        if (id !== undefined && shown.press(id, performance.now())) {
+        if (ownersOf(element).some(({ dataset }) => shown.press(dataset.id ?? '', performance.now()))) {
           this.draw();
           return;
         }
       }
     }
-    if (shown?.transition?.waitsForClick !== false || !shown.isOver || this.veil) this.next();
+    if (this.runsAlone) return;
+    const waits = shown?.transition?.waitsForClick !== false || !this.settings.byTime || !shown.isOver;
+    if (waits || this.veil) this.next();
   }
 
   private follow({ url, part, action = '' }: Link): void {
     const jump = /jump=(\w+)/.exec(action)?.[1];
-    const target = this.slides.findIndex(
-      ({ key, source }) => part !== undefined && (key === part || source?.part === part),
-    );
+    const target = slideOfLink(this.slides, part);
+    const custom = /customshow\?id=(\d+)/.exec(action)?.[1];
     if (url) linkDialog(url);
-    else if (target >= 0) this.go(target);
-    else if (jump === 'nextslide') this.next();
-    else if (jump === 'previousslide') this.previous();
+    else if (target) this.jump(target);
+    else if (custom !== undefined) {
+      this.go(this.course.turnTo(custom, action.includes('return=true') ? this.now?.slide : undefined));
+    } else if (jump === 'nextslide') this.nextSlide();
+    else if (jump === 'previousslide') this.go(this.course.previous(), true);
     else if (jump === 'firstslide') this.act('first');
     else if (jump === 'lastslide') this.act('last');
-    else if (jump === 'lastslideviewed') this.go(this.slides.findIndex(({ key }) => key === this.lastSeen));
+    else if (jump === 'lastslideviewed') this.jump(this.slides.find(({ key }) => key === this.lastSeen));
     else if (jump === 'endshow') this.leave();
   }
 }
 
+/** The elements of the objects that something is part of: its own, and the groups around it. */
+function ownersOf(element: Element): HTMLElement[] {
+  const owner = element.closest<HTMLElement>('.drawn[data-id]');
+  return owner ? [owner, ...(owner.parentElement ? ownersOf(owner.parentElement) : [])] : [];
+}
+
 /** Where a text or an object leads. */
 function linkAt(slide: Slide, element: Element): Link | undefined {
-  const owner = element.closest<HTMLElement>('.drawn[data-id]');
-  const object = owner && findObject(slide.content().objects, owner.dataset.id ?? '');
+  const { objects } = slide.content();
+  const [object, ...groups] = ownersOf(element).flatMap(({ dataset }) => findObject(objects, dataset.id ?? '') ?? []);
   if (!object) return undefined;
+  const around = [object, ...groups].find(({ link }) => link)?.link;
   const [p, r] = (element.closest<HTMLElement>('.drawn-link')?.dataset.run ?? '').split('.').map(Number);
-  if (p === undefined || r === undefined) return object.link;
+  if (p === undefined || r === undefined) return around;
   const [row, column] = (element.closest<HTMLElement>('[data-cell]')?.dataset.cell ?? '').split('.').map(Number);
   const text =
     object.kind === 'shape'
@@ -475,5 +533,5 @@ function linkAt(slide: Slide, element: Element): Link | undefined {
       : object.kind === 'table'
         ? object.table.rows[row ?? 0]?.cells[column ?? 0]?.text
         : undefined;
-  return text?.paragraphs[p]?.runs[r]?.props.link ?? object.link;
+  return text?.paragraphs[p]?.runs[r]?.props.link ?? around;
 }

@@ -6,7 +6,9 @@ import { stackOf, themeOf } from '../model/inheritance.ts';
 import { SlideView } from '../slide/slide-view.ts';
 import { type Look, looksAt, type Place } from './look.ts';
 import { revealed } from './reveal.ts';
-import { readTimeline, type Step, type Timeline } from './timeline.ts';
+import type { Sounds } from './sounds.ts';
+import { textPieces } from './text-pieces.ts';
+import { readTimeline, type Step, type Target, type Timeline } from './timeline.ts';
 import { readTransition, type Transition } from './transition.ts';
 
 interface Begun {
@@ -20,6 +22,14 @@ interface Begun {
 const ANIMATED = ['visibility', 'opacity', 'translate', 'rotate', 'scale', 'clip-path', 'mask-image', 'mask-size'];
 const NOWHERE: Place = { x: 0.5, y: 0.5, w: 1, h: 1 };
 
+export interface SlideOptions {
+  sounds: Sounds;
+  /** False for a show without animations. */
+  isAnimated: boolean;
+  /** False where the speaker's recorded voice stays silent. */
+  isNarrated: boolean;
+}
+
 /** A slide in a show, which goes through its animations step by step. */
 export class ShownSlide {
   readonly slide: Slide;
@@ -28,6 +38,7 @@ export class ShownSlide {
   readonly transition: Transition | null;
   private readonly view = new SlideView();
   private readonly deck: Deck;
+  private readonly sounds: Sounds;
   private readonly timeline: Timeline;
   private readonly places: ReadonlyMap<string, Place>;
   private readonly players = new Map<string, HTMLMediaElement>();
@@ -36,12 +47,25 @@ export class ShownSlide {
   /** How many of the slide's own steps have begun. */
   private position = 0;
 
-  constructor(deck: Deck, slide: Slide) {
+  constructor(deck: Deck, slide: Slide, { sounds, isAnimated, isNarrated }: SlideOptions) {
     this.deck = deck;
     this.slide = slide;
+    this.sounds = sounds;
     const { timing, transition, objects } = slide.content();
     this.transition = readTransition(transition);
-    this.timeline = readTimeline(timing, themeOf(stackOf(deck, slide)));
+    this.element.className = 'show-slide';
+    this.element.append(this.view.element);
+    this.view.show(deck, slide);
+    const theme = themeOf(stackOf(deck, slide));
+    const { steps, triggered, players } = readTimeline(timing, {
+      ...(theme && { theme }),
+      piecesIn: (target, by) => textPieces(this.paragraphsOf(target), by).length,
+    });
+    this.timeline = {
+      steps: isAnimated ? steps : [],
+      triggered: isAnimated ? triggered : new Map(),
+      players: new Map([...players].filter(([, { isNarration }]) => isNarrated || !isNarration)),
+    };
     const { w: width, h: height } = deck.size;
     this.places = new Map(
       Array.from(onPage(objects), ({ object, placement: { x, y, w, h } }) => [
@@ -49,9 +73,6 @@ export class ShownSlide {
         { x: (x + w / 2) / width, y: (y + h / 2) / height, w: w / width, h: h / height },
       ]),
     );
-    this.element.className = 'show-slide';
-    this.element.append(this.view.element);
-    this.view.show(deck, slide);
     this.addPlayers();
     document.fonts.addEventListener('loadingdone', this.onFonts);
   }
@@ -138,7 +159,12 @@ export class ShownSlide {
     for (const one of this.begun) this.playDue(one, now - one.at);
     const isEndless = ({ step: { effects } }: Begun) =>
       effects.some(({ clocks }) => clocks.some(({ times }) => times === Infinity));
-    return this.begun.some((one) => one.at > -Infinity && (now - one.at < one.step.length || isEndless(one)));
+    return this.isBusy(now) || this.begun.some((one) => one.at > -Infinity && isEndless(one));
+  }
+
+  /** Whether an animation has yet to come to its end; what repeats for ever counts once. */
+  isBusy(now: number): boolean {
+    return this.begun.some((one) => now - one.at < one.step.length);
   }
 
   /** Whether steps are left that wait for a click. */
@@ -148,14 +174,19 @@ export class ShownSlide {
 
   /* ----------------------------------------------------------------- looks */
 
-  private partsOf({ target: { id, paragraphs, ground } }: Look): HTMLElement[] {
+  private paragraphsOf({ id = '', paragraphs: [from, to] = [0, Infinity] }: Target): HTMLElement[] {
+    const element = this.view.drawing.elementOf(id);
+    const all = element?.querySelectorAll<HTMLElement>(':scope > .drawn-text [data-paragraph]') ?? [];
+    return [...all].filter(({ dataset }) => Number(dataset.paragraph) >= from && Number(dataset.paragraph) <= to);
+  }
+
+  private partsOf({ target }: Look): HTMLElement[] {
+    const { id, paragraphs, ground, piece } = target;
     const element = id === undefined ? this.element : this.view.drawing.elementOf(id);
     if (!element) return [];
     if (ground) return [...element.querySelectorAll<HTMLElement>(':scope > .drawn-figure')];
-    if (!paragraphs) return [element];
-    const [from, to] = paragraphs;
-    const all = element.querySelectorAll<HTMLElement>(':scope > .drawn-text [data-paragraph]');
-    return [...all].filter(({ dataset }) => Number(dataset.paragraph) >= from && Number(dataset.paragraph) <= to);
+    if (piece) return textPieces(this.paragraphsOf(target), piece.by).slice(piece.at, piece.at + 1);
+    return paragraphs ? this.paragraphsOf(target) : [element];
   }
 
   private show(look: Look): void {
@@ -174,6 +205,10 @@ export class ShownSlide {
       for (const name of ANIMATED) part.style.removeProperty(name);
       Object.assign(part.style, style);
       paint(part, look);
+      // A bullet comes with the first letter behind it.
+      const paragraph = look.target.piece && part.closest('[data-bullet]');
+      if (paragraph?.querySelector(`.show-piece${look.target.piece?.by === 'letter' ? ' .show-piece' : ''}`) === part)
+        paragraph.classList.toggle('awaited', !look.isVisible);
     }
   }
 
@@ -208,10 +243,15 @@ export class ShownSlide {
   }
 
   private playDue(begun: Begun, elapsed: number): void {
-    const due = begun.step.effects.filter(({ change, start }) => change.t === 'media' && start <= elapsed);
+    const due = begun.step.effects
+      .filter(({ change: { t }, start }) => (t === 'media' || t === 'sound') && start <= elapsed)
+      .toSorted((a, b) => a.start - b.start);
     for (const { change, target } of due.slice(begun.played)) {
       // What was skipped on the way back or to the end stays silent.
-      if (change.t === 'media' && elapsed < Infinity) this.play(target.id ?? '', change.command);
+      if (elapsed === Infinity) break;
+      if (change.t === 'sound') this.sounds.play(this.slide, change.id);
+      else if (change.t === 'media' && change.command === 'onstopaudio') this.sounds.stop();
+      else if (change.t === 'media') this.play(target.id ?? '', change.command);
     }
     begun.played = due.length;
   }

@@ -1,5 +1,5 @@
 import { colorOf } from '../../suite/drawing/read/colors.ts';
-import { at, bool, kid, kids, num, path } from '../../suite/drawing/read/elements.ts';
+import { at, bool, kid, kids, num, path, rid } from '../../suite/drawing/read/elements.ts';
 import { parse } from '../../suite/drawing/read/parse.ts';
 import type { Theme } from '../../suite/drawing/model.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
@@ -25,6 +25,17 @@ export interface Target {
   paragraphs?: readonly [from: number, to: number];
   /** The object without its text. */
   ground?: true;
+  /** One letter or word of the text. */
+  piece?: { by: PieceKind; at: number };
+}
+
+export type PieceKind = 'letter' | 'word';
+
+/** What the animations of a slide need to know of it. */
+export interface Scene {
+  theme?: Theme;
+  /** How many letters or words a text has. */
+  piecesIn?: (target: Target, by: PieceKind) => number;
 }
 
 /** A value on the way, between 0 and 1; a text may be a formula. */
@@ -46,7 +57,9 @@ export type Change =
       by?: readonly [x: number, y: number];
     }
   | { t: 'color'; attribute: string; to: string; from?: string }
-  | { t: 'media'; command: string };
+  | { t: 'media'; command: string }
+  /** A sound of the slide's part, by its relationship. */
+  | { t: 'sound'; id: string };
 
 export interface Effect {
   target: Target;
@@ -80,6 +93,8 @@ export interface Player {
   isMuted: boolean;
   loops: boolean;
   startsWithSlide: boolean;
+  /** The speaker's own voice, recorded with the slides. */
+  isNarration: boolean;
 }
 
 const THOUSAND = 100_000;
@@ -172,18 +187,54 @@ function changeOf(element: XmlElement, theme: Theme | undefined): Change | null 
 }
 
 interface Walk {
-  theme: Theme | undefined;
+  scene: Scene;
   effects: Effect[];
   /** What waits for the step after. */
   later: Effect[];
 }
 
+const PIECES: Readonly<Record<string, PieceKind>> = { lt: 'letter', wd: 'word' };
+
+/** Effects that run for each letter or word in its turn, from those for the whole text. Gives how much longer they take. */
+function spread(node: XmlElement, length: number, outer: number, first: number, { effects, scene }: Walk): number {
+  const iterate = kid(node, 'iterate');
+  const by = PIECES[at(iterate, 'type') ?? ''];
+  const plays = ({ change: { t } }: Effect) => t === 'sound' || t === 'media';
+  const whole = effects.slice(first).filter((one) => !plays(one));
+  const [effect] = whole;
+  const count = (by && effect && scene.piecesIn?.(effect.target, by)) ?? 0;
+  if (!by || !effect || count === 0) return 0;
+  const share = num(kid(iterate, 'tmPct'), 'val', 0) / THOUSAND;
+  const gap = num(kid(iterate, 'tmAbs'), 'val') ?? share * length;
+  const isBackwards = bool(at(iterate, 'backwards'), false);
+  const shifted = (one: Effect, by: number): Pick<Effect, 'start' | 'clocks'> => ({
+    start: one.start + by,
+    clocks: one.clocks.map((clock, i) => (i < outer ? clock : { ...clock, start: clock.start + by })),
+  });
+  // The object itself comes and goes with its first piece.
+  const grounds = whole.filter(({ target }) => !target.paragraphs);
+  effects.splice(first, Infinity, ...effects.slice(first).filter(plays));
+  effects.push(...grounds.map((one) => ({ ...one, target: { ...one.target, ground: true as const } })));
+  for (let i = 0; i < count; i++) {
+    const piece = { by, at: isBackwards ? count - 1 - i : i };
+    effects.push(...whole.map((one) => ({ ...one, ...shifted(one, i * gap), target: { ...one.target, piece } })));
+  }
+  return (count - 1) * gap;
+}
+
 /** Adds what a node plays, and gives the time when it has ended. */
 function walk(element: XmlElement, from: number, clocks: readonly Clock[], passes: boolean, into: Walk): number {
   const behaviour = kid(element, 'cBhvr');
-  const node = kid(behaviour ?? element, 'cTn');
+  const sound = path(element, 'cMediaNode', 'tgtEl', 'sndTgt');
+  const node = kid(behaviour ?? (sound ? kid(element, 'cMediaNode') : element), 'cTn');
   if (!node) return from;
   const start = from + delayOf(node);
+  if (sound) {
+    const change = { t: 'sound', id: rid(sound, 'embed') ?? '' } as const;
+    into.effects.push({ target: {}, start, length: 0, clocks, passes: false, change });
+    return start;
+  }
+  const first = into.effects.length;
   const times = time(node, 'repeatCount', 1000) / 1000;
   const [accel, decel] = [num(node, 'accel', 0) / THOUSAND, num(node, 'decel', 0) / THOUSAND];
   const turnsBack = bool(at(node, 'autoRev'), false);
@@ -194,7 +245,7 @@ function walk(element: XmlElement, from: number, clocks: readonly Clock[], passe
   const duration = time(node, 'dur', 0);
   let end = start + (Number.isFinite(duration) ? duration : 0);
   if (behaviour) {
-    const change = changeOf(element, into.theme);
+    const change = changeOf(element, into.scene.theme);
     const list = at(node, 'masterRel') === 'nextClick' ? into.later : into.effects;
     const effect = { target: targetOf(element), start, length: end - start, clocks: own, passes: isPassing };
     if (change) list.push({ ...effect, change });
@@ -210,14 +261,15 @@ function walk(element: XmlElement, from: number, clocks: readonly Clock[], passe
   }
   clock.length = end - start;
   const rounds = Number.isFinite(times) ? times : 1;
-  return start + clock.length * rounds * (turnsBack ? 2 : 1);
+  const length = clock.length * rounds * (turnsBack ? 2 : 1);
+  return start + length + spread(node, length, clocks.length, first, into);
 }
 
 /** The steps of a sequence, each of which waits for a click or for the one before. */
-function stepsOf(sequence: XmlElement, theme: Theme | undefined): Step[] {
+function stepsOf(sequence: XmlElement, scene: Scene): Step[] {
   let waiting: Effect[] = [];
   return kids(path(sequence, 'cTn', 'childTnLst')).map((element) => {
-    const into: Walk = { theme, effects: waiting, later: [] };
+    const into: Walk = { scene, effects: waiting, later: [] };
     const length = walk(element, 0, [], false, into);
     waiting = into.later;
     const conditions = startConditions(kid(element, 'cTn'));
@@ -226,7 +278,7 @@ function stepsOf(sequence: XmlElement, theme: Theme | undefined): Step[] {
   });
 }
 
-export function readTimeline(timing: KeptXml | undefined, theme?: Theme): Timeline {
+export function readTimeline(timing: KeptXml | undefined, scene: Scene = {}): Timeline {
   if (!timing) return EMPTY;
   const root = path(parse(timing.xml), 'tnLst', 'par', 'cTn', 'childTnLst');
   const steps: Step[] = [];
@@ -237,8 +289,8 @@ export function readTimeline(timing: KeptXml | undefined, theme?: Theme): Timeli
     if (localName === 'seq') {
       const trigger = startConditions(kid(element, 'cTn')).find((one) => at(one, 'evt') === 'onClick');
       const id = at(path(trigger, 'tgtEl', 'spTgt'), 'spid');
-      if (id === null) steps.push(...stepsOf(element, theme));
-      else triggered.set(id, [...(triggered.get(id) ?? []), ...stepsOf(element, theme)]);
+      if (id === null) steps.push(...stepsOf(element, scene));
+      else triggered.set(id, [...(triggered.get(id) ?? []), ...stepsOf(element, scene)]);
     } else if (localName === 'video' || localName === 'audio') {
       const media = kid(element, 'cMediaNode');
       const node = kid(media, 'cTn');
@@ -248,6 +300,7 @@ export function readTimeline(timing: KeptXml | undefined, theme?: Theme): Timeli
         volume: num(media, 'vol', THOUSAND) / THOUSAND,
         isMuted: bool(at(media, 'mute'), false),
         loops: at(node, 'repeatCount') === 'indefinite',
+        isNarration: bool(at(element, 'isNarration'), false),
         startsWithSlide: startConditions(node).some((one) => at(one, 'delay') !== 'indefinite' && !at(one, 'evt')),
       });
     }

@@ -1,7 +1,8 @@
-import { at, bool, descAll, num } from '../../suite/drawing/read/elements.ts';
+import { at, bool, descAll, kid, num, rid } from '../../suite/drawing/read/elements.ts';
 import { attributesEnd, parseWhole, patch, placed } from '../../suite/package/source-text.ts';
 import { attributes } from '../../suite/package/merge.ts';
 import { NS } from '../../suite/package/namespaces.ts';
+import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import type { KeptXml } from '../model/deck.ts';
 import { revealed } from './reveal.ts';
 
@@ -18,6 +19,8 @@ export interface Transition {
   waitsForClick: boolean;
   /** Milliseconds after which the next slide comes by itself. */
   after?: number;
+  /** What sounds with it, by a relationship of the slide's part, or the end of the sound before. */
+  sound?: { id: string; loops: boolean } | 'none';
 }
 
 const SPEEDS: Readonly<Record<string, number>> = { slow: 1000, med: 750, fast: 500 };
@@ -33,6 +36,14 @@ const MOVES: Readonly<Record<string, readonly [x: number, y: number]>> = {
   rd: [1, 1],
 };
 
+function soundOf(transition: XmlElement): Transition['sound'] {
+  const action = kid(transition, 'sndAc');
+  const start = kid(action, 'stSnd');
+  const id = rid(kid(start, 'snd'), 'embed');
+  if (id !== null) return { id, loops: bool(at(start, 'loop'), false) };
+  return kid(action, 'endSnd') ? 'none' : undefined;
+}
+
 /** Newer programs give a transition that older ones can't play, and beside it one that they can. */
 export function readTransition(kept: KeptXml | undefined): Transition | null {
   if (!kept) return null;
@@ -45,6 +56,7 @@ export function readTransition(kept: KeptXml | undefined): Transition | null {
   if (!chosen) return null;
   const kind = kindOf(chosen);
   const after = num(chosen, 'advTm');
+  const sound = soundOf(chosen);
   const way = [at(kind, 'orient'), at(kind, 'dir')].filter((part) => part !== null).join(' ');
   return {
     ...(kind && { kind: kind.localName }),
@@ -54,6 +66,7 @@ export function readTransition(kept: KeptXml | undefined): Transition | null {
     length: num(all[0], 'dur') ?? SPEEDS[at(chosen, 'spd') ?? 'fast'] ?? 500,
     waitsForClick: bool(at(chosen, 'advClick'), true),
     ...(after !== undefined && { after }),
+    ...(sound && { sound }),
   };
 }
 

@@ -17,8 +17,10 @@ import { originalOf, type PartPlace } from '../../suite/source/origins.ts';
 import { removeLinks } from '../../suite/source/remove-links.ts';
 import { replaceItems } from '../../suite/source/replace-list.ts';
 import { type DocumentPart, savePackage } from '../../suite/source/save-package.ts';
-import type { Deck, Sheet, Slide } from '../model/deck.ts';
+import type { Deck, Layout, Master, Sheet, Slide } from '../model/deck.ts';
 import { partOf } from '../read/deck.ts';
+import { adoptedSheets } from './adopted-sheets.ts';
+import { copyRelationships } from './copies.ts';
 import { withoutDeadLinks } from './links.ts';
 import { emptySheet, NOTES_MASTER, notesMasterParts } from './new-deck.ts';
 import { sheetXml, slideXml } from './sheet.ts';
@@ -52,11 +54,16 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
   const main = pkg.main ?? '';
   const before = new Map(opened.slides.map((slide) => [slide.key, slide]));
   const freeSlide = namesFor(pkg, 'ppt/slides/slide');
+  const freeSheets = new Map<string, () => string>();
   const freeNotes = namesFor(pkg, 'ppt/notesSlides/notesSlide');
   const ownPart = ({ source, isCopy }: Slide) => (source?.pkg === pkg && !isCopy ? source.part : undefined);
   const names = new Map(deck.slides.map((slide) => [slide.key, ownPart(slide) ?? freeSlide()]));
   const deleted = opened.slides.flatMap((slide) => (names.has(slide.key) ? [] : (ownPart(slide) ?? [])));
-  const removed = deleted.flatMap((part) => [part, partOf(pkg, part, 'notesSlide') ?? []].flat());
+  const isGone = (sheet: Master | Layout) => ![...deck.masters, ...deck.layouts].some(({ key }) => key === sheet.key);
+  const removed = [
+    ...deleted.flatMap((part) => [part, partOf(pkg, part, 'notesSlide') ?? []].flat()),
+    ...[...opened.masters, ...opened.layouts].filter(isGone).flatMap(({ source }) => source?.part ?? []),
+  ];
   const alive = new Set([...pkg.names, ...names.keys()]);
   for (const part of removed) alive.delete(part);
   const notesMaster = partOf(pkg, main, 'notesMaster');
@@ -89,11 +96,23 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
     if (kept !== null) rels.list.add(`${NS.rel}/${kind}`, relative(rels.owner, kept));
   }
 
-  /** The part of the layout that a slide does not lead to yet. */
-  function newLayout(slide: Slide): string | undefined {
-    const layout = deck.layouts.find(({ key }) => key === slide.layout)?.source?.part;
+  const adopted = adoptedSheets(
+    pkg,
+    deck,
+    (stem) => {
+      const free = freeSheets.get(stem) ?? namesFor(pkg, stem);
+      freeSheets.set(stem, free);
+      return free();
+    },
+    (text, sheet, place) => write(sheetXml, text, sheet, place),
+  );
+
+  /** The layout that a slide does not lead to yet. */
+  function newLayout(slide: Slide): Layout | undefined {
+    const layout = deck.layouts.find(({ key }) => key === slide.layout);
     const source = ownPart(slide);
-    return source !== undefined && partOf(pkg, source, 'slideLayout') === layout ? undefined : layout;
+    const old = source === undefined ? undefined : partOf(pkg, source, 'slideLayout');
+    return layout && !adopted.names.has(layout.key) && old === layout.source?.part ? undefined : layout;
   }
 
   function slidePart(slide: Slide): DocumentPart {
@@ -110,7 +129,9 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
       write: (rels, session) => {
         const from = slide.source;
         const lost = from && source === undefined ? copyRelationships(from, rels, session) : new Set<string>();
-        if (layout) linkTo(layout, 'slideLayout', rels, session);
+        const adoptedLayout = adopted.names.get(layout?.key ?? '');
+        if (adoptedLayout) rels.add(`${NS.rel}/slideLayout`, `/${adoptedLayout}`);
+        else if (layout?.source) linkTo(layout.source.part, 'slideLayout', rels, session);
         if (notes) rels.add(`${NS.rel}/notesSlide`, `/${notes}`);
         const text = from?.pkg.text(from.part) ?? emptySheet('sld');
         return removeLinks(write(slideXml, text, slide.content(), { session, rels, ...(from && { from }) }), lost);
@@ -158,6 +179,8 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
 
   const isSameList =
     deck.slides.length === opened.slides.length && deck.slides.every(({ key }, i) => key === opened.slides[i]?.key);
+  // The presentation's own theme is that of its first master.
+  const newTheme = deck.masters[0]?.source?.pkg === pkg ? undefined : adopted.masters[0]?.theme;
   const mainPart: DocumentPart = {
     name: main,
     source: main,
@@ -165,18 +188,30 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
     changed:
       !isSameList ||
       needsMaster ||
+      adopted.masters.length > 0 ||
       deck.size !== opened.size ||
       deck.firstNumber !== opened.firstNumber ||
       pkg.type(main) !== format.contentType,
+    relates: newTheme === undefined ? [] : ['theme'],
     write: (rels) => {
+      if (newTheme !== undefined) rels.add(`${NS.rel}/theme`, `/${newTheme}`);
       const parts = deck.slides.map((slide) => names.get(slide.key) ?? '');
       const master = needsMaster ? rels.add(`${NS.rel}/notesMaster`, `/${NOTES_MASTER}`) : undefined;
-      return mainXml({ pkg, main, deck, opened }, parts, (part) => rels.add(`${NS.rel}/slide`, `/${part}`), master);
+      const masters = adopted.masters.map(({ id, part }) => ({
+        id,
+        rel: rels.add(`${NS.rel}/slideMaster`, `/${part}`),
+      }));
+      return mainXml(
+        { pkg, main, deck, opened, masters },
+        parts,
+        (part) => rels.add(`${NS.rel}/slide`, `/${part}`),
+        master,
+      );
     },
   };
   const sheets = [...deck.masters, ...deck.layouts].flatMap(({ key, content, source }): DocumentPart[] => {
     const old = [...opened.masters, ...opened.layouts].find((sheet) => sheet.key === key);
-    if (!source || old?.content === content) return [];
+    if (!source || !old || old.content === content) return [];
     return [
       {
         name: source.part,
@@ -190,7 +225,7 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
   const themes = deck.masters.flatMap(({ key, content, source }): DocumentPart[] => {
     const old = opened.masters.find((master) => master.key === key);
     const part = source && partOf(pkg, source.part, 'theme');
-    if (!part || old?.content === content || old?.content().theme === content().theme) return [];
+    if (!part || !old || old.content === content || old.content().theme === content().theme) return [];
     const { theme, themeName } = content();
     const writeTheme = () => themePartXml(pkg.text(part) ?? '', theme, themeName);
     return [{ name: part, source: part, changed: true, write: writeTheme }];
@@ -202,51 +237,10 @@ export async function saveDeck({ pkg, opened, deck, format, doc }: DeckToSave): 
     ...notes,
     ...sheets,
     ...themes,
+    ...adopted.parts,
     ...(needsMaster ? notesMasterParts() : []),
   ];
   return savePackage({ pkg, doc, format, parts, removed });
-}
-
-/**
- * A copied slide gets the relationships of the first, under their old ids. Charts are copied, as each slide edits its own.
- * Gives the ids of those that led to something deleted.
- */
-function copyRelationships(
-  { pkg, part }: PartPlace,
-  rels: RelationshipBuilder,
-  { writer }: OutputSession,
-): Set<string> {
-  const lost = new Set<string>();
-  for (const relationship of pkg.rels(part)) {
-    const { id, target, external, part: to, fragment = '' } = relationship;
-    const type = relationshipType(relationship.type) ?? '';
-    if (/\/(?:slideLayout|notesSlide|comments|tags)$/.test(type)) continue;
-    if (pkg !== writer.pkg && type.endsWith('/slide')) {
-      // A link to another slide of the presentation that this one was copied from.
-      if (id !== null) lost.add(id);
-      continue;
-    }
-    if (external || to === undefined || !pkg.has(to)) {
-      rels.list.add(type, external ? target : writer.keepDangling(rels.owner, target), external, id);
-      continue;
-    }
-    const copied = type.endsWith('/chart') ? copyChart(pkg, to, writer) : writer.carry(pkg, to);
-    if (copied !== null) rels.list.add(type, relative(rels.owner, copied) + fragment, false, id);
-    else if (id !== null) lost.add(id);
-  }
-  return lost;
-}
-
-/** A chart with its workbook and its styles. */
-function copyChart(pkg: SourcePackage, part: string, writer: OutputSession['writer']): string {
-  const copyOf = (name: string) => {
-    const [, folder = '', stem = '', ext = ''] = /^(.*\/)?([^/]*?)\d*\.([^./]*)$/.exec(name) ?? [];
-    return writer.name(folder, stem, ext);
-  };
-  const own = pkg.rels(part).flatMap(({ part: to }) => (to !== undefined && pkg.has(to) ? [to] : []));
-  const map = new Map(own.map((name) => [name, copyOf(name)]));
-  for (const [name, outName] of map) writer.copyPart(pkg, name, outName);
-  return writer.copyPart(pkg, part, copyOf(part), map);
 }
 
 interface MainPart {
@@ -254,11 +248,13 @@ interface MainPart {
   main: string;
   deck: Deck;
   opened: Deck;
+  /** Those that came from another presentation. */
+  masters: readonly { id: number; rel: string }[];
 }
 
 /** The presentation's own part: its list of slides, and the sections that they stand in. */
 function mainXml(
-  { pkg, main, deck, opened }: MainPart,
+  { pkg, main, deck, opened, masters }: MainPart,
   parts: readonly string[],
   link: (part: string) => string,
   notesMaster: string | undefined,
@@ -290,6 +286,12 @@ function mainXml(
     const written = `<${prefix}sldIdLst>${indexes.map(item).join('')}</${prefix}sldIdLst>`;
     const at = list ? placed(list) : { start: before ? placed(before).end : placed(root).openEnd };
     edits.push({ start: at.start, end: 'end' in at ? at.end : at.start, value: parts.length > 0 ? written : '' });
+  }
+  const masterList = kid(root, 'sldMasterIdLst');
+  if (masterList && masters.length > 0) {
+    const at = placed(masterList).openEnd;
+    const value = masters.map(({ id, rel }) => `<${prefix}sldMasterId id="${id}" ${relations}:id="${rel}"/>`).join('');
+    edits.push({ start: at, end: at, value });
   }
   if (notesMaster) {
     const after = kid(root, 'sldMasterIdLst');

@@ -12,8 +12,10 @@ import type { PackageOutput } from '../../suite/package/writer.ts';
 import { decode } from '../../suite/package/xml-tree.ts';
 import { write } from '../../suite/package/zip.ts';
 import { edit } from '../../suite/drawing/edit/records.ts';
+import { adoptDesign } from '../model/adopted-design.ts';
 import { changeSheet } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
+import { applyDesign, DESIGNS } from '../model/designs.ts';
 import { readDeck } from '../read/deck.ts';
 import { saveDeck } from './deck.ts';
 import { newDeckPackage } from './new-deck.ts';
@@ -99,6 +101,31 @@ test('slides are added, copied, moved and deleted, and others can open the resul
   expect(new Set(charts.flat()).size).toBe(2);
   const [pdf] = await convertOffice([file], 'pdf');
   expect(pdf).toBeDefined();
+});
+
+test('a deck takes over the design of another, in other colours, and is whole without its own', async () => {
+  const pkg = await openFile(await deckFile());
+  const opened = readDeck(pkg);
+  const adopted = adoptDesign(opened, readDeck(newDeckPackage()));
+  const [master] = adopted.masters;
+  const [night] = DESIGNS.filter(({ name }) => name === 'Night');
+  if (!master || !night) throw new Error('There is a design to take over');
+  const deck = applyDesign(adopted, master, night);
+  const result = await saveDeck({ pkg, opened, deck, format: formats.pptx!, doc: {} });
+  const file = join(tempDir(), 'designed.pptx');
+  writeFileSync(file, await fileOf(result));
+  const again = await openFile(file);
+  expect(again.problems()).toEqual([]);
+  const now = readDeck(again);
+  expect(now.masters.map(({ content }) => content().themeName)).toEqual(['Night']);
+  expect(now.layouts.map(({ name }) => name)).toEqual(adopted.layouts.map(({ name }) => name));
+  expect(new Set(now.slides.map(({ layout }) => layout)).isSubsetOf(new Set(now.layouts.map(({ key }) => key)))).toBe(
+    true,
+  );
+  const [title] = now.masters[0]?.content().objects ?? [];
+  expect(Math.round((title?.x ?? 0) + (title?.w ?? 0))).toBe(Math.round((now.size.w * 900) / 960));
+  expect(again.names.filter((name) => /slideMasters\/[^/]*$/.test(name))).toHaveLength(1);
+  await convertOffice([file], 'pdf');
 });
 
 test('a new presentation is whole before anything is in it', async () => {
