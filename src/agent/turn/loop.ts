@@ -32,7 +32,7 @@ export interface LoopDeps {
   i18n: I18n;
   getModel(): string;
   getContextWindow(): number;
-  promptParts(): { system: string; env: string };
+  promptParts(): { readonly system: string; env: string };
   /** A round's results are in the history, so other messages may follow again. */
   onRoundClosed?(): void;
   logger?: Logger;
@@ -125,10 +125,10 @@ class Turn {
       await compact(this.#session, { ...deps, model, contextWindow, signal: this.#signal });
       this.#systemText = '';
     }
-    const { system, env } = deps.promptParts();
-    this.#systemText ||= system;
+    const prompt = deps.promptParts();
+    this.#systemText ||= prompt.system;
     const history = fitResults(this.#session.messages, contextWindow, deps.i18n.t);
-    return buildMessages(this.#systemText, history, env, deps.i18n.t);
+    return buildMessages(this.#systemText, history, prompt.env, deps.i18n.t);
   }
 
   /** Shortens a conversation that the provider found too long, so that the call can be made again. */

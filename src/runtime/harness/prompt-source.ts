@@ -96,9 +96,15 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
     return knowledgePrompt.text;
   }
 
-  function promptParts(): { system: string; env: string } {
+  /** The system prompt is built when it is read: of a turn's calls, only the first does. */
+  function promptParts(): { readonly system: string; env: string } {
     const args = promptArgs();
-    return { system: buildSystemPrompt(args), env: buildEnvironmentContext(args) };
+    return {
+      get system() {
+        return buildSystemPrompt(args);
+      },
+      env: buildEnvironmentContext(args),
+    };
   }
 
   return {

@@ -7,16 +7,24 @@ import type {
 } from '../../../common/model-catalog.ts';
 import { asNumber } from '../../../common/json.ts';
 import { learnedContextWindow } from '../lessons.ts';
-import { catalogStamp, loadModelCatalog } from './store.ts';
+import { catalogKey, catalogStamp, loadModelCatalog } from './store.ts';
 
 type NamedEntry = [name: string, entry: ModelCatalogEntry];
 
 let contextWindows = { root: '', stamp: -1, table: new Map<string, number>() };
 
-function byFullName(cacheRoot: string | undefined): NamedEntry[] {
-  return Object.entries(loadModelCatalog(cacheRoot)?.providers ?? {}).flatMap(([provider, entries]) =>
-    entries.map((entry): NamedEntry => [`${provider}/${entry.id}`, entry]),
-  );
+let catalog = { key: '', names: [] as readonly NamedEntry[] };
+
+/** Every request asks, and a gateway may list hundreds of models, so files are read only after they changed. */
+function byFullName(cacheRoot: string | undefined): readonly NamedEntry[] {
+  const key = cacheRoot ? catalogKey(cacheRoot) : '';
+  if (!key || key !== catalog.key) {
+    const names = Object.entries(loadModelCatalog(cacheRoot)?.providers ?? {}).flatMap(([provider, entries]) =>
+      entries.map((entry): NamedEntry => [`${provider}/${entry.id}`, entry]),
+    );
+    catalog = { key, names };
+  }
+  return catalog.names;
 }
 
 /** Each value under the model's bare id and under `<provider>/<id>`. A bare id goes to the provider read last. */

@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, renameSync, statSync, writeFileSync
 import { basename, join } from 'node:path';
 import { nowIso } from '../../../common/time.ts';
 import type { ModelCatalog, ModelCatalogEntry } from '../../../common/model-catalog.ts';
+import { fileStamp, namesIn } from '../../foundation/file-probe.ts';
 import { readJsonSafe } from '../../foundation/json-file.ts';
 import { asRecord, asText, isRecord } from '../../../common/json.ts';
 import { normalizeCatalogEntries } from './entries.ts';
@@ -94,6 +95,13 @@ export function migrateLegacyModelCatalog(cacheRoot: string | undefined): boolea
     // With the provider files in place, the old file is never read again.
   }
   return true;
+}
+
+/** A text that changes with any of the catalogue's files; empty when there are none. */
+export function catalogKey(cacheRoot: string): string {
+  const dir = modelCatalogDir(cacheRoot);
+  const files = namesIn(dir).filter((name) => name.endsWith('.json'));
+  return files.map((name) => `${join(dir, name)}:${fileStamp(join(dir, name))}`).join('|');
 }
 
 /** The newest modification time of the catalogue's files, 0 without any: far cheaper than loading them. */

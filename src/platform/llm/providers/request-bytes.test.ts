@@ -4,10 +4,10 @@ import { encodeOnce, jsonBytes } from './request-bytes.ts';
 
 const long = (character: string) => character.repeat(500);
 
-test('a request is the JSON that it would be in one piece, also when its texts were sent before', () => {
+test('a request is the JSON that it would be in one piece, also when its texts were sent before', async () => {
   const text = fc.string({ unit: 'binary' });
   const data = fc.jsonValue({ stringUnit: 'binary' });
-  fc.assert(
+  await fc.assert(
     fc.property(data, text, (value, filler) => {
       const tool = encodeOnce({ type: 'object', properties: { filler } });
       const body = { value, left: undefined, list: [long(`"\n\ud800é${filler}`), undefined, tool, {}, []], tool };
