@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { runPython } from '../../../../test/support/libreoffice.ts';
 import { letterFile } from '../../../../test/support/office-files.ts';
@@ -18,6 +18,7 @@ import { copied, pasteAt } from './fragments.ts';
 import { indent, restartList, toggleList } from './lists.ts';
 import { insertNote } from './notes.ts';
 import { settleAll, settleSelection } from './review.ts';
+import { reviewer } from './reviewer.ts';
 import { breakSection, ensureArea } from './sections.ts';
 import { cellsOf, isCaret, ordered, storyOf, tableAround } from './spans.ts';
 import {
@@ -38,6 +39,7 @@ import {
   insertBlocks,
   replaceText,
   splitParagraph,
+  wholeOf,
 } from './text-changes.ts';
 
 const REVISION = { id: '1', author: 'Ann', date: '2024-05-01T10:00:00Z' };
@@ -201,4 +203,28 @@ test('what is deleted takes whole fields along and leaves bookmarks to be filled
   expect(kinds(2, 4)).toBe('text bms bme fb instr fs text fe text');
   expect(kinds(0, 8)).toBe('');
   expect(isCaret(caretAt({ key: p.key, o: 0 })) && cellsOf(own, caretAt({ key: p.key, o: 0 }))).toBeUndefined();
+});
+
+test('tracked formatting is saved with what it replaced, and can be refused in the saved file', async () => {
+  vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
+  const again = async (doc: Doc): Promise<Doc> => {
+    const { files } = await saveDocument(doc, 'docx');
+    return readDocument(await open(new Uint8Array(await (await write(files)).arrayBuffer())));
+  };
+  const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+  const doc = { ...letter, settings: { ...letter.settings, trackChanges: true } };
+  const all = wholeOf(Array.from(paragraphsIn(doc.main.blocks)).slice(0, 3)) as Selection;
+  const looks = ({ main }: Doc) =>
+    Array.from(paragraphsIn(main.blocks), ({ pPr, runs }) => [pPr, runs.map((r) => r.rPr)]);
+  const twice = formatText(formatText(doc, all, { b: true, sz: 31 }), all, { i: true });
+  const aligned = formatParagraphs(twice, all, () => ({ align: 'right' }));
+  // What one reviewer put in, another takes out.
+  const added = replaceText(aligned, caretAt(all.a), 'new', { revision: REVISION });
+  const both = deleteSelection(added.doc, { a: all.a, f: added.at }, { ...REVISION, author: 'Ben' }).doc;
+  const saved = await again(both);
+  expect(looks(settleAll(saved, 'reject'))).toEqual(looks(letter));
+  const accepted = settleAll(await again(saved), 'accept');
+  expect(JSON.stringify(looks(accepted))).not.toContain('change');
+  expect(looks(accepted)[0]).toMatchObject([{ align: 'right' }, [{ b: true, i: true, sz: 31 }]]);
+  expect(textsOf(accepted)).toEqual(textsOf(letter));
 });

@@ -5,7 +5,7 @@ import type { Doc, ListLevel, ListTemplate } from '../model/document.ts';
 import { blockAt, changeParagraph, paragraphsIn, placeOf, type Selection } from '../model/places.ts';
 import type { ParaProps } from '../model/props.ts';
 import { spansOf } from './spans.ts';
-import { changedProps } from './text-changes.ts';
+import { reformatted } from './text-changes.ts';
 
 /** Lists: which paragraphs are items of one, at which level, and where counting begins. */
 
@@ -96,7 +96,7 @@ export function toggleList(doc: Doc, selection: Selection, kind: ListKind): Doc 
   const paragraphs = spansOf(doc, selection).map(({ p }) => p);
   if (paragraphs.every((p) => kindOf(doc, p) === kind)) {
     return paragraphs.reduce(
-      (now, { key }) => changeParagraph(now, key, (p) => ({ ...p, pPr: changedProps(p.pPr, noList(doc, p)) })),
+      (now, { key }) => changeParagraph(now, key, (p) => ({ ...p, pPr: reformatted(doc, p.pPr, noList(doc, p)) })),
       doc,
     );
   }
@@ -122,7 +122,7 @@ export function setList(doc: Doc, selection: Selection, made: ListTemplate, { is
     (now, { key }) =>
       changeParagraph(now, key, (p) => {
         const at = cascadeOf(doc).paragraph(p).num?.level ?? 0;
-        return { ...p, pPr: changedProps(p.pPr, { num: { id: listed.id, level: at }, ind: undefined }) };
+        return { ...p, pPr: reformatted(doc, p.pPr, { num: { id: listed.id, level: at }, ind: undefined }) };
       }),
     listed.doc,
   );
@@ -165,7 +165,7 @@ function moveItems(doc: Doc, first: Paragraph, from: string, to: string): Doc {
     if (num?.id !== from) return now;
     return changeParagraph(now, item.key, (p) => ({
       ...p,
-      pPr: changedProps(p.pPr, { num: { id: to, level: num.level ?? 0 } }),
+      pPr: reformatted(doc, p.pPr, { num: { id: to, level: num.level ?? 0 } }),
     }));
   }, doc);
 }
@@ -180,11 +180,14 @@ export function indent(doc: Doc, selection: Selection, direction: 1 | -1): Doc {
         const { num, ind } = cascade.paragraph(p);
         if (num && num.id !== '0' && cascade.level(num.id, num.level ?? 0)) {
           const at = Math.min(LEVELS - 1, Math.max(0, (num.level ?? 0) + direction));
-          return { ...p, pPr: changedProps(p.pPr, { num: { id: num.id, level: at } }) };
+          return { ...p, pPr: reformatted(doc, p.pPr, { num: { id: num.id, level: at } }) };
         }
         const left = Math.max(0, Math.round(((ind?.left ?? 0) + direction * width) / width) * width);
         const { leftChars: _, ...own } = p.pPr.ind ?? {};
-        return { ...p, pPr: changedProps(p.pPr, { ind: { ...own, left, ...(ind?.leftChars && { leftChars: 0 }) } }) };
+        return {
+          ...p,
+          pPr: reformatted(doc, p.pPr, { ind: { ...own, left, ...(ind?.leftChars && { leftChars: 0 }) } }),
+        };
       }),
     doc,
   );

@@ -12,11 +12,12 @@ import {
   type Point,
   type Selection,
 } from '../model/places.ts';
-import type { ParaProps, RunProps } from '../model/props.ts';
+import type { ParaProps, Revision, RunProps } from '../model/props.ts';
 import { ilen, plen, splitRuns } from '../model/text.ts';
 import { PropertyReader } from '../read/properties.ts';
 import { deleteBetween } from './deletion.ts';
 import { type Span, spansOf, wholeSpan } from './spans.ts';
+import { changedProps } from './text-changes.ts';
 
 /** Tracked changes: found, accepted, and taken back. */
 
@@ -24,15 +25,16 @@ export type Verdict = 'accept' | 'reject';
 
 /** The settings that a tracked change of them has replaced, as the file remembers them. */
 function before<Props extends RunProps | ParaProps>(doc: Doc, props: Props, name: 'rPr' | 'pPr'): Props {
-  const { change: _, ...now } = props;
+  const { change, ...now } = props;
+  // Marks and sections are no part of what was changed.
+  const kept =
+    name === 'pPr' ? (({ rPr, section, ins, del }: ParaProps) => ({ rPr, section, ins, del }))(props as ParaProps) : {};
+  if (change?.before) return changedProps(change.before as Props, kept as Partial<Props>);
   const place = basisPlaceOf(props);
   const old = place && kid(kid(elementAt(place), `${name}Change`), name);
   if (!old) return editedFrom(now as Props, props);
   const reader = new PropertyReader(doc.theme);
   const own = name === 'rPr' ? reader.run(old) : reader.paragraph(old);
-  // Marks and sections are no part of what was changed.
-  const kept =
-    name === 'pPr' ? (({ rPr, section, ins, del }: ParaProps) => ({ rPr, section, ins, del }))(props as ParaProps) : {};
   const known = Object.entries({ ...own, ...kept }).filter(([, value]) => value !== undefined);
   return editedFrom(Object.fromEntries(known) as Props, props);
 }
@@ -61,6 +63,13 @@ function settledItem(doc: Doc, item: Item, verdict: Verdict): Item | null {
   return rPr === free.rPr ? free : editedFrom({ ...free, rPr }, free);
 }
 
+/** The look of a paragraph's end has changed along with its text. */
+function settledEnd(doc: Doc, pPr: ParaProps, verdict: Verdict): ParaProps {
+  if (!pPr.rPr?.change) return pPr;
+  const rPr = settled(doc, pPr.rPr, 'rPr', verdict);
+  return changedProps(pPr, { rPr: Object.keys(rPr).length > 0 ? rPr : undefined });
+}
+
 /** Accepts or rejects all that was changed in some stretches of text. */
 function settleSpans(doc: Doc, spans: readonly Span[], verdict: Verdict): Doc {
   const joins: number[] = [];
@@ -75,7 +84,7 @@ function settleSpans(doc: Doc, spans: readonly Span[], verdict: Verdict): Doc {
       const changed = inside.map((item) => settledItem(doc, item, verdict));
       const isSame = changed.every((item, at) => item === inside[at]);
       const kept = changed.filter((item) => item !== null);
-      let pPr = hasEnd ? settled(doc, old.pPr, 'pPr', verdict) : old.pPr;
+      let pPr = hasEnd ? settledEnd(doc, settled(doc, old.pPr, 'pPr', verdict), verdict) : old.pPr;
       if (hasEnd && pPr[goes]) joins.push(p.key);
       if (hasEnd && pPr[stays]) pPr = without(pPr, stays);
       if (isSame && pPr === old.pPr) return old;
@@ -97,7 +106,8 @@ export const settleSelection = (doc: Doc, selection: Selection, verdict: Verdict
   settleSpans(doc, spansOf(doc, selection), verdict);
 
 const hasRevisions = (p: Paragraph): boolean =>
-  Boolean(p.pPr.ins ?? p.pPr.del ?? p.pPr.change) || p.runs.some((item) => item.ins ?? item.del ?? item.rPr.change);
+  Boolean(p.pPr.ins ?? p.pPr.del ?? p.pPr.change ?? p.pPr.rPr?.change) ||
+  p.runs.some((item) => item.ins ?? item.del ?? item.rPr.change);
 
 /** Rows that were put in or taken out as a whole. */
 function settleRows(doc: Doc, verdict: Verdict): Doc {
@@ -132,36 +142,47 @@ export function settleAll(doc: Doc, verdict: Verdict): Doc {
   return settleRows(settledText, verdict);
 }
 
-/** A stretch that one reviewer has put in or taken out, after a place or before it. */
+/** A stretch that one reviewer has changed, after a place or before it. The search goes round. */
 export function nextRevision(doc: Doc, from: Point | null, direction: 1 | -1): Selection | null {
   const all = Array.from(paragraphsIn(doc.main.blocks, { boxes: true }));
-  const at = from ? all.findIndex(({ key }) => key === from.key) : -1;
-  const turned =
-    direction > 0
-      ? [...all.slice(Math.max(0, at)), ...all.slice(0, Math.max(0, at))]
-      : [...all.slice(0, at + 1).toReversed(), ...all.slice(at + 1).toReversed()];
-  for (const p of turned) {
-    const found = revisionsIn(p);
-    const isHere = p.key === from?.key;
-    const next =
-      direction > 0
-        ? found.find(({ start }) => !isHere || start >= (from?.o ?? 0))
-        : found.findLast(({ end }) => !isHere || end <= (from?.o ?? 0));
-    if (next) return { a: { key: p.key, o: next.start }, f: { key: p.key, o: next.end } };
+  const at = Math.max(
+    0,
+    all.findIndex(({ key }) => key === from?.key),
+  );
+  for (let step = 0; step <= all.length; step++) {
+    const i = (at + direction * step + all.length) % all.length;
+    const p = all[i];
+    const found = p ? revisionsIn(p, all[i + 1]) : [];
+    const isBeyond = ({ a, f }: Selection) =>
+      step > 0 || !from || (direction > 0 ? a.o >= from.o : f.key === from.key && f.o <= from.o);
+    const next = direction > 0 ? found.find(isBeyond) : found.findLast(isBeyond);
+    if (next) return next;
   }
   return null;
 }
 
-function revisionsIn(p: Paragraph): { start: number; end: number }[] {
-  const found: { start: number; end: number; by: unknown }[] = [];
+/** What was changed in a paragraph: stretches of its text, its end, and its settings once no text is left to settle. */
+function revisionsIn(p: Paragraph, next: Paragraph | undefined): Selection[] {
+  const found: { from: number; to: number; by: Revision }[] = [];
   let at = 0;
   for (const item of p.runs) {
     const end = at + ilen(item);
     const by = item.ins ?? item.del ?? item.rPr.change;
     const last = found.at(-1);
-    if (by && last?.end === at && last.by === by) last.end = end;
-    else if (by && end > at) found.push({ start: at, end, by });
+    const isSame = last?.by === by || (last?.by.id === by?.id && last?.by.author === by?.author);
+    if (by && last?.to === at && isSame) last.to = end;
+    else if (by && end > at) found.push({ from: at, to: end, by });
     at = end;
   }
-  return found;
+  const place = (o: number): Point => ({ key: p.key, o });
+  const selections = found.map(({ from, to }): Selection => ({ a: place(from), f: place(to) }));
+  const mark = p.pPr.ins ?? p.pPr.del;
+  if (mark && next) {
+    const last = found.at(-1);
+    const goesOn = last?.to === at && last.by.author === mark.author;
+    const a = place(goesOn ? last.from : at);
+    selections.splice(goesOn ? -1 : selections.length, 1, { a, f: { key: next.key, o: 0 } });
+  }
+  if (p.pPr.change && selections.length === 0) selections.push({ a: place(0), f: place(at) });
+  return selections;
 }

@@ -1,3 +1,4 @@
+import { equal } from '../../suite/core/data.ts';
 import { fontIsEA } from '../../suite/core/fonts.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
@@ -16,6 +17,7 @@ import {
 import type { ParaProps, Revision, RunProps } from '../model/props.ts';
 import { ilen, plen, splitRuns } from '../model/text.ts';
 import { deleteSelection, type Edited } from './deletion.ts';
+import { revisionNow } from './reviewer.ts';
 import { splitAt, withItems } from './runs.ts';
 import { type Span, spansOf } from './spans.ts';
 
@@ -23,6 +25,16 @@ import { type Span, spansOf } from './spans.ts';
 export function changedProps<Props extends object>(old: Props, changes: Partial<Props>): Props {
   const props = Object.fromEntries(Object.entries({ ...old, ...changes }).filter(([, value]) => value !== undefined));
   return editedFrom(props as Props, old);
+}
+
+/** Settings that are changed in the text. While changes are tracked, the new ones remember the old. */
+export function reformatted<Props extends RunProps | ParaProps>(doc: Doc, old: Props, changes: Partial<Props>): Props {
+  // No formatting settles what was tracked before.
+  const { ins, del, change } = old as Pick<ParaProps, 'ins' | 'del' | 'change'>;
+  const next = changedProps(old, { ...changes, ins, del, change });
+  const revision = revisionNow(doc);
+  if (equal(next, old)) return old;
+  return revision && !change ? editedFrom({ ...next, change: { ...revision, before: old } }, old) : next;
 }
 
 /* ------------------------------------------------------------------ typing */
@@ -43,7 +55,8 @@ export function typedLook(doc: Doc, { key, o }: Point): TypedLook {
   // Nobody goes on writing in a link from its end.
   const link = last?.link === next?.link ? last?.link : undefined;
   // The mark's own element may tell of tracked changes, which no text does.
-  return { rPr: model?.rPr ?? { ...p.pPr.rPr }, ...(link && { link }) };
+  const { change, ...own } = model?.rPr ?? { ...p.pPr.rPr };
+  return { rPr: model && !change ? model.rPr : own, ...(link && { link }) };
 }
 
 export const textItems = (text: string, look: TypedLook): Item[] =>
@@ -173,7 +186,7 @@ export function formatSpans(
   const changed = (item: Pick<Item, 'rPr'>, p: Paragraph): RunProps => {
     const byStyle = made.get(item.rPr) ?? new Map<string | undefined, RunProps>();
     made.set(item.rPr, byStyle);
-    const rPr = byStyle.get(p.pPr.style) ?? changedProps(item.rPr, change(item.rPr, item, p));
+    const rPr = byStyle.get(p.pPr.style) ?? reformatted(doc, item.rPr, change(item.rPr, item, p));
     byStyle.set(p.pPr.style, rPr);
     return rPr;
   };
@@ -209,7 +222,7 @@ export function formatParagraphs(
 ): Doc {
   return spansOf(doc, selection).reduce(
     (now, { p }) =>
-      changeParagraph(now, p.key, (old) => ({ ...old, pPr: changedProps(old.pPr, change(old.pPr, old)) })),
+      changeParagraph(now, p.key, (old) => ({ ...old, pPr: reformatted(doc, old.pPr, change(old.pPr, old)) })),
     doc,
   );
 }

@@ -3,6 +3,7 @@ import type { Block, Paragraph } from '../model/blocks.ts';
 import type { Frame, ParaProps } from '../model/props.ts';
 import { ilen, plen } from '../model/text.ts';
 import { lineRule } from './looks.ts';
+import { indentsOf } from './paragraph.ts';
 import type { Measurer, Obstacle, PieceRequest } from './measure.ts';
 import {
   type Area,
@@ -41,6 +42,8 @@ function breaksIn(p: Paragraph): readonly BreakAt[] {
 /** What browsers leave around a paragraph. */
 const AUTO = px(14);
 const WITHIN = 0.5;
+/** Text does not go into a gap that is narrower. */
+const LEAST_ROOM = px(36);
 /** A frame that reaches this far into a line leaves it alone. */
 const WITHIN_LINE = 4;
 /** How many paragraphs are measured together: few at first, so that a page shows soon. */
@@ -171,6 +174,8 @@ class Column {
     if (props.borders) request.framed = this.framed(props, gap, cursor.i);
     const y = this.y + (request.framed?.above === undefined ? gap : 0);
     const plain = this.filler.measurer.height(request);
+    const divider = this.divider(y, plain);
+    if (divider) return this.besides(request, props, y, cursor, divider);
     const around = this.obstacles(y, plain);
     if (around.length > 0) request.around = around;
     const height = around.length > 0 ? this.filler.measurer.height(request) : plain;
@@ -250,20 +255,67 @@ class Column {
 
   /* ------------------------------------------------- what text runs around */
 
-  private obstacles(y: number, height: number): Obstacle[] {
+  private areasAt(y: number, height: number): Area[] {
     const areas = [...(this.room.areas ?? []), ...this.frames];
-    return areas
-      .filter(({ top, bottom }) => top < y + height && bottom > y)
-      .map(({ left, right, top, bottom, side }): Obstacle => {
-        const [before, after] = [left, this.room.width - right];
-        const vertical = { top: top - y, bottom: bottom - y };
-        const leastRoom = px(36);
-        if (side === 'none' || Math.max(before, after) < leastRoom) return { side: 'all', width: 0, ...vertical };
-        const isRight = side === 'left' || (side !== 'right' && before > after);
-        return isRight
-          ? { side: 'right', width: this.room.width - left, ...vertical }
-          : { side: 'left', width: right, ...vertical };
-      });
+    return areas.filter(({ top, bottom }) => top < y + height - WITHIN && bottom > y + WITHIN);
+  }
+
+  private obstacles(y: number, height: number): Obstacle[] {
+    return this.areasAt(y, height).map(({ left, right, top, bottom, side }): Obstacle => {
+      const [before, after] = [left, this.room.width - right];
+      const vertical = { top: top - y, bottom: bottom - y };
+      if (side === 'none' || Math.max(before, after) < LEAST_ROOM) return { side: 'all', width: 0, ...vertical };
+      const isRight = side === 'left' || (side !== 'right' && before > after);
+      return isRight
+        ? { side: 'right', width: this.room.width - left, ...vertical }
+        : { side: 'left', width: right, ...vertical };
+    });
+  }
+
+  /** Something with text on both sides of it, if nothing else is in the way. */
+  private divider(y: number, height: number): Area | undefined {
+    const [area, ...others] = this.areasAt(y, height);
+    const divides = area?.side === 'both' && area.left >= LEAST_ROOM && this.room.width - area.right >= LEAST_ROOM;
+    return divides && others.length === 0 ? area : undefined;
+  }
+
+  /**
+   * Text with something in the middle: the lines above it, or one line that goes on behind it. Where lines are broken is
+   * asked of the browser for each side by itself.
+   */
+  private besides(request: PieceRequest, props: ParaProps, y: number, cursor: Cursor, area: Area): Cursor | Filled {
+    const { measurer } = this.filler;
+    const { p, from, to } = request;
+    const above = measurer.lines(request).findLast(({ bottom }) => y + bottom <= area.top + WITHIN);
+    const parts: Placed[] = [];
+    if (above) parts.push({ t: 'p', ...request, to: above.end, x: 0, y, height: above.bottom });
+    else {
+      const { left, right } = indentsOf(props, this.room.context.cascade.mark(p, this.room.cell));
+      // Next to the obstacle, text has no indent.
+      const before = (indent: number) => ({ x: 0, width: area.left + indent });
+      const behind = (indent: number) => ({ x: area.right - indent, width: this.room.width - area.right + indent });
+      let at = from;
+      for (const side of props.rtl ? [behind(right), before(left)] : [before(right), behind(left)]) {
+        if (at >= to && at > from) break;
+        const piece = { ...request, from: at, width: side.width };
+        const [line] = measurer.lines(piece);
+        if (!line) break;
+        parts.push({ t: 'p', ...piece, to: line.end, x: side.x, y, height: line.bottom });
+        at = line.end;
+      }
+    }
+    const bottom = Math.max(y, ...parts.map((part) => part.y + part.height));
+    const end = (parts.at(-1) as PieceRequest | undefined)?.to ?? to;
+    const notes = notesIn(p, from, end);
+    if (this.parts.length > 0 && !this.fits(bottom, notes)) return this.breakBefore(cursor);
+    for (const part of parts) this.place(part, cursor, []);
+    this.notes.push(...notes);
+    this.y = bottom;
+    const isLast = end >= plen(p);
+    this.before = isLast ? { props, style: p.pPr.style, after: this.spaceAfter(props) } : null;
+    const next = isLast ? { i: cursor.i + 1, from: 0 } : { i: cursor.i, from: end };
+    const broke = breaksIn(p).find(({ at }) => at === end);
+    return broke ? this.done(next, broke.type) : next;
   }
 
   /** A paragraph in a frame of its own, as a large initial, stands beside the text that follows. */

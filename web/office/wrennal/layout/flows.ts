@@ -5,7 +5,7 @@ import { paragraphsIn } from '../model/places.ts';
 import type { NoteNumbers, PageKind, Section } from '../model/props.ts';
 import { mayHold } from '../model/unread.ts';
 
-/** A stretch of text that pages are filled with: a section, or a note at the end of the document. */
+/** A stretch of text that pages are filled with: a section, or a note at the end of one or of the document. */
 export interface Flow {
   blocks: readonly Block[];
   from: number;
@@ -18,13 +18,24 @@ export interface Flow {
   note?: Story;
 }
 
-const flows = new WeakMap<readonly Block[], { doc: Doc; flows: readonly Flow[] }>();
+export type NoteKind = 'footnote' | 'endnote';
 
-/** The sections of the main text in their order, then the endnotes that it refers to. */
-export function flowsOf(doc: Doc): readonly Flow[] {
+/** Remembers what was made of the main text, for as long as sections, settings and notes stay the same. */
+function perText<Made>(make: (doc: Doc) => Made): (doc: Doc) => Made {
+  const known = new WeakMap<readonly Block[], { doc: Doc; made: Made }>();
+  return (doc) => {
+    const last = known.get(doc.main.blocks);
+    const isSame =
+      last?.doc.section === doc.section && last.doc.settings === doc.settings && last.doc.stories === doc.stories;
+    if (isSame) return last.made;
+    const made = make(doc);
+    known.set(doc.main.blocks, { doc, made });
+    return made;
+  };
+}
+
+const sectionFlows = perText((doc: Doc): readonly Flow[] => {
   const { blocks } = doc.main;
-  const known = flows.get(blocks);
-  if (known && known.doc.section === doc.section && known.doc.stories === doc.stories) return known.flows;
   const found: Flow[] = [];
   let from = 0;
   let [headers, footers]: [Flow['headers'], Flow['footers']] = [{}, {}];
@@ -40,39 +51,63 @@ export function flowsOf(doc: Doc): readonly Flow[] {
     if (ended) add(ended, i + 1);
   }
   add(doc.section, blocks.length);
-
-  const last = found.at(-1);
-  for (const id of notesIn(doc, 'endnote').keys()) {
-    const note = doc.stories[id];
-    if (note && last) found.push({ ...last, blocks: note.blocks, from: 0, to: note.blocks.length, goesOn: true, note });
-  }
-  flows.set(blocks, { doc, flows: found });
   return found;
+});
+
+/** The sections of the main text in their order, and the endnotes that it refers to where they are to stand. */
+export const flowsOf = perText((doc: Doc): readonly Flow[] => {
+  const sections = sectionFlows(doc);
+  const notes = Array.from(endnotesOf(doc).values());
+  const noteFlows = (after: Flow, numbered: readonly NumberedNote[]): Flow[] =>
+    numbered.flatMap(({ id }) => {
+      const note = doc.stories[id];
+      return note ? [{ ...after, blocks: note.blocks, from: 0, to: note.blocks.length, goesOn: true, note }] : [];
+    });
+  const isBySection = doc.settings.notes?.endnote?.position === 'sectEnd';
+  return sections.flatMap((flow, i) => {
+    const isLast = i === sections.length - 1;
+    return [flow, ...noteFlows(flow, isBySection ? notes.filter(({ section }) => section === i) : isLast ? notes : [])];
+  });
+});
+
+interface NumberedNote {
+  id: string;
+  /** The number as it shows; nothing for a note with a sign of its own. */
+  text: string;
+  /** Of the section that refers to it. */
+  section: number;
 }
 
-const numbered = new WeakMap<readonly Block[], Map<string, { doc: Doc; notes: ReadonlyMap<string, string> }>>();
+/** How a section numbers its notes. */
+export function notesRule(doc: Doc, { notes }: Section, kind: NoteKind): NoteNumbers {
+  return { format: kind === 'endnote' ? 'lowerRoman' : 'decimal', ...doc.settings.notes?.[kind], ...notes?.[kind] };
+}
 
-/** The notes that the main text refers to, in order, with their numbers. */
-export function notesIn(doc: Doc, kind: 'footnote' | 'endnote'): ReadonlyMap<string, string> {
-  const { blocks } = doc.main;
-  const byKind = numbered.get(blocks) ?? new Map<string, { doc: Doc; notes: ReadonlyMap<string, string> }>();
-  numbered.set(blocks, byKind);
-  const known = byKind.get(kind);
-  if (known && known.doc.section === doc.section && known.doc.settings === doc.settings) return known.notes;
-  const numbers = new Map<string, string>();
-  const { format, start = 1 }: NoteNumbers = { ...doc.settings.notes?.[kind], ...doc.section.notes?.[kind] };
-  const hasNotes = Object.values(doc.stories).some((story) => story.kind === kind && !story.separator);
-  let next = start;
-  for (const p of hasNotes ? paragraphsIn(blocks, { boxes: true }) : []) {
-    for (const item of p.runs) {
-      if (item.t !== 'note' || !item.story.startsWith(kind)) continue;
-      numbers.set(
-        item.story,
-        item.custom ? '' : numberIn(format ?? (kind === 'endnote' ? 'lowerRoman' : 'decimal'), next),
-      );
-      if (!item.custom) next++;
+/** The notes that the main text refers to, in their order, by the id of their story. */
+const numbered = (kind: NoteKind) =>
+  perText((doc: Doc): ReadonlyMap<string, NumberedNote> => {
+    const found = new Map<string, NumberedNote>();
+    if (!Object.values(doc.stories).some((story) => story.kind === kind && !story.separator)) return found;
+    let next: number | undefined;
+    for (const [section, { blocks, from, to, section: props }] of sectionFlows(doc).entries()) {
+      const { format, start = 1, restart } = notesRule(doc, props, kind);
+      if (next === undefined || restart === 'eachSect') next = start;
+      for (const p of paragraphsIn(blocks.slice(from, to), { boxes: true })) {
+        if (!mayHold(p, `${kind}Reference`)) continue;
+        for (const item of p.runs) {
+          if (item.t !== 'note' || !item.story.startsWith(kind)) continue;
+          found.set(item.story, { id: item.story, text: item.custom ? '' : numberIn(format, next), section });
+          if (!item.custom) next++;
+        }
+      }
     }
-  }
-  byKind.set(kind, { doc, notes: numbers });
-  return numbers;
-}
+    return found;
+  });
+const endnotesOf = numbered('endnote');
+const footnotesOf = numbered('footnote');
+
+/** What stands for each note in the text. Notes that are counted by page go by the order of all. */
+export const noteNumbers = perText(
+  (doc: Doc): ReadonlyMap<string, string> =>
+    new Map([...footnotesOf(doc), ...endnotesOf(doc)].map(([id, { text }]) => [id, text])),
+);

@@ -147,7 +147,7 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
     'line-height': isSmall ? '0' : `${lineHeight(props, script, rule)}px`,
     // Room between lines lies below the letters, of which browsers put half above.
     position: below > 0 ? 'relative' : undefined,
-    top: below > 0 ? `${-below / 2}px` : undefined,
+    'inset-block-start': below > 0 ? `${-below / 2}px` : undefined,
     direction: script === 'cs' ? 'rtl' : undefined,
     'unicode-bidi': script === 'cs' ? 'embed' : undefined,
   };

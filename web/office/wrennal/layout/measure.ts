@@ -73,7 +73,7 @@ export function pieceElement(request: PieceRequest, pageFields?: PageFields): HT
 }
 
 export function placeTabsOf(entries: readonly { element: HTMLElement; request: PieceRequest }[], scale: number): void {
-  const tabbed = entries.filter(({ element }) => element.querySelector(':scope > .tb'));
+  const tabbed = entries.filter(({ element }) => element.querySelector(':scope > .tb') && !element.closest('.turned'));
   if (tabbed.length === 0) return;
   placeTabs(
     tabbed.map(({ element, request: { p, cell, context, width } }) => ({

@@ -2,7 +2,7 @@ import type { DrawingItem, Paragraph, Story } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import type { PageKind, Section } from '../model/props.ts';
 import { ilen, plen } from '../model/text.ts';
-import { type Flow, flowsOf } from './flows.ts';
+import { type Flow, flowsOf, notesRule } from './flows.ts';
 import type { TextContext } from './paragraph.ts';
 import { type Area, type BlockFiller, type Cursor, notesOf, paragraphsAt, type Placed } from './placed.ts';
 import { px } from './units.ts';
@@ -21,6 +21,8 @@ export interface PageStart {
   goesOn?: boolean;
   /** Of a section whose lines are counted through. */
   line?: number;
+  /** An empty page, so that the section behind it begins on the side that it asks for. */
+  isBlank?: boolean;
 }
 
 interface NoteRest {
@@ -74,8 +76,8 @@ export interface PageShape {
 
 const START: Cursor = { i: 0, from: 0 };
 /** The line above notes, with the space around it. */
-const NOTE_LINE = 12;
-const PASSES = 3;
+const NOTE_LINE = 8;
+const PASSES = 5;
 
 export const firstStart = (doc: Doc): PageStart => ({
   flow: 0,
@@ -98,20 +100,45 @@ export class PageFiller {
 
   /** One page, and where the next one starts; null after the last. */
   fill(doc: Doc, start: PageStart): { page: Page; next: PageStart | null } {
-    let areas: readonly Area[] = [];
+    if (start.isBlank) return blankPage(doc, start);
+    let floats: readonly PlacedFloat[] = [];
     for (let pass = 1; ; pass++) {
+      const areas = areasOf(floats);
       const filled = new PageFilling(doc, start, this.filler, this.contextOf, this.shape, areas).fill();
-      const found = areasOf(filled.page);
+      const found = filled.page.floats;
       // What text runs around is known only once its paragraph has a place, which that text may move.
-      if (pass === PASSES || JSON.stringify(found) === JSON.stringify(areas)) return filled;
-      areas = found;
+      if (JSON.stringify(areasOf(found)) === JSON.stringify(areas)) return filled;
+      // Where both go on moving each other, the object stays where the text leaves room for it.
+      const isSame = found.length === floats.length && found.every(({ item }, i) => item === floats[i]?.item);
+      if (pass >= PASSES) return isSame ? { ...filled, page: { ...filled.page, floats } } : filled;
+      floats = found;
     }
   }
 }
 
+function blankPage(doc: Doc, start: PageStart): ReturnType<PageFiller['fill']> {
+  const { isBlank: _, ...next } = start;
+  const { section = doc.section } = flowsOf(doc)[Math.max(0, next.flow - 1)] ?? {};
+  const { width, height, margin } = section;
+  const { top, right, bottom, left } = margin;
+  const page: Page = {
+    start,
+    section,
+    width: px(width),
+    height: px(height),
+    margin: { top: px(top), right: px(right), bottom: px(bottom), left: px(left) },
+    regions: [],
+    floats: [],
+    rules: [],
+    noteLines: [],
+    lineNumbers: [],
+  };
+  return { page, next };
+}
+
 const SIDES: Record<string, Area['side']> = { topBottom: 'none' };
 
-function areasOf({ floats }: Page): Area[] {
+function areasOf(floats: readonly PlacedFloat[]): Area[] {
   return floats.flatMap(({ item: { object, float }, x, y }): Area[] => {
     if (!float || float.wrap === 'none') return [];
     const { gap, wrap, side } = float;
@@ -248,13 +275,14 @@ class PageFilling {
 
   private following(flow: number, cursor: Cursor, inSection: number, notes: readonly NoteRest[] = []): PageStart {
     const { section } = this.flow(flow);
-    let number = this.start.number + 1;
-    if (inSection === 0) {
-      number = section.pageNumbers?.start ?? number;
-      if (section.type === 'oddPage' && number % 2 === 0) number++;
-      if (section.type === 'evenPage' && number % 2 === 1) number++;
-    }
-    return { flow, cursor, number, inSection, notes };
+    const before = this.start.number;
+    const start = { flow, cursor, number: before + 1, inSection, notes };
+    const isEven = { oddPage: false, evenPage: true }[section.type as string];
+    if (inSection > 0) return start;
+    const number = section.pageNumbers?.start ?? start.number;
+    if (isEven === undefined || this.shape) return { ...start, number };
+    const sided = number + ((number % 2 === 0) === isEven ? 0 : 1);
+    return { ...start, number: sided, ...(sided % 2 === before % 2 && { isBlank: true }) };
   }
 
   private margins({ margin, rtl }: Section): Page['margin'] {
@@ -453,7 +481,9 @@ class PageFilling {
       }
       if (!filled || filled.next) rest.push({ story: note.story, cursor: filled?.next ?? note.cursor });
     }
-    let y = bottom - heights.reduce((sum, height) => sum + height, 0);
+    const height = heights.reduce((sum, one) => sum + one, 0);
+    const isBelowText = notesRule(this.doc, this.flow(this.start.flow).section, 'footnote').position === 'beneathText';
+    let y = isBelowText ? Math.min(lowest + NOTE_LINE, bottom - height) : bottom - height;
     const line = y - NOTE_LINE / 2;
     for (const [i, region] of placed.entries()) {
       this.regions.push({ ...region, y });
@@ -525,16 +555,20 @@ function positionOn(
 }
 
 function floatsOn(page: Page): PlacedFloat[] {
-  return page.regions.flatMap((region) =>
-    Array.from(paragraphsAt(region.parts)).flatMap(({ part, y: top }) =>
-      Array.from(floatsIn(part.p, part.from, part.to), (item): PlacedFloat => {
+  return page.regions.flatMap((region) => {
+    /** Where paragraphs begin, of which several pieces may be on the page. */
+    const tops = new Map<number, number>();
+    return Array.from(paragraphsAt(region.parts)).flatMap(({ part, y }) => {
+      const top = tops.get(part.p.key) ?? y;
+      tops.set(part.p.key, top);
+      return Array.from(floatsIn(part.p, part.from, part.to), (item): PlacedFloat => {
         const { float, object } = item;
         const axis = (name: 'x' | 'y', size: number) => {
           const place = float?.[name] ?? { from: 'column' };
           return positionOn(place, px(size), frameOf(place.from, name, page, region, [top, top + part.height]));
         };
         return { item, key: part.p.key, x: axis('x', object.w), y: axis('y', object.h), context: part.context };
-      }),
-    ),
-  );
+      });
+    });
+  });
 }

@@ -39,6 +39,13 @@ function place({ style }: HTMLElement, place: { x?: number; y?: number; width?: 
   if (height !== undefined) style.height = `${height}px`;
 }
 
+/** A piece may be narrower than its column. In a turned cell, lines follow each other from right to left. */
+function placePiece({ style }: HTMLElement, { x, y, width, height }: PlacedParagraph, isTurned: boolean): void {
+  const end = `calc(100% - ${x + width}px)`;
+  style.inset = isTurned ? `${x}px ${y}px ${end} auto` : `${y}px ${end} auto ${x}px`;
+  if (isTurned) style.width = `${height}px`;
+}
+
 function box(name: string, at: Parameters<typeof place>[1]): HTMLElement {
   const element = document.createElement('div');
   element.className = name;
@@ -48,6 +55,9 @@ function box(name: string, at: Parameters<typeof place>[1]): HTMLElement {
 
 /** Fields whose result is another on every page. */
 const PAGED = /\b(?:PAGE|NUMPAGES|SECTION|SECTIONPAGES)\b/;
+
+/** How long the line above notes is. */
+const NOTE_LINE = px(144);
 
 /** Draws pages, and of a page that has changed only what is new on it. */
 export class PagePainter {
@@ -125,10 +135,11 @@ export class PagePainter {
   private parts(host: HTMLElement, parts: readonly Placed[], fields: PageFields, added: New): void {
     const before = this.shown.get(host) ?? [];
     // A table in which something was written keeps its element, and all cells but one.
-    const known = new Map(before.map((shown) => [identityOf(shown.part), shown]));
+    const known = Map.groupBy(before, ({ part }) => identityOf(part));
     const now = parts.map((part): Shown => {
       const key = this.keyOf(part, fields);
-      const old = known.get(identityOf(part));
+      // Of a paragraph that something divides, several pieces may be here.
+      const old = known.get(identityOf(part))?.find((shown) => shown.key === key);
       const isSame =
         old?.key === key &&
         (part.t === 'tbl' ||
@@ -146,7 +157,7 @@ export class PagePainter {
         };
       const element = isSame ? old.element : pieceElement(part, fields);
       if (!isSame) added.push({ element, request: part });
-      place(element, { x: part.x, y: part.y, ...(part.x !== 0 && { width: part.width }) });
+      placePiece(element, part, host.classList.contains('turned'));
       const { cascade, looks } = part.context;
       return { part, key, cascade, looks, element };
     });
@@ -205,12 +216,19 @@ export class PagePainter {
     holder.style.setProperty('--auto', isDark(shade) ? '#fff' : '');
     holder.style.color = isDark(shade) ? '#fff' : '';
     const [inner, edge] = [holder.children[0], holder.children[1]] as [HTMLElement, HTMLElement];
+    const { turned } = cell;
+    inner.classList.toggle('turned', turned !== undefined);
+    inner.classList.toggle('up', turned === 'up');
+    const shift = shiftOf(cell);
+    const [across, down] = [width - margins.left - margins.right, height - margins.top - margins.bottom];
     place(inner, {
-      x: margins.left,
-      y: margins.top + shiftOf(cell),
-      width: width - margins.left - margins.right,
-      height: cell.used,
+      x: margins.left + (turned === 'up' ? shift : turned ? -shift : 0),
+      y: margins.top + (turned ? 0 : shift),
+      width: across,
+      height: turned ? down : Math.min(cell.used, down),
     });
+    // Of more text than a fixed height holds, the rest does not show.
+    inner.style.overflow = cell.used > (turned ? across : down) + 1 ? 'clip' : '';
     drawEdges(edge, tcPr);
   }
 
@@ -235,7 +253,7 @@ export class PagePainter {
     for (const old of sheet.querySelectorAll(':scope > :not(.pc, .crop)')) if (!kept.has(old)) old.remove();
     const { noteLines, margin, rules, section, width, height } = page;
     for (const y of noteLines) {
-      sheet.append(box('note-line', { x: margin.left, y, width: (width - margin.left - margin.right) / 3 }));
+      sheet.append(box('note-line', { x: margin.left, y, width: Math.min(NOTE_LINE, width - margin.left - margin.right) }));
     }
     for (const { text, ...at } of page.lineNumbers) {
       const number = box('line-number', at);

@@ -188,6 +188,7 @@ class Painting {
     this.element.className = 'wp';
     this.element.dataset.key = String(p.key);
     this.element.setAttribute('style', paragraphStyle(props, mark, piece, width));
+    if (p.pPr.change) markRevision(this.element, 'rev-settings', p.pPr.change);
     const label = from === 0 ? context.labels.get(p.key) : undefined;
     if (label) this.addLabel(label, props, mark);
     this.addItems();
@@ -290,8 +291,16 @@ class Painting {
     }
     switch (item.t) {
       case 'text': {
-        const [from, to] = [Math.max(0, this.piece.from - at), Math.min(item.text.length, this.piece.to - at)];
-        this.addText(item.text.slice(from, to), item, props, at + from);
+        const { piece } = this;
+        const [from, to] = [Math.max(0, piece.from - at), Math.min(item.text.length, piece.to - at)];
+        const text = item.text.slice(from, to);
+        // Spaces at which a line was broken take no room, also where the piece ends with that line.
+        const isCut = at + to === piece.to && piece.to < plen(piece.p);
+        const shown = isCut ? text.trimEnd() : text;
+        if (shown || !text) this.addText(shown, item, props, at + from);
+        if (shown === text) break;
+        this.addText(text.slice(shown.length), item, props, at + from + shown.length);
+        this.element.lastElementChild?.classList.add('gap');
         break;
       }
       case 'tab': {
@@ -388,7 +397,7 @@ class Painting {
     }
   }
 
-  private span({ link, ins, del }: Item, props: RunProps, script: Script): HTMLElement {
+  private span({ link, ins, del, rPr }: Item, props: RunProps, script: Script): HTMLElement {
     const span = document.createElement('span');
     this.look(span, props, script);
     // Chinese, Japanese and Korean share letters that each writes in its own way.
@@ -398,6 +407,7 @@ class Painting {
       span.classList.add('lk');
       span.dataset.tip = link.tip ?? link.url ?? link.anchor ?? '';
     }
+    if (rPr.change) markRevision(span, 'rev-look', rPr.change);
     if (ins) markRevision(span, 'rev-ins', ins);
     if (del) markRevision(span, 'rev-del', del);
     const [comment] = this.commented;

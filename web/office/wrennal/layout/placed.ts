@@ -45,6 +45,8 @@ export interface PlacedCell {
   height: number;
   /** Of its content. */
   used: number;
+  /** Its lines run down or up, so that places in it count from the side where the first line stands. */
+  turned?: 'down' | 'up';
   parts: readonly Placed[];
 }
 
@@ -92,8 +94,9 @@ export function* paragraphsAt(
 }
 
 /** How far a cell's content is moved down to stand in the middle or at the bottom. */
-export function shiftOf({ tcPr, margins, height, used }: PlacedCell): number {
-  const free = Math.max(0, height - margins.top - margins.bottom - used);
+export function shiftOf({ tcPr, margins, width, height, used, turned }: PlacedCell): number {
+  const { top, right, bottom, left } = margins;
+  const free = Math.max(0, (turned ? width - left - right : height - top - bottom) - used);
   return tcPr.valign === 'center' ? free / 2 : tcPr.valign === 'bottom' ? free : 0;
 }
 

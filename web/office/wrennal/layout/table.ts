@@ -97,7 +97,8 @@ export class TableFiller {
         continue;
       }
       const isFirst = rows.length === headed && room.mustPlace;
-      const mayCut = !whole.row.trPr.whole && whole.row.trPr.heightRule !== 'exact';
+      const isTurned = whole.cells.some(({ turned }) => turned);
+      const mayCut = !whole.row.trPr.whole && whole.row.trPr.heightRule !== 'exact' && !isTurned;
       const taken = room.notesHeight?.(noted) ?? 0;
       const cut = mayCut || isFirst ? this.cutRow(whole, cells, room.height - y - taken, room) : null;
       if (cut?.next && cut.placed) {
@@ -248,11 +249,27 @@ export class TableFiller {
         if (last && missing > 0 && last.row.trPr.heightRule !== 'exact') last.height += missing;
       }
     }
+    const heightOf = (r: number, { tcPr, column }: ColumnCell) =>
+      tcPr.merge === 'start' ? spanned(rows, r, column) : (rows[r]?.height ?? 0);
+    for (const [r, own] of rows.entries()) {
+      if (own.row.trPr.heightRule === 'exact') continue;
+      for (const cell of own.cells) {
+        if (!cell.turned || cell.tcPr.merge === 'continue') continue;
+        const height = heightOf(r, cell);
+        const { top, bottom } = cell.margins;
+        own.height += this.lengthOf(cell, height, context) + top + bottom - height;
+      }
+    }
     let y = 0;
     return rows.map(({ row, cells, height }, r) => {
       const shown = cells
         .filter(({ tcPr }) => tcPr.merge !== 'continue')
-        .map((cell) => ({ ...cell, height: cell.tcPr.merge === 'start' ? spanned(rows, r, cell.column) : height }));
+        .map((cell) => {
+          const own = { ...cell, height: heightOf(r, cell) };
+          if (!own.turned) return own;
+          const filled = this.content(own, own.height - own.margins.top - own.margins.bottom, context);
+          return { ...own, used: filled.height, parts: filled.parts };
+        });
       const placed = { row, y, height, cells: shown };
       y += height;
       return placed;
@@ -261,29 +278,39 @@ export class TableFiller {
 
   private cell(cell: Cell, look: CellLook, looks: TableLooks, width: number, context: TextContext): PlacedCell {
     const margins = looks.margins(look.tcPr);
-    const inner = Math.max(LEAST_COLUMN, width - margins.left - margins.right);
+    const turned = TURNED[look.tcPr.direction ?? ''];
+    const placed = { cell, tcPr: look.tcPr, text: look.text, margins, x: 0, width, height: 0 };
+    // How long its lines may be is known once the rows are.
+    if (turned) return { ...placed, turned, used: 0, parts: [] };
+    const filled = this.content(placed, width - margins.left - margins.right, context);
+    return { ...placed, used: filled.height, parts: filled.parts };
+  }
+
+  private content({ cell, text }: Pick<PlacedCell, 'cell' | 'text'>, length: number, context: TextContext): Filled {
+    const width = Math.max(LEAST_COLUMN, length);
     const known = this.contents.get(cell);
-    const isKnown = known?.width === inner && known.text === look.text && known.cascade === context.cascade;
-    const filled = isKnown
-      ? known.filled
-      : this.filler.fill(cell.blocks, START, {
-          width: inner,
-          height: Infinity,
-          context,
-          cell: look.text,
-        });
-    if (!isKnown) this.contents.set(cell, { width: inner, text: look.text, cascade: context.cascade, filled });
-    return {
-      cell,
-      tcPr: look.tcPr,
-      text: look.text,
-      margins,
-      x: 0,
-      width,
-      height: 0,
-      used: filled.height,
-      parts: filled.parts,
-    };
+    const isKnown = known?.width === width && known.text === text && known.cascade === context.cascade;
+    if (isKnown) return known.filled;
+    const filled = this.filler.fill(cell.blocks, START, { width, height: Infinity, context, cell: text });
+    this.contents.set(cell, { width, text, cascade: context.cascade, filled });
+    return filled;
+  }
+
+  /** The shortest lines with which a cell's text finds room between its sides, if not in the height at hand. */
+  private lengthOf(cell: PlacedCell, height: number, context: TextContext): number {
+    const { width, margins } = cell;
+    const room = width - margins.left - margins.right;
+    const fits = (length: number) => this.content(cell, length, context).height <= room + WITHIN;
+    const least = height - margins.top - margins.bottom;
+    if (fits(least)) return least;
+    const pieces = Array.from(paragraphsIn(cell.cell.blocks), (p) => ({ ...wholePiece(p), context, width: least }));
+    let [low, high] = [least, Math.max(least, ...this.filler.measurer.widths(pieces).map(({ most }) => most + 1))];
+    while (high - low > 4) {
+      const middle = (low + high) / 2;
+      if (fits(middle)) high = middle;
+      else low = middle;
+    }
+    return high;
   }
 
   /* ------------------------------------------------------------- cut rows */
@@ -297,6 +324,10 @@ export class TableFiller {
   ): { row: PlacedRow; next: (Cursor | null)[] | null; placed: boolean } {
     const next: (Cursor | null)[] = [];
     const cells = whole.cells.map((cell, i) => {
+      if (cell.turned) {
+        next.push(null);
+        return starts ? { ...cell, parts: [] } : cell;
+      }
       const start = starts ? starts[i] : START;
       const { top, bottom, left, right } = cell.margins;
       const inner = { width: cell.width - left - right, height: height - top - bottom };
@@ -315,9 +346,18 @@ export class TableFiller {
   }
 }
 
+/** Which way the lines of a cell run that are not to run across. */
+const TURNED: Record<string, PlacedCell['turned']> = {
+  tbRl: 'down',
+  tbRlV: 'down',
+  tbLrV: 'down',
+  btLr: 'up',
+};
+
 const notesInRow = ({ cells }: PlacedRow): string[] => cells.flatMap(({ parts }) => notesOf(parts));
 
-const neededBy = ({ used, margins }: PlacedCell): number => used + margins.top + margins.bottom;
+/** Lines that run down or up adapt to the height that the others need. */
+const neededBy = ({ used, margins, turned }: PlacedCell): number => (turned ? 0 : used) + margins.top + margins.bottom;
 
 function spanned(
   rows: readonly { height: number; cells: readonly { column: number; tcPr: { merge?: string } }[] }[],

@@ -14,13 +14,13 @@ import { numberIn } from '../model/numbers.ts';
 import type { Point } from '../model/places.ts';
 import type { Section } from '../model/props.ts';
 import { Filler } from './fill.ts';
-import { flowsOf, notesIn } from './flows.ts';
+import { flowsOf, noteNumbers, notesRule } from './flows.ts';
 import { Looks } from './looks.ts';
 import { Measurer } from './measure.ts';
 import { firstStart, type Page, PageFiller, type PageShape, type PageStart } from './pages.ts';
 import { PagePainter } from './paint.ts';
 import type { PageFields, TextContext } from './paragraph.ts';
-import { paragraphsOf } from './placed.ts';
+import { notesOf, paragraphsOf } from './placed.ts';
 import { domOf } from './points.ts';
 import { pt } from './units.ts';
 
@@ -76,6 +76,7 @@ export class PageView {
   private next: PageStart | null = null;
   private waiting: ReturnType<typeof setTimeout> | undefined;
   private contexts = new WeakMap<Section, Map<string, TextContext>>();
+  private numbered: { doc: Doc; pages: number; notes: ReadonlyMap<string, string> } | null = null;
 
   /** Builds the page root in the element that scrolls it. */
   mount(scroller: HTMLElement): void {
@@ -119,6 +120,7 @@ export class PageView {
   private makeContext(section: Section, story: string): TextContext {
     const docNow = () => this.current;
     const looksNow = () => this.looks;
+    const notesNow = () => this.notes;
     const painter = this.painter;
     const context: TextContext = {
       section,
@@ -136,10 +138,10 @@ export class PageView {
         return labelsOf(doc, (doc.stories[story] ?? doc.main).blocks);
       },
       get notes() {
-        return allNotes(docNow());
+        return notesNow();
       },
       get ownNumber() {
-        return allNotes(docNow()).get(story);
+        return notesNow().get(story);
       },
       surroundings: {
         get theme() {
@@ -155,6 +157,17 @@ export class PageView {
     return context;
   }
 
+  /** What stands for each note. Those that are counted by page have their numbers from the pages that there are. */
+  private get notes(): ReadonlyMap<string, string> {
+    const doc = this.current;
+    if (this.numbered?.doc === doc && this.numbered.pages === this.pages.length) return this.numbered.notes;
+    let notes = noteNumbers(doc);
+    const onPages = notes.size === 0 ? [] : this.pages.flatMap(({ page }) => Array.from(notesByPage(doc, page)));
+    if (onPages.length > 0) notes = new Map([...notes, ...onPages]);
+    this.numbered = { doc, pages: this.pages.length, notes };
+    return notes;
+  }
+
   private get current(): Doc {
     if (!this.doc) throw new Error('No document is open');
     return this.doc;
@@ -167,9 +180,10 @@ export class PageView {
       const shown = (n: number, dflt?: string) => numberIn(own[format as keyof typeof own] ?? dflt, n);
       if (name === 'PAGE') return shown(start.number, section.pageNumbers?.format);
       if (name === 'NUMPAGES') return this.partial ? undefined : shown(this.pages.length);
-      if (name === 'SECTION') return shown(start.flow + 1);
+      if (name === 'SECTION')
+        return shown(flowsOf(this.current).filter(({ note }, i) => !note && i <= start.flow).length);
       if (name !== 'SECTIONPAGES' || this.partial) return undefined;
-      return shown(this.pages.filter(({ page }) => page.start.flow === start.flow).length);
+      return shown(this.pages.filter(({ page }) => page.start.flow === start.flow && !page.start.isBlank).length);
     };
   }
 
@@ -348,10 +362,11 @@ export class PageView {
     if (restOf) this.waiting = setTimeout(() => this.goOn());
   }
 
-  /** Pages whose numbers change may get other headers and margins. */
+  /** Pages whose numbers change may get other headers and margins, or an empty page before them. */
   private mayReuse(old: ShownPage | undefined, { number }: PageStart): boolean {
     const { evenAndOdd, mirrorMargins } = this.current.settings;
-    return old?.page.start.number === number || (!evenAndOdd && !mirrorMargins);
+    const hasSides = flowsOf(this.current).some(({ section: { type } }) => type === 'oddPage' || type === 'evenPage');
+    return old?.page.start.number === number || !(evenAndOdd || mirrorMargins || hasSides);
   }
 
   private isBeyondView(count: number): boolean {
@@ -393,6 +408,7 @@ export class PageView {
 
   /** Puts the pages from the given one in their places. Of those, only the first `changed` ones are new. */
   private arrange(from = 0, changed = Infinity): void {
+    this.numbered = null;
     const first = from - (from % this.perRow);
     let end = first;
     for (; end < this.pages.length; end++) {
@@ -662,15 +678,13 @@ function drawCrops({ el, page }: ShownPage): void {
   }
 }
 
-const numbers = new WeakMap<readonly Block[], { doc: Doc; all: ReadonlyMap<string, string> }>();
-
-function allNotes(doc: Doc): ReadonlyMap<string, string> {
-  const known = numbers.get(doc.main.blocks);
-  if (known?.doc === doc) return known.all;
-  const [foot, end] = [notesIn(doc, 'footnote'), notesIn(doc, 'endnote')];
-  const all = end.size === 0 ? foot : new Map([...foot, ...end]);
-  numbers.set(doc.main.blocks, { doc, all });
-  return all;
+/** The numbers of a page's footnotes where every page begins to count anew. */
+function notesByPage(doc: Doc, { section, regions }: Page): ReadonlyMap<string, string> {
+  const { restart, start = 1, format } = notesRule(doc, section, 'footnote');
+  if (restart !== 'eachPage') return new Map();
+  const ids = regions.filter(({ role }) => role === 'text').flatMap(({ parts }) => notesOf(parts));
+  const counted = ids.filter((id) => doc.stories[id]?.kind === 'footnote' && noteNumbers(doc).get(id) !== '');
+  return new Map(counted.map((id, i) => [id, numberIn(format, start + i)]));
 }
 
 const painters = new WeakMap<SourcePackage, ReturnType<typeof chartPainter>>();
@@ -712,6 +726,7 @@ function isSameStart(old: PageStart, now: PageStart, { oldTail, shift }: { oldTa
     old.flow === now.flow &&
     old.goesOn === now.goesOn &&
     old.line === now.line &&
+    old.isBlank === now.isBlank &&
     old.notes.length + now.notes.length === 0 &&
     JSON.stringify(old.cursor.row) === JSON.stringify(now.cursor.row)
   );

@@ -13,6 +13,11 @@ export interface Revision {
   moved?: true;
 }
 
+/** A tracked change of settings. What was set before a change that was read stands in the file. */
+export interface PropsChange<Props> extends Revision {
+  before?: Props;
+}
+
 /** "auto" is black or white, whichever can be read; else six hex digits without "#". */
 export type Color = string;
 
@@ -69,7 +74,7 @@ export interface RunProps {
   /** False lets the text leave the page's line grid. */
   grid?: boolean;
   /** A tracked change of these settings. */
-  change?: Revision;
+  change?: PropsChange<RunProps>;
 }
 
 export interface Spacing {
@@ -139,7 +144,7 @@ export interface ParaProps {
   rPr?: RunProps;
   ins?: Revision;
   del?: Revision;
-  change?: Revision;
+  change?: PropsChange<ParaProps>;
   /** Ends a section. */
   section?: Section;
 }

@@ -31,18 +31,18 @@ export interface BodyContext extends SectionContext {
 
 interface Around {
   link?: WordLink;
-  change?: { name: string; revision: Revision };
+  changes: readonly { name: string; revision: Revision }[];
 }
 
 const FIELD = { fb: 'begin', fs: 'separate', fe: 'end' };
 const CLOSE: Record<string, string> = { sdt: '</w:sdtContent></w:sdt>' };
 const closeOf = (name: string): string => CLOSE[name] ?? `</w:${name}>`;
 
-/** The element around an item that a tracked change makes. Text that was put in and taken out again says both. */
-function changeOf({ ins, del }: Item): Around['change'] {
-  if (del) return { name: del.moved ? 'moveFrom' : 'del', revision: del };
-  return ins && { name: ins.moved ? 'moveTo' : 'ins', revision: ins };
-}
+/** The elements around an item that tracked changes make. Text that was put in and taken out again says both. */
+const changesOf = ({ ins, del }: Item): Around['changes'] => [
+  ...(ins ? [{ name: ins.moved ? 'moveTo' : 'ins', revision: ins }] : []),
+  ...(del ? [{ name: del.moved ? 'moveFrom' : 'del', revision: del }] : []),
+];
 
 /** Writes what a story is made of. Blocks that are as they were read keep their text, character by character. */
 export class BodyWriter {
@@ -145,7 +145,7 @@ export class BodyWriter {
   items(items: readonly Item[]): string {
     const open: { text: string; name: string }[] = [];
     const wraps: string[] = [];
-    let around: Around = {};
+    let around: Around = { changes: [] };
     let run: { rPr: Item['rPr']; text: string } | null = null;
     let xml = '';
 
@@ -154,14 +154,19 @@ export class BodyWriter {
       run = null;
     };
     const enter = (next: Around) => {
-      const [sameLink, sameChange] = [next.link === around.link, next.change?.revision === around.change?.revision];
-      if (sameLink && sameChange && next.change?.name === around.change?.name) return;
+      const sameLink = next.link === around.link;
+      const sameChanges =
+        next.changes.length === around.changes.length &&
+        next.changes.every(({ name, revision }, i) => {
+          const old = around.changes[i];
+          return old?.name === name && old.revision === revision;
+        });
+      if (sameLink && sameChanges) return;
       endRun();
       const keep = sameLink && next.link ? 1 : 0;
       while (open.length > keep) xml += `</${open.pop()?.name}>`;
       if (next.link && keep === 0) open.push({ name: 'w:hyperlink', text: this.linkTag(next.link) });
-      if (next.change) {
-        const { name, revision } = next.change;
+      for (const { name, revision } of next.changes) {
         open.push({ name: `w:${name}`, text: tag(`w:${name}`, revisionAttributes(revision)).replace('/>', '>') });
       }
       xml += open
@@ -172,7 +177,7 @@ export class BodyWriter {
     };
 
     for (const item of items) {
-      enter({ link: item.link, change: changeOf(item) });
+      enter({ link: item.link, changes: changesOf(item) });
       const inRun = this.inRun(item);
       if (inRun !== undefined) {
         if (run && (run as { rPr: object }).rPr !== item.rPr) endRun();
@@ -191,7 +196,7 @@ export class BodyWriter {
         xml += this.closing(item);
       } else xml += this.besideRuns(item);
     }
-    enter({});
+    enter({ changes: [] });
     endRun();
     return xml + wraps.toReversed().map(closeOf).join('');
   }

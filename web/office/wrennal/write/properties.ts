@@ -11,6 +11,7 @@ import type {
   CellProps,
   Frame,
   ParaProps,
+  PropsChange,
   Revision,
   RowProps,
   RunProps,
@@ -70,10 +71,15 @@ const value = <Props>(
 });
 
 /** What was set before a tracked change of settings. It goes once the change is accepted or rejected. */
-const settled = <Props extends { change?: Revision }>(name: string): Setting<Props> => ({
-  name,
+const settingsBefore = <Props extends { change?: PropsChange<Props> }>(
+  name: 'rPr' | 'pPr',
+  /** Elements that are no part of such a change. */
+  left: Extra = {},
+): Setting<Props> => ({
+  name: `${name}Change`,
   keys: ['change'],
-  write: () => null,
+  write: ({ change }) => (change?.before ? revisionAttributes(change) : null),
+  content: ({ change }, context) => propsXml(name, (change?.before ?? {}) as never, context, left) || `<w:${name}/>`,
 });
 
 const half = (points: number) => Math.round(points * 2);
@@ -166,7 +172,7 @@ const RUN: readonly Setting<RunProps>[] = [
     keys: ['lang', 'langEA'],
     write: ({ lang, langEA }) => (lang || langEA ? { 'w:val': lang, 'w:eastAsia': langEA } : null),
   },
-  settled('rPrChange'),
+  settingsBefore('rPr'),
 ];
 
 const ALIGN = { left: 'left', center: 'center', right: 'right', justify: 'both', distribute: 'distribute' };
@@ -266,7 +272,7 @@ const PARAGRAPH: readonly Setting<ParaProps>[] = [
   flag('contextualSpacing', 'contextual'),
   value('jc', 'align', (align: keyof typeof ALIGN) => ALIGN[align]),
   value('outlineLvl', 'outline'),
-  settled('pPrChange'),
+  settingsBefore('pPr', { rPr: '', sectPr: '', pPrChange: '' }),
 ];
 
 export const widthAttributes = (width: Width): Attributes => {
