@@ -1,4 +1,3 @@
-import { mkdirSync } from 'node:fs';
 import type { Config } from '../../common/config.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { c, setColorEnabled } from '../../platform/foundation/colors.ts';
@@ -7,7 +6,7 @@ import { initializeDefaultHome } from '../../platform/foundation/home/move.ts';
 import { createI18n, type I18n } from '../../platform/foundation/i18n/i18n.ts';
 import { Logger, processWriterName } from '../../platform/foundation/log/logger.ts';
 import { purgeOldLogs } from '../../platform/foundation/log/purge.ts';
-import { ensurePaths, expandHome, getPaths, type Paths } from '../../platform/foundation/paths.ts';
+import { createWorkspace, ensurePaths, expandHome, getPaths, type Paths } from '../../platform/foundation/paths.ts';
 import { applyRuntimeEnv, describeRuntimeWarning } from '../../platform/foundation/process/runtime-env.ts';
 import { explained, print } from './output.ts';
 
@@ -27,10 +26,12 @@ export function openRun(subcommand: string): Run {
   migrateConfigSecrets(paths.config);
 
   const { config, recovery } = startingConfig(paths.config);
-  mkdirSync(expandHome(config.security.workspaceRoot), { recursive: true, mode: 0o700 });
   setColorEnabled(config.ui.color);
   const i18n = createI18n(config);
   if (recovery) console.error(c.yellow(i18n.t('config.runningOnBackup', { file: paths.config })));
+  const dir = expandHome(config.security.workspaceRoot);
+  // Without one the program still starts, as the settings are where another can be chosen.
+  if (!createWorkspace(dir)) console.error(c.yellow(i18n.t('harness.workspaceNotDir', { dir })));
 
   const isServer = subcommand === 'web';
   const name = isServer ? undefined : processWriterName(subcommand);
@@ -46,7 +47,7 @@ export function openRun(subcommand: string): Run {
 }
 
 /** Nothing runs on a file that is damaged beyond recovery, so the user has to be told which one to repair. */
-function startingConfig(file: string): LoadedConfig {
+export function startingConfig(file: string): LoadedConfig {
   try {
     return loadConfig(file);
   } catch (error) {

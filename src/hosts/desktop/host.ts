@@ -15,6 +15,7 @@ import { ensurePaths, type Paths } from '../../platform/foundation/paths.ts';
 import { applyRuntimeEnv } from '../../platform/foundation/process/runtime-env.ts';
 import { writeRestartDone } from '../../platform/foundation/restart/run-files.ts';
 import { explained } from '../cli/output.ts';
+import { startingConfig } from '../cli/run.ts';
 import { createBackEnd, StartupError } from './back-end.ts';
 import type { PathPatch } from './launch/environment.ts';
 import type { Instance } from './launch/instance.ts';
@@ -41,7 +42,8 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
   initializeDefaultHome();
   ensurePaths(paths);
   migrateConfigSecrets(paths.config);
-  let { config } = loadConfig(paths.config);
+  const starting = startingConfig(paths.config);
+  let { config } = starting;
   const diagnostics = createDiagnosticBuffer();
   const logger = new HostLogger(diagnostics, { dir: paths.logs, level: config.logging.level });
   purgeOldLogs(paths.logs, config.logging.retentionDays);
@@ -219,6 +221,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
   if (pathPatch.added.length > 0) {
     logger.info(EVENTS.desktop.pathPatched, { source: pathPatch.source, added: pathPatch.added });
   }
+  if (starting.recovery) console.error(speak()('config.runningOnBackup', { file: paths.config }));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => shutdown(signal));
 
   window = await openWindow();

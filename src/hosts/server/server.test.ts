@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -172,6 +173,12 @@ test('failed writes raise one notification', async () => {
   for (const name of ['a', 'b']) writeJson(join(paths.config, name), {});
   await socket.sync();
   expect(socket.all('notify')).toMatchObject([{ title: t('web.writeFailedTitle'), type: 'error', source: 'disk' }]);
+});
+
+test('whoever opens the desktop hears that a backup stands in for the damaged configuration', async () => {
+  const { connect: greeted, paths } = await startServer();
+  writeFileSync(paths.config, '{ "llm": ');
+  expect(await (await greeted()).next('notify')).toMatchObject({ title: t('config.damagedTitle'), type: 'warn' });
 });
 
 test('idle sessions are closed, but not watched ones', async () => {

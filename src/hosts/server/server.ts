@@ -9,6 +9,7 @@ import { assemble } from './assembly.ts';
 import type { Connection } from './bus/bus.ts';
 import { createDispatcher } from './bus/dispatch.ts';
 import { createUpgradeHandler } from './bus/upgrade.ts';
+import { damagedConfigNotices } from './config/view.ts';
 import { createCore } from './core.ts';
 import type { ServerAddress } from './endpoint.ts';
 import { opTable } from './ops/table.ts';
@@ -41,7 +42,8 @@ export function createWebServer(options: WebServerOptions) {
     bus.send(conn, state.stateEvent());
     if (settings.signedOut || conn.isVerifier) return;
     bus.send(conn, listing.sessionsEvent());
-    for (const notice of pluginHost.pairingNotices()) bus.send(conn, { e: 'notify', ...notice });
+    const notices = [...damagedConfigNotices(core), ...pluginHost.pairingNotices()];
+    for (const notice of notices) bus.send(conn, { e: 'notify', ...notice });
   }
 
   const handleOp = createDispatcher(core, opTable(core, services));

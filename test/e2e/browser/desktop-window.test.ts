@@ -78,7 +78,7 @@ test('a first user signs in, sends feedback, allows a tool, saves a file, restar
   await setup.getByLabel('API address').fill(`${gateway.url}/api/v1`);
   await setup.getByRole('checkbox').check();
   const signIn = setup.getByRole('button', { name: 'Sign In with the Browser' });
-  await Promise.all([page.waitForEvent('load'), signIn.click()]);
+  await Promise.all([page.waitForEvent('load'), signIn.dblclick()]);
   await booted(page);
 
   await page.getByRole('button', { name: 'Ada' }).click();

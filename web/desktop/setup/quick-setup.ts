@@ -46,11 +46,14 @@ export function useQuickSetup() {
   const setupError = ref('');
   const setupBrowser = ref(NO_LOGIN);
   let expiryTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The login whose result came last: a browser that is signed in already is done before the server says it began. */
+  let decided = '';
 
   const setupPresets = computed(() => store.setup?.presets ?? []);
   const preset = computed(() => setupPresets.value.find(({ key }) => key === setupForm.provider));
   const setupBrowserAvailable = computed(() => setupForm.provider === GATEWAY);
   const setupBrowserMode = computed(() => setupBrowserAvailable.value && setupForm.mode === 'browser');
+  const setupSite = computed(() => URL.parse(setupForm.baseURL.trim())?.host || store.setup?.site);
   const setupWizardURL = computed(() =>
     setupBrowserAvailable.value ? wizardUrlFromApiBase(setupForm.baseURL || preset.value?.baseURL || '') : '',
   );
@@ -133,6 +136,7 @@ export function useQuickSetup() {
       throw new Error(login.error);
     }
 
+    if (login.nonce === decided) return;
     setupBrowser.value = { waiting: true, nonce: login.nonce, url: login.url };
     const seconds = Math.max(LOGIN_EXPIRY_S.least, login.expiresIn || LOGIN_EXPIRY_S.usual);
     expiryTimer = setTimeout(() => {
@@ -158,6 +162,7 @@ export function useQuickSetup() {
     if (!result) return;
     store.setupBrowserResult = null;
     if (result.nonce && setupBrowser.value.nonce && result.nonce !== setupBrowser.value.nonce) return;
+    decided = result.nonce ?? '';
     endWait();
     if (result.ok) finish(result.warning);
     else setSetupError(result.error);
@@ -172,6 +177,7 @@ export function useQuickSetup() {
     preset,
     setupBrowserAvailable,
     setupBrowserMode,
+    setupSite,
     setupWizardURL,
     applySetupPreset,
     setSetupMode,

@@ -1,3 +1,5 @@
+import type { ServerNotice } from '../../../common/protocol/payloads/system.ts';
+import { nowIso } from '../../../common/time.ts';
 import { getKessamEnvStatus } from '../../../platform/foundation/config/environment.ts';
 import { redactSecrets } from '../../../platform/foundation/config/redact.ts';
 import { loadConfig } from '../../../platform/foundation/config/store.ts';
@@ -30,4 +32,12 @@ export function configView({ paths, settings, endpoint, desktopProfile }: Core) 
       tokenVar: ifSet('OSTREL_WEB_TOKEN'),
     },
   };
+}
+
+/** For whoever opens the desktop while the file is damaged, as nothing else there shows that a backup stands in for it. */
+export function damagedConfigNotices({ paths, settings: { t } }: Core): ServerNotice[] {
+  const title = t('config.damagedTitle');
+  return loadConfig(paths.config).recovery
+    ? [{ title, body: t('config.damagedBody'), type: 'warn', time: nowIso(), category: 'system' }]
+    : [];
 }

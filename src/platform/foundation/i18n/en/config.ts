@@ -5,6 +5,8 @@ export default {
     'The configuration file is damaged or missing, and was left as it is. Repair it, or put {} in it to start afresh.',
   'config.runningOnBackup':
     '{file} is damaged or missing, so its latest backup is in use. Until it is repaired, edits to it have no effect and settings cannot be saved.',
+  'config.damagedTitle': 'The configuration file is damaged',
+  'config.damagedBody': 'A backup of it is in use, and settings cannot be saved. Repair it under Settings, Health.',
   'config.errors.configBusy': 'Another process is changing the configuration. Try again in a moment.',
   'config.errors.configBackupInvalid': 'The configuration backup is damaged or cannot be verified.',
   'config.errors.invalidConfig': 'The configuration is not valid: {issues}',

@@ -7,6 +7,8 @@ export default {
   'config.errors.configDamaged': '配置文件已损坏或丢失，未作任何改动。请修复该文件，或将其内容改为 {} 以重新配置。',
   'config.runningOnBackup':
     '{file} 已损坏或丢失，当前使用的是它最近的备份。修复之前，对该文件的修改不会生效，设置也无法保存。',
+  'config.damagedTitle': '配置文件已损坏',
+  'config.damagedBody': '当前使用的是备份，设置无法保存。请在“设置 › 健康检查”中修复。',
   'config.errors.configBusy': '另一个进程正在修改配置，请稍后重试。',
   'config.errors.configBackupInvalid': '配置备份已损坏或无法通过校验。',
   'config.errors.invalidConfig': '配置无效：{issues}',
