@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AnyPage, MenuEntries } from '../../../web/office/suite/contract.ts';
+import type { AnyPage, DovrinPage, MenuEntries } from '../../../web/office/suite/contract.ts';
 import { openOfficePage } from '../../support/browser/office-page.ts';
 
 const APPS = ['wrennal', 'corvel', 'dovrin'] as const;
@@ -79,7 +79,7 @@ test.each(APPS)(
 
 /** Names, units and keys that are the same in every language. */
 const SAME =
-  /Ctrl|Shift|Alt|Del|Enter|Space|Down|Left|Right|PDF|Ostrel|English|Markdown|RTF|XML|\(\*\.\w+\)|B5 \(JIS\)|#?Sheet1!?\w*|Calibri|F\d+/g;
+  /Ctrl|Shift|Alt|Del|Enter|Space|Down|Left|Right|PDF|Ostrel|English|Markdown|RTF|XML|\(\*\.\w+\)|B5 \(JIS\)|#?Sheet1!?\w*|Calibri|F\d+|=SUM/g;
 
 test.each(APPS)(
   '%s speaks Chinese in every menu and dialog',
@@ -109,7 +109,7 @@ test.each(APPS)(
       read(document.body);
       for (const { items } of ui.menus) readMenu(items);
       for (const [id, { label }] of Object.entries(ui.cmds)) {
-        if (!label.endsWith('...') || /^(?:open|insertPicture)$/.test(id)) continue;
+        if (!/\.\.\.$|Help|Keyboard/.test(label) || /^(?:open|insertPicture)$/.test(id)) continue;
         void ui.exec(id);
         await new Promise((resolve) => {
           setTimeout(resolve, 40);
@@ -124,6 +124,34 @@ test.each(APPS)(
   },
   60_000,
 );
+
+test('help answers a question, runs what it speaks of, and offers what to begin with', async () => {
+  const page = await openOfficePage('dovrin', 'new&lang=en&look=classic');
+  await page.keyboard.press('F1');
+  const help = page.getByRole('dialog', { name: 'Dovrin Help' });
+  await page.keyboard.type('give presentation');
+  await help.getByRole('button', { name: 'Give the presentation' }).click();
+  await help.getByText('ends the show').waitFor();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Escape');
+
+  await page.getByText('Help', { exact: true }).click();
+  await page.locator('.menu').getByText('Getting Started').click();
+  const pane = page.locator('#taskpane');
+  await pane.locator('#gs-search').fill('duplicate');
+  await page.keyboard.press('Enter');
+  await help.getByRole('button', { name: /^Duplicate Slide/ }).click();
+  await expect
+    .poll(() => page.evaluate(() => (globalThis as unknown as { L: DovrinPage }).L.pres.slides.length))
+    .toBe(2);
+  await help.getByRole('button', { name: 'Close' }).last().click();
+
+  // The tools for what is selected take the pane's place for as long as it is.
+  await page.locator('.editor-wrap').click();
+  await pane.getByText('Drawing Tools').waitFor();
+  await page.keyboard.press('Escape');
+  await pane.getByText('Getting Started').waitFor();
+}, 60_000);
 
 test('a slip is put right while one writes, undone alone, and what is left is marked and corrected', async () => {
   const page = await openOfficePage('wrennal', 'new&lang=en&look=classic');

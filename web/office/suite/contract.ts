@@ -164,6 +164,8 @@ export interface Toolkit {
   toast: (text: string, ms?: number, action?: { label: string; run: () => void }) => void;
   /** The best commands for the words of a query, as the given layout shows them. */
   searchCommands: (query: string, layout?: string) => CommandMatch[];
+  /** Commands by their ids, with the place where the page shows them. */
+  findCommands: (ids: readonly string[]) => CommandMatch[];
   searchBox: () => HTMLElement;
   /** The field of the search box that shows. */
   searchInput: () => HTMLInputElement | undefined;

@@ -229,11 +229,11 @@ export const adapter: EmbeddingAdapter = {
 };
 
 /** In the embedding page's own look, the page adjusts itself. */
-export function startEmbedding({ whenReady }: Suite['i18n']): void {
+export function startEmbedding({ whenReady, lang }: Suite['i18n']): void {
   if (document.documentElement.dataset.look !== 'ostrel') return;
   hideScout();
   hideSheetCode();
-  chineseSheets();
+  if (lang === 'zh-CN') chineseSheets();
   whenReady(() => {
     hideRulers();
     hideTextBoundaries();

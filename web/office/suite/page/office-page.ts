@@ -10,11 +10,12 @@ import { exposed } from '../core/replaceable.ts';
 import { store } from '../core/store.ts';
 import { startEmbedding } from '../embedding/adapter.ts';
 import { saveFile } from '../files/save.ts';
+import { GETTING_STARTED } from '../help/getting-started.ts';
 import { autocorrect } from '../proofing/autocorrect.ts';
 import { lex } from '../proofing/lexicon.ts';
 import { spell } from '../proofing/spelling.ts';
 import { createKeyTips } from '../ribbon/key-tips.ts';
-import { ribbonControls } from '../ribbon/ribbon.ts';
+import { hasRibbonLayout, ribbonControls } from '../ribbon/ribbon.ts';
 import { createCommandSearch } from '../search/search-box.ts';
 import { startToolkit, ui } from '../ui/toolkit.ts';
 import { documentModules } from './document-modules.ts';
@@ -55,4 +56,15 @@ function startCommandBars(page: AnyPage): void {
   ui.barKeys = createKeyTips(() => controls.ribbon);
   $('.menurow')?.append(ui.searchBox());
   controls.init();
+  showToolsInPane(page);
+}
+
+/** Without a ribbon, the pane to begin with gives way to the tools for what is selected, and comes back afterwards. */
+function showToolsInPane({ panes, ribbonSpec, ribbonUI }: AnyPage): void {
+  // A page without panes has nothing to show them in.
+  const task = (panes as AnyPage['panes'] | undefined)?.task;
+  if (!task) return;
+  const sets = Object.fromEntries((ribbonSpec().contextual ?? []).map(({ id }) => [id, true as const]));
+  const isOurs = () => task.current === GETTING_STARTED || task.current?.startsWith('tools-') === true;
+  ribbonUI.follow({ task, sets, on: () => !hasRibbonLayout() && isOurs() });
 }

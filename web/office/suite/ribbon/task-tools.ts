@@ -1,7 +1,6 @@
 import type { RibbonContext, RibbonItem, RibbonSpec, RibbonTaskLink } from '../contract.ts';
 import { bus } from '../core/bus.ts';
 import { h } from '../core/dom.ts';
-import { t } from '../page/i18n.ts';
 import { type DefaultIcons, ribbonControl } from './controls.ts';
 
 /** Below this the task pane lies over the document, and is not to open by itself. */
@@ -34,7 +33,7 @@ export function followSelection(spec: RibbonSpec, { task, sets, on, close }: Rib
     followed.set(set, id);
     if (pane !== true) continue;
     const render = (el: HTMLElement) => el.replaceChildren(toolsPanel(set, spec.icons ?? {}));
-    task.register({ id, title: t(set.set), hidden: true, render });
+    task.register({ id, title: set.set, hidden: true, render });
   }
   const isFollowed = (id: string | null | undefined) => [...followed.values()].includes(id ?? '');
   let wanted: string | undefined;

@@ -8,7 +8,7 @@ import { exec } from '../ui/commands.ts';
 import { hooks } from '../ui/hooks.ts';
 import { closeMenus } from '../ui/menus.ts';
 import { t } from '../page/i18n.ts';
-import { type FoundCommand, recentCommands, rememberCommand, searchCommands } from './search-commands.ts';
+import { commandsOf, type FoundCommand, recentCommands, rememberCommand, searchCommands } from './search-commands.ts';
 import { searchWords } from './words.ts';
 
 const GLASS =
@@ -211,7 +211,7 @@ function searchInput(): HTMLInputElement | undefined {
 /** The search of a page whose ribbon `spec` tells of. Alt+Q goes to its field from anywhere. */
 export function createCommandSearch(
   spec: () => RibbonSpec | undefined,
-): Pick<Toolkit, 'searchCommands' | 'searchBox' | 'searchInput'> {
+): Pick<Toolkit, 'searchCommands' | 'findCommands' | 'searchBox' | 'searchInput'> {
   document.addEventListener(
     'keydown',
     (event) => {
@@ -227,6 +227,7 @@ export function createCommandSearch(
   );
   return {
     searchCommands: (query, layout = layoutNow()) => searchCommands(query, layout, spec()),
+    findCommands: (ids) => commandsOf(ids, layoutNow(), spec()),
     searchBox: () => createBox(spec),
     searchInput,
   };

@@ -140,13 +140,16 @@ export function searchCommands(query: string, layout: string, spec: RibbonSpec |
     .map(({ entry }) => matchOf(entry));
 }
 
+/** The commands with these ids, in that order, as the page shows them. */
+export function commandsOf(ids: readonly string[], layout: string, spec: RibbonSpec | undefined): FoundCommand[] {
+  const entries = entriesOf(layout, spec);
+  return ids.flatMap((id) => {
+    const entry = entries.find((each) => each.id === id);
+    return entry ? [matchOf(entry)] : [];
+  });
+}
+
 /** What was run from the search lately, the latest first. */
 export function recentCommands(layout: string, spec: RibbonSpec | undefined): FoundCommand[] {
-  const entries = entriesOf(layout, spec);
-  return recentIds().flatMap((id) =>
-    entries
-      .filter((entry) => entry.id === id)
-      .slice(0, 1)
-      .map(matchOf),
-  );
+  return commandsOf(recentIds(), layout, spec);
 }

@@ -1,6 +1,16 @@
 import type { TaskPane, TaskPaneManager } from '../contract.ts';
 import { h } from '../core/dom.ts';
+import { icons } from '../icons/icons.ts';
 import { hooks } from './hooks.ts';
+
+/** A row of a pane that does something. The label is shown as it is. */
+export const paneLink = (icon: string, label: string, run: () => void, tip?: string): HTMLButtonElement =>
+  h(
+    'button',
+    { type: 'button', class: 'tp-link', translate: 'no', title: tip, onclick: run },
+    h('span', { html: icons.get(icon) }),
+    label,
+  );
 
 /** The panes that an app shows beside its document, one at a time. */
 export class TaskPanes implements TaskPaneManager {

@@ -1,5 +1,6 @@
 import type { BarMenu, MenuEntry, RibbonSpec } from '../../suite/contract.ts';
 import { FONT_LIST, fontNote, fontStack, SIZE_LIST } from '../../suite/core/fonts.ts';
+import { HELP_GROUP, HELP_MENU } from '../../suite/help/help-commands.ts';
 import { recentMenuItems } from '../../suite/page/recent/recovery.ts';
 import { ASSISTANT, labelled, large, row } from '../../suite/ribbon/items.ts';
 import { combo } from '../../suite/ui/combo.ts';
@@ -110,6 +111,7 @@ export function menusFor(editor: Editor): BarMenu[] {
         'spelling autoCorrect wordCount - trackChanges prevChange nextChange acceptChange rejectChange acceptAll rejectAll - reviewerName - showAssistant',
       ),
     },
+    HELP_MENU,
   ];
 }
 
@@ -389,6 +391,7 @@ export const ribbonSpec = (app: WordApp, editor: Editor, objects: ObjectLayer): 
         { label: 'Views', items: ids('viewPrint viewWeb viewReading').map(large) },
         { label: 'Show', items: [...ids('docMap styles'), ASSISTANT] },
         { label: 'Zoom', items: ids('zoomIn zoomOut zoomPageWidth') },
+        HELP_GROUP,
       ],
     },
   ],

@@ -1,7 +1,7 @@
 import type { MenuItem } from '../../contract.ts';
 import { clear, h } from '../../core/dom.ts';
 import { APP_NAME } from '../../core/page-identity.ts';
-import { icons } from '../../icons/icons.ts';
+import { paneLink as link } from '../../ui/task-panes.ts';
 import { openRecent } from '../attach.ts';
 import { attachedApp, report } from '../attached.ts';
 import { host } from '../host.ts';
@@ -29,14 +29,6 @@ export function recentMenuItems(n = 4): MenuItem[] {
       return { label, raw: true, run: () => open(entry) };
     });
 }
-
-const link = (icon: string, label: string, run: () => void, tip?: string) =>
-  h(
-    'button',
-    { type: 'button', class: 'tp-link', translate: 'no', title: tip, onclick: run },
-    h('span', { html: icons.get(icon) }),
-    label,
-  );
 
 /** Keeps the element's content in step with the list, for as long as the element is in the page. */
 function follow(element: HTMLElement, draw: () => void): void {
