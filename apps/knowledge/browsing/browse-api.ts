@@ -203,13 +203,18 @@ export function createBrowseApi(context: Context) {
     throw failure;
   }
 
-  async function jumpTo(kb: string, id: string, passage?: Passage | null): Promise<boolean> {
+  async function jumpTo(
+    kb: string,
+    id: string,
+    passage?: Passage | null,
+    options?: Pick<OpenOptions, 'document'>,
+  ): Promise<boolean> {
     const home = id && (await run(() => locate(kb, id)));
     if (!home) return false;
     const cited = passage && { ...passage, kb: home };
     const shown =
       home === kbId.value
-        ? await openEntry(id, cited)
+        ? await openEntry(id, cited, options)
         : (await bases.openIn(home, id, cited)) && (!cited || (await openEntry(id, cited)));
     if (!shown || sel.value?.id !== id) return shown;
     selection.setSel([selKey({ id })], selKey({ id }));

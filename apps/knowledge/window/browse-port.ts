@@ -14,7 +14,7 @@ export interface OpenOptions {
   fromHistory?: boolean;
   newTab?: boolean;
   skipNav?: boolean;
-  /** Shows even a board as a document. */
+  /** Shows what belongs to a board by itself, and not on its board. */
   document?: boolean;
   focusTitle?: boolean;
   /** False starts the editor without the keyboard. */
@@ -35,7 +35,7 @@ export interface ViewOptions {
  * `Pick<BrowsePort, …>`, and gets them from `forwarders`.
  */
 export interface BrowsePort {
-  jumpTo(kb: string, id: string, passage?: Passage | null): Promise<unknown>;
+  jumpTo(kb: string, id: string, passage?: Passage | null, options?: Pick<OpenOptions, 'document'>): Promise<unknown>;
   showList(parent: string, options?: { keepSel?: boolean }): Promise<unknown>;
   openTagList(name: string): Promise<unknown>;
   refreshTree(): Promise<unknown>;

@@ -41,7 +41,7 @@ export function createPreviews({ os, api, browse, save }: Context) {
   /** Whoever goes to another document leaves the board as others are to see it. */
   async function openDocument({ document }: BoardSession, id: string): Promise<void> {
     if (document.dirty) await save(document);
-    await browse.jumpTo(document.kb, id);
+    await browse.jumpTo(document.kb, id, null, { document: true });
   }
 
   /** The document of a file card, of a section that lists documents, or of the page that a web card shows. */

@@ -115,3 +115,12 @@ test('a new board is named once after what is on it, and what is drawn during a 
   await save();
   expect(server.entry.body).toContain('Later');
 });
+
+test('a board that was stored before anything had words keeps its title', async () => {
+  const { board, document, server, save } = open('', { isNew: true });
+  board.change(({ doc }) => ({ doc: addTextNode(doc, { x: 0, y: 0 }).doc }));
+  await save();
+  board.change(({ doc }) => ({ doc: addTextNode(doc, { x: 0, y: 9, text: 'Later' }).doc }));
+  document.reportTyping?.();
+  expect([document.form.title, server.entry.title]).toEqual(['Plan', 'Plan']);
+});

@@ -203,11 +203,11 @@ function keepBodyInStep(
   }
   document.reportTyping = report;
 
-  /** A new board is called after what is on it, once, unless the user has named it. */
+  /** A new board is called after what is on it, once, unless the user has named it or it is stored already. */
   const { title: firstTitle } = document.entry;
   let isNamed = !document.isNew || (document.draft !== null && firstTitle !== untitled);
   function nameNewBoard(): void {
-    isNamed ||= document.form.title !== firstTitle;
+    isNamed ||= !document.isNew || document.form.title !== firstTitle;
     const title = isNamed ? '' : suggestCanvasTitle(state.value.doc, { titles: Object.fromEntries(titles) });
     if (!title) return;
     isNamed = true;

@@ -151,6 +151,8 @@ test('text is quoted, replaced literally, and suggests a title', () => {
   expect(suggestCanvasTitle(canvasOf([{ id: 'f', type: 'file', file: 'x.md' }]), { titles: { f: 'Roadmap' } })).toBe(
     'Roadmap',
   );
+  const ordered = { id: 'o', type: 'file', gen: { v: 1, mode: 'image', prompt: 'A red fox' } };
+  expect(suggestCanvasTitle(canvasOf([ordered]))).toBe('A red fox');
 });
 
 test.each([

@@ -73,8 +73,9 @@ export function nodeTitleLine(node: CanvasNode, titles: Titles = {}): string {
 }
 
 /**
- * A title for an untitled board, from its first section or else its first card with words. `titles` is either the
- * cards' known titles by id, or a list of titles that are taken. Empty when there is nothing to go by.
+ * A title for an untitled board, from its first section or else its first card with words. A card that is still to be
+ * made has those of its prompt. `titles` is either the cards' known titles by id, or a list of titles that are taken.
+ * Empty when there is nothing to go by.
  */
 export function suggestCanvasTitle(doc: Canvas, { titles = {} }: { titles?: Titles | string[] } = {}): string {
   const [known, taken]: [Titles, string[]] = Array.isArray(titles) ? [{}, titles] : [titles, []];
@@ -83,7 +84,8 @@ export function suggestCanvasTitle(doc: Canvas, { titles = {} }: { titles?: Titl
     ...nodes.filter(({ type, lane }) => type === 'group' && !lane),
     ...nodes.filter(({ material }) => !material),
   ];
-  const words = candidates.map((node) => nodeTitleLine(node, known).replace(/^#+ /, '')).find(Boolean) ?? '';
+  const wordsOf = (node: CanvasNode) => nodeTitleLine(node, known) || oneLine(node.gen?.prompt ?? '');
+  const words = candidates.map((node) => wordsOf(node).replace(/^#+ /, '')).find(Boolean) ?? '';
   const base = [...words].slice(0, TITLE_MAX).join('').trim();
   let title = base;
   for (let number = 2; title && taken.includes(title); number++) title = `${base} ${number}`;
