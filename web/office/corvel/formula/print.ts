@@ -11,8 +11,9 @@ export interface Spelling {
 
 /** Where a relative row or column leads from a cell; over the edge it comes in at the other side. */
 export const wrap = (position: number, last: number): number => {
+  if (position >= 0 && position <= last) return position;
   const size = last + 1;
-  return ((position % size) + size) % size;
+  return (((position % size) + size) % size) | 0;
 };
 
 export const rowOf = ({ r = 0, absR }: Corner, home: number): number => (absR ? r : wrap(home + r, LAST_ROW));

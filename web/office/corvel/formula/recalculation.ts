@@ -28,8 +28,10 @@ export interface Entry {
   state: State;
   /** The cell holds something else by now. */
   gone: boolean;
-  /** Who reads its cell, as it was found when the readers had this version. */
-  out: { version: number; readers: readonly Entry[]; ranges: readonly WatchedRange<Entry>[] } | null;
+  /** Who reads its cell, as it was found when the readers had `version`. */
+  readers: readonly Entry[];
+  around: readonly WatchedRange<Entry>[];
+  version: number;
 }
 
 /** Thrown by a read that meets cells without their new results. */
@@ -44,10 +46,12 @@ class Missing {
 /** Results of these are old as soon as the file is. */
 const CHANGES_WITH_TIME = /\b(?:NOW|TODAY|RAND|RANDBETWEEN|RANDARRAY)\(/i;
 
+const NOBODY: readonly never[] = [];
+
 const SLICE_MS = 30;
 const PREPARED = 1000;
 
-/** By row and column. */
+/** By column and row: what hangs together mostly lies one below the other, and then near in memory too. */
 type Entries = (Entry | undefined)[][];
 
 /** Keeps the results of all formulas of a workbook, and works out again what a change has reached. */
@@ -61,9 +65,13 @@ export class Recalculation {
   private indexed = false;
   private readonly lookups = new LookupIndex();
 
-  /** What is due, in the order in which it came up; `next` is the first that nobody has begun. */
+  /** What is due, in the order in which it came up, up to `end`. The list stays for the next time. */
   private due: Entry[] = [];
+  private end = 0;
+  /** The first that nobody has begun. */
   private next = 0;
+  /** The first whose readers nobody has looked up. */
+  private followed = 0;
   private readonly stack: Entry[] = [];
   private open = 0;
   /** Counts calculations, so that notes of an earlier one don't count. */
@@ -154,7 +162,7 @@ export class Recalculation {
     this.volatile.clear();
     this.indexed = false;
     this.due = [];
-    this.next = 0;
+    this.emptyQueue();
     this.stack.length = 0;
     this.open = 0;
   }
@@ -169,12 +177,13 @@ export class Recalculation {
 
   private all(): Entry[] {
     const all: Entry[] = [];
-    for (const rows of this.entries.values()) rows.forEach((row) => row.forEach((entry) => entry && all.push(entry)));
+    for (const columns of this.entries.values())
+      columns.forEach((column) => column.forEach((entry) => entry && all.push(entry)));
     return all;
   }
 
   private entryAt(sheet: Sheet, r: number, c: number): Entry | undefined {
-    return this.entriesOf(sheet)[r]?.[c];
+    return this.entriesOf(sheet)[c]?.[r];
   }
 
   private entriesOf(sheet: Sheet): Entries {
@@ -197,7 +206,20 @@ export class Recalculation {
     if (!formula || (array && (array.r1 !== r || array.c1 !== c))) return null;
     const program = programOf(formula);
     if (!program) return null;
-    const entry: Entry = { sheet, r, c, cell, formula, program, ranges: [], state: 'done', gone: false, out: null };
+    const entry: Entry = {
+      sheet,
+      r,
+      c,
+      cell,
+      formula,
+      program,
+      ranges: [],
+      state: 'done',
+      gone: false,
+      readers: NOBODY,
+      around: NOBODY,
+      version: -1,
+    };
     for (const corner of program.cells) {
       this.dependants.addCell(entry, sheet, rowOf(corner, r), columnOf(corner, c));
     }
@@ -208,7 +230,7 @@ export class Recalculation {
     // What somebody puts in the way of the results concerns the formula too.
     if (formula.spills && array) this.dependants.addRange(entry, { sheet, ...array });
     if (isVolatile(program, this.wb, sheet)) this.volatile.add(entry);
-    (this.entriesOf(sheet)[r] ??= [])[c] = entry;
+    (this.entriesOf(sheet)[c] ??= [])[r] = entry;
     return entry;
   }
 
@@ -236,8 +258,8 @@ export class Recalculation {
     entry.gone = true;
     if (entry.state !== 'done') this.open--;
     this.volatile.delete(entry);
-    const row = this.entriesOf(entry.sheet)[entry.r];
-    if (row) row[entry.c] = undefined;
+    const column = this.entriesOf(entry.sheet)[entry.c];
+    if (column) column[entry.r] = undefined;
     if (entry.formula.spills) takeBackSpill(entry.sheet, entry.formula);
   }
 
@@ -256,7 +278,17 @@ export class Recalculation {
     if (entry.gone || entry.state !== 'done') return;
     entry.state = 'due';
     this.open++;
-    this.due.push(entry);
+    this.enqueue(entry);
+  }
+
+  private enqueue(entry: Entry): void {
+    this.due[this.end++] = entry;
+  }
+
+  private emptyQueue(): void {
+    this.end = 0;
+    this.next = 0;
+    this.followed = 0;
   }
 
   private reach(sheet: Sheet, r: number, c: number): void {
@@ -272,12 +304,9 @@ export class Recalculation {
     }
   }
 
-  private followed = 0;
-
   /** From each formula that is due to those that read it. */
   private follow(): void {
-    if (this.followed > this.due.length) this.followed = 0;
-    for (; this.followed < this.due.length; this.followed++) {
+    for (; this.followed < this.end; this.followed++) {
       const entry = this.due[this.followed];
       if (entry) this.reachFrom(entry);
     }
@@ -288,11 +317,12 @@ export class Recalculation {
     const { array } = formula;
     if (!array) {
       const { dependants } = this;
-      if (entry.out?.version !== dependants.version) {
-        const [readers, ranges] = [dependants.ofCell(sheet, r, c), dependants.around(sheet, r, c)];
-        entry.out = { version: dependants.version, readers, ranges };
+      if (entry.version !== dependants.version) {
+        entry.readers = dependants.ofCell(sheet, r, c);
+        entry.around = dependants.around(sheet, r, c);
+        entry.version = dependants.version;
       }
-      this.reachReaders(entry.out.readers, entry.out.ranges);
+      this.reachReaders(entry.readers, entry.around);
       return;
     }
     for (let row = array.r1; row <= array.r2; row++) {
@@ -307,7 +337,7 @@ export class Recalculation {
     this.timer = null;
     const end = performance.now() + SLICE_MS;
     for (let count = 1; ; count++) {
-      const entry = this.stack.at(-1) ?? this.due[this.next++];
+      const entry = this.stack.at(-1) ?? (this.next < this.end ? this.due[this.next++] : undefined);
       if (!entry) break;
       this.advance(entry);
       if (count % 64 === 0 && performance.now() > end && this.open > 0) {
@@ -316,9 +346,7 @@ export class Recalculation {
       }
     }
     if (this.timer === null) {
-      this.due = [];
-      this.next = 0;
-      this.followed = 0;
+      this.emptyQueue();
       this.open = 0;
     }
     for (const listener of this.listeners) listener();
@@ -376,7 +404,7 @@ export class Recalculation {
   /** Undefined while the formula needs others first. */
   private result(entry: Entry): Value | undefined {
     const scope = this.scope as { -readonly [K in keyof Scope]: Scope[K] };
-    scope.sheet = entry.sheet;
+    if (scope.sheet !== entry.sheet) scope.sheet = entry.sheet;
     scope.r = entry.r;
     scope.c = entry.c;
     try {
@@ -423,7 +451,7 @@ export class Recalculation {
       if (entry.state === 'asking' || entry === from) this.finish(entry, entry.cell.v ?? 0);
       else if (entry.state === 'waiting') {
         entry.state = 'due';
-        this.due.push(entry);
+        this.enqueue(entry);
       }
     }
   }

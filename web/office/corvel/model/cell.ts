@@ -59,6 +59,8 @@ export interface RowSource {
 /** A row's number is its place in the sheet's `rows`. */
 export class Row {
   readonly cells: (Cell | undefined)[] = [];
+  /** The row may differ from its source, so that saving has to compare them. */
+  stale = false;
   /** In points; the sheet's own height where there is none. */
   readonly height: number | undefined = undefined;
   /** The height was set by hand, and does not follow the contents. */
@@ -71,8 +73,6 @@ export class Row {
   readonly outline: number = 0;
   readonly collapsed: boolean = false;
   readonly source: RowSource | null;
-  /** The row may differ from its source, so that saving has to compare them. */
-  stale = false;
 
   constructor(source: RowSource | null = null) {
     this.source = source;
