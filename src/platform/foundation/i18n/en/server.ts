@@ -26,7 +26,7 @@ export default {
   'web.diskLowBody': 'Only {freeMb} MB are free. Free up some space, or sessions and settings may not be saved.',
   'web.writeFailedTitle': 'Could not save to disk',
   'web.writeFailedBody':
-    '{file} was not written: {error}\nRecent changes may be lost. Check the free space and the permissions of the folder.',
+    'Recent changes may be lost. Check the free space and the permissions of the folder.\n{error}: {file}',
 
   'web.taskDone': 'The task has finished.',
   'web.taskFailed': 'The task failed.',

@@ -28,7 +28,7 @@ export default {
   'web.diskLowTitle': '磁盘空间不足',
   'web.diskLowBody': '仅剩 {freeMb} MB 可用。请尽快清理，否则会话和设置可能无法保存。',
   'web.writeFailedTitle': '无法写入磁盘',
-  'web.writeFailedBody': '未能写入 {file}：{error}\n最近的更改可能丢失，请检查剩余空间和文件夹权限。',
+  'web.writeFailedBody': '最近的更改可能丢失，请检查剩余空间和文件夹权限。\n{error}：{file}',
 
   'web.taskDone': '任务已完成。',
   'web.taskFailed': '任务失败。',
