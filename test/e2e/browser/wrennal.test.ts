@@ -115,6 +115,51 @@ test('pages begin where they do in LibreOffice, and go on to do so through edits
   expect(differences).toEqual([]);
 }, 180_000);
 
+test('text goes on behind what stands in its middle, and runs down in a cell that says so', async () => {
+  const page = await openOfficePage('wrennal');
+  const found = await page.evaluate(() => {
+    const { history } = L.D.doc;
+    const words = Array.from({ length: 150 }, (_, i) => `word${i}`).join(' ');
+    const text = { t: 'text', text: words, rPr: {} } as const;
+    const object = { kind: 'shape', id: '1', name: '', geom: 'rect', x: 0, y: 0, w: 100, h: 60 } as const;
+    const gap = { top: 0, right: 9, bottom: 0, left: 9 };
+    const float = {
+      wrap: 'square',
+      side: 'both',
+      x: { from: 'column', at: 170 },
+      y: { from: 'paragraph', at: 30 },
+      gap,
+    };
+    const p = { t: 'p', key: 1e6, pPr: {}, runs: [{ t: 'drawing', object, float, rPr: {} }, text] };
+    const cell = (key: number, direction?: string) => ({
+      t: 'tc',
+      tcPr: { direction, width: { pt: 40 } },
+      blocks: [{ t: 'p', key, pPr: {}, runs: [{ t: 'text', text: 'four short words here', rPr: {} }] }],
+    });
+    const rows = [{ t: 'tr', trPr: {}, cells: [cell(1e6 + 2, 'btLr'), cell(1e6 + 3)] }];
+    const table = { t: 'tbl', key: 1e6 + 1, tblPr: {}, grid: [40, 40], rows };
+    const blocks = [p, table, ...history.doc.main.blocks] as Block[];
+    history.commit({ label: 'Edit', doc: { ...history.doc, main: { ...history.doc.main, blocks } }, selection: null });
+    const pieces = Array.from(document.querySelectorAll<HTMLElement>('.page .wp[data-key="1000000"]'));
+    const box = document.querySelector('.fl')?.getBoundingClientRect() ?? new DOMRect();
+    const rects = pieces.flatMap((piece) =>
+      Array.from(piece.querySelectorAll(':scope > :not(.gap)'), (child) => child.getBoundingClientRect()),
+    );
+    const beside = rects.filter(({ top, bottom }) => top < box.bottom && bottom > box.top);
+    const [up, across] = [2, 3].map((i) =>
+      document.querySelector(`.page .wp[data-key="${1e6 + i}"]`)?.getBoundingClientRect(),
+    );
+    return {
+      isWhole: pieces.map(({ textContent }) => textContent).join('') === words,
+      before: beside.filter(({ right }) => right <= box.left).length,
+      behind: beside.filter(({ left }) => left >= box.right).length,
+      over: beside.filter(({ left, right }) => left < box.right && right > box.left).length,
+      isTurned: up && across && up.height > up.width && across.width > up.width,
+    };
+  });
+  expect(found).toEqual({ isWhole: true, before: 5, behind: 5, over: 0, isTurned: true });
+});
+
 test('a locked letter asks for its password, stays locked when it is saved, and gives a PDF of its pages', async () => {
   const page = await openOfficePage('wrennal', 'new&lang=en&look=ostrel');
   const letter = readFileSync(await letterFile()).toString('base64');

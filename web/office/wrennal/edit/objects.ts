@@ -41,8 +41,9 @@ export class ObjectLayer {
   private drawing: Drawing | null = null;
   private objects: DrawingEditor | null = null;
   private shown: ShownPage | null = null;
-  private chosen: Chosen | null = null;
-  private hidden: Element | null = null;
+  /** Several are on one page. */
+  private chosen: readonly Chosen[] = [];
+  private hidden: readonly Element[] = [];
 
   constructor(editor: Editor, pointer: TextPointer) {
     this.editor = editor;
@@ -54,7 +55,7 @@ export class ObjectLayer {
     root.addEventListener(
       'beforeinput',
       (event) => {
-        if (!this.chosen) return;
+        if (this.chosen.length === 0) return;
         event.preventDefault();
         event.stopImmediatePropagation();
       },
@@ -64,12 +65,20 @@ export class ObjectLayer {
 
   /* --------------------------------------------------------------- selection */
 
-  private find(): FoundObject | undefined {
-    return this.chosen ? this.editor.view.findObject(this.chosen.id, this.chosen.key) : undefined;
+  private find(chosen: readonly Chosen[] = this.chosen): (FoundObject & Chosen)[] {
+    return chosen.flatMap((one) => {
+      const found = this.editor.view.findObject(one.id, one.key);
+      return found ? [{ ...found, ...one }] : [];
+    });
+  }
+
+  /** The selected drawings, of which the first was chosen first. */
+  get items(): DrawingItem[] {
+    return this.find().map(({ item }) => item);
   }
 
   get selected(): DrawingItem | undefined {
-    return this.find()?.item;
+    return this.items[0];
   }
 
   /** As the page's layer has it: with its place on the page, in points. */
@@ -89,14 +98,11 @@ export class ObjectLayer {
     this.drawing = drawing;
     this.objects = new DrawingEditor({
       drawing,
-      objects: () => {
-        const found = this.find();
-        return found ? [this.placed(found)] : [];
-      },
+      objects: () => this.find().map((found) => this.placed(found)),
       change: (label, objects, joins) => this.change(label, objects, joins),
       page: () => ({ x: 0, y: 0, w: pt(shown.page.width), h: pt(shown.page.height) }),
       readOnly: () => this.editor.readOnly,
-      selected: refresh,
+      selected: () => this.follow(),
       editText: (object) => this.editText(object),
       open: (object) => this.openObject(object),
     });
@@ -116,66 +122,80 @@ export class ObjectLayer {
 
   /** Selects a drawing of a paragraph. */
   select(key: number, id: string): boolean {
+    return this.selectAll([{ key, id }]);
+  }
+
+  private selectAll(chosen: readonly Chosen[]): boolean {
     this.clear();
-    const found = this.editor.view.findObject(id, key);
-    if (!found) return false;
-    this.chosen = { key, id };
-    const objects = this.open(found.shown);
+    const [first, ...others] = this.find(chosen);
+    if (!first) return false;
+    const { shown, key, item } = first;
+    this.chosen = [first, ...others.filter((other) => other.shown === shown)].map(({ key, id }) => ({ key, id }));
+    const objects = this.open(shown);
     this.hide();
     objects.update();
-    objects.select([id]);
+    objects.select(this.chosen.map(({ id }) => id));
     // The caret is where the drawing is anchored, so that copying takes it along.
-    const at = this.offset(found.item);
-    this.editor.select({ a: { key, o: at }, f: { key, o: at + ilen(found.item) } });
+    const runs = paragraphOf(this.editor.doc, key)?.runs ?? [];
+    const at = runs.slice(0, runs.indexOf(item)).reduce((sum, each) => sum + ilen(each), 0);
+    this.editor.select({ a: { key, o: at }, f: { key, o: at + ilen(item) } });
     this.editor.view.root.classList.add('has-object');
     refresh();
     return true;
   }
 
-  private offset(item: DrawingItem): number {
-    const runs = (this.chosen && paragraphOf(this.editor.doc, this.chosen.key)?.runs) ?? [];
-    return runs.slice(0, runs.indexOf(item)).reduce((sum, each) => sum + ilen(each), 0);
+  /** Of several, the layer may have let some go. */
+  private follow(): void {
+    const ids = this.objects?.ids ?? new Set();
+    const left = this.chosen.filter(({ id }) => ids.has(id));
+    if (left.length > 0 && left.length < this.chosen.length) {
+      this.chosen = left;
+      this.hide();
+      this.objects?.update();
+    }
+    refresh();
   }
 
   clear(): void {
     if (!this.objects) return;
-    this.hidden?.classList.remove('edited');
-    this.hidden = null;
     this.objects.close();
     this.drawing?.close();
     this.objects = null;
     this.drawing = null;
-    this.chosen = null;
+    this.chosen = [];
+    this.hide();
     this.shown = null;
     this.sheet.remove();
     this.editor.view.root.classList.remove('has-object');
     refresh();
   }
 
-  /** The page's own picture of it steps back while the layer shows it. */
+  /** The page's own pictures of them step back while the layer shows them. */
   private hide(): void {
-    const { key = 0, id = '' } = this.chosen ?? {};
-    const name = CSS.escape(id);
-    this.hidden?.classList.remove('edited');
-    this.hidden =
-      this.editor.view.root.querySelector(`.fl[data-anchor="${key}"][data-object="${name}"]`) ??
-      this.editor.view.root.querySelector(`.wp[data-key="${key}"] > .ob[data-object="${name}"]`);
-    this.hidden?.classList.add('edited');
+    const { root } = this.editor.view;
+    for (const element of this.hidden) element.classList.remove('edited');
+    this.hidden = this.chosen.flatMap(({ key, id }) => {
+      const name = CSS.escape(id);
+      const own = root.querySelector(`.fl[data-anchor="${key}"][data-object="${name}"]`);
+      return own ?? root.querySelector(`.wp[data-key="${key}"] > .ob[data-object="${name}"]`) ?? [];
+    });
+    for (const element of this.hidden) element.classList.add('edited');
   }
 
   /** After each change of the document: the drawing may lie elsewhere, or be gone. */
   update(): void {
-    if (!this.objects || !this.chosen) return;
-    const found = this.find();
-    if (!found) {
+    if (!this.objects || this.chosen.length === 0) return;
+    const all = this.find();
+    const [first] = all;
+    if (!first) {
       this.clear();
       return;
     }
-    if (found.shown.el !== this.shown?.el) {
-      this.select(this.chosen.key, this.chosen.id);
+    if (all.length < this.chosen.length || all.some(({ shown }) => shown.el !== this.shown?.el)) {
+      this.selectAll(this.chosen);
       return;
     }
-    this.place(found.shown);
+    this.place(first.shown);
     this.hide();
     this.objects.update();
   }
@@ -196,13 +216,16 @@ export class ObjectLayer {
       return false;
     }
     const key = Number(element.dataset.anchor ?? element.closest<HTMLElement>('.wp')?.dataset.key);
-    if (!this.select(key, element.dataset.object ?? '')) return false;
+    const id = element.dataset.object ?? '';
+    const adds = event.shiftKey || event.ctrlKey || event.metaKey;
+    const before = adds ? this.chosen.filter((other) => other.id !== id) : [];
+    if (!this.selectAll([...before, { key, id }])) return false;
     event.preventDefault();
     return true;
   }
 
   private key(event: KeyboardEvent): void {
-    if (!this.objects || !this.chosen || event.isComposing || menuOpen()) return;
+    if (!this.objects || this.chosen.length === 0 || event.isComposing || menuOpen()) return;
     if (event.key === 'Escape') {
       this.leave();
       event.preventDefault();
@@ -220,16 +243,17 @@ export class ObjectLayer {
   /* ----------------------------------------------------------------- changes */
 
   private change(label: string, objects: readonly DrawingObject[], joins?: string): void {
-    const { chosen } = this;
-    const made = objects.find(({ id }) => id !== chosen?.id);
-    if (!chosen) {
+    const all = this.find();
+    if (all.length === 0) {
+      const [made] = objects;
       if (made) this.add(made, label);
       return;
     }
-    const next = objects.find(({ id }) => id === chosen.id);
-    const found = this.find();
-    if (!found) return;
-    this.replace(label, found.item, next ? this.moved(found, next) : null, joins);
+    const next = all.map((found) => {
+      const object = objects.find(({ id }) => id === found.id);
+      return [found, object ? this.moved(found, object) : null] as const;
+    });
+    this.replace(label, new Map(next), joins);
   }
 
   /** The item with a changed object. One in the line keeps its place there, whatever was dragged. */
@@ -258,26 +282,34 @@ export class ObjectLayer {
     };
   }
 
-  private replace(label: string, old: DrawingItem, next: DrawingItem | null, joins?: string): void {
-    const { chosen, editor } = this;
-    if (!chosen || editor.readOnly) return;
-    const doc = changeParagraph(editor.doc, chosen.key, (p) => ({
-      ...p,
-      runs: p.runs.flatMap((item): Item[] => (item === old ? (next ? [next] : []) : [item])),
-    }));
+  /** Puts others in the place of drawings, as one edit. Null takes one away. */
+  private replace(label: string, next: ReadonlyMap<FoundObject & Chosen, DrawingItem | null>, joins?: string): void {
+    const { editor } = this;
+    if (editor.readOnly) return;
+    const doc = Array.from(next).reduce(
+      (now, [{ key, item: old }, made]) =>
+        changeParagraph(now, key, (p) => ({
+          ...p,
+          runs: p.runs.flatMap((item): Item[] => (item === old ? (made ? [made] : []) : [item])),
+        })),
+      editor.doc,
+    );
     editor.file.history.commit({ label, doc, selection: editor.clamped(doc), ...(joins !== undefined && { joins }) });
-    if (!next) this.leave();
+    if (!next.values().some((made) => made !== null)) this.leave();
   }
 
-  /** Changes the selected drawing. */
+  private changeAll(label: string, change: (found: FoundObject) => DrawingItem | null): void {
+    const all = this.find();
+    if (all.length > 0) this.replace(label, new Map(all.map((found) => [found, change(found)])));
+  }
+
+  /** Changes the selected drawings. */
   edit(label: string, change: (object: DrawingObject) => DrawingObject): void {
-    const item = this.selected;
-    if (item) this.replace(label, item, edited(item, { object: change(item.object) }));
+    this.changeAll(label, ({ item }) => edited(item, { object: change(item.object) }));
   }
 
   remove(label = 'Delete'): void {
-    const item = this.selected;
-    if (item) this.replace(label, item, null);
+    this.changeAll(label, () => null);
   }
 
   turn(degrees: number): void {
@@ -330,16 +362,14 @@ export class ObjectLayer {
     });
   }
 
-  /** Lets text run around the selected drawing in another way. */
+  /** Lets text run around the selected drawings in another way. */
   wrap(wrapping: Wrapping): void {
-    const found = this.find();
-    if (!found) return;
-    const { item, shown, x, y } = found;
+    this.changeAll('Text Wrapping', (found) => this.wrapped(found, wrapping));
+  }
+
+  private wrapped({ item, shown, x, y }: FoundObject, wrapping: Wrapping): DrawingItem {
     const { float, ...inLine } = item;
-    if (wrapping === 'inline') {
-      this.replace('Text Wrapping', item, editedFrom(inLine, item));
-      return;
-    }
+    if (wrapping === 'inline') return editedFrom(inLine, item);
     const anchor = this.editor.view.anchorOn(shown, y) ?? { left: 0, top: 0 };
     const place: FloatPlace = float ?? {
       wrap: 'none',
@@ -354,7 +384,7 @@ export class ObjectLayer {
       wrap: isFree ? ('none' as const) : wrapping,
       ...(wrapping === 'behind' && { behind: true }),
     };
-    this.replace('Text Wrapping', item, edited(item, { float: next }));
+    return edited(item, { float: next });
   }
 
   get wrapping(): Wrapping | undefined {
@@ -370,9 +400,8 @@ export class ObjectLayer {
 
   private editText(object: DrawingObject): void {
     if (object.kind !== 'shape') return;
-    const { chosen } = this;
     const content = object.content as TextBox | undefined;
-    if (!content && chosen && this.selected) this.edit('Text', (old) => withContent(old));
+    if (!content && this.selected) this.edit('Text', (old) => withContent(old));
     const now = content ?? ((this.selected?.object as Shape | undefined)?.content as TextBox | undefined);
     const p = now?.blocks.find(({ t }) => t === 'p');
     this.clear();

@@ -13,6 +13,7 @@ import {
   notesIn,
   notesOf,
   type Placed,
+  type PlacedParagraph,
   type Room,
 } from './placed.ts';
 import { TableFiller } from './table.ts';
@@ -48,6 +49,11 @@ const LEAST_ROOM = px(36);
 const WITHIN_LINE = 4;
 /** How many paragraphs are measured together: few at first, so that a page shows soon. */
 const batchAt = (i: number): number => Math.min(60, Math.max(10, i));
+
+interface Stretch {
+  left: number;
+  right: number;
+}
 
 interface Before {
   props: ParaProps;
@@ -174,8 +180,7 @@ class Column {
     if (props.borders) request.framed = this.framed(props, gap, cursor.i);
     const y = this.y + (request.framed?.above === undefined ? gap : 0);
     const plain = this.filler.measurer.height(request);
-    const divider = this.divider(y, plain);
-    if (divider) return this.besides(request, props, y, cursor, divider);
+    if (this.isDivided(y, plain)) return this.divided(request, props, y, cursor);
     const around = this.obstacles(y, plain);
     if (around.length > 0) request.around = around;
     const height = around.length > 0 ? this.filler.measurer.height(request) : plain;
@@ -272,40 +277,65 @@ class Column {
     });
   }
 
-  /** Something with text on both sides of it, if nothing else is in the way. */
-  private divider(y: number, height: number): Area | undefined {
-    const [area, ...others] = this.areasAt(y, height);
-    const divides = area?.side === 'both' && area.left >= LEAST_ROOM && this.room.width - area.right >= LEAST_ROOM;
-    return divides && others.length === 0 ? area : undefined;
+  /** The stretches of the column that are free for text between two heights, from the left to the right. */
+  private freeAt(top: number, bottom: number): Stretch[] {
+    const { width } = this.room;
+    let free: Stretch[] = [{ left: 0, right: width }];
+    for (const { left, right, side } of this.areasAt(top, bottom - top)) {
+      const isLargest = side === 'largest';
+      const takesLeft = side === 'right' || side === 'none' || (isLargest && left < width - right);
+      const takesRight = side === 'left' || side === 'none' || (isLargest && left >= width - right);
+      const taken = { left: takesLeft ? 0 : left, right: takesRight ? width : right };
+      free = free.flatMap((stretch) => [
+        { left: stretch.left, right: Math.min(stretch.right, taken.left) },
+        { left: Math.max(stretch.left, taken.right), right: stretch.right },
+      ]);
+    }
+    return free.filter(({ left, right }) => right - left >= LEAST_ROOM);
+  }
+
+  /** Whether text is to go on behind something that stands in the middle of it. */
+  private isDivided(y: number, height: number): boolean {
+    const tops = this.areasAt(y, height).map(({ top }) => Math.max(top, y));
+    return tops.some((top) => this.freeAt(top, top + 2 * WITHIN + 1).length > 1);
   }
 
   /**
    * Text with something in the middle: the lines above it, or one line that goes on behind it. Where lines are broken is
-   * asked of the browser for each side by itself.
+   * asked of the browser for each stretch by itself.
    */
-  private besides(request: PieceRequest, props: ParaProps, y: number, cursor: Cursor, area: Area): Cursor | Filled {
+  private divided(request: PieceRequest, props: ParaProps, top: number, cursor: Cursor): Cursor | Filled {
     const { measurer } = this.filler;
+    const { width, context, cell } = this.room;
     const { p, from, to } = request;
-    const above = measurer.lines(request).findLast(({ bottom }) => y + bottom <= area.top + WITHIN);
-    const parts: Placed[] = [];
-    if (above) parts.push({ t: 'p', ...request, to: above.end, x: 0, y, height: above.bottom });
-    else {
-      const { left, right } = indentsOf(props, this.room.context.cascade.mark(p, this.room.cell));
-      // Next to the obstacle, text has no indent.
-      const before = (indent: number) => ({ x: 0, width: area.left + indent });
-      const behind = (indent: number) => ({ x: area.right - indent, width: this.room.width - area.right + indent });
+    const lines = measurer.lines(request);
+    const line = lines[0]?.bottom ?? 0;
+    let y = top;
+    while (this.freeAt(y, y + line).length === 0) y = Math.min(...this.areasAt(y, line).map(({ bottom }) => bottom));
+    const free = this.freeAt(y, y + line);
+    const parts: PlacedParagraph[] = [];
+    if (free.length === 1 && free[0]?.left === 0 && free[0].right === width) {
+      const next = Math.min(...this.areasAt(y, Infinity).map((area) => area.top));
+      const above = lines.findLast(({ bottom }) => y + bottom <= next + WITHIN) ?? lines[0];
+      parts.push({ t: 'p', ...request, to: above?.end ?? to, x: 0, y, height: above?.bottom ?? line });
+    } else {
+      const { left, right } = indentsOf(props, context.cascade.mark(p, cell));
+      const [before, behind] = props.rtl ? [right, left] : [left, right];
       let at = from;
-      for (const side of props.rtl ? [behind(right), before(left)] : [before(right), behind(left)]) {
+      for (const stretch of props.rtl ? free.toReversed() : free) {
         if (at >= to && at > from) break;
-        const piece = { ...request, from: at, width: side.width };
-        const [line] = measurer.lines(piece);
-        if (!line) break;
-        parts.push({ t: 'p', ...piece, to: line.end, x: side.x, y, height: line.bottom });
-        at = line.end;
+        // Next to an obstacle, text has no indent.
+        const x = stretch.left === 0 ? 0 : stretch.left - before;
+        const end = stretch.right === width ? width : stretch.right + behind;
+        const piece = { ...request, from: at, width: end - x };
+        const [own] = measurer.lines(piece);
+        if (!own) break;
+        parts.push({ t: 'p', ...piece, to: own.end, x, y, height: own.bottom });
+        at = own.end;
       }
     }
     const bottom = Math.max(y, ...parts.map((part) => part.y + part.height));
-    const end = (parts.at(-1) as PieceRequest | undefined)?.to ?? to;
+    const end = parts.at(-1)?.to ?? to;
     const notes = notesIn(p, from, end);
     if (this.parts.length > 0 && !this.fits(bottom, notes)) return this.breakBefore(cursor);
     for (const part of parts) this.place(part, cursor, []);

@@ -253,7 +253,9 @@ export class PagePainter {
     for (const old of sheet.querySelectorAll(':scope > :not(.pc, .crop)')) if (!kept.has(old)) old.remove();
     const { noteLines, margin, rules, section, width, height } = page;
     for (const y of noteLines) {
-      sheet.append(box('note-line', { x: margin.left, y, width: Math.min(NOTE_LINE, width - margin.left - margin.right) }));
+      sheet.append(
+        box('note-line', { x: margin.left, y, width: Math.min(NOTE_LINE, width - margin.left - margin.right) }),
+      );
     }
     for (const { text, ...at } of page.lineNumbers) {
       const number = box('line-number', at);

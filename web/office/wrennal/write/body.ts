@@ -1,10 +1,13 @@
+import { equal } from '../../suite/core/data.ts';
 import { desc, kid } from '../../suite/drawing/read/elements.ts';
 import type { WriteContext } from '../../suite/drawing/write/context.ts';
 import { changeChild, declared, tag } from '../../suite/drawing/write/markup.ts';
-import { objectXml } from '../../suite/drawing/write/objects.ts';
+import { inAlternatives, objectXml } from '../../suite/drawing/write/objects.ts';
 import { elementAt } from '../../suite/drawing/write/part-context.ts';
 import { setBox } from '../../suite/package/drawing-box.ts';
-import { patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
+import { attributeEdits } from '../../suite/package/merge.ts';
+import { parse, patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
+import { raw } from '../../suite/package/standalone.ts';
 import { esc, tagEnd, type XmlElement } from '../../suite/package/xml-tree.ts';
 import { basisPlaceOf, type Origin, originalOf, originOf, textAt } from '../../suite/source/origins.ts';
 import { replaceList } from '../../suite/source/replace-list.ts';
@@ -271,29 +274,38 @@ export class BodyWriter {
     const place = basisPlaceOf(item);
     const before = originalOf(item);
     const { object, float } = item;
-    const placement = { ...(float && positionOf(float)), w: object.w, h: object.h };
-    // Text boxes of older files are shown and kept.
-    if (place && before && !elementAt(place).nodeName.endsWith('drawing')) return this.context.carry(place);
-    if (!place || !before || Boolean(before.float) !== Boolean(float) || before.float?.wrap !== float?.wrap) {
-      return newDrawing(item, objectXml(object, this.context.drawings));
+    if (!place || !before) return newDrawing(item, objectXml(object, this.context.drawings));
+    const isMoved = equal(still(before), still(item));
+    const text = inAlternatives(this.context.carry(place), isMoved, (xml) =>
+      isMoved ? xml : this.changedDrawing(xml, before, item),
+    );
+    return setBox(text, { ...(float && positionOf(float)), w: object.w, h: object.h });
+  }
+
+  private changedDrawing(xml: string, before: DrawingItem, item: DrawingItem): string {
+    const { object, float } = item;
+    if (parse(xml).localName !== 'drawing') {
+      // Of a shape in the markup of older files, only the text is written.
+      const content = object.kind === 'shape' ? (object.content as TextBox | undefined) : undefined;
+      return content ? replaceText(xml, this.blocks(content.blocks)) : xml;
     }
-    const drawn = this.context.carry(place);
-    const text =
-      before.object === object
-        ? drawn
-        : changeChild(
-            drawn,
-            (root) => kid(desc(root, 'graphic'), 'graphicData')?.children[0] ?? null,
-            () => objectXml(object, this.context.drawings),
-          );
-    return setBox(text, placement);
+    const isSame = equal(withoutPlace(before.object), withoutPlace(object));
+    const drawn = isSame
+      ? xml
+      : changeChild(
+          xml,
+          (root) => kid(desc(root, 'graphic'), 'graphicData')?.children[0] ?? null,
+          () => objectXml(object, this.context.drawings),
+        );
+    if (Boolean(before.float) === Boolean(float)) return placedDrawing(drawn, before, item);
+    return newDrawing(item, raw(kid(desc(parse(drawn), 'graphic'), 'graphicData')?.children[0] ?? parse(drawn)));
   }
 
   /** The text of a text box, within the text that its shape had. */
   textBox(content: TextBox, old: string | null): string {
     const blocks = `<w:txbxContent>${this.blocks(content.blocks)}</w:txbxContent>`;
     return old?.startsWith('<wps:txbx')
-      ? old.replace(/<w:txbxContent>[^]*<\/w:txbxContent>/, () => blocks)
+      ? replaceText(old, this.blocks(content.blocks))
       : `<wps:txbx>${blocks}</wps:txbx>`;
   }
 
@@ -404,6 +416,24 @@ function textXml(text: string, isDeleted: boolean): string {
     .join('');
 }
 
+const replaceText = (xml: string, blocks: string): string =>
+  changeChild(
+    xml,
+    (root) => desc(root, 'txbxContent'),
+    (old) => old.slice(0, tagEnd(old, 0) + 1).replace(/\/>$/, '>') + blocks + '</w:txbxContent>',
+  );
+
+/** What stays the same when something is only moved or made larger. */
+const withoutPlace = ({ x: _x, y: _y, w: _w, h: _h, ...object }: DrawingItem['object']) => object;
+const still = ({ object, float }: DrawingItem) => [
+  withoutPlace(object),
+  float && {
+    ...float,
+    x: { ...float.x, at: float.x.at !== undefined },
+    y: { ...float.y, at: float.y.at !== undefined },
+  },
+];
+
 const positionOf = ({ x, y }: FloatPlace) => ({
   ...(x.at !== undefined && { x: x.at }),
   ...(y.at !== undefined && { y: y.at }),
@@ -430,6 +460,36 @@ function axisXml(name: string, { from, at, align }: FloatPlace['x']): string {
   return tag(`wp:${name}`, { relativeFrom: from }, place);
 }
 
+/** A drawing of a file whose place, wrapping or description has changed. */
+function placedDrawing(xml: string, before: DrawingItem, { object, float }: DrawingItem): string {
+  const root = parse(xml);
+  const [holder] = root.children;
+  if (!holder) return xml;
+  const edits: XmlEdit[] = [];
+  const replace = (element: XmlElement | null | undefined, value: string) => {
+    if (element) edits.push({ ...placed(element), value: declaredWp(value) });
+  };
+  const names = kid(holder, 'docPr');
+  if (names && object.alt !== before.object.alt) edits.push(...attributeEdits(names, { descr: object.alt ?? null }));
+  if (float && before.float) {
+    const old = before.float;
+    const isFixed = (now: FloatPlace['x'], was: FloatPlace['x']) => now.from === was.from && now.align === was.align;
+    if (!isFixed(float.x, old.x)) replace(kid(holder, 'positionH'), axisXml('positionH', float.x));
+    if (!isFixed(float.y, old.y)) replace(kid(holder, 'positionV'), axisXml('positionV', float.y));
+    if (float.behind !== old.behind) edits.push(...attributeEdits(holder, { behindDoc: float.behind ? 1 : 0 }));
+    if (float.wrap !== old.wrap || float.side !== old.side) {
+      replace(
+        holder.children.find(({ localName }) => localName.startsWith('wrap')),
+        wrapXml(float),
+      );
+    }
+  }
+  return patch(placed(root).text, edits);
+}
+
+const wrapXml = ({ wrap, side = 'both' }: FloatPlace): string =>
+  tag(`wp:${WRAPS[wrap]}`, WRAPS[wrap] === 'wrapSquare' ? { wrapText: side.replace('both', 'bothSides') } : {});
+
 /** A drawing that no file has held yet, around its object. */
 function newDrawing({ object, float }: DrawingItem, content: string): string {
   const { id, name, alt, w, h } = object;
@@ -444,7 +504,7 @@ function newDrawing({ object, float }: DrawingItem, content: string): string {
     const distances = { distT: 0, distB: 0, distL: 0, distR: 0 };
     return declared(tag('w:drawing', {}, declaredWp(tag('wp:inline', distances, ...inner, ...named))));
   }
-  const { gap, wrap, side = 'both', behind } = float;
+  const { gap, behind } = float;
   const attributes = {
     distT: emu(gap.top),
     distB: emu(gap.bottom),
@@ -457,10 +517,6 @@ function newDrawing({ object, float }: DrawingItem, content: string): string {
     layoutInCell: 1,
     allowOverlap: 1,
   };
-  const around = tag(
-    `wp:${WRAPS[wrap]}`,
-    WRAPS[wrap] === 'wrapSquare' ? { wrapText: side.replace('both', 'bothSides') } : {},
-  );
   const anchor = tag(
     'wp:anchor',
     attributes,
@@ -468,7 +524,7 @@ function newDrawing({ object, float }: DrawingItem, content: string): string {
     axisXml('positionH', float.x),
     axisXml('positionV', float.y),
     ...inner,
-    around,
+    wrapXml(float),
     ...named,
   );
   return declared(tag('w:drawing', {}, declaredWp(anchor)));

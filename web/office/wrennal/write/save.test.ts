@@ -9,6 +9,7 @@ import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
 import { open, type SourcePackage } from '../../suite/package/source-package.ts';
 import type { PackageOutput } from '../../suite/package/writer.ts';
 import { write } from '../../suite/package/zip.ts';
+import { editedFrom } from '../../suite/source/origins.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { changeParagraph, paragraphsIn, placeOf, replaceBlocks } from '../model/places.ts';
@@ -172,3 +173,44 @@ test('edits of text, settings, tables and sections are read by python-docx as th
   expect(output).toContain("[('After the break', True, 20.0)]");
   expect(output).toContain("['merged', 'merged', ''], ['merged', 'merged', ''], ['', '', 'CHANGED cell']");
 }, 60_000);
+
+const TEXT_BOX = `
+import sys
+from docx import Document
+from docx.oxml import parse_xml
+document = Document()
+document.add_paragraph()._p.append(parse_xml('''<w:r xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"
+ xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006" xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing"
+ xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:wps="http://schemas.microsoft.com/office/word/2010/wordprocessingShape" xmlns:v="urn:schemas-microsoft-com:vml">
+<mc:AlternateContent><mc:Choice Requires="wps"><w:drawing><wp:anchor behindDoc="0" relativeHeight="2"><wp:positionH relativeFrom="margin"><wp:align>center</wp:align></wp:positionH>
+<wp:positionV relativeFrom="margin"><wp:align>top</wp:align></wp:positionV><wp:extent cx="1270000" cy="635000"/><wp:wrapNone/><wp:docPr id="7" name="Box"/>
+<a:graphic><a:graphicData uri="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"><wps:wsp><wps:cNvSpPr txBox="1"/><wps:spPr><a:prstGeom prst="rect"/></wps:spPr>
+<wps:txbx><w:txbxContent><w:p><w:r><w:t>Boxed words</w:t></w:r></w:p></w:txbxContent></wps:txbx><wps:bodyPr/></wps:wsp></a:graphicData></a:graphic></wp:anchor></w:drawing></mc:Choice>
+<mc:Fallback><w:pict><v:rect><v:textbox><w:txbxContent><w:p><w:r><w:t>Boxed words</w:t></w:r></w:p></w:txbxContent></v:textbox></v:rect></w:pict></mc:Fallback></mc:AlternateContent></w:r>'''))
+document.save(sys.argv[1])
+`;
+
+test('a text box of two markups keeps what is written in it, its new place and its wrapping', async () => {
+  const file = join(tempDir(), 'box.docx');
+  await runPython(TEXT_BOX, [file]);
+  const doc = readDocument(await openFile(file));
+  const inBox = (now: Doc) =>
+    Array.from(paragraphsIn(now.main.blocks, { boxes: true })).find((p) => /Boxed/.test(textOf(p.runs)));
+  const written = changeParagraph(doc, inBox(doc)?.key ?? 0, (p) => ({ ...p, runs: shout(p.runs) }));
+  const [anchor] = paragraphsIn(written.main.blocks);
+  const moved = changeParagraph(written, anchor?.key ?? 0, (p) => ({
+    ...p,
+    runs: p.runs.map((item) => {
+      if (item.t !== 'drawing' || !item.float) return item;
+      const float = { ...item.float, behind: true, wrap: 'square' as const, y: { from: 'page', at: 50 } };
+      return editedFrom({ ...item, float }, item);
+    }),
+  }));
+  const again = readDocument(await openFile(await savedFile(moved)));
+  const drawing = Array.from(paragraphsIn(again.main.blocks))[0]?.runs.find(({ t }) => t === 'drawing');
+  expect(drawing).toMatchObject({
+    float: { behind: true, wrap: 'square', x: { from: 'margin', align: 'center' }, y: { from: 'page', at: 50 } },
+  });
+  expect(mainText(await saveDocument(moved, 'docx'))).not.toContain('Boxed');
+  expect(mainText(await saveDocument(moved, 'docx'))).toContain('CHANGED words');
+});

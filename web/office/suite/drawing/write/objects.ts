@@ -264,7 +264,7 @@ function isOnlyMoved(before: DrawingObject, after: DrawingObject): boolean {
  * Changes the alternative that the apps read. The others say what the object was, and what was deleted in it might go
  * on there unseen, so they are given up; but not for one that only stands in for something that the apps can't read.
  */
-function inAlternatives(xml: string, keepOthers: boolean, edit: (xml: string) => string): string {
+export function inAlternatives(xml: string, keepOthers: boolean, edit: (xml: string) => string): string {
   const root = parse(xml);
   if (root.localName !== 'AlternateContent') return edit(xml);
   const branch = chosen(root);
