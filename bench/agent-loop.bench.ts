@@ -53,5 +53,5 @@ const ours = await measure(LAUNCHER);
 writeTree(workspaceRoot, { 'request.json': JSON.stringify(model.requests[0]) });
 const bare = await measure(join(workspaceRoot, 'bare.js'), model.baseURL);
 
-report(`A round of ${ROUNDS} that read a 4 KB file`, { ours: ours.round, reference: bare.round, target: 2.5 });
-report('Peak memory over those rounds', { ours: ours.megabytes, reference: bare.megabytes, target: 2.5, unit: 'MB' });
+report(`A round of ${ROUNDS} that read a 4 KB file`, { ours: ours.round, reference: bare.round, target: 1.5 });
+report('Peak memory over those rounds', { ours: ours.megabytes, reference: bare.megabytes, target: 2, unit: 'MB' });

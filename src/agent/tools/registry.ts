@@ -1,8 +1,22 @@
 import { compareText } from '../../common/order.ts';
+import type { ToolParameters } from './parameters.ts';
 import type { Tool } from './tool.ts';
 
 /** What a model is told about a tool. */
 export type ToolSchema = Pick<Tool, 'name' | 'description' | 'parameters'>;
+
+/** Where a parameter's name says it all, its description is empty, and the model is spared it. */
+const told = new WeakMap<ToolParameters, ToolParameters>();
+
+function toldParameters(parameters: ToolParameters): ToolParameters {
+  const known = told.get(parameters);
+  if (known) return known;
+  const isEmpty = (name: string, value: unknown) => name === 'description' && value === '';
+  const lean = JSON.stringify(parameters, (name, value: unknown) => (isEmpty(name, value) ? undefined : value));
+  const result = JSON.parse(lean) as ToolParameters;
+  told.set(parameters, result);
+  return result;
+}
 
 /** Tools by name. Whoever registers last answers to a name, which is how hosts override built-in tools. */
 export class ToolRegistry {
@@ -29,7 +43,7 @@ export class ToolRegistry {
   /** Sorted by name, so that the request prefix a provider caches does not depend on the order of registration. */
   schemas(): ToolSchema[] {
     return [...this.tools.values()]
-      .map(({ name, description, parameters }) => ({ name, description, parameters }))
+      .map(({ name, description, parameters }) => ({ name, description, parameters: toldParameters(parameters) }))
       .sort((a, b) => compareText(a.name, b.name));
   }
 }

@@ -1,11 +1,16 @@
 export default {
   'mcp.omittedTools':
     'Left out of this turn, because there are more tools than a model takes at once: {names}. They come back as others go longer unused; disabling a server makes room now.',
-  'mcp.toolDescription':
-    'Manage the MCP (Model Context Protocol) servers that give you extra tools. Their tools are called directly, under names like mcp__<server>__<tool>, never through this tool.\n- list: every server with its transport, state, number of tools and last error.\n- tools: the tools of the server `name`, or of all servers.\n- reload: reconnect the server `name`, or all enabled ones, and report the outcome. Use it when a server shows "error" or "closed"; nothing reconnects by itself.\n- add: save the definition `server` under `name`, replacing any definition of that name whole.\n- enable, disable, remove: switch or delete the server `name`.\nThe last four change config.json and need the user\'s approval. They return before the servers have connected, so check with list; new tools are available from the next turn.',
-  'mcp.paramName': "The server's name. Needed for add, enable, disable and remove; optional for tools and reload.",
+  'mcp.toolDescription': `Manage the MCP servers that give you extra tools. Call those tools directly, as mcp__<server>__<tool>, never through this one.
+- list: every server with its state and last error.
+- tools: those of a server, or all.
+- reload: reconnects a server, or all; nothing reconnects by itself.
+- add: saves the definition server under name, replacing an earlier one whole.
+- enable, disable, remove.
+The last four need the user's approval and return before the server has connected: check with list. New tools are available from the next turn.`,
+  'mcp.paramName': 'The server.',
   'mcp.paramServer':
-    'For add. A local program: command, with optional args, env and cwd. A remote service: url, with optional headers. Also optional: transport ("stdio", "http" or "sse"; follows from url when absent), timeoutMs, enabled, and autoApprove (true, or a list of the server\'s own tool names; set it only when the user asks). Write secrets as "env:NAME".',
+    'A local program: command, and args, env, cwd. A remote service: url, and headers. Also transport (stdio, http, sse), timeoutMs, enabled, and autoApprove (true or tool names; only when the user asks). Write secrets as env:NAME.',
   'mcp.toolPrefix': '[MCP server {server}] {description}',
   'mcp.callFailed':
     "The call of {tool} on the MCP server {server} failed: {message}. If the server is down, the mcp tool's reload action reconnects it.",

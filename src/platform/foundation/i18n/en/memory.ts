@@ -6,34 +6,17 @@ export default {
   'memory.principleIndexHint':
     'These are first lines only. When one bears on the task, read it whole with the memory tool: action "read", file "MEMORY-principles.md" and its index.',
   'memory.principleIndexItem': '{index}. {summary} ({size} characters)',
-  'memory.toolDescription': `Read and change your long-term memory, which lasts across sessions and which the user can read and edit. Store what will still matter later: the user's preferences and corrections, stable facts about their projects and environment, and lessons that were hard to learn. Do not store task progress, what is easily looked up, or secrets (these are refused). A reusable procedure belongs in a skill.
-
-Where things go:
-- Main files, chosen by \`target\`, are part of every prompt, so keep to one short fact per entry: "user" (USER.md: who the user is and how they like to work) and "memory" (MEMORY.md: your own notes; the default).
-- Secondary files, chosen by \`file\`, hold longer material and are read on demand: MEMORY-<topic>.md, PROJECT-<name>.md, USER-<topic>.md, APP-<id>.md (experience with one app) and MEMORY-ostrel-app.md (experience of building apps). MEMORY-principles.md holds general working principles and is also part of every prompt, as an index once it is long. Begin each entry of a secondary file with a line "[tag] one-line summary"; text without a tag joins the entry before it.
-
-Actions:
-- add: append \`content\` as a new entry. If an entry on the subject exists, replace it instead.
-- replace, remove: pick one entry by \`index\` or by \`old_text\`. Replace swaps the whole entry for \`content\`. Numbers shift after a removal.
-- list: the numbered entries of the main files, shortened, with their usage.
-- search: the 5 best entries of all files for the words of \`query\`.
-- read: a whole secondary file, or with \`index\` or \`query\` single entries of it.
-- write: replace a whole secondary file with \`content\`. Read it first.
-
-A change of a main file reports how full it is. When it nears its limit, merge related entries, drop stale ones and move detail to a secondary file.`,
-  'memory.paramTarget':
-    'The main file: "memory" (your notes) or "user" (facts about the user). Changes default to "memory"; list shows both unless one is named. Not used when `file` is given.',
-  'memory.paramContent':
-    'For add and replace, the whole new entry, written to make sense without this conversation. For write, the whole text of the file; an empty text empties it.',
-  'memory.paramOldText': 'For replace and remove: a piece of text, exact in case, that occurs in just one entry.',
-  'memory.paramIndex':
-    'The number of an entry, from 1, as list or search shows it. It wins over `old_text` and `query`.',
-  'memory.paramQuery':
-    'For search, or for read within one file: keywords separated by spaces. Each is matched as a substring, case aside, so give short words rather than a sentence.',
-  'memory.paramFile':
-    'The name of a secondary file, such as "PROJECT-website.md": it starts with MEMORY-, USER-, PROJECT- or APP- and ends in .md. Needed for read and write; with add, replace and remove it takes the place of `target`.',
-  'memory.paramFormat':
-    'The form of the result: "text" (the default) or "json". A JSON list has the entries whole and names the secondary files too.',
+  'memory.toolDescription': `Read and change your long-term memory, which lasts across sessions. Store what will still matter later: the user's preferences and corrections, stable facts about their projects and environment, lessons that were hard to learn. No task progress, nothing that is easily looked up, no secrets. A reusable procedure belongs in a skill.
+- Main files (target) are part of every prompt, so keep to one short fact per entry: user is who the user is and how they like to work, memory your own notes.
+- Secondary files (file) hold longer material, read on demand: MEMORY-<topic>.md, PROJECT-<name>.md, USER-<topic>.md, APP-<id>.md (using an app), MEMORY-ostrel-app.md (building apps). Begin each entry there with a line "[tag] one-line summary". MEMORY-principles.md, your working principles, is in every prompt, too.
+add appends an entry; if one on the subject exists, replace it. replace and remove pick an entry by index or old_text. list shows the main files, search finds the 5 best entries of all files, read gives a secondary file or, by index or query, entries of it. write replaces a secondary file whole: read it first.`,
+  'memory.paramTarget': 'Default for changes: memory.',
+  'memory.paramContent': 'The whole new entry, understandable without this conversation. write: the whole file.',
+  'memory.paramOldText': 'replace, remove: exact text that occurs in just one entry.',
+  'memory.paramIndex': "An entry's number, as list or search shows it.",
+  'memory.paramQuery': 'search, read: a few short words; each is matched as a substring.',
+  'memory.paramFile': 'A secondary file; for read and write, or in place of target.',
+  'memory.paramFormat': 'json lists entries whole, and the secondary files.',
   'memory.listHeader': '{label} ({file}; entries: {count}; {pct}% full)',
   'memory.listEmpty': '(no entries)',
   'memory.entryLine': '{index}. {entry}',

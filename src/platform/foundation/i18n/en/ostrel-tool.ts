@@ -1,8 +1,7 @@
 export default {
   'ostrel.toolDescription':
-    'Administers the system you are running in, with one command line: the model, language, settings, desktop appearance, apps, channel plugins, diagnostics, restart and update checks. Use it rather than editing config.json or running "ostrel" in a shell. Run "help" first for the exact syntax. Reading is free; lasting changes may ask the user. Approval rules, the sandbox, providers, keys and full access are the user\'s alone to change. For scheduled tasks prefer the tasks tool.',
-  'ostrel.paramCommand':
-    'One command, such as "help", "model list", "config get ui.language" or "appearance set theme light". A leading slash is optional; command words are lower case.',
+    "Administers the system you are running in: the model, language, settings, desktop appearance, apps, channel plugins, diagnostics, restart and updates. Use it rather than editing config.json or running ostrel in a shell. Run help first for the syntax. Approval rules, the sandbox, providers, keys and full access are the user's alone to change. For scheduled tasks use tasks.",
+  'ostrel.paramCommand': 'One command, such as help, model list or appearance set theme light.',
   'ostrel.help': `Commands (* may ask the user for approval):
 
 Model and language

@@ -9,28 +9,22 @@ export default {
     "When you have worked out a procedure that took real effort and is likely to be needed again, or found a mistake in one of the user's skills, finish the task and then offer in one sentence to save or correct the skill. Write it only if the user agrees.",
   'skills.evolveAuto':
     "When you have worked out a procedure that took real effort and is likely to be needed again, or found a mistake in one of the user's skills, finish the task, save or correct the skill with the `skills` tool, and mention that you did. Improve an existing skill rather than adding a similar one, and save only what you saw work.",
-  'skills.toolDescription': `List, read and maintain skills: reusable procedures, each a folder with a SKILL.md. For facts and preferences use \`memory\` instead.
-
-- list: every known skill with its description, its path, and whether it is local, shared or disabled.
-- read: a skill's SKILL.md and the names in its folder. Read a skill before you follow it, and open the files it mentions with read_file.
-- write: create a local skill, or replace its SKILL.md whole, from \`name\`, \`description\` and \`content\`. A good skill says when it applies, gives the steps with the exact commands that worked, names the pitfalls and says how to check the result. Keep secrets out of it.
-- edit: change part of a local skill's SKILL.md, in exactly one way for each call: \`old_string\` with \`new_string\`, or \`edits\`, or \`line_edits\`. Returns the changed lines. Prefer it to write for small corrections.
-- remove: delete a local skill's folder with everything in it. This cannot be undone.
-
-Only local skills, those in the user's own skills directory, can be changed here. To adapt a shared skill, write a local one of the same name, which then takes its place.`,
-  'skills.paramName':
-    'The name of the skill; needed for all actions but list. For a new skill choose a short lower-case name with hyphens, such as "release-notes".',
+  'skills.toolDescription': `List, read and maintain skills: reusable procedures, each a folder with a SKILL.md. Facts and preferences belong in memory.
+- read a skill before you follow it, and open the files it mentions with read_file.
+- write creates a local skill, or replaces its SKILL.md whole. A good skill says when it applies, gives the steps with the exact commands that worked, names the pitfalls and says how to check the result. No secrets.
+- edit changes part of one, by old_string with new_string, edits, or line_edits.
+- remove deletes the whole folder for good.
+Only local skills can be changed. To adapt a shared one, write a local skill of the same name, which takes its place.`,
+  'skills.paramName': 'A new one is short, such as release-notes.',
   'skills.paramDescription':
-    'For write: one line on what the skill does and when to use it. Later sessions choose the skill by this line alone.',
-  'skills.paramContent':
-    'For write: the document in Markdown. Front matter is made from `name` and `description`, unless the text begins with its own "---" block.',
-  'skills.paramOldString':
-    'For edit: the text to replace, copied from the document, with enough around it to occur only once.',
-  'skills.paramNewString': 'For edit: the text to put in place of `old_string`; empty to delete it.',
-  'skills.paramReplaceAll': 'For edit: replace every occurrence of `old_string`. False by default.',
-  'skills.paramEdits': 'For edit: several replacements, applied all together or not at all.',
+    'write: what it does and when to use it, in one line. Later sessions choose the skill by this alone.',
+  'skills.paramContent': 'write: the document in Markdown, without front matter.',
+  'skills.paramOldString': 'edit: copied from the document, with enough around it to occur only once.',
+  'skills.paramNewString': '',
+  'skills.paramReplaceAll': '',
+  'skills.paramEdits': 'edit: all or none.',
   'skills.paramLineEdits':
-    'For edit: line ranges to replace with `new_string`, counted from 1 with both ends included, front matter too. Give `verify_first_line` and `verify_last_line`, the present text of those lines, to guard against stale numbers.',
+    'edit: line ranges, both ends included, front matter counted. verify_first_line and verify_last_line guard against stale numbers.',
   'skills.none': 'There are no skills yet. Create one with the action "write".',
   'skills.listItem': '- {name} [{scope}]: {description} ({path})',
   'skills.local': 'local',

@@ -1,23 +1,21 @@
 export default {
   'builtin.execDescription': `Run a shell command, or manage the background jobs that commands became. Use it for builds, tests, git, scripts and other programs; to read, search, write and edit files, use the file tools.
-- Each run is a fresh shell (sh; cmd on Windows) in the workspace, with no terminal and no input: cd and variables do not carry over, and prompts cannot be answered, so pass non-interactive flags.
-- Answers with standard output and error together, then the exit code. Of long output you get the first and last 50,000 characters; redirect to a file if you need it all.
-- A command still running after timeout is not killed: it becomes a job and you get its id. Start servers, watchers and long work with background, not with "&" or nohup. Follow a job with wait or status rather than sleep, and kill it once it is no longer needed. Up to 8 jobs run at once, and all end when this program exits.
-- Commands may run in a sandbox that allows writes only in the workspace and a few other places, or may need the user's approval. When one is blocked or refused, do not try to get around it: tell the user what you need.`,
+- Each run is a fresh shell (sh; cmd on Windows) in the workspace, without terminal or input: cd and variables do not carry over, so pass non-interactive flags.
+- Answers with all output and the exit code; of long output, with its first and last 50,000 characters.
+- A command still running after timeout becomes a job. Start servers and long work with background, not with & or nohup; follow them with wait or status rather than sleep, and kill them once they are no longer needed. Jobs end with this program.
+- A sandbox may allow writes only in the workspace. When a command is blocked or refused, do not try to get around it: tell the user what you need.`,
   'builtin.execActionDescription':
-    "run (default): start command. status: a job's state and its output since you last looked. wait: the same, once the job ends or timeout passes. kill: stop a job and its child processes. list: all jobs.",
-  'builtin.commandDescription': 'The command line. Required for run.',
-  'builtin.cwdDescription':
-    'The directory to start in. Default: the workspace. It does not widen where the command may write.',
-  'builtin.timeoutDescription':
-    'Milliseconds; default 60000. For run, how long until the command moves to the background; for wait, how long to wait.',
-  'builtin.envDescription': 'Extra environment variables for this run, as names and string values.',
-  'builtin.backgroundDescription': 'Return a job id at once instead of waiting for the command.',
+    "run (default); status: a job's state and new output; wait: the same, once it ends or timeout passes; kill; list.",
+  'builtin.commandDescription': '',
+  'builtin.cwdDescription': '',
+  'builtin.timeoutDescription': 'Milliseconds, default 60000: until a run becomes a job, or how long to wait.',
+  'builtin.envDescription': '',
+  'builtin.backgroundDescription': '',
   'builtin.execNotifyDescription':
-    'Wake this conversation when the job ends by itself, so that you can end your turn instead of waiting. Works in conversations held by the web server; elsewhere use wait.',
+    'Wake this conversation when the job ends, so that you can end your turn. Only under the web server.',
   'builtin.execWatchdogDescription':
-    'Wake this conversation with the new output whenever the job has run this many seconds without you looking. Each wake-up costs a turn, so think in minutes. Default: never.',
-  'builtin.jobIdDescription': 'The job, for status, wait and kill.',
+    'Wake this conversation with the new output after this many seconds without a look. It costs a turn: think in minutes.',
+  'builtin.jobIdDescription': '',
 
   'builtin.execNeedCommand': 'command is missing. To act on a job, give action and job_id.',
   'builtin.commandAborted': 'Stopped before it finished.',

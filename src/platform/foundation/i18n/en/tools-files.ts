@@ -1,17 +1,15 @@
 export default {
-  'builtin.readFileDescription': `Read a text file. Each line comes back as "number|text"; the number and the bar are not part of the file, so leave them out when you quote it in edit_file.
+  'builtin.readFileDescription': `Read a text file. Each line comes back as "number|text"; leave the number and the bar out when you quote it in edit_file.
 - Read a file before you change it or make claims about it. Independent reads can go in one answer and run in parallel.
-- Without a range you get the file from the top. For a part, use exactly one of: line; start_line with end_line; offset and/or limit. In a large file, find the place with grep first.
-- One answer holds up to 100,000 characters, and lines are cut at 2,000. When part of the file is left out, a closing note says which lines you got. Files over 32 MB can only be read by range.
-- An image, PDF, archive or other binary file gives its type and size, not its content. A directory gives its listing; a missing file gives the listing of its parent.`,
-  'builtin.pathDescription': 'Relative to the workspace, or absolute; "~" is the home directory.',
-  'builtin.readLineDescription': 'Read only this line. Lines count from 1.',
-  'builtin.readStartLineDescription': 'First line of the range, counting from 1. Needs end_line.',
-  'builtin.readEndLineDescription': 'Last line of the range, inclusive; may lie past the end. Needs start_line.',
-  'builtin.offsetDescription': 'Line to start from, counting from 1. Default 1.',
-  'builtin.limitDescription': 'How many lines to read. Default: to the end of the file.',
-  'builtin.noTruncateDescription':
-    'Lift the limits on line length and answer size. Costly: use it with a narrow range, when you need a long line in full.',
+- For a part, use exactly one of: line; start_line with end_line; offset and/or limit. In a large file, find the place with grep first.
+- One answer holds up to 100,000 characters, and lines are cut at 2,000; a closing note says what was left out.`,
+  'builtin.pathDescription': 'Relative to the workspace, or absolute; ~ is the home directory.',
+  'builtin.readLineDescription': 'From 1.',
+  'builtin.readStartLineDescription': '',
+  'builtin.readEndLineDescription': 'Inclusive.',
+  'builtin.offsetDescription': 'The first line; default 1.',
+  'builtin.limitDescription': '',
+  'builtin.noTruncateDescription': 'Lift both limits, to see a long line in full. Costly: use a narrow range.',
   'builtin.readFailed': 'Could not read: {message}',
   'builtin.readFileNotFound': '{path} does not exist.',
   'builtin.readFileListParent': 'Its directory, {parent}, holds:',
@@ -41,39 +39,32 @@ export default {
   'builtin.binaryGenericHint':
     'To get at its content, convert or unpack it with exec; to hand it to the user as it is, use send_file.',
 
-  'builtin.writeFileDescription': `Write content to the file at path (relative to the workspace, or absolute) as UTF-8, creating missing directories. An existing file is replaced whole unless append is true.
-- Use it for new files and complete rewrites. To change part of a file use edit_file, and read a file before you overwrite it.
-- Write a very long file in several calls, with append after the first.
-- Writing outside the workspace asks the user first, and protected places are refused.
-- Answers with the number of bytes written. The user does not receive the file until you use send_file.`,
-  'builtin.appendDescription': 'Add to the end of the file instead of replacing it. No line break is added in between.',
+  'builtin.writeFileDescription':
+    'Write content to a file as UTF-8, creating missing directories. An existing file is replaced whole unless append is true: read it first, and to change a part use edit_file. Write a very long file in several calls, with append after the first. The user does not receive the file until you use send_file.',
+  'builtin.appendDescription': 'No line break is added in between.',
   'builtin.written': 'Created {path} ({bytes} bytes).',
   'builtin.overwritten': 'Overwrote {path} ({bytes} bytes, was {prevBytes}).',
   'builtin.appended': 'Appended {bytes} bytes to {path} (now {totalBytes}).',
   'builtin.writeFailed': 'Could not write: {message}',
 
-  'builtin.editFileDescription': `Change part of an existing UTF-8 text file of up to 16 MB. Read the place first, then use exactly one mode:
-- old_string + new_string: replace text that occurs once. The usual choice.
-- edits: several such replacements in one call.
-- start_line + end_line + new_string: replace those lines, or delete them with an empty new_string. Good for large blocks; add verify_first_line and verify_last_line in case the numbers are stale.
-- line_edits: several line ranges in one call.
-- insert_after_line + new_string: insert lines.
-A failed edit or batch changes nothing, and the error shows where to look. A successful one answers with the changed lines in context, so you need not read the file again; line numbers below the change may have moved. To create a file, use write_file.`,
-  'builtin.oldStringDescription':
-    'The text to replace, copied from the file without line numbers, with enough context to occur only once. If nothing matches exactly, whole lines are matched regardless of indentation.',
-  'builtin.newStringDescription':
-    'The replacement, or the lines to insert; empty deletes. In the line modes a final line break adds an empty line, so leave it off.',
-  'builtin.replaceAllDescription': 'Replace every occurrence of old_string instead of requiring exactly one.',
-  'builtin.startLineDescription': 'First line to replace, counting from 1.',
-  'builtin.endLineDescription': 'Last line to replace, inclusive.',
-  'builtin.insertAfterLineDescription': 'Insert new_string after this line; 0 inserts at the top.',
-  'builtin.verifyFirstLineDescription':
-    'What you expect at start_line (surrounding white space is ignored). The edit is refused if the line differs.',
-  'builtin.verifyLastLineDescription': 'What you expect at end_line, checked in the same way.',
-  'builtin.editsDescription':
-    'Replacements applied in order, each to the result of the one before. All succeed or none does.',
+  'builtin.editFileDescription': `Change part of an existing UTF-8 text file. Read the place first, then use exactly one mode:
+- old_string + new_string: replaces text that occurs once. The usual choice.
+- edits: several such replacements.
+- start_line + end_line + new_string: replaces those lines. Good for large blocks.
+- line_edits: several line ranges.
+- insert_after_line + new_string: inserts lines.
+A failed call changes nothing. A successful one answers with the changed lines in context, so you need not read them again. To create a file, use write_file.`,
+  'builtin.oldStringDescription': 'Copied without line numbers, with enough context to occur only once.',
+  'builtin.newStringDescription': 'Empty deletes. In the line modes, leave off the final line break.',
+  'builtin.replaceAllDescription': '',
+  'builtin.startLineDescription': 'From 1.',
+  'builtin.endLineDescription': 'Inclusive.',
+  'builtin.insertAfterLineDescription': '0 inserts at the top.',
+  'builtin.verifyFirstLineDescription': 'What you expect there; if it differs, nothing is changed.',
+  'builtin.verifyLastLineDescription': '',
+  'builtin.editsDescription': 'Applied in order, each to the result of the one before; all or none.',
   'builtin.lineEditsDescription':
-    'Line ranges to replace, or to delete when new_string is absent. All numbers refer to the file before this call, and ranges must not overlap. All succeed or none does.',
+    'Ranges that do not overlap, numbered as before this call; without new_string they are deleted. All or none.',
   'builtin.editUsage':
     'Use exactly one mode: old_string with new_string; start_line and end_line with new_string; insert_after_line with new_string; a non-empty edits; or a non-empty line_edits. Leave out the arguments of the other modes.',
   'builtin.lineRangeNeedsBoth': 'Give start_line and end_line together; for a single line, give the same number twice.',
@@ -109,32 +100,30 @@ A failed edit or batch changes nothing, and the error shows where to look. A suc
   'builtin.editedBatch': 'Edited {path}: applied all {count} edit(s).',
   'builtin.editSnippet': 'The file now reads:\n{snippet}',
 
-  'builtin.listDirDescription': `List the directory at path ("." is the workspace) as an indented tree: directories end in "/", files show their size, hidden entries are included.
-Shows at most 500 entries. Directories such as .git, node_modules, dist and build are named but not opened; list one directly to look inside. To find files by content, use grep.`,
-  'builtin.depthDescription': 'How many levels to list, 1 to 5. Default 1.',
+  'builtin.listDirDescription':
+    'List the directory at path ("." is the workspace) as an indented tree, with sizes and hidden entries, up to 500 in all. Directories such as .git, node_modules, dist and build are named but not opened; list one directly to look inside. To find files by content, use grep.',
+  'builtin.depthDescription': 'Levels, 1 (default) to 5.',
   'builtin.emptyDir': '(empty directory)',
   'builtin.listSkipped': '[not opened]',
   'builtin.listTruncated': '[Stopped at {max} entries. List a subdirectory, or use a smaller depth.]',
 
-  'builtin.sendFileDescription': `Hand an existing file to the user in this conversation: a download card on the web, an attachment in a messaging app, a path in the terminal.
-Use it for the finished things the user asked for (a report, an image, an export), not for scratch files or for source code you edited in place. One file per call; pack a directory into an archive first. It does not show you the content.`,
-  'builtin.sendFilePathDescription': 'The file to deliver, relative to the workspace or absolute.',
+  'builtin.sendFileDescription':
+    'Hand an existing file to the user in this conversation. Use it for the finished things that they asked for (a report, an image, an export), not for scratch files or source code edited in place. One file per call; pack a directory into an archive first.',
+  'builtin.sendFilePathDescription': '',
   'builtin.sendFileSent': 'Delivered {name} ({size}) to the user: {path}',
   'builtin.sendFileIsDir': '{path} is a directory. Pack it into an archive and deliver that.',
   'builtin.sendFileOutside':
     'The file lies outside the workspace, and the user has turned off delivery from there (security.allowSendOutsideWorkspace). Tell the user where the file is instead.',
 
-  'builtin.grepDescription': `Search the contents of files with a regular expression. Each matching line comes back as "path:line: text", trimmed and cut to 300 characters; use read_file for the lines around it.
+  'builtin.grepDescription': `Search the contents of files with a regular expression. Each matching line comes back as "path:line: text", cut to 300 characters; use read_file for the lines around it.
 - Prefer it to grep or rg through exec: it never needs approval.
-- Patterns match within one line. Directories such as .git, node_modules, dist and build are skipped, and hidden files may be; name one in path to search it. Binary files are never searched, and files over 5 MB only when path names them.
-- Stops at max_results or after 30 seconds, and says so. Narrow a broad search with path and glob.`,
+- Directories such as .git, node_modules, dist and build are skipped, and hidden files may be; name one in path to search it.`,
   'builtin.grepPatternDescription':
-    'A JavaScript regular expression without slashes or inline flags, such as "function\\s+load\\w*". Escape special characters to match them literally.',
-  'builtin.grepPathDescription': 'The file or directory to search. Default: the workspace.',
-  'builtin.grepGlobDescription':
-    'Search only files whose name matches, such as "*.ts". Use * and ? only, without a directory part.',
-  'builtin.grepMaxResultsDescription': 'The most matching lines to return. Default 100, at most 10000.',
-  'builtin.grepIgnoreCaseDescription': 'Match regardless of letter case. Default false.',
+    'A JavaScript regular expression, without slashes and flags, matched within one line.',
+  'builtin.grepPathDescription': 'Default: the workspace.',
+  'builtin.grepGlobDescription': 'File names to search, such as *.ts, without a directory.',
+  'builtin.grepMaxResultsDescription': 'Default 100, at most 10000.',
+  'builtin.grepIgnoreCaseDescription': '',
   'builtin.grepInvalidPattern': 'The pattern is not a valid regular expression: {message}',
   'builtin.grepPseudoFiles':
     '{path} holds no real files, and some there never end. Read a single one with exec, as in "cat /proc/meminfo".',

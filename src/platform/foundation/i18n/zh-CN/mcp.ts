@@ -3,11 +3,16 @@ import type en from '../en/mcp.ts';
 
 export default {
   'mcp.omittedTools': '工具数量超过模型一次可接受的上限，本轮略去：{names}。停用某个服务器即可腾出位置。',
-  'mcp.toolDescription':
-    '管理为你提供额外工具的 MCP（模型上下文协议）服务器。这些服务器的工具名形如 mcp__<服务器>__<工具>，直接调用即可，无需经过本工具。\n- list：列出所有服务器的传输方式、状态、工具数和最近的错误。\n- tools：列出服务器 `name` 的工具，不指定则列出全部。\n- reload：重新连接服务器 `name`（不指定则为所有已启用的服务器）并报告结果。服务器不会自动重连，状态为 "error" 或 "closed" 时使用。\n- add：以 `name` 为名保存定义 `server`，同名定义会被整个替换。\n- enable、disable、remove：启用、停用或删除服务器 `name`。\n后四项会修改 config.json，需要用户批准。它们不等连接完成就返回，请用 list 确认；新工具从下一轮起可用。',
-  'mcp.paramName': '服务器名称。add、enable、disable、remove 必填；tools 和 reload 可选。',
+  'mcp.toolDescription': `管理为你提供额外工具的 MCP 服务器。那些工具直接调用，名称形如 mcp__<服务器>__<工具>，不经过本工具。
+- list：所有服务器的状态和最近的错误。
+- tools：某个或全部服务器的工具。
+- reload：重新连接某个或全部服务器；不会自动重连。
+- add：以 name 为名保存定义 server，整个替换同名定义。
+- enable、disable、remove。
+后四项需要用户批准，且不等连接完成就返回：请用 list 确认。新工具从下一轮起可用。`,
+  'mcp.paramName': '服务器名称。',
   'mcp.paramServer':
-    '用于 add。本地程序：command，可选 args、env、cwd。远程服务：url，可选 headers。其他可选项：transport（"stdio"、"http" 或 "sse"，省略时由 url 推断）、timeoutMs、enabled、autoApprove（true 或服务器自身的工具名列表，仅在用户要求时设置）。密钥请写成 "env:NAME"。',
+    '本地程序：command，可选 args、env、cwd。远程服务：url，可选 headers。另有 transport（stdio、http、sse）、timeoutMs、enabled、autoApprove（true 或工具名列表，仅在用户要求时设置）。密钥写成 env:NAME。',
   'mcp.toolPrefix': '[MCP 服务器 {server}] {description}',
   'mcp.callFailed':
     '调用 MCP 服务器 {server} 的 {tool} 失败：{message}。如果服务器已断开，可用 mcp 工具的 reload 重新连接。',

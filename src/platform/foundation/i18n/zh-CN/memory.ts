@@ -9,32 +9,17 @@ export default {
   'memory.principleIndexHint':
     '以下只是每条原则的首行。某条与当前任务相关时，请用 memory 工具读取全文：action 为 "read"，file 为 "MEMORY-principles.md"，并传入对应的 index。',
   'memory.principleIndexItem': '{index}. {summary}（{size} 字符）',
-  'memory.toolDescription': `读取和修改你的长期记忆。记忆跨会话保留，用户也可以查看和编辑。只记日后仍然有用的内容：用户的偏好与纠正、项目和环境中稳定的事实、来之不易的经验。不要记任务进度、随手可查的信息或密钥（密钥会被拒绝）。可复用的操作流程应写成技能。
-
-存放位置：
-- 主文件由 \`target\` 指定，每次都会进入提示词，因此每条只写一个简短的事实："user"（USER.md：用户是谁、习惯怎样做事）和 "memory"（MEMORY.md：你自己的笔记，默认）。
-- 附属文件由 \`file\` 指定，存放较长的内容，按需读取：MEMORY-<主题>.md、PROJECT-<名称>.md、USER-<主题>.md、APP-<id>.md（某个应用的使用经验）和 MEMORY-ostrel-app.md（开发应用的经验）。MEMORY-principles.md 存放通用的工作原则，同样每次进入提示词，过长时只显示索引。附属文件的每个条目须以“[标签] 一句话摘要”开头，没有标签的文字会并入上一条。
-
-操作：
-- add：把 \`content\` 追加为新条目。已有同主题的条目时，请改用 replace。
-- replace、remove：用 \`index\` 或 \`old_text\` 选中一个条目。replace 会用 \`content\` 替换整个条目。删除后，后续条目的编号会前移。
-- list：列出主文件的条目（带编号，过长会截短）及用量。
-- search：按 \`query\` 中的词在所有文件里查找，返回最相关的 5 条。
-- read：读取整个附属文件；传入 \`index\` 或 \`query\` 时只读其中的条目。
-- write：用 \`content\` 覆盖整个附属文件，覆盖前请先读取。
-
-修改主文件后会返回当前用量。接近上限时，请合并相关条目、删除过时内容，并把细节移到附属文件。`,
-  'memory.paramTarget':
-    '主文件："memory"（你的笔记）或 "user"（关于用户的事实）。修改时默认为 "memory"；list 不指定时两者都列出。传入 `file` 时此参数无效。',
-  'memory.paramContent':
-    'add、replace：完整的新条目，脱离当前对话也要能看懂。write：文件的全部内容，传空字符串即清空。',
-  'memory.paramOldText': 'replace、remove：只在一个条目中出现的一段原文，区分大小写。',
-  'memory.paramIndex': '条目编号，从 1 开始，以 list 或 search 的显示为准。优先于 `old_text` 和 `query`。',
-  'memory.paramQuery':
-    '用于 search，或在 read 时筛选文件内的条目：以空格分隔的关键词。每个词按子串匹配、不分大小写，请用短词而非整句。',
-  'memory.paramFile':
-    '附属文件名，如 "PROJECT-website.md"：以 MEMORY-、USER-、PROJECT- 或 APP- 开头，以 .md 结尾。read、write 必填；用于 add、replace、remove 时代替 `target`。',
-  'memory.paramFormat': '结果格式："text"（默认）或 "json"。JSON 格式的 list 会返回完整条目，并列出附属文件名。',
+  'memory.toolDescription': `读取和修改你的长期记忆，记忆跨会话保留。只记日后仍然有用的内容：用户的偏好与纠正、项目和环境中稳定的事实、来之不易的经验。不要记任务进度、随手可查的信息或密钥。可复用的操作流程应写成技能。
+- 主文件（target）每次都会进入提示词，每条只写一个简短的事实：user 是用户的身份和做事习惯，memory 是你自己的笔记。
+- 附属文件（file）存放较长的内容，按需读取：MEMORY-<主题>.md、PROJECT-<名称>.md、USER-<主题>.md、APP-<id>.md（使用某个应用）、MEMORY-ostrel-app.md（开发应用）。其中每个条目以“[标签] 一句话摘要”开头。MEMORY-principles.md 是你的工作原则，同样每次进入提示词。
+add 追加条目；已有同主题的条目时改用 replace。replace 和 remove 用 index 或 old_text 选中条目。list 列出主文件，search 在所有文件中找出最相关的 5 条，read 读取附属文件，或按 index、query 读取其中的条目。write 覆盖整个附属文件：请先读取。`,
+  'memory.paramTarget': '修改时默认为 memory。',
+  'memory.paramContent': '完整的新条目，脱离当前对话也要能看懂。write：整个文件。',
+  'memory.paramOldText': 'replace、remove：只在一个条目中出现的原文。',
+  'memory.paramIndex': '条目编号，见 list 或 search。',
+  'memory.paramQuery': 'search、read：几个短词，按子串匹配。',
+  'memory.paramFile': '附属文件名；用于 read、write，或代替 target。',
+  'memory.paramFormat': 'json 列出完整条目和附属文件名。',
   'memory.listHeader': '{label}（{file}，共 {count} 条，已用 {pct}%）',
   'memory.listEmpty': '（暂无条目）',
   'memory.entryLine': '{index}. {entry}',

@@ -3,9 +3,8 @@ import type en from '../en/ostrel-tool.ts';
 
 export default {
   'ostrel.toolDescription':
-    '用一行命令管理你所在的系统：模型、语言、设置、桌面外观、应用、消息渠道插件、诊断、重启与检查更新。请用它，而不要直接编辑 config.json 或在 shell 中运行 ostrel。先执行 help 查看确切语法。查询无需确认，持久性的更改可能需要用户同意。审批规则、沙箱、服务商、密钥和完全访问只能由用户本人修改。定时任务请优先使用 tasks 工具。',
-  'ostrel.paramCommand':
-    '一条命令，例如 help、model list、config get ui.language、appearance set theme light。开头的斜杠可省略，命令词须小写。',
+    '管理你所在的系统：模型、语言、设置、桌面外观、应用、渠道插件、诊断、重启与更新。请用它，而不要编辑 config.json 或在 shell 中运行 ostrel。先执行 help 查看语法。审批规则、沙箱、服务商、密钥和完全访问只能由用户本人修改。定时任务用 tasks。',
+  'ostrel.paramCommand': '一条命令，如 help、model list、appearance set theme light。',
   'ostrel.help': `命令（带 * 的可能需要用户确认）：
 
 模型与语言

@@ -2,23 +2,21 @@ import type { Translation } from '../../../../common/placeholders.ts';
 import type en from '../en/tools-exec.ts';
 
 export default {
-  'builtin.execDescription': `运行 shell 命令，或管理转入后台的任务。用于构建、测试、git、脚本及其他程序；读取、搜索、写入和修改文件请用对应的文件工具。
-- 每次运行都是工作区中一个全新的 shell（sh；Windows 上为 cmd），没有终端，也没有输入：cd 和变量不会保留到下一次，交互式提问无法回答，请使用非交互参数。
-- 返回合并后的标准输出和标准错误，最后是退出码。输出过长时只保留首尾各 50,000 个字符；需要全部内容请重定向到文件。
-- 超过 timeout 仍未结束的命令不会被终止，而是转为后台任务并返回任务 ID。服务、监听进程和耗时工作请用 background 启动，不要用“&”或 nohup。跟进任务用 wait 或 status，不要用 sleep；不再需要时及时 kill。最多同时运行 8 个任务，本程序退出时全部结束。
-- 命令可能在沙箱中运行（只能写入工作区等少数位置），也可能需要用户批准。被拦截或拒绝时不要设法绕过，应向用户说明你需要什么。`,
+  'builtin.execDescription': `运行 shell 命令，或管理转入后台的任务。用于构建、测试、git、脚本及其他程序；读取、搜索、写入和修改文件请用文件工具。
+- 每次运行都是工作区中全新的 shell（sh；Windows 上为 cmd），没有终端和输入：cd 和变量不会保留，请使用非交互参数。
+- 返回全部输出和退出码；输出过长时只给首尾各 50,000 个字符。
+- 超过 timeout 仍未结束的命令转为后台任务。服务和耗时工作用 background 启动，不要用 & 或 nohup；用 wait 或 status 跟进，不要用 sleep；不再需要时及时 kill。本程序退出时任务结束。
+- 沙箱可能只允许写入工作区。命令被拦截或拒绝时不要设法绕过，应向用户说明你需要什么。`,
   'builtin.execActionDescription':
-    'run（默认）：运行 command。status：查看任务状态及上次查看后的新输出。wait：等到任务结束或超过 timeout，再返回同样的信息。kill：终止任务及其子进程。list：列出所有任务。',
-  'builtin.commandDescription': '命令行，run 时必填。',
-  'builtin.cwdDescription': '起始目录，默认为工作区；不会扩大命令的可写范围。',
-  'builtin.timeoutDescription': '毫秒数，默认 60000。run 时表示多久后转入后台；wait 时表示最多等多久。',
-  'builtin.envDescription': '本次运行附加的环境变量，值为字符串。',
-  'builtin.backgroundDescription': '不等命令结束，立即返回任务 ID。',
-  'builtin.execNotifyDescription':
-    '任务自行结束时唤醒本对话，这样你可以先结束本轮而不必等待。仅对 Web 服务承载的对话有效，其他场合请用 wait。',
-  'builtin.execWatchdogDescription':
-    '任务每运行这么多秒而你未查看，就带着新输出唤醒本对话。每次唤醒都会消耗一轮，间隔宜以分钟计。默认不唤醒。',
-  'builtin.jobIdDescription': '任务 ID，用于 status、wait 和 kill。',
+    'run（默认）；status：任务状态和新输出；wait：等到结束或超过 timeout，再返回同样的信息；kill；list。',
+  'builtin.commandDescription': '',
+  'builtin.cwdDescription': '',
+  'builtin.timeoutDescription': '毫秒数，默认 60000：run 时为多久后转入后台，wait 时为最多等多久。',
+  'builtin.envDescription': '',
+  'builtin.backgroundDescription': '',
+  'builtin.execNotifyDescription': '任务结束时唤醒本对话，你可以先结束本轮。仅限 Web 服务。',
+  'builtin.execWatchdogDescription': '超过这么多秒未查看，就带着新输出唤醒本对话。每次消耗一轮，宜以分钟计。',
+  'builtin.jobIdDescription': '',
 
   'builtin.execNeedCommand': '缺少 command。要操作后台任务，请给出 action 和 job_id。',
   'builtin.commandAborted': '尚未完成即被中止。',

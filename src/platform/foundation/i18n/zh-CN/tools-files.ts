@@ -2,18 +2,17 @@ import type { Translation } from '../../../../common/placeholders.ts';
 import type en from '../en/tools-files.ts';
 
 export default {
-  'builtin.readFileDescription': `读取文本文件。每行以“行号|内容”的形式返回；行号和竖线不属于文件，在 edit_file 中引用原文时不要带上。
-- 修改文件或对其内容下结论之前，先读一遍。互不依赖的读取可以在同一次回复中发出，会并行执行。
-- 不指定范围则从头读起。只读一部分时三选一：line；start_line 加 end_line；offset 和/或 limit。大文件先用 grep 定位。
-- 单次最多返回 100,000 个字符，单行超过 2,000 个字符会被截断；没有返回全文时，末尾会注明本次的行范围。超过 32 MB 的文件只能按范围读取。
-- 图片、PDF、压缩包等二进制文件只返回类型和大小。路径是目录时返回目录内容；文件不存在时返回其上级目录的内容。`,
-  'builtin.pathDescription': '相对于工作区的路径或绝对路径；“~”表示用户主目录。',
-  'builtin.readLineDescription': '只读这一行，行号从 1 开始。',
-  'builtin.readStartLineDescription': '范围的起始行，从 1 开始。须与 end_line 同时给出。',
-  'builtin.readEndLineDescription': '范围的结束行（含），可以超过文件末尾。须与 start_line 同时给出。',
-  'builtin.offsetDescription': '从第几行读起，默认 1。',
-  'builtin.limitDescription': '读取多少行，默认读到文件末尾。',
-  'builtin.noTruncateDescription': '取消单行长度和总量的限制。开销很大，仅在需要完整的超长行时配合小范围使用。',
+  'builtin.readFileDescription': `读取文本文件。每行以“行号|内容”返回；在 edit_file 中引用时不要带行号和竖线。
+- 修改文件或对其内容下结论之前，先读一遍。互不依赖的读取可在同一次回复中发出，会并行执行。
+- 只读一部分时三选一：line；start_line 加 end_line；offset 和/或 limit。大文件先用 grep 定位。
+- 单次最多 100,000 个字符，单行最多 2,000 个；有省略时末尾会注明。`,
+  'builtin.pathDescription': '相对于工作区或绝对路径；~ 表示用户主目录。',
+  'builtin.readLineDescription': '从 1 开始。',
+  'builtin.readStartLineDescription': '',
+  'builtin.readEndLineDescription': '含此行。',
+  'builtin.offsetDescription': '起始行，默认 1。',
+  'builtin.limitDescription': '',
+  'builtin.noTruncateDescription': '取消两项长度限制，以查看完整的超长行。开销很大，请配合小范围使用。',
   'builtin.readFailed': '读取失败：{message}',
   'builtin.readFileNotFound': '{path} 不存在。',
   'builtin.readFileListParent': '其所在目录 {parent} 下有：',
@@ -38,37 +37,31 @@ export default {
     '要了解画面内容，请调用 llm 工具（action 为 "ask"），选用视觉模型，并把此路径放入 attachments。',
   'builtin.binaryGenericHint': '要获取其中的内容，请用 exec 转换或解包；要原样交给用户，请用 send_file。',
 
-  'builtin.writeFileDescription': `把 content 以 UTF-8 写入 path（相对于工作区的路径或绝对路径），缺少的目录会自动创建。已有文件会被整个覆盖，除非 append 为 true。
-- 用于新建文件或整篇重写。局部修改请用 edit_file；覆盖已有文件前先读一遍。
-- 特别长的文件请分几次写入，从第二次起使用 append。
-- 写到工作区之外须经用户同意，受保护的位置会被拒绝。
-- 返回写入的字节数。用户不会自动收到文件，交付请用 send_file。`,
-  'builtin.appendDescription': '追加到文件末尾而不是覆盖；衔接处不会自动换行。',
+  'builtin.writeFileDescription':
+    '把内容以 UTF-8 写入文件，自动创建缺少的目录。除非 append 为 true，已有文件会被整个替换：请先读取，局部修改用 edit_file。很长的文件分几次写，从第二次起用 append。调用 send_file 之后用户才会收到文件。',
+  'builtin.appendDescription': '中间不会自动换行。',
   'builtin.written': '已创建 {path}（{bytes} 字节）。',
   'builtin.overwritten': '已覆盖 {path}（{bytes} 字节，原为 {prevBytes} 字节）。',
   'builtin.appended': '已向 {path} 追加 {bytes} 字节（现共 {totalBytes} 字节）。',
   'builtin.writeFailed': '写入失败：{message}',
 
-  'builtin.editFileDescription': `局部修改已有的 UTF-8 文本文件（不超过 16 MB）。先读过要改的位置，再从以下方式中选且只选一种：
-- old_string + new_string：替换只出现一次的文本。通常用这种。
-- edits：一次完成多处这样的替换。
-- start_line + end_line + new_string：替换这些行，new_string 为空则删除。适合大段修改；加上 verify_first_line 和 verify_last_line 可防止行号过期。
-- line_edits：一次修改多个行范围。
+  'builtin.editFileDescription': `局部修改已有的 UTF-8 文本文件。先读过要改的位置，再选且只选一种方式：
+- old_string + new_string：替换只出现一次的文本，通常用这种。
+- edits：多处这样的替换。
+- start_line + end_line + new_string：替换这些行，适合大段修改。
+- line_edits：多个行范围。
 - insert_after_line + new_string：插入若干行。
-失败时（包括批量修改）文件保持原样，错误信息会指出该看哪里。成功时返回改动处及其上下文，不必再读一遍；改动处以下的行号可能已变。新建文件请用 write_file。`,
-  'builtin.oldStringDescription':
-    '要替换的文本：照抄文件原文，不带行号，并带上足够的上下文使其唯一。没有完全一致的内容时，会忽略缩进按整行匹配。',
-  'builtin.newStringDescription':
-    '替换后的文本或要插入的行；为空表示删除。按行修改时，结尾的换行符会多出一个空行，请不要带。',
-  'builtin.replaceAllDescription': '替换 old_string 的所有出现位置，不再要求唯一。',
-  'builtin.startLineDescription': '要替换的第一行，从 1 开始。',
-  'builtin.endLineDescription': '要替换的最后一行（含）。',
-  'builtin.insertAfterLineDescription': '在这一行之后插入 new_string；0 表示插到文件开头。',
-  'builtin.verifyFirstLineDescription': '你预期 start_line 那一行的内容（首尾空白不计）；不一致则拒绝修改。',
-  'builtin.verifyLastLineDescription': '你预期 end_line 那一行的内容，校验方式相同。',
-  'builtin.editsDescription': '依次执行的多处替换，每一处都基于上一处的结果。要么全部生效，要么全部不生效。',
-  'builtin.lineEditsDescription':
-    '要替换的多个行范围，省略 new_string 即删除。行号一律以本次调用前的文件为准，范围不能重叠。要么全部生效，要么全部不生效。',
+失败时文件保持原样。成功时返回改动处及其上下文，不必再读一遍。新建文件请用 write_file。`,
+  'builtin.oldStringDescription': '照抄原文，不带行号，并带上足够的上下文使其唯一。',
+  'builtin.newStringDescription': '为空表示删除。按行修改时不要带结尾的换行符。',
+  'builtin.replaceAllDescription': '',
+  'builtin.startLineDescription': '从 1 开始。',
+  'builtin.endLineDescription': '含此行。',
+  'builtin.insertAfterLineDescription': '0 表示插到文件开头。',
+  'builtin.verifyFirstLineDescription': '你预期该行的内容，不一致则不修改。',
+  'builtin.verifyLastLineDescription': '',
+  'builtin.editsDescription': '依次执行，每一处基于上一处的结果；全部生效或全不生效。',
+  'builtin.lineEditsDescription': '互不重叠的范围，行号以本次调用前为准；省略 new_string 即删除。全部生效或全不生效。',
   'builtin.editUsage':
     '请只使用一种方式：old_string 加 new_string；start_line、end_line 加 new_string；insert_after_line 加 new_string；非空的 edits；非空的 line_edits。其他方式的参数不要传。',
   'builtin.lineRangeNeedsBoth': 'start_line 和 end_line 必须同时给出；只改一行时两者填同一个数。',
@@ -101,31 +94,29 @@ export default {
   'builtin.editedBatch': '已修改 {path}：{count} 项修改全部生效。',
   'builtin.editSnippet': '修改后的内容：\n{snippet}',
 
-  'builtin.listDirDescription': `以缩进树的形式列出 path 目录（“.”即工作区）：目录以“/”结尾，文件附带大小，包含隐藏项。
-最多列出 500 项。.git、node_modules、dist、build 等目录只列名称、不展开；需要查看时请直接列出该目录。按内容查找文件请用 grep。`,
-  'builtin.depthDescription': '列出几层，1 到 5，默认 1。',
+  'builtin.listDirDescription':
+    '以缩进树列出 path 目录（“.”即工作区），含大小和隐藏项，最多 500 项。.git、node_modules、dist、build 等目录只列名称；需要查看时直接列出该目录。按内容查找文件用 grep。',
+  'builtin.depthDescription': '层数，1（默认）到 5。',
   'builtin.emptyDir': '（空目录）',
   'builtin.listSkipped': '[未展开]',
   'builtin.listTruncated': '[已达 {max} 项上限。请改列某个子目录，或减小 depth。]',
 
-  'builtin.sendFileDescription': `把已有的文件交给当前对话中的用户：网页端显示为下载卡片，即时通讯中作为附件发出，终端中给出路径。
-用于交付用户要的成品（报告、图片、导出文件等），不要用于临时文件或就地修改的源代码。每次一个文件；目录请先打包。此工具不会把文件内容返回给你。`,
-  'builtin.sendFilePathDescription': '要交付的文件，相对于工作区的路径或绝对路径。',
+  'builtin.sendFileDescription':
+    '把已有的文件交给当前对话中的用户。用于交付用户要的成品（报告、图片、导出文件等），不要用于临时文件或就地修改的源代码。每次一个文件；目录请先打包。',
+  'builtin.sendFilePathDescription': '',
   'builtin.sendFileSent': '已将 {name}（{size}）交给用户：{path}',
   'builtin.sendFileIsDir': '{path} 是目录，请先打包成压缩文件再交付。',
   'builtin.sendFileOutside':
     '该文件位于工作区之外，而用户已禁止交付此类文件（security.allowSendOutsideWorkspace）。请改为告知用户文件所在的位置。',
 
-  'builtin.grepDescription': `用正则表达式搜索文件内容。每个匹配行以“路径:行号: 内容”的形式返回，去掉首尾空白，最多 300 个字符；要看上下文请用 read_file。
-- 优先使用本工具，而不是通过 exec 运行 grep 或 rg：它无需审批。
-- 只在单行内匹配。.git、node_modules、dist、build 等目录会被跳过，隐藏文件也可能被跳过；需要搜索时请在 path 中直接指定。二进制文件一律不搜，超过 5 MB 的文件只有在 path 中指定时才搜。
-- 达到 max_results 或超过 30 秒即停止并注明。范围太大时请用 path 和 glob 缩小。`,
-  'builtin.grepPatternDescription':
-    'JavaScript 正则表达式，不带两侧斜杠和内联标志，例如 "function\\s+load\\w*"。按字面匹配特殊字符时须转义。',
-  'builtin.grepPathDescription': '要搜索的文件或目录，默认为工作区。',
-  'builtin.grepGlobDescription': '只搜索文件名匹配的文件，例如 "*.ts"。只用 * 和 ?，不要带目录。',
-  'builtin.grepMaxResultsDescription': '最多返回多少个匹配行，默认 100，上限 10000。',
-  'builtin.grepIgnoreCaseDescription': '不区分大小写，默认 false。',
+  'builtin.grepDescription': `用正则表达式搜索文件内容。每个匹配行以“路径:行号: 内容”返回，最多 300 个字符；要看上下文用 read_file。
+- 优先用它而不是通过 exec 运行 grep 或 rg：它无需审批。
+- .git、node_modules、dist、build 等目录会被跳过，隐藏文件也可能被跳过；需要时在 path 中直接指定。`,
+  'builtin.grepPatternDescription': 'JavaScript 正则表达式，不带斜杠和标志，只在单行内匹配。',
+  'builtin.grepPathDescription': '默认为工作区。',
+  'builtin.grepGlobDescription': '要搜索的文件名，如 *.ts，不带目录。',
+  'builtin.grepMaxResultsDescription': '默认 100，最多 10000。',
+  'builtin.grepIgnoreCaseDescription': '',
   'builtin.grepInvalidPattern': 'pattern 不是有效的正则表达式：{message}',
   'builtin.grepPseudoFiles':
     '{path} 中没有真实文件，有些内容还没有结尾。请用 exec 读取单个文件，例如 "cat /proc/meminfo"。',
