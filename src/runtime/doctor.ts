@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import type { Config } from '../common/config.ts';
 import { validateConfig } from '../platform/foundation/config/validation.ts';
+import { probe } from '../platform/foundation/file-probe.ts';
 import type { I18n, Translate } from '../platform/foundation/i18n/i18n.ts';
 import type { Paths } from '../platform/foundation/paths.ts';
 import {
@@ -65,8 +66,10 @@ function facts({ config, paths, i18n: { t }, mcpStatus = [] }: DoctorInput): str
 
 function findings(config: Config, t: Translate): string[] {
   const rejected = runtimeVariables(config).filter(([key]) => !isRuntimeEnvKeyAllowed(key));
+  const dir = config.security.workspaceRoot;
   return [
     ...validateConfig(config, t),
+    ...(probe(dir)?.isDirectory() ? [] : [t('harness.workspaceNotDir', { dir })]),
     ...(config.security.approval === 'auto' ? [t('index.doctor.autoRisk')] : []),
     ...rejected.map(([key]) => t('runtime.envKeyRejected', { key })),
     ...proxyEnvIssues().map((issue) => describeRuntimeWarning(issue, t)),

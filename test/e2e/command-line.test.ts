@@ -59,6 +59,12 @@ test('an ordinary failure is told without a stack, and a damaged configuration b
   expect([status, stdout.trim().split('\n').slice(1)]).toEqual([1, [expect.stringContaining(damaged.configFile)]]);
 });
 
+test('a workspace that is gone holds no start back', async () => {
+  const home = tempHome({ ui: { language: 'en' }, security: { workspaceRoot: '/dev/null/gone' } });
+  const told = expect.stringContaining('There is no folder at /dev/null/gone');
+  expect(await runProgram(home, ['doctor'])).toEqual({ status: 0, stdout: told, stderr: told });
+});
+
 test('update names a newer version', async () => {
   const { url } = await serve((_req, res) => sendJson(res, { version: '999.0.0' }));
   const { stdout } = await runProgram(tempHome(), ['update'], { env: { npm_config_registry: url } });

@@ -6,8 +6,8 @@ const REFRESH_RPC_MS = 60_000;
 export function refreshModels({ os, t, request, attempt, notifySuccess }: Shell): Promise<void> {
   return attempt(async () => {
     const { changed, errors } = await request('models_refresh', {}, { timeoutMs: REFRESH_RPC_MS });
-    const failures = Object.values(errors);
-    if (failures.length > 0) os.notify(t('modelsRefreshPartial'), failures.join('; '), { type: 'warn' });
+    const failures = Object.entries(errors).map(([provider, reason]) => `${provider}: ${reason}`);
+    if (failures.length > 0) os.notify(t('modelsRefreshPartial'), failures.join('\n'), { type: 'warn' });
     else if (changed) notifySuccess(t('modelsRefreshed'));
   });
 }

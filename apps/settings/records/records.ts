@@ -1,6 +1,7 @@
 import type { SecurityRow } from '../../../src/common/security-row.ts';
 import { isRecord } from '../../../src/common/json.ts';
 import { withBrowserToken } from '../../../web/app-kit/browser-token.ts';
+import { fetchServer } from '../../../web/widgets/failed-response.ts';
 
 export const RESULTS = ['allow', 'deny', 'ask', 'approved', 'rejected', 'sandbox_denied'] as const;
 const MOST = 200;
@@ -26,7 +27,7 @@ export function shownTime(ts: unknown, now = new Date()): string {
 
 export async function loadRecords(result: string): Promise<SecurityRow[]> {
   const query = new URLSearchParams({ limit: String(MOST), ...(result && { result }) });
-  const response = await fetch(withBrowserToken(`/api/security/events?${query}`));
+  const response = await fetchServer(withBrowserToken(`/api/security/events?${query}`));
   // An older server has no such list.
   if (response.status === 404) return [];
   if (!response.ok) throw new Error(response.statusText || String(response.status));

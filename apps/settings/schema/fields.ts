@@ -30,7 +30,9 @@ interface Setting<Type extends string> {
 export type Choice = readonly [value: string, label: string];
 
 export type Field =
-  | Setting<'bool' | 'text' | 'lines' | 'tags' | 'secret' | 'asrPick'>
+  | Setting<'bool' | 'lines' | 'tags' | 'secret' | 'asrPick'>
+  /** With `folder`, the text is the path of one. */
+  | (Setting<'text'> & { folder?: true })
   | (Setting<'select'> & { options: readonly Choice[] })
   | (Setting<'number'> & { min?: number; max?: number; step?: number })
   | (Setting<'modelPick'> & { test?: true })

@@ -119,7 +119,7 @@ export const SECTIONS = [
     fields: [
       { type: 'group', id: 'sandbox', label: 'secGroupSandbox' },
       { key: 'secAccess', type: 'static', text: 'secAccessValue' },
-      { key: 'security.workspaceRoot', type: 'text', wide: true },
+      { key: 'security.workspaceRoot', type: 'text', wide: true, folder: true },
       { key: 'secEngine', type: 'static' },
       { type: 'group', id: 'files', label: 'secGroupFiles' },
       { key: 'security.extraWritable', type: 'tags', wide: true },

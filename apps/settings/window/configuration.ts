@@ -46,6 +46,12 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
 
   const reportFailure = (reason: string = t('saveRetry')) => os.notify(t('saveFailed'), reason, { type: 'error' });
 
+  /** Takes up what another window or the agent has changed. If that fails, the next change tells of it. */
+  const reread = () =>
+    request('config_get', {})
+      .then(apply)
+      .catch(() => {});
+
   async function refresh(): Promise<void> {
     await request('config_get', {})
       .then(apply)
@@ -95,8 +101,9 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
     return Array.isArray(list) ? list.map(String) : [];
   };
 
-  /** Changes a list by what is different, so that of two quick changes both last. */
+  /** Changes a list by what is different, so that of two changes both last, be they quick or made in two windows. */
   async function changeList(key: SettingKey, change: (list: readonly string[]) => readonly string[]): Promise<boolean> {
+    if (!sent.has(key)) await reread();
     const list = change(listOf(key));
     sent.set(key, { list, count: (sent.get(key)?.count ?? 0) + 1 });
     const isSaved = await save(key, list);
@@ -126,7 +133,9 @@ export function createConfiguration({ os, request }: Shell, t: Text) {
   }
 
   // Without a connection there was nothing to show.
-  onScopeDispose(os.bus.on('ws:open', () => void (view.value || refresh())));
+  onScopeDispose(os.bus.on('ws:open', () => void (view.value ? reread() : refresh())));
+  // The server tells everybody of its state after each change of the configuration.
+  onScopeDispose(os.bus.on('ev:state', () => void (view.value && reread())));
 
   return {
     view,

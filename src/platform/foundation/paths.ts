@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import { probe } from './file-probe.ts';
 
 /** Where everything is kept. A plain value: a host may replace single entries. */
 export interface Paths {
@@ -73,8 +74,28 @@ export function ensurePaths(paths: Paths): void {
   for (const name of ALWAYS_NEEDED) ensureDir(paths[name]);
 }
 
-export function ensureDir(dir: string): void {
-  mkdirSync(dir, { recursive: true });
+/**
+ * Creates a folder and what is missing above it. Node's own recursion never ends where the system says of a new
+ * folder's parent that it isn't there, as in /proc.
+ */
+export function ensureDir(dir: string, mode?: number): void {
+  const parent = dirname(dir);
+  if (parent !== dir && !probe(parent)) ensureDir(parent, mode);
+  try {
+    mkdirSync(dir, { mode });
+  } catch (error) {
+    if (!probe(dir)?.isDirectory()) throw error;
+  }
+}
+
+/** Whether the workspace is there, after it was created if need be. It can't be on a disk that is gone, for one. */
+export function createWorkspace(dir: string): boolean {
+  try {
+    ensureDir(dir, 0o700);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Expands a leading `~` or `~/`; `~name` is left alone. */

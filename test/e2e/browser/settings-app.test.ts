@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
@@ -112,4 +112,27 @@ test('a new provider answers chats, and earlier settings come back', async () =>
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await settings.getByText('Restart needed').waitFor();
   expect(model.requests).toBeDefined();
+});
+
+test('two windows keep what the other has added, and a mistyped workspace is not created', async () => {
+  const { page, home, workspace, openApp } = await openShell({ expectedErrors: [/404/] });
+  const config = () => JSON.parse(readFileSync(home.configFile, 'utf8'));
+  const windows = [
+    await openApp('settings', { section: 'security' }),
+    await openApp('settings', { section: 'security', forceNew: true }),
+  ];
+  for (const [index, settings] of windows.entries()) {
+    const field = settings.getByLabel('Add to “Further folders to write in”');
+    await field.fill(`/tmp/from-${index}`);
+    await field.press('Enter');
+    await expect.poll(() => config().security.extraWritable).toHaveLength(index + 1);
+  }
+
+  const folder = windows[1]?.getByLabel('Workspace folder', { exact: true });
+  await folder?.fill(join(workspace, 'mistyped'));
+  await folder?.press('Enter');
+  await page.getByText('Create it?').waitFor();
+  await page.getByRole('button', { name: 'Cancel', exact: true }).click();
+  await expect.poll(() => folder?.inputValue()).toBe(workspace);
+  expect(existsSync(join(workspace, 'mistyped'))).toBe(false);
 });

@@ -51,7 +51,9 @@ export function usePaneModel(win: WindowRecord, { active, ensurePickChat }: Pane
 
 async function refreshPickModels(): Promise<void> {
   const { errors, changed } = await request('models_refresh', {}, { timeoutMs: REFRESH_IDLE_MS });
-  const failures = Object.values(errors).join('; ');
+  const failures = Object.entries(errors)
+    .map(([provider, reason]) => `${provider}: ${reason}`)
+    .join('\n');
   if (failures) notify(t('modelsRefreshPartial'), failures, { type: 'warn' });
   else if (changed) notify(t('modelsRefreshed'), '', { type: 'success' });
 }

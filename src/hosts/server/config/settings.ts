@@ -1,11 +1,10 @@
-import { mkdirSync } from 'node:fs';
 import { clamp } from '../../../common/clamp.ts';
 import type { Config } from '../../../common/config.ts';
-import { errorMessage } from '../../../common/errors.ts';
 import { loadConfig } from '../../../platform/foundation/config/store.ts';
 import { probe } from '../../../platform/foundation/file-probe.ts';
 import { createI18n, type I18n, type Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { createWorkspace } from '../../../platform/foundation/paths.ts';
 import { createSecurity } from '../../../platform/security/policy.ts';
 import type { SecurityPolicy } from '../../../platform/security/security-policy.ts';
 import type { WebServerOptions } from '../options.ts';
@@ -42,22 +41,16 @@ export function createSettings({ config: initial, paths, logger, desktopProfile 
   let config = overlaid(initial);
   let configMtime = fileTime();
 
-  /** As every start does. A path that cannot be created must not hold back the rest of the configuration. */
-  function createWorkspace(): void {
-    try {
-      mkdirSync(settings.workspaceRoot, { recursive: true, mode: 0o700 });
-    } catch (error) {
-      logger.warn(EVENTS.config.load, { error: errorMessage(error) });
-    }
-  }
-
   function reloadServerConfig(): void {
     const previous = config;
     // Taken first, so that a write during the load is seen by the next poll.
     const mtime = fileTime();
     config = overlaid(loadConfig(paths.config).config);
     configMtime = mtime;
-    if (config.security.workspaceRoot !== previous.security.workspaceRoot) createWorkspace();
+    const dir = settings.workspaceRoot;
+    // A path that cannot be created must not hold back the rest of the configuration.
+    if (config.security.workspaceRoot !== previous.security.workspaceRoot && !createWorkspace(dir))
+      logger.warn(EVENTS.config.load, { error: `no workspace at ${dir}` });
     logger.setLevel(config.logging.level);
     settings.i18n = createI18n(config);
     const plan = configHotReloadPlan(previous, config);

@@ -33,13 +33,14 @@ test('what is not a setting is refused, and nothing is written', async () => {
   await socket.ask('config_set', { key: 'security.confirmTimeoutSec', value: 0, remove: true }, 'config_saved');
 });
 
-test('a new default workspace is created, and one that cannot be is still saved', async () => {
+test('a new default workspace is created, and a place that can have none is refused', async () => {
   const { connect, fetch, home, paths } = await startServer();
   const socket = await connect();
   const choose = (value: string) => socket.ask('config_set', { key: 'security.workspaceRoot', value }, 'config_saved');
   await choose(join(home.dir, 'new', 'place'));
   expect(await (await fetch('/api/files?path=.')).json()).toMatchObject({ dir: true, entries: [] });
-  await choose(join(paths.config, 'below-a-file'));
+  for (const value of [paths.config, join(paths.config, 'below-a-file')])
+    expect(await socket.request('config_set', { key: 'security.workspaceRoot', value })).toMatchObject({ e: 'error' });
 });
 
 test('a backup can be restored', async () => {

@@ -1,4 +1,5 @@
 import { utimesSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { asText, asTrimmed, isOneOf } from '../../../common/json.ts';
 import { isWholeNumber } from '../../../common/numbers.ts';
 import { WS_OPS } from '../../../common/protocol/names.ts';
@@ -11,6 +12,7 @@ import {
   setConfigValue,
 } from '../../../platform/foundation/config/store.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { createWorkspace, expandHome } from '../../../platform/foundation/paths.ts';
 import { Refusal, type OpHandlers } from '../bus/dispatch.ts';
 import { configView } from '../config/view.ts';
 import type { Core } from '../core.ts';
@@ -27,6 +29,10 @@ export function configOps(core: Core, slots: Slots, state: GlobalState): OpHandl
     if (desktopProfile?.llmScope(key) === 'locked') throw new Refusal(t('web.desktopKessamLocked'));
     if (!Object.hasOwn(DEFAULT_CONFIG, key.split('.')[0] ?? '')) throw new Refusal(t('web.configKeyInvalid', { key }));
     const isTimeout = isWholeNumber(value, 1, 3600);
+    const isFolder = () => createWorkspace(resolve(expandHome(asTrimmed(value))));
+    if (key === 'security.workspaceRoot' && asTrimmed(value) && !isFolder()) {
+      throw new Refusal(t('harness.workspaceNotDir', { dir: asTrimmed(value) }));
+    }
     if (key === 'security.confirmTimeoutSec' && !remove && !isTimeout) {
       throw new Refusal(t('config.errors.nameListInvalid', { key: `${key} (1-3600)` }));
     }

@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
-import { errorMessage } from '../../../common/errors.ts';
 import type { ModelCatalogEntry } from '../../../common/model-catalog.ts';
 import { localDayKey } from '../../../common/time.ts';
 import { saveProviderModels } from '../../foundation/config/store.ts';
 import type { ProviderConfig } from '../../../common/config.ts';
+import { expandFetchErrorMessage } from '../../net/fetch-error.ts';
 import { resolveApiKey } from '../http.ts';
 import type { LLMConfig } from '../types.ts';
 import { chatIdsFromEntries, filterChatModels, normalizeCachedModels } from './entries.ts';
@@ -59,7 +59,7 @@ export async function refreshProviderModels(
       result.byProvider[name] = chatIds;
       result.changed = true;
     } catch (error) {
-      result.errors[name] = errorMessage(error);
+      result.errors[name] = expandFetchErrorMessage(error);
       const stored = dir ? loadProviderCatalog(dir, name) : null;
       if (stored?.length) result.allByProvider[name] = stored;
     }
