@@ -6,11 +6,12 @@ import { esc } from '../../suite/core/text.ts';
 import { media } from '../../suite/files/media.ts';
 import { extToMime, mimeToExt } from '../../suite/files/media-types.ts';
 import type { LossEntry } from '../../suite/package/losses.ts';
+import { editedFrom } from '../../suite/source/origins.ts';
 import { read as readZip, write as writeZip } from '../../suite/package/zip.ts';
 import { i18n, N, t } from '../../suite/page/i18n.ts';
 import { blocksOfHtml } from '../html/from-html.ts';
 import { htmlOf } from '../html/to-html.ts';
-import { type Block, type Item, newKey } from '../model/blocks.ts';
+import { type Block, type DrawingItem, newKey } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { paragraphsIn } from '../model/places.ts';
 import { markdownOf } from './markdown.ts';
@@ -20,7 +21,16 @@ import { rtfOf, type RtfPicture } from './rtf-writer.ts';
 
 /** Files beside those of word processors: each is read into a new document, and written as far as it goes. */
 
-type Feature = 'password' | 'formatting' | 'tables' | 'pictures' | 'drawings' | 'notes' | 'headers' | 'review';
+type Feature =
+  | 'password'
+  | 'formatting'
+  | 'tables'
+  | 'pictures'
+  | 'drawings'
+  | 'charts'
+  | 'notes'
+  | 'headers'
+  | 'review';
 
 interface Kind {
   mime: string;
@@ -38,7 +48,10 @@ function ofHtml(doc: Doc, html: string): Doc {
 
 /** The pictures that a document shows, by their ids in the page's registry. */
 async function picturesOf(doc: Doc): Promise<Map<string, RtfPicture>> {
-  const items = Array.from(paragraphsIn(doc.main.blocks, { boxes: true })).flatMap(({ runs }) => runs);
+  const texts = [doc.main, ...Object.values(doc.stories)];
+  const items = texts
+    .flatMap(({ blocks }) => Array.from(paragraphsIn(blocks, { boxes: true })))
+    .flatMap(({ runs }) => runs);
   const ids = items.flatMap((item) =>
     item.t === 'drawing' && item.object.kind === 'picture' ? [item.object.media] : [],
   );
@@ -99,16 +112,23 @@ const markdownHtml = (text: string): string => markdown.parse(text, { async: fal
 
 function readRichText(bytes: Uint8Array<ArrayBuffer>, doc: Doc): Doc {
   let made = 0;
-  const picture = (data: Uint8Array<ArrayBuffer>, type: string, size: { w: number; h: number }): Item => {
+  const picture = (data: Uint8Array<ArrayBuffer>, type: string, size: { w: number; h: number }): DrawingItem => {
     const id = String(++made);
     const place = { x: 0, y: 0, w: size.w || 200, h: size.h || 150 };
     const object = { kind: 'picture' as const, id, name: `Picture ${id}`, geom: 'rect', ...place };
     return { t: 'drawing', rPr: {}, object: { ...object, media: media.add(new Blob([data], { type })) } };
   };
-  const { blocks, paper } = readRtf(new TextDecoder('windows-1252').decode(bytes), picture);
+  const read = readRtf(new TextDecoder('windows-1252').decode(bytes), picture, doc.section);
+  const { blocks, section, stories, evenAndOdd, font = 'Times New Roman' } = read;
   const end: Block = { t: 'p', key: newKey(), pPr: {}, runs: [] };
   const text = blocks.at(-1)?.t === 'p' ? blocks : [...blocks, end];
-  return { ...withBlocks(doc, text), section: { ...doc.section, ...paper } };
+  const settings = evenAndOdd ? { ...doc.settings, evenAndOdd } : doc.settings;
+  // Its paragraphs name every distance that they keep.
+  const { sp: _, ...pPr } = doc.styles.defaults.pPr;
+  const rPr = editedFrom({ ...doc.styles.defaults.rPr, font, fontEA: font, sz: 12 }, doc.styles.defaults.rPr);
+  const defaults = { pPr: editedFrom(pPr, doc.styles.defaults.pPr), rPr };
+  const styles = editedFrom({ ...doc.styles, defaults }, doc.styles);
+  return { ...withBlocks(doc, text), section, settings, styles, stories: { ...doc.stories, ...stories } };
 }
 
 const HTML: Kind = {
@@ -138,7 +158,7 @@ export const OTHER_KINDS: Readonly<Record<string, Kind>> = {
   zip: { mime: 'application/zip', holds: ['tables', 'pictures'], read: readArchive, write: writeArchive },
   rtf: {
     mime: 'application/rtf',
-    holds: ['formatting', 'tables', 'pictures'],
+    holds: ['formatting', 'tables', 'pictures', 'drawings', 'notes', 'headers'],
     read: readRichText,
     write: async (doc) => rtfOf(doc, await picturesOf(doc)),
   },
@@ -149,18 +169,21 @@ const WORDS: Readonly<Record<Feature, string>> = {
   formatting: N('Fonts, colors, alignment and other formatting are left out.'),
   tables: N('Tables become lines of text.'),
   pictures: N('Pictures are left out.'),
-  drawings: N('Shapes, text boxes and charts are left out.'),
+  drawings: N('Shapes and text boxes are left out.'),
+  charts: N('Charts and grouped drawings are left out.'),
   notes: N('Footnotes and endnotes are left out.'),
   headers: N('Headers and footers are left out.'),
   review: N('Tracked changes are saved as if accepted, and comments are left out.'),
 };
+
+const DRAWN: Record<string, Feature> = { picture: 'pictures', shape: 'drawings' };
 
 function featuresOf(doc: Doc): Set<Feature> {
   const found = new Set<Feature>();
   for (const { pPr, runs } of paragraphsIn(doc.main.blocks)) {
     if (pPr.align || pPr.shade || pPr.borders) found.add('formatting');
     for (const item of runs) {
-      if (item.t === 'drawing') found.add(item.object.kind === 'picture' ? 'pictures' : 'drawings');
+      if (item.t === 'drawing') found.add(DRAWN[item.object.kind] ?? 'charts');
       if (item.t === 'note') found.add('notes');
       if (item.ins || item.del || item.t === 'cm') found.add('review');
       if (item.rPr.font || item.rPr.sz || item.rPr.color || item.rPr.u || item.rPr.hl) found.add('formatting');

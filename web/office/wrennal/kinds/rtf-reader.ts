@@ -1,10 +1,29 @@
-import { type Block, type Cell, type Item, newKey, type Paragraph, type Row, type WordLink } from '../model/blocks.ts';
-import type { Align, ParaProps, RunProps, Section } from '../model/props.ts';
+import type { Shape } from '../../suite/drawing/model.ts';
+import {
+  type Block,
+  type Cell,
+  type DrawingItem,
+  type FloatPlace,
+  type Item,
+  newKey,
+  type Paragraph,
+  type Row,
+  type Story,
+  type TextBox,
+  type WordLink,
+} from '../model/blocks.ts';
+import type { Align, PageKind, ParaProps, RunProps, Section } from '../model/props.ts';
+import { ALIGNED, RELATIVE, SHAPE_TYPES } from './rtf-shapes.ts';
 
 export interface ReadRtf {
   blocks: Block[];
-  /** What the file says of its paper, in points. */
-  paper: Partial<Pick<Section, 'width' | 'height'>>;
+  /** Headers, footers and notes. */
+  stories: Record<string, Story>;
+  /** The last one; the others stand in the paragraphs that end them. */
+  section: Section;
+  evenAndOdd: boolean;
+  /** Of text that names none. */
+  font?: string;
 }
 
 /** Makes the registry's entry for a picture, and gives its item. */
@@ -12,16 +31,76 @@ export type PictureMaker = (
   bytes: Uint8Array<ArrayBuffer>,
   type: string,
   size: { w: number; h: number },
-) => Item | null;
+) => DrawingItem;
 
 /** Groups whose text is none of the document's. */
 const SKIPPED = new Set(
   (
     'stylesheet info generator listtable listoverridetable rsidtbl themedata colorschememapping latentstyles datastore ' +
-    'xmlnstbl header headerl headerr headerf footer footerl footerr footerf footnote annotation atnid atnauthor ' +
-    'filetbl revtbl pgptbl operator object objdata nonshppict shpinst pn pntext bkmkstart bkmkend mmathPr wgrffmtfilter'
+    'xmlnstbl annotation atnid atnauthor filetbl revtbl pgptbl operator object objdata nonshppict shprslt pn pntext ' +
+    'bkmkstart bkmkend mmathPr wgrffmtfilter ftnsep ftnsepc ftncn aftnsep aftnsepc aftncn shpgrp do'
   ).split(' '),
 );
+
+/** Headers and footers by the pages that show them. */
+const AREAS: Record<string, readonly [list: 'headers' | 'footers', kind: PageKind]> = {
+  header: ['headers', 'default'],
+  headerr: ['headers', 'default'],
+  headerl: ['headers', 'even'],
+  headerf: ['headers', 'first'],
+  footer: ['footers', 'default'],
+  footerr: ['footers', 'default'],
+  footerl: ['footers', 'even'],
+  footerf: ['footers', 'first'],
+};
+const BREAKS: Record<string, NonNullable<Section['type']>> = {
+  sbknone: 'continuous',
+  sbkcol: 'nextColumn',
+  sbkpage: 'nextPage',
+  sbkeven: 'evenPage',
+  sbkodd: 'oddPage',
+};
+/** Lengths of a page, which the whole file or a section may give. */
+const MARGINS: Record<string, keyof Section['margin']> = {
+  margl: 'left',
+  margr: 'right',
+  margt: 'top',
+  margb: 'bottom',
+  gutter: 'gutter',
+  marglsxn: 'left',
+  margrsxn: 'right',
+  margtsxn: 'top',
+  margbsxn: 'bottom',
+  guttersxn: 'gutter',
+  headery: 'header',
+  footery: 'footer',
+};
+const WRAPS: Record<number, FloatPlace['wrap']> = { 1: 'topBottom', 2: 'square', 4: 'tight', 5: 'through' };
+
+/** What is being read of a text that stands in another, while the outer one waits. */
+interface OpenText {
+  blocks: Block[];
+  runs: Item[];
+  cell: Paragraph[];
+  row: { cells: Cell[]; edges: number[] };
+}
+
+const emptyText = (): OpenText => ({ blocks: [], runs: [], cell: [], row: { cells: [], edges: [] } });
+
+interface OpenShape {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+  wrap: number;
+  behind: boolean;
+  from: { x: string; y: string };
+  /** As "shapeType", with their values as text. */
+  settings: Map<string, string>;
+  name: string;
+  content?: TextBox;
+  picture?: DrawingItem;
+}
 
 const ENCODINGS: Record<number, string> = {
   128: 'shift_jis',
@@ -76,7 +155,7 @@ interface State {
   rPr: RunProps;
   pPr: ParaProps;
   /** What the group's text goes into. */
-  into: 'text' | 'fonts' | 'colors' | 'picture' | 'field' | 'nothing';
+  into: 'text' | 'fonts' | 'colors' | 'picture' | 'field' | 'shape' | 'name' | 'value' | 'nothing';
   /** Letters that stand in for one that is given by its code. */
   skip: number;
   font: number;
@@ -96,17 +175,24 @@ class RtfReader {
   /** Bytes that wait for the rest of their letter. */
   private pending: number[] = [];
   private toSkip = 0;
-  private readonly blocks: Block[] = [];
-  private runs: Item[] = [];
-  private cell: Paragraph[] = [];
-  private row: { cells: Cell[]; edges: number[] } = { cells: [], edges: [] };
+  private now = emptyText();
+  /** Texts around the present one, each with the group that it ends with. */
+  private readonly outer: { text: OpenText; depth: number; end: (blocks: Block[]) => void }[] = [];
+  private readonly stories: Record<string, Story> = {};
+  private shape: OpenShape | null = null;
+  private made = 0;
+  private section: Section;
+  private evenAndOdd = false;
+  /** Number of the font that the file begins with. */
+  private standard = 0;
+  private isEndnote = false;
   private isStarred = false;
   private instruction = '';
   private picture = { hex: '', type: '', w: 0, h: 0 };
-  private readonly paper: ReadRtf['paper'] = {};
 
-  constructor(makePicture: PictureMaker) {
+  constructor(makePicture: PictureMaker, section: Section) {
     this.makePicture = makePicture;
+    this.section = { ...section, headers: {}, footers: {} };
   }
 
   read(text: string): ReadRtf {
@@ -121,15 +207,126 @@ class RtfReader {
       else if (plain !== undefined) this.text(plain);
     }
     this.flush();
-    if (this.runs.length > 0) this.endParagraph();
-    return { blocks: this.blocks, paper: this.paper };
+    while (this.outer.length > 0) this.endInner();
+    if (this.now.runs.length > 0) this.endParagraph();
+    const { stories, section, evenAndOdd } = this;
+    const font = this.fonts.get(this.standard)?.name;
+    return { blocks: this.now.blocks, stories, section, evenAndOdd, ...(font && { font }) };
+  }
+
+  /* ------------------------------------------------------------ inner texts */
+
+  /** The group is a text of its own, as a note or a header. */
+  private beginInner(end: (blocks: Block[]) => void): void {
+    this.outer.push({ text: this.now, depth: this.stack.length, end });
+    this.now = emptyText();
+    Object.assign(this.state, { pPr: {}, rPr: {}, into: 'text', link: undefined });
+  }
+
+  private endInner(): void {
+    const inner = this.outer.pop();
+    if (!inner) return;
+    if (this.now.runs.length > 0 || this.now.blocks.length === 0) this.endParagraph();
+    const { blocks } = this.now;
+    this.now = inner.text;
+    inner.end(blocks.at(-1)?.t === 'p' ? blocks : [...blocks, { t: 'p', key: newKey(), pPr: {}, runs: [] }]);
+  }
+
+  private beginArea([list, kind]: NonNullable<(typeof AREAS)[string]>): void {
+    const area = list === 'headers' ? 'header' : 'footer';
+    const id = `word/${area}${++this.made}.xml`;
+    this.beginInner((blocks) => {
+      this.stories[id] = { t: 'story', id, kind: area, blocks };
+      this.section = { ...this.section, [list]: { ...this.section[list], [kind]: id } };
+    });
+  }
+
+  private beginNote(): void {
+    const { rPr } = this.state;
+    const number = ++this.made;
+    this.beginInner((blocks) => {
+      const kind = this.isEndnote ? 'endnote' : 'footnote';
+      this.isEndnote = false;
+      const id = `${kind}/${number}`;
+      this.stories[id] = { t: 'story', id, kind, blocks };
+      this.now.runs.push({ t: 'note', story: id, rPr: { ...rPr, va: 'super' } });
+    });
+  }
+  /** A shape with a place of its own, as its settings describe it. */
+  private endShape(): void {
+    const { shape } = this;
+    const type = Number(shape?.settings.get('shapeType') ?? 1);
+    const geom = SHAPE_TYPES.find(([number]) => number === type)?.[1];
+    if (!shape || !(geom || shape.picture)) return;
+    const { left, top, right, bottom, wrap, behind, from, content, picture, settings } = shape;
+    const color = (name: string) => {
+      const value = Number(settings.get(name) ?? Number.NaN);
+      const parts = [value, value >> 8, value >> 16].map((part) => (part & 255).toString(16).padStart(2, '0'));
+      return Number.isNaN(value) ? undefined : `#${parts.join('').toUpperCase()}`;
+    };
+    const isOn = (name: string) => settings.get(name) !== '0';
+    const fill = isOn('fFilled')
+      ? { t: 'solid' as const, c: color('fillColor') ?? '#FFFFFF', a: 1 }
+      : { t: 'none' as const };
+    const width = Number(settings.get('lineWidth') ?? 9525) / 12_700;
+    const line = isOn('fLine')
+      ? { c: color('lineColor') ?? '#000000', a: 1, w: width, dash: 'solid' }
+      : { t: 'none' as const, w: 0 };
+    const id = String(++this.made);
+    const box = { x: 0, y: 0, w: Math.max(0, right - left), h: Math.max(0, bottom - top) };
+    const shown: Shape = {
+      kind: 'shape',
+      id,
+      name: `Shape ${id}`,
+      geom: geom ?? 'rect',
+      ...box,
+      text: { paragraphs: [] },
+      fill,
+      line,
+      ...(type === 202 && { textBox: true }),
+      ...(content && { content }),
+    };
+    const float: FloatPlace = {
+      wrap: WRAPS[wrap] ?? 'none',
+      ...(behind && { behind }),
+      x: this.axis('h', { from: from.x, at: left }),
+      y: this.axis('v', { from: from.y, at: top }),
+      gap: { top: 0, right: 9, bottom: 0, left: 9 },
+    };
+    const object = picture ? { ...picture.object, ...box } : shown;
+    this.now.runs.push({ t: 'drawing', object, float, rPr: {} });
+  }
+
+  /** Newer files also say what a shape is aligned with. */
+  private axis(name: keyof typeof ALIGNED, place: FloatPlace['x']): FloatPlace['x'] {
+    const { settings } = this.shape ?? {};
+    const from = RELATIVE[name][Number(settings?.get(`posrel${name}`) ?? Number.NaN)] ?? place.from;
+    const align = ALIGNED[name][Number(settings?.get(`pos${name}`) ?? 0)];
+    return align ? { from, align } : { from, at: place.at };
+  }
+
+  private shapeWord(word: string, value: number): void {
+    const { shape } = this;
+    if (!shape) return;
+    const side = { shpleft: 'left', shptop: 'top', shpright: 'right', shpbottom: 'bottom' }[word];
+    if (side) shape[side as 'left'] = value / 20;
+    else if (word === 'shpwr') shape.wrap = value;
+    else if (word === 'shpfblwtxt') shape.behind = value === 1;
+    else if (word.endsWith('ignore')) return;
+    else if (word.startsWith('shpbx')) shape.from.x = word.slice(5);
+    else if (word.startsWith('shpby')) shape.from.y = word.slice(5).replace('para', 'paragraph');
   }
 
   /* ------------------------------------------------------------------ groups */
 
   private endGroup(): void {
     const ended = this.state;
+    if (this.outer.at(-1)?.depth === this.stack.length) this.endInner();
     this.state = this.stack.pop() ?? ended;
+    if (ended.into === 'shape' && this.state.into === 'text') {
+      this.endShape();
+      this.shape = null;
+    }
     if (ended.into === 'picture' && this.state.into !== 'picture') this.endPicture();
     if (ended.into === 'field' && this.state.into !== 'field') {
       const url = /HYPERLINK\s+"([^"]+)"/.exec(this.instruction)?.[1];
@@ -147,7 +344,8 @@ class RtfReader {
     const bytes = new Uint8Array(hex.length >> 1);
     for (let i = 0; i < bytes.length; i++) bytes[i] = Number.parseInt(hex.slice(2 * i, 2 * i + 2), 16);
     const item = this.makePicture(bytes, type, { w, h });
-    if (item) this.runs.push(item);
+    if (this.shape) this.shape.picture = item;
+    else this.now.runs.push(item);
   }
 
   /* -------------------------------------------------------------------- text */
@@ -176,6 +374,9 @@ class RtfReader {
     if (!text || into === 'nothing') return;
     if (into === 'field') this.instruction += text;
     else if (into === 'picture') this.picture.hex += text.replaceAll(/\s/g, '');
+    else if (into === 'name' && this.shape) this.shape.name = text;
+    else if (into === 'value' && this.shape) this.shape.settings.set(this.shape.name, text);
+    else if (into === 'shape') return;
     else if (into === 'fonts') {
       const known = this.fonts.get(font) ?? { name: '' };
       this.fonts.set(font, { ...known, name: (known.name + text).replace(/;.*$/, '') });
@@ -190,7 +391,7 @@ class RtfReader {
         );
         this.color = { r: 0, g: 0, b: 0 };
       }
-    } else this.runs.push({ t: 'text', text, rPr, ...(link && { link }) });
+    } else this.now.runs.push({ t: 'text', text, rPr, ...(link && { link }) });
   }
 
   /* ------------------------------------------------------------------- words */
@@ -205,6 +406,7 @@ class RtfReader {
       this.add(String.fromCharCode(value < 0 ? value + 0x10000 : value));
       this.toSkip = state.skip;
     } else if (word === 'uc') state.skip = value;
+    else if (word === 'deff') this.standard = value;
     else if (word === 'ansicpg') this.encoding = CODE_PAGES[value] ?? `windows-${value}`;
     else if (state.into === 'colors') {
       const part = { red: 'r', green: 'g', blue: 'b' }[word];
@@ -218,7 +420,8 @@ class RtfReader {
       if (type) this.picture.type = type;
       if (word === 'picwgoal') this.picture.w = value / 20;
       if (word === 'pichgoal') this.picture.h = value / 20;
-    } else if (state.into === 'text') {
+    } else if (state.into === 'shape') this.shapeWord(word, value);
+    else if (state.into === 'text') {
       if (CHARACTERS[word]) this.text(CHARACTERS[word]);
       else if (!this.structure(word, value) && !this.runWord(word, number)) this.paragraphWord(word, value);
     }
@@ -227,8 +430,25 @@ class RtfReader {
   /** True for a word that begins a group of another kind. */
   private destination(word: string, isStarred: boolean): boolean {
     const { state } = this;
-    const into = ({ fonttbl: 'fonts', colortbl: 'colors', pict: 'picture', fldinst: 'field' } as const)[word];
-    if (into && state.into !== 'nothing') state.into = into;
+    const into = (
+      { fonttbl: 'fonts', colortbl: 'colors', pict: 'picture', fldinst: 'field', sn: 'name', sv: 'value' } as const
+    )[word];
+    const area = AREAS[word];
+    if (state.into === 'nothing') return true;
+    if (into) state.into = into;
+    else if (area) this.beginArea(area);
+    else if (word === 'footnote') this.beginNote();
+    else if (word === 'shpinst') {
+      const from = { x: 'column', y: 'paragraph' };
+      const place = { left: 0, top: 0, right: 0, bottom: 0, wrap: 3, behind: false };
+      this.shape = { ...place, from, settings: new Map(), name: '' };
+      state.into = 'shape';
+    } else if (word === 'shptxt') {
+      const { shape } = this;
+      this.beginInner((blocks) => {
+        if (shape) shape.content = { t: 'box', blocks };
+      });
+    } else if (word === 'sp' || word === 'shp') return true;
     else if (SKIPPED.has(word) || (isStarred && word !== 'shppict')) state.into = 'nothing';
     else return word === 'shppict';
     return true;
@@ -243,34 +463,69 @@ class RtfReader {
       case 'line':
       case 'page':
       case 'column':
-        this.runs.push({ t: 'br', type: word, rPr });
+        this.now.runs.push({ t: 'br', type: word, rPr });
         return true;
       case 'tab':
-        this.runs.push({ t: 'tab', rPr });
+        this.now.runs.push({ t: 'tab', rPr });
+        return true;
+      case 'chftn':
+        // In the text itself, it stands beside the note that it is the number of.
+        if (this.outer.length > 0) this.now.runs.push({ t: 'noteNumber', rPr });
+        return true;
+      case 'ftnalt':
+        this.isEndnote = true;
+        return true;
+      case 'sect':
+        this.endSection();
         return true;
       case 'trowd':
-        this.row.edges = [];
+        this.now.row.edges = [];
         return true;
       case 'cellx':
-        this.row.edges.push(value / 20);
+        this.now.row.edges.push(value / 20);
         return true;
       case 'cell':
-        this.cell.push(this.paragraph());
-        this.row.cells.push({ t: 'tc', tcPr: {}, blocks: this.cell });
-        this.cell = [];
+        this.now.cell.push(this.paragraph());
+        this.now.row.cells.push({ t: 'tc', tcPr: {}, blocks: this.now.cell });
+        this.now.cell = [];
         return true;
       case 'row':
         this.endRow();
         return true;
-      case 'paperw':
-        this.paper.width = value / 20;
-        return true;
-      case 'paperh':
-        this.paper.height = value / 20;
-        return true;
       default:
-        return false;
+        return this.sectionWord(word, value);
     }
+  }
+
+  private sectionWord(word: string, value: number): boolean {
+    const { section } = this;
+    const set = (changes: Partial<Section>) => {
+      this.section = { ...section, ...changes };
+    };
+    const [margin, type] = [MARGINS[word], BREAKS[word]];
+    if (margin) set({ margin: { ...section.margin, [margin]: value / 20 } });
+    else if (type) set({ type });
+    else if (word === 'paperw' || word === 'pgwsxn') set({ width: value / 20 });
+    else if (word === 'paperh' || word === 'pghsxn') set({ height: value / 20 });
+    else if (word === 'landscape' || word === 'lndscpsxn') set({ landscape: true });
+    else if (word === 'cols') set({ columns: { ...section.columns, count: Math.max(1, value) } });
+    else if (word === 'colsx') set({ columns: { ...section.columns, gap: value / 20 } });
+    else if (word === 'titlepg') set({ titlePage: true });
+    else if (word === 'facingp') this.evenAndOdd = true;
+    else if (word === 'sectd') set({ type: 'nextPage', titlePage: undefined, columns: { count: 1, gap: 36 } });
+    else return false;
+    return true;
+  }
+
+  /** The section ends with the last paragraph. */
+  private endSection(): void {
+    if (this.outer.length > 0) return;
+    if (this.now.runs.length > 0 || this.now.blocks.at(-1)?.t !== 'p') this.endParagraph();
+    const last = this.now.blocks.pop();
+    if (last?.t !== 'p') return;
+    const { section } = this;
+    this.now.blocks.push({ ...last, pPr: { ...last.pPr, section } });
+    this.section = { ...section, headers: {}, footers: {} };
   }
 
   private runWord(word: string, number: number | undefined): boolean {
@@ -318,19 +573,21 @@ class RtfReader {
   }
 
   private paragraph(): Paragraph {
-    const { runs } = this;
-    this.runs = [];
+    const { runs } = this.now;
+    this.now.runs = [];
     return { t: 'p', key: newKey(), pPr: this.state.pPr, runs };
   }
 
   private endParagraph(): void {
-    const isInRow = this.row.edges.length > this.row.cells.length;
-    (isInRow ? this.cell : this.blocks).push(this.paragraph());
+    const { row, cell, blocks } = this.now;
+    const isInRow = row.edges.length > row.cells.length;
+    (isInRow ? cell : blocks).push(this.paragraph());
   }
 
   private endRow(): void {
-    const { cells, edges } = this.row;
-    this.row = { cells: [], edges: [] };
+    const { blocks } = this.now;
+    const { cells, edges } = this.now.row;
+    this.now.row = { cells: [], edges: [] };
     if (cells.length === 0) return;
     const grid = cells.map((_, i) => Math.max(10, (edges[i] ?? 0) - (edges[i - 1] ?? 0)));
     const row: Row = {
@@ -338,18 +595,19 @@ class RtfReader {
       trPr: {},
       cells: cells.map((cell, i) => ({ ...cell, tcPr: { width: { pt: grid[i] ?? 72 } } })),
     };
-    const last = this.blocks.at(-1);
+    const last = blocks.at(-1);
     if (last?.t === 'tbl' && last.rows[0]?.cells.length === cells.length) {
-      this.blocks[this.blocks.length - 1] = { ...last, rows: [...last.rows, row] };
+      blocks[blocks.length - 1] = { ...last, rows: [...last.rows, row] };
       return;
     }
     const line = { type: 'single', width: 0.5, color: 'auto' };
     const borders = { top: line, left: line, bottom: line, right: line, insideH: line, insideV: line };
-    this.blocks.push({ t: 'tbl', key: newKey(), tblPr: { borders }, grid, rows: [row] });
+    blocks.push({ t: 'tbl', key: newKey(), tblPr: { borders }, grid, rows: [row] });
   }
 }
 
-export function readRtf(text: string, makePicture: PictureMaker): ReadRtf {
+/** `section` is that of a new document, for what the file does not say. */
+export function readRtf(text: string, makePicture: PictureMaker, section: Section): ReadRtf {
   if (!text.startsWith('{\\rtf')) throw new Error('This RTF file is damaged.');
-  return new RtfReader(makePicture).read(text);
+  return new RtfReader(makePicture, section).read(text);
 }

@@ -1,8 +1,10 @@
 import { type Cascade, cascadeOf } from '../model/cascade.ts';
-import type { Block, Item, Paragraph, Table } from '../model/blocks.ts';
+import type { Shape } from '../../suite/drawing/model.ts';
+import type { Block, DrawingItem, FloatPlace, Item, Paragraph, Table, TextBox } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { labelsOf } from '../model/labels.ts';
-import type { RunProps } from '../model/props.ts';
+import type { PageKind, RunProps, Section } from '../model/props.ts';
+import { ALIGNED, RELATIVE, SHAPE_TYPES } from './rtf-shapes.ts';
 
 export interface RtfPicture {
   bytes: Uint8Array;
@@ -11,6 +13,13 @@ export interface RtfPicture {
 
 const twips = (points: number): number => Math.round(points * 20);
 const MERGED = { start: '\\clvmgf', continue: '\\clvmrg' };
+const BREAKS = { continuous: 'none', nextColumn: 'col', nextPage: 'page', evenPage: 'even', oddPage: 'odd' };
+const AREAS: readonly (readonly [kind: PageKind, letter: string])[] = [
+  ['default', 'r'],
+  ['even', 'l'],
+  ['first', 'f'],
+];
+const WRAPS = { topBottom: 1, square: 2, none: 3, tight: 4, through: 5 };
 const ALIGNS: Record<string, string> = { center: '\\qc', right: '\\qr', justify: '\\qj', distribute: '\\qd' };
 
 /** Letters beyond ASCII are written by their code; a reader that knows none shows a question mark. */
@@ -23,22 +32,30 @@ function escaped(text: string): string {
   });
 }
 
+const indexIn = (names: readonly string[], name: string | undefined): number => names.indexOf(name ?? '');
+
 class RtfWriter {
   private readonly doc: Doc;
   private readonly cascade: Cascade;
   private readonly pictures: ReadonlyMap<string, RtfPicture>;
   private readonly fonts: string[] = [];
   private readonly colors: string[] = [];
+  /** The text that is being written, in which lists are counted. */
+  private text: readonly Block[];
 
   constructor(doc: Doc, pictures: ReadonlyMap<string, RtfPicture>) {
     this.doc = doc;
     this.cascade = cascadeOf(doc);
     this.pictures = pictures;
+    this.text = doc.main.blocks;
   }
 
   write(): string {
-    const { width, height, margin } = this.doc.section;
-    const body = this.blocks(this.doc.main.blocks);
+    const { section, main, settings } = this.doc;
+    const { width, height, margin } = section;
+    const first = main.blocks.find((block) => block.t === 'p' && block.pPr.section);
+    const begun = (first?.t === 'p' && first.pPr.section) || section;
+    const body = this.section(begun) + this.blocks(main.blocks);
     const fonts = this.fonts.map((name, i) => `{\\f${i}\\fnil ${escaped(name)};}`).join('');
     const colors = this.colors
       .map((hex) => {
@@ -46,8 +63,42 @@ class RtfWriter {
         return `\\red${r}\\green${g}\\blue${b};`;
       })
       .join('');
-    const paper = `\\paperw${twips(width)}\\paperh${twips(height)}\\margl${twips(margin.left)}\\margr${twips(margin.right)}\\margt${twips(margin.top)}\\margb${twips(margin.bottom)}`;
-    return `{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl${fonts}}{\\colortbl;${colors}}\n${paper}\n${body}}`;
+    const paper = `\\paperw${twips(width)}\\paperh${twips(height)}\\margl${twips(margin.left)}\\margr${twips(margin.right)}\\margt${twips(margin.top)}\\margb${twips(margin.bottom)}${settings.evenAndOdd ? '\\facingp' : ''}`;
+    return `{\\rtf1\\ansi\\ansicpg1252\\uc1\\deff0{\\fonttbl${fonts}}{\\colortbl;${colors}}\n${paper}\n{\\*\\ftnsep\\chftnsep}${body}}`;
+  }
+
+  /** A section's page, with its headers and footers. */
+  private section({ type, width, height, margin, columns, landscape, titlePage, ...areas }: Section): string {
+    const settings = [
+      `\\sectd\\sbk${BREAKS[type ?? 'nextPage']}\\pgwsxn${twips(width)}\\pghsxn${twips(height)}`,
+      landscape && '\\lndscpsxn',
+      `\\marglsxn${twips(margin.left)}\\margrsxn${twips(margin.right)}`,
+      `\\margtsxn${twips(Math.abs(margin.top))}\\margbsxn${twips(Math.abs(margin.bottom))}`,
+      `\\headery${twips(margin.header)}\\footery${twips(margin.footer)}`,
+      columns.count > 1 && `\\cols${columns.count}\\colsx${twips(columns.gap)}`,
+      titlePage && '\\titlepg',
+    ];
+    const { evenAndOdd } = this.doc.settings;
+    const texts = (['header', 'footer'] as const).flatMap((area) =>
+      AREAS.map(([kind, letter]) => {
+        const story = areas[`${area}s`][kind];
+        return story ? `{\\${area}${letter === 'r' && !evenAndOdd ? '' : letter} ${this.story(story)}}\n` : '';
+      }),
+    );
+    return `${settings.filter(Boolean).join('')}\n${texts.join('')}`;
+  }
+
+  /** Another text within the present one. */
+  private inner(blocks: readonly Block[]): string {
+    const { text } = this;
+    this.text = blocks;
+    const written = this.blocks(blocks);
+    this.text = text;
+    return written.replace(/\\par\n$/, '');
+  }
+
+  private story(id: string): string {
+    return this.inner(this.doc.stories[id]?.blocks ?? []);
   }
 
   private numberOf(list: string[], entry: string): number {
@@ -57,15 +108,22 @@ class RtfWriter {
 
   private blocks(blocks: readonly Block[]): string {
     return blocks
-      .map((block) =>
-        block.t === 'p' ? `${this.paragraph(block)}\\par\n` : block.t === 'tbl' ? this.table(block) : '',
-      )
+      .map((block, i) => {
+        if (block.t !== 'p') return block.t === 'tbl' ? this.table(block) : '';
+        const written = `${this.paragraph(block)}\\par\n`;
+        return block.pPr.section ? `${written}\\sect${this.section(this.sectionAfter(blocks.slice(i + 1)))}` : written;
+      })
       .join('');
+  }
+
+  private sectionAfter(blocks: readonly Block[]): Section {
+    const end = blocks.find((block) => block.t === 'p' && block.pPr.section);
+    return (end?.t === 'p' && end.pPr.section) || this.doc.section;
   }
 
   private paragraph(p: Paragraph, inTable = false): string {
     const { align = 'left', ind = {}, sp = {}, pageBreakBefore, keepNext, rtl } = this.cascade.paragraph(p);
-    const label = labelsOf(this.doc, this.doc.main.blocks).get(p.key);
+    const label = labelsOf(this.doc, this.text).get(p.key);
     const settings = [
       '\\pard',
       inTable && '\\intbl',
@@ -135,17 +193,53 @@ class RtfWriter {
         return escaped(item.char);
       case 'kept':
         return escaped(item.text ?? '');
-      case 'drawing': {
-        const { object } = item;
-        const picture = object.kind === 'picture' ? this.pictures.get(object.media) : undefined;
-        if (!picture) return '';
-        const kind = picture.type === 'image/jpeg' ? '\\jpegblip' : '\\pngblip';
-        const hex = Array.from(picture.bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
-        return `{\\pict${kind}\\picwgoal${twips(object.w)}\\pichgoal${twips(object.h)} ${hex}}`;
-      }
+      case 'note':
+        return `${item.custom ? '' : '\\chftn'}{\\footnote${item.story.startsWith('endnote') ? '\\ftnalt' : ''} ${this.story(item.story)}}`;
+      case 'noteNumber':
+        return '\\chftn ';
+      case 'drawing':
+        return this.drawing(item);
       default:
         return '';
     }
+  }
+
+  private drawing({ object, float }: DrawingItem): string {
+    const picture = object.kind === 'picture' ? this.pictures.get(object.media) : undefined;
+    const { w, h } = object;
+    let pict = '';
+    if (picture) {
+      const kind = picture.type === 'image/jpeg' ? '\\jpegblip' : '\\pngblip';
+      const hex = Array.from(picture.bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+      pict = `{\\pict${kind}\\picwgoal${twips(w)}\\pichgoal${twips(h)} ${hex}}`;
+      if (!float) return pict;
+    }
+    if (object.kind !== 'shape' && !pict) return '';
+    const { fill, line, geom, textBox, content }: Partial<Shape> = object.kind === 'shape' ? object : {};
+    const [left, top] = [float?.x.at ?? 0, float?.y.at ?? 0];
+    const place = { left, top, right: left + w, bottom: top + h };
+    const corners = Object.entries(place).map(([side, at]) => `\\shp${side}${twips(at)}`);
+    const from = { x: float?.x.from ?? 'column', y: (float?.y.from ?? 'paragraph').replace('paragraph', 'para') };
+    const type = pict ? 75 : textBox ? 202 : (SHAPE_TYPES.find(([, name]) => name === geom)?.[0] ?? 1);
+    /** In files, blue comes first. */
+    const colorOf = (hex: string) => Number.parseInt((hex.match(/\w\w/g) ?? []).toReversed().join(''), 16);
+    const axis = (name: keyof typeof ALIGNED, { from: relative, align }: FloatPlace['x']) => {
+      const [by, to] = [indexIn(RELATIVE[name], relative), indexIn(ALIGNED[name], align)];
+      return { ...(by >= 0 && { [`posrel${name}`]: by }), ...(to > 0 && { [`pos${name}`]: to }) };
+    };
+    const settings: Record<string, number | string> = {
+      shapeType: type,
+      ...(float && { ...axis('h', float.x), ...axis('v', float.y) }),
+      ...(pict && { pib: pict }),
+      fFilled: fill?.t === 'solid' ? 1 : 0,
+      ...(fill?.t === 'solid' && { fillColor: colorOf(fill.c) }),
+      fLine: line && !line.t ? 1 : 0,
+      ...(line && !line.t && { lineColor: colorOf(line.c), lineWidth: Math.round(line.w * 12_700) }),
+    };
+    const written = Object.entries(settings).map(([name, value]) => `{\\sp{\\sn ${name}}{\\sv ${value}}}`);
+    const text = content ? `{\\shptxt ${this.inner((content as TextBox).blocks)}}` : '';
+    const wrap = `\\shpwr${WRAPS[float?.wrap ?? 'square']}\\shpwrk0\\shpfblwtxt${float?.behind ? 1 : 0}`;
+    return `{\\shp{\\*\\shpinst${corners.join('')}\\shpbx${from.x}\\shpby${from.y}${wrap}${written.join('')}${text}}}`;
   }
 
   private table({ rows, grid }: Table): string {

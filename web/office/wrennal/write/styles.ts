@@ -18,9 +18,10 @@ const flag = (name: string, isSet: boolean | undefined): string | string[] => (i
 function styleXml(style: Style, context: PropsContext): string {
   const place = basisPlaceOf(style);
   const before = originalOf(style);
-  const start = tag('w:style', { 'w:type': style.type, 'w:customStyle': 1, 'w:styleId': style.id });
-  const old = place && before?.id === style.id ? context.carry(place) : start.replace('/>', ` xmlns:w="${NS.w}"/>`);
-  const base = old === start ? undefined : before;
+  // One that was made from another is written whole.
+  const base = before?.id === style.id ? before : undefined;
+  const made = { 'xmlns:w': NS.w, 'w:type': style.type, 'w:customStyle': 1, 'w:styleId': style.id };
+  const old = place && base ? context.carry(place) : tag('w:style', made);
   const owned: Record<string, string | string[]> = {};
   const set = (name: string, key: keyof Style, xml: string | string[]) => {
     if (!equal(base?.[key], style[key])) owned[w(name)] = xml;
