@@ -27,6 +27,6 @@ export function addHelpCommands(panes: TaskPanes, { about: sentence, topics: own
     keys: 'welcome',
     run: () => panes.show(GETTING_STARTED),
   });
-  cmd('keyboardHelp', { label: '&Keyboard Shortcuts', run: () => openKeyboardGuide(keys) });
+  cmd('keyboardHelp', { label: '&Keyboard Shortcuts', icon: 'keyboard', run: () => openKeyboardGuide(keys) });
   cmd('about', { label: `&About ${APP_NAME}`, run: () => about({ name: APP_NAME, text: [N(sentence)] }) });
 }

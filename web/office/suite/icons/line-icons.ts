@@ -22,6 +22,7 @@ const OWN: Record<string, string> = {
     path(
       'M12 12.5c-2.8 0-5 2.2-5 4.6 0 1.5 1 2.4 2.4 2.4 1 0 1.6-.4 2.6-.4s1.6.4 2.6.4c1.4 0 2.4-.9 2.4-2.4 0-2.4-2.2-4.6-5-4.6Z',
     ),
+  keyboard: `<rect x="2" y="5" width="20" height="14" rx="2"/>${path('M6 9h.1M10 9h.1M14 9h.1M18 9h.1M6 12h.1M10 12h.1M14 12h.1M18 12h.1M8 15.5h8')}`,
   showMarks: path('M13 20V4M17 20V4M19.5 4H10a4.5 4.5 0 0 0 0 9h3'),
   growFont: letterA + path('M18.5 16V7m-2.5 2.5L18.5 7 21 9.5'),
   shrinkFont: letterA + path('M18.5 7v9m-2.5-2.5 2.5 2.5 2.5-2.5'),

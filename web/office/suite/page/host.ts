@@ -64,7 +64,8 @@ export interface HostBridge {
 
 export interface DesktopHost {
   open: () => Promise<{ here?: boolean } | null>;
-  reopen: (go: unknown) => Promise<unknown>;
+  /** Whether the window may take the file that was chosen. */
+  reopen: (go: boolean) => Promise<unknown>;
   openRecent: (key: string, draft: boolean) => Promise<unknown>;
   showRecent: () => Promise<unknown>;
   newDocument: (file: Blob, name: string, made?: boolean) => Promise<unknown>;

@@ -3,6 +3,9 @@ import { settingsOf } from './head.ts';
 
 const KEY = 'mellori.look';
 
+/** The look that the page's address names. It holds until the user chooses another one in this page. */
+let asked: string | null = null;
+
 function applyLook(id: string): void {
   const row = LOOKS.find((look) => look.id === id);
   if (!row) return;
@@ -22,6 +25,7 @@ export const look = {
   layout: (): Layout => (document.documentElement.dataset.layout === 'ribbon' ? 'ribbon' : 'bars'),
   set(id: string): void {
     if (!LOOKS.some((row) => row.id === id)) return;
+    asked = null;
     settingsOf(window).set(KEY, id);
     applyLook(id);
   },
@@ -29,9 +33,10 @@ export const look = {
 
 /** Checks what the page's head has set unseen, and follows the choice made in other windows. */
 export function startLook(): void {
-  const stored = () => settingsOf(window).get(KEY, 'classic');
-  applyLook(new URLSearchParams(location.search).get('look') ?? stored());
+  asked = new URLSearchParams(location.search).get('look');
+  const apply = () => applyLook(asked ?? settingsOf(window).get(KEY, 'classic'));
+  apply();
   settingsOf(window).on((key) => {
-    if (key === null || key === KEY) applyLook(stored());
+    if (key === null || key === KEY) apply();
   });
 }

@@ -4,6 +4,9 @@ import { baseUrl } from './apps.ts';
 import { attachedApp, report } from './attached.ts';
 import { host, type HostWindow } from './host.ts';
 
+/** Whether the browser may offer to install the suite as a program, which it does well only beside its own server. */
+export const offersInstall = host.desktop === null && globalThis.location?.hostname === '127.0.0.1';
+
 let windows: HostWindow[] = [];
 let reopening = false;
 
@@ -81,14 +84,14 @@ export async function openDialog(): Promise<void> {
     if (!answer?.here) return;
     const { close } = attachedApp()?.hooks ?? {};
     reopening = close ? await close() : true;
-    if (reopening) await host.desktop.reopen(answer);
+    await host.desktop.reopen(reopening);
   } catch (error) {
     reopening = false;
     report(error);
   }
 }
 
-/** The user has been asked already, so no other handler is to ask about leaving the page. */
+/** Once the user has been asked about leaving the page, no other handler is to ask again. */
 export function startNavigation(): void {
   window.addEventListener(
     'beforeunload',
@@ -97,5 +100,6 @@ export function startNavigation(): void {
     },
     true,
   );
+  if (!offersInstall) window.addEventListener('beforeinstallprompt', (event) => event.preventDefault());
   if (host.desktop) window.addEventListener('focus', () => void refreshWindows());
 }

@@ -23,7 +23,10 @@ test('a command runs from menu, toolbar, list and key, and a press on the chrome
   await expect.poll(() => bold.getAttribute('aria-pressed')).toBe('true');
   expect(await selectedText(page)).toBe('one');
   await page.getByText('Format').click();
-  await page.locator('.m-item', { hasText: 'Bold' }).click();
+  await page.locator('.m-item', { hasText: 'Bold' }).hover();
+  await page.mouse.down();
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('text');
+  await page.mouse.up();
   await expect.poll(() => bold.getAttribute('aria-pressed')).toBe('false');
   expect(await page.locator('.menu').count()).toBe(0);
 
@@ -61,6 +64,12 @@ test('by keyboard alone: through a submenu and a dialog, back to the selected te
   await session.send('Input.insertText', { text: '小明' });
   await page.keyboard.press('Enter');
   await expect.poll(() => log(page)).toEqual(['old', 'name:小明']);
+  expect(await selectedText(page)).toBe('one');
+
+  // The panel with colours takes the keyboard, and gives it back.
+  await page.getByRole('button', { name: 'Colour' }).click();
+  for (const key of ['ArrowDown', 'ArrowRight', 'Enter']) await page.keyboard.press(key);
+  expect((await log(page)).at(-1)).toBe('color:"#000000"');
   expect(await selectedText(page)).toBe('one');
 
   for (const key of ['Alt+o', 'm']) await page.keyboard.press(key);

@@ -13,7 +13,17 @@ import { host } from './host.ts';
 import { i18n, N, t } from './i18n.ts';
 import { localFonts } from './local-fonts.ts';
 import { look, startLook } from './look.ts';
-import { busyDialog, elsewhere, exit, go, made, openDialog, startNavigation, windowItems } from './navigation.ts';
+import {
+  busyDialog,
+  elsewhere,
+  exit,
+  go,
+  made,
+  offersInstall,
+  openDialog,
+  startNavigation,
+  windowItems,
+} from './navigation.ts';
 import { changeCount, changed, discard, opened, saved } from './recent/autosave.ts';
 import { handoff } from './recent/handoff.ts';
 import { notify, onRecentChange, recent } from './recent/recent.ts';
@@ -63,6 +73,7 @@ export const MO = Object.defineProperties(
     busyDialog,
     elsewhere,
     exit,
+    offersInstall,
     go,
     made,
     openDialog,

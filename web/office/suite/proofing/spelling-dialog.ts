@@ -1,3 +1,4 @@
+import { isComposing } from '../../../widgets/composing.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../page/i18n.ts';
 import { dialog } from '../ui/dialog.ts';
@@ -49,11 +50,9 @@ export async function checkSpelling(passages: () => readonly Passage[]): Promise
 
   function next(): Found | undefined {
     for (let found = nextFrom(passages(), place); found; found = nextFrom(passages(), place)) {
-      const { word, index, end } = found;
-      const known = always.get(word);
+      const known = always.get(found.word);
       if (known === undefined) return found;
       change(found, known);
-      place = { passage: index, offset: end + known.length - word.length };
     }
     return undefined;
   }
@@ -125,7 +124,12 @@ export async function checkSpelling(passages: () => readonly Passage[]): Promise
         ),
         row(
           button('&Ignore', () => go(() => {})),
-          button('I&gnore All', () => go(() => spell.ignoreAll(found.word))),
+          button('I&gnore All', () =>
+            go(() => {
+              spell.ignoreAll(found.word);
+              spell.refreshSoon();
+            }),
+          ),
           button('&Add to Dictionary', () => go(() => spell.addWord(found.word))),
         ),
       ),
@@ -134,7 +138,7 @@ export async function checkSpelling(passages: () => readonly Passage[]): Promise
     });
     show();
     to.addEventListener('keydown', (event) => {
-      if (event.key !== 'Enter' || event.isComposing) return;
+      if (event.key !== 'Enter' || isComposing(event)) return;
       event.preventDefault();
       event.stopPropagation();
       go(() => change(found, to.value));

@@ -93,8 +93,8 @@ export function dialog(spec: DialogSpec): DialogHandle {
   return { el: element, body, buttons, close, done: finished.promise };
 }
 
-/** What had the focus, and the selection in it, come back when the dialog closes. */
-function rememberFocus(): () => void {
+/** Gives a function that brings back what has the focus now, and the selection in it. */
+export function rememberFocus(): () => void {
   const before = document.activeElement as HTMLElement | null;
   const selection = getSelection();
   const range =

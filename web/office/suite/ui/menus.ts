@@ -4,6 +4,7 @@ import { replaceable } from '../core/replaceable.ts';
 import { esc } from '../core/text.ts';
 import { icons } from '../icons/icons.ts';
 import { cmds, exec } from './commands.ts';
+import { dialogOpen, rememberFocus } from './dialog.ts';
 import { hooks } from './hooks.ts';
 import { accessKey, accessKeyOf, ampHTML, keyText, markedHTML } from './labels.ts';
 import { addMenuStyles, menuHostFor, menuZoomFor } from './menu-host.ts';
@@ -21,6 +22,8 @@ interface OpenMenu {
   rows: Row[];
   active: Row | null;
   options: MenuOptions;
+  /** For when something in the menu has taken the focus. */
+  giveFocusBack: () => void;
 }
 
 /** The menus on screen: the first is the one opened first, and each further one a submenu of the one before. */
@@ -48,7 +51,9 @@ export function activeHasSubmenu(): boolean {
 export function closeMenus(depth = 0): void {
   while (stack.length > depth) {
     const menu = stack.pop();
+    const hadFocus = menu?.element.contains(document.activeElement);
     menu?.element.remove();
+    if (hadFocus) menu?.giveFocusBack();
     menu?.options.onClose?.();
   }
   if (depth === 0) for (const listener of closeListeners) listener();
@@ -86,7 +91,7 @@ export const openMenu = replaceable(
       role: 'menu',
       tabindex: -1,
     });
-    const menu: OpenMenu = { element, rows: [], active: null, options };
+    const menu: OpenMenu = { element, rows: [], active: null, options, giveFocusBack: rememberFocus() };
     for (const item of menuItems(entries)) element.append(rowOf(menu, item, depth));
     const host = document.querySelector<HTMLElement>('.show') ?? menuHostFor(document);
     if (!host) return element;
@@ -186,24 +191,28 @@ function choose(row: Row, depth: number): void {
   else if (row.item.cmd) exec(row.item.cmd, row.item.arg);
   const focused = document.activeElement;
   const nowhere = !focused || focused === document.body || !focused.isConnected;
-  if (nowhere && !document.querySelector('.dlg-overlay')) hooks.refocus();
+  if (nowhere && !dialogOpen()) hooks.refocus();
 }
 
 /** Lets the innermost menu have the key. Every key is taken while a menu is open, whether it does something or not. */
 export function keyInMenu(event: KeyboardEvent): void {
   const menu = stack.at(-1);
   if (!menu) return;
+  const { target } = event;
+  // A panel, as the one with colours, has controls of its own. They keep their keys once one of them has the focus.
+  if (target instanceof Element && target.matches('button,input') && menu.element.contains(target)) return;
   const depth = stack.length - 1;
   const usable = menu.rows.filter((row) => row.usable);
   const at = menu.active ? usable.indexOf(menu.active) : -1;
   event.preventDefault();
-  if (event.key === 'ArrowDown') activate(menu, usable[(at + 1) % usable.length]);
+  if (menu.rows.length === 0 && /^(?:Tab|ArrowDown)$/.test(event.key)) menu.element.querySelector('button')?.focus();
+  else if (event.key === 'ArrowDown') activate(menu, usable[(at + 1) % usable.length]);
   else if (event.key === 'ArrowUp') activate(menu, usable.at(at < 0 ? -1 : at - 1));
   else if (event.key === 'Home') activate(menu, usable[0]);
   else if (event.key === 'End') activate(menu, usable.at(-1));
   else if (event.key === 'ArrowRight' && menu.active?.usable) openSubmenu(menu.active, depth + 1, true);
   else if (event.key === 'Enter' || event.key === ' ') {
-    if (menu.active?.item.sub) openSubmenu(menu.active, depth + 1, true);
+    if (menu.active?.usable && menu.active.item.sub) openSubmenu(menu.active, depth + 1, true);
     else if (menu.active) choose(menu.active, depth);
   } else if (event.key.length === 1) {
     const row = usable.find(({ key }) => key === event.key.toLowerCase());

@@ -11,16 +11,15 @@ export function addOptionsCommand(opts: ProofingOptions): void {
   cmd('options', {
     label: '&Options...',
     icon: 'options',
+    // In a frame, the page around it gives the look and the language, and has the marks.
+    enabled: () => window.parent === window,
     run: () => {
       const looks = lookField();
       const marks = check('Check spelling as you &type', opts.spell);
       const numbers = check('Ignore words with &numbers', opts.ignoreNum ?? true);
       const capitals = check('Ignore words in &UPPERCASE', opts.ignoreUpper ?? true);
-      // An embedded page has no marks, and no say about them.
-      const isEmbedded = document.documentElement.dataset.look === 'ostrel';
       const apply = () => {
         looks.apply();
-        if (isEmbedded) return;
         proofingOptions.save(opts, {
           spell: marks.input.checked,
           ignoreNum: numbers.input.checked,
@@ -29,7 +28,7 @@ export function addOptionsCommand(opts: ProofingOptions): void {
       };
       dialog({
         title: 'Options',
-        body: h('div', null, looks.el, !isEmbedded && group('Spelling', marks, numbers, capitals)),
+        body: h('div', null, looks.el, group('Spelling', marks, numbers, capitals)),
         buttons: [
           { label: 'OK', primary: true, onClick: apply },
           { label: 'Cancel', cancel: true },

@@ -1,6 +1,7 @@
 import type { TaskPane, TaskPaneManager } from '../contract.ts';
 import { h } from '../core/dom.ts';
 import { icons } from '../icons/icons.ts';
+import { forgetControls } from './commands.ts';
 import { hooks } from './hooks.ts';
 
 /** A row of a pane that does something. The label is shown as it is. */
@@ -36,6 +37,7 @@ export class TaskPanes implements TaskPaneManager {
       { class: 'tp-close', type: 'button', 'aria-label': 'Close', onclick: () => this.close() },
       '×',
     );
+    forgetControls(this.el);
     this.el.replaceChildren(h('div', { class: 'tp-title' }, h('span', null, pane.title), close), body);
     this.el.hidden = false;
     pane.render(body);
@@ -44,7 +46,9 @@ export class TaskPanes implements TaskPaneManager {
   /** Draws the pane that shows once more, after what it tells of has changed. */
   refresh(id: string): void {
     const body = this.el.querySelector<HTMLElement>('.tp-body');
-    if (this.current === id && body) this.registry[id]?.render(body);
+    if (this.current !== id || !body) return;
+    forgetControls(body);
+    this.registry[id]?.render(body);
   }
 
   close(): void {

@@ -57,7 +57,7 @@ export function startToolkit(): void {
       const target = event.target as Element;
       if (target.closest('.dlg')) return;
       const owner = target.closest(KEEPS_FOCUS);
-      if (!owner || owner.matches('button,.menu')) event.preventDefault();
+      if (!owner || owner.matches('button,.menu,.m-item,.mb-item')) event.preventDefault();
     },
     true,
   );
