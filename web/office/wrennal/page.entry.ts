@@ -42,6 +42,7 @@ import { paragraphsIn } from './model/places.ts';
 import { countsOf, paragraphsBetween, plen, sliceRuns, textRange } from './model/text.ts';
 import { HELP } from './help.ts';
 import { OpenFile } from './open-file.ts';
+import { Rulers } from './rulers.ts';
 import { startStatusBar } from './status-bar.ts';
 import { WordApp } from './word-app.ts';
 
@@ -73,7 +74,8 @@ const map = new DocumentMap(
 );
 const panes = new TaskPanes(element('taskpane'));
 panes.register({ id: 'recovery', title: 'Unsaved Versions', render: recoveryPane });
-const app = new WordApp({ file, view, editor, map, panes });
+const rulers = new Rulers(editor, element('work'), element('hruler'), element('vruler'));
+const app = new WordApp({ file, view, editor, map, panes, rulers });
 
 /** The column that the caret is in, and how tables of contents find their pages. */
 function room(): InsertOptions {

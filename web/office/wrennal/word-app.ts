@@ -21,6 +21,7 @@ import type { Point } from './model/places.ts';
 import { ilen, splitRuns } from './model/text.ts';
 import type { Paragraph } from './model/blocks.ts';
 import type { OpenFile } from './open-file.ts';
+import type { Rulers } from './rulers.ts';
 
 const VIEWS = new Set(['print', 'web', 'reading']);
 const FITS: Record<string, Fit> = { 'page width': 'pageWidth', 'whole page': 'wholePage', 'two pages': 'twoPages' };
@@ -33,6 +34,7 @@ export interface WindowParts {
   editor: Editor;
   map: DocumentMap;
   panes: TaskPanes;
+  rulers: Rulers;
 }
 
 /** `app` of `L`: the window as the embedding page and the commands act on it. */
@@ -206,9 +208,8 @@ export class WordApp implements AppMembers {
   }
 
   updateRulers(): void {
-    const work = document.querySelector<HTMLElement>('#work');
-    work?.classList.toggle('has-rulers', this.opts.ruler);
-    this.parts.view.resized();
+    this.parts.rulers.show(this.opts);
+    refresh();
   }
 
   status(text: string): void {

@@ -59,7 +59,7 @@ export function menusFor(editor: Editor): BarMenu[] {
     { label: '&Edit', items: ids('undo redo - cut copy paste pastePlain delete - selectAll - find replace goTo') },
     {
       label: '&View',
-      items: ids('viewPrint viewWeb viewReading - docMap styles - headerFooter - zoomIn zoomOut zoomPageWidth'),
+      items: ids('viewPrint viewWeb viewReading - docMap styles ruler - headerFooter - zoomIn zoomOut zoomPageWidth'),
     },
     {
       label: '&Insert',
@@ -158,7 +158,10 @@ export function contextEntries(editor: Editor, objects: ObjectLayer): MenuEntry[
     },
     {
       label: 'Pa&ge',
-      sub: [...ids('pageSetup columns portrait landscape -'), { label: '&Header and Footer', sub: headerEntries }],
+      sub: [
+        ...ids('pageSetup columns portrait landscape ruler -'),
+        { label: '&Header and Footer', sub: headerEntries },
+      ],
     },
     {
       label: 'Re&view',
@@ -389,7 +392,7 @@ export const ribbonSpec = (app: WordApp, editor: Editor, objects: ObjectLayer): 
       label: 'View',
       groups: [
         { label: 'Views', items: ids('viewPrint viewWeb viewReading').map(large) },
-        { label: 'Show', items: [...ids('docMap styles'), ASSISTANT] },
+        { label: 'Show', items: [...ids('docMap styles ruler'), ASSISTANT] },
         { label: 'Zoom', items: ids('zoomIn zoomOut zoomPageWidth') },
         HELP_GROUP,
       ],

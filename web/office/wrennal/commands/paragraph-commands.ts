@@ -178,7 +178,7 @@ export function spacingEntries(editor: Editor): MenuEntry[] {
 }
 
 /** Lengths as people in this language measure them. */
-function lengths(): { factor: number; unit: string; step: number } {
+export function lengths(): { factor: number; unit: string; step: number } {
   return locale.get().unit === 'cm'
     ? { factor: 28.3465, unit: ' cm', step: 0.1 }
     : { factor: 72, unit: '"', step: 0.1 };

@@ -18,6 +18,16 @@ export function addViewCommands(app: WordApp, view: { zoom: number }): void {
     checked: () => app.opts.docMap,
     run: () => app.toggleDocMap(!app.opts.docMap),
   });
+  cmd('ruler', {
+    label: '&Ruler',
+    icon: 'tabStops',
+    checked: () => app.opts.ruler,
+    run: () => {
+      const isShown = !app.opts.ruler;
+      Object.assign(app.opts, { ruler: isShown, vruler: isShown });
+      app.updateRulers();
+    },
+  });
   const zoomBy = (step: number) => app.zoomTo(String(Math.round((view.zoom + step) * 10) * 10));
   cmd('zoomIn', { label: 'Zoom &In', icon: 'zoomIn', key: 'Ctrl++', run: () => zoomBy(STEP) });
   cmd('zoomOut', { label: 'Zoom &Out', icon: 'zoomOut', key: 'Ctrl+-', run: () => zoomBy(-STEP) });
