@@ -54,7 +54,8 @@ export function createSettings({ storage }: Pick<Os, 'storage'>) {
     pip,
     codecs,
     async load(): Promise<void> {
-      const [storedConfig, storedPip] = await Promise.all([storage.get('config'), storage.get('pip')]);
+      const read = (key: string) => storage.get(key).catch(() => null);
+      const [storedConfig, storedPip] = await Promise.all([read('config'), read('pip')]);
       // An older record lacks what was added since, which keeps its default.
       Object.assign(config, asRecord(storedConfig));
       Object.assign(pip, asRecord(storedPip));

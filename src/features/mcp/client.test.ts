@@ -102,23 +102,25 @@ test('closing ends an attempt quietly and fails the calls that wait', async () =
   expect(client).toMatchObject({ status: 'closed', pid: 0 });
 });
 
-test('over HTTP the session, the agreed version and the configured headers go with every request', async () => {
+test('over HTTP the session, the agreed version, the configured headers and the login go with every request', async () => {
   const seen: unknown[][] = [];
   const { url } = await serve(async (req, res) => {
-    seen.push([req.method, req.headers['mcp-session-id'], req.headers['mcp-protocol-version'], req.headers['x-key']]);
+    const { 'mcp-session-id': session, 'mcp-protocol-version': version, 'x-key': key, authorization } = req.headers;
+    seen.push([req.method, session, version, key, authorization]);
     const { id, method } = req.method === 'POST' ? asRecord(await json(req)) : {};
     if (method === 'tools/call') return res.writeHead(401).end('who?');
     if (!id) return res.writeHead(202).end();
     sendJson(res.setHeader('mcp-session-id', 'S'), { jsonrpc: '2.0', id, result: { protocolVersion: 'v2' } });
   });
-  const client = await connected({ url, headers: { 'X-Key': 'k' } });
+  const client = await connected({ url: url.replace('//', '//me:p%40ss@'), headers: { 'X-Key': 'k' } });
+  const login = `Basic ${Buffer.from('me:p@ss').toString('base64')}`;
   await expect(client.callTool('echo')).rejects.toThrow('HTTP 401: who?');
   await client.close();
   await expect
     .poll(() => seen)
     .toEqual([
-      ['POST', undefined, '2025-06-18', 'k'],
-      ...['POST', 'POST', 'DELETE'].map((verb) => [verb, 'S', 'v2', 'k']),
+      ['POST', undefined, '2025-06-18', 'k', login],
+      ...['POST', 'POST', 'DELETE'].map((verb) => [verb, 'S', 'v2', 'k', login]),
     ]);
 });
 

@@ -7,21 +7,33 @@ import type { TransportOwner } from './transport.ts';
 const SESSION_HEADER = 'mcp-session-id';
 const DELETE_TIMEOUT_MS = 2000;
 
+/** An address without the name and password in it, which `fetch` refuses, and the header that carries them instead. */
+function apart(address = ''): { address: string; authorization: string } {
+  const url = URL.parse(address);
+  if (!url?.username && !url?.password) return { address, authorization: '' };
+  const credentials = [url.username, url.password].map(decodeURIComponent).join(':');
+  url.username = '';
+  url.password = '';
+  return { address: url.href, authorization: `Basic ${Buffer.from(credentials).toString('base64')}` };
+}
+
 /** What the two HTTP transports share: the headers, the session id, and the posting of one message. */
 export function createHttpSession(def: McpServerDef, owner: TransportOwner) {
   const connection = new AbortController();
   const signal: AbortSignal = connection.signal;
+  const { authorization } = apart(def.url);
   let sessionId = '';
 
   function headers(own: Record<string, string>): Headers {
     const all = new Headers({ ...own, 'mcp-protocol-version': owner.protocolVersion() });
+    if (authorization) all.set('authorization', authorization);
     for (const [name, value] of Object.entries(def.headers ?? {})) all.set(name, value);
     if (sessionId) all.set(SESSION_HEADER, sessionId);
     return all;
   }
 
   async function exchange(url: string, init: RequestInit): Promise<Response> {
-    const response = await fetch(url, init).catch((error: unknown) => {
+    const response = await fetch(apart(url).address, init).catch((error: unknown) => {
       throw new Error(expandFetchErrorMessage(error), { cause: error });
     });
     sessionId = response.headers.get(SESSION_HEADER) || sessionId;
@@ -62,7 +74,7 @@ export function createHttpSession(def: McpServerDef, owner: TransportOwner) {
       const init = { method: 'DELETE', headers: headers({}), signal: AbortSignal.timeout(DELETE_TIMEOUT_MS) };
       sessionId = '';
       // A courtesy: servers expire the sessions that nobody ends.
-      fetch(url, init)
+      fetch(apart(url).address, init)
         .then(({ body }) => body?.cancel())
         .catch(() => {});
     },

@@ -100,7 +100,7 @@ export function createSystemInfo(core: Core, sources: SystemSources): SystemInfo
       workspaceRoot,
       ostrelHome: paths.root,
       ...runtime,
-      sessions: { ...runtime.sessions, history: sessions.listing.recentRows().length },
+      sessions: { ...runtime.sessions, history: sessions.listing.allRows().length },
       memStore: { memory: memoryUse(memory), user: memoryUse(user) },
       tasks: { ...tally(tasks.store.list()), running: tasks.runningId },
       skills: skillsOverview(core),
