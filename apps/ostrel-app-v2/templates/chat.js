@@ -156,7 +156,7 @@ function createChatApi({ os, chat, q, askEl }) {
   }
 
   async function restore() {
-    chat.sid = await os.storage.get('askSid', '');
+    chat.sid = await os.storage.get('askSid', '').catch(() => '');
     if (!chat.sid) return;
     await chat.loadHistory({ attach: true }).catch(() => {
       // The session has been deleted.

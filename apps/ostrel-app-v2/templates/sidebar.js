@@ -201,9 +201,50 @@ function createDispose() {
   };
 }
 
+// ---- 壳层（勿动）：The stored list, which other windows of the app change as well ----
+
+/** `mine`, with what others have made of the list since it was `before`. An item that both changed is as in `mine`. */
+function mergeLists(before, mine, stored) {
+  const known = new Map(before.map((item) => [item.id, JSON.stringify(item)]));
+  const isChanged = (item) => known.get(item.id) !== JSON.stringify(item);
+  if (stored.length === before.length && !stored.some(isChanged)) return mine;
+  const own = new Map(mine.map((item) => [item.id, item]));
+  const kept = stored.filter(({ id }) => own.has(id) || !known.has(id));
+  const added = mine.filter((item) => isChanged(item) && !stored.some(({ id }) => id === item.id));
+  return [...added, ...kept.map((item) => (own.has(item.id) && isChanged(own.get(item.id)) ? own.get(item.id) : item))];
+}
+
+function createStoredList({ os, items }) {
+  let before = [];
+  let queue = Promise.resolve();
+  const read = () => os.storage.get('items', []);
+  const shown = () => JSON.parse(JSON.stringify(items.value));
+
+  async function load() {
+    before = await read();
+    items.value = before.map((item) => ({ ...item }));
+  }
+
+  async function exchange() {
+    const mine = shown();
+    const merged = mergeLists(before, mine, await read());
+    await os.storage.set('items', merged);
+    before = merged;
+    // The user may have gone on meanwhile.
+    const latest = mergeLists(mine, shown(), merged);
+    if (JSON.stringify(latest) !== JSON.stringify(shown())) items.value = latest.map((item) => ({ ...item }));
+  }
+
+  return {
+    load,
+    /** Rejects when the list could not be saved. It stays on screen, and goes out with the next change. */
+    save: () => (queue = queue.catch(() => {}).then(exchange)),
+  };
+}
+
 // ==== 业务区：The list. What it returns, the template has: state of your own (Vue.ref) as well as operations ====
 
-function createListApi({ os, Vue, draft, items, sel, dispose }) {
+function createListApi({ os, Vue, draft, items, sel, save, dispose }) {
   const current = Vue.computed(() => items.value.find(({ id }) => id === sel.value) ?? null);
   let unsaved = false;
   const edited = () => (unsaved = true);
@@ -212,8 +253,7 @@ function createListApi({ os, Vue, draft, items, sel, dispose }) {
 
   async function persist() {
     unsaved = false;
-    const plain = items.value.map((item) => ({ ...item }));
-    await os.storage.set('items', plain).catch((error) => {
+    await save().catch((error) => {
       os.notify(tr(os, 'unsaved'), error.message, { type: 'error' });
     });
   }
@@ -314,13 +354,14 @@ function makeSetup({ os, Vue }) {
     const sideWidth = ref(SIDE_WIDTH);
     const [appEl, addEl, resizerEl] = [ref(null), ref(null), ref(null)];
     const dispose = createDispose();
-    const list = createListApi({ os, Vue, draft, items, sel, dispose });
+    const stored = createStoredList({ os, items });
+    const list = createListApi({ os, Vue, draft, items, sel, save: stored.save, dispose });
     const resize = createResizeApi({ os, sideWidth, appEl });
     const focusAdd = () => addEl.value?.focus();
 
     onMounted(async () => {
-      sideWidth.value = await os.storage.get('sideWidth', SIDE_WIDTH);
-      items.value = await os.storage.get('items', []);
+      sideWidth.value = await os.storage.get('sideWidth', SIDE_WIDTH).catch(() => SIDE_WIDTH);
+      await stored.load();
       sel.value = items.value[0]?.id ?? null;
       loaded.value = true;
     });

@@ -115,6 +115,22 @@ test('items are kept, with what was still being typed when the window closed', a
   await expect.poll(width).toBe(260);
 });
 
+test('two windows of a list keep what the other has changed', async () => {
+  const { page } = await openTemplates();
+  const [first, second] = [await openApp(page, 'items'), await openApp(page, 'items')];
+  async function add(window: Locator, name: string): Promise<void> {
+    await window.getByLabel('Add an item').fill(name);
+    await window.getByLabel('Add an item').press('Enter');
+    await expect.poll(() => withOs(window, (os) => os.storage.get('items')).then(JSON.stringify)).toContain(name);
+  }
+  await add(first, 'Pears');
+  await add(second, 'Apples');
+  await second.getByRole('button', { name: 'Pears' }).first().waitFor();
+  await second.getByRole('button', { name: 'Delete Pears' }).press('Enter');
+  await add(first, 'Plums');
+  expect(await first.locator('.row-name').allInnerTexts()).toEqual(['Plums', 'Apples']);
+});
+
 test('a tool streams its answer, and a model that fails does not mark the window as broken', async () => {
   const { page } = await openTemplates({
     aside: ({ messages }) =>

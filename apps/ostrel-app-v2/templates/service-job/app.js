@@ -272,7 +272,7 @@ function makeSetup({ os, Vue, appId }) {
     const { dispose: endJob, ...api } = createJobApi({ os, job, result, appId });
 
     onMounted(async () => {
-      job.dir = await os.storage.get('dir', '');
+      job.dir = await os.storage.get('dir', '').catch(() => '');
     });
     setupShell({ os, Vue, dispose });
     dispose.add(endJob);
