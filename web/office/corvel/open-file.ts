@@ -18,7 +18,7 @@ import { busy } from '../suite/ui/busy.ts';
 import { compatibility } from '../suite/ui/compatibility.ts';
 import { readWebPage, webPage } from './kinds/html.ts';
 import { readXml2003 } from './kinds/read-xml-2003.ts';
-import { readXls } from './kinds/xls.ts';
+import { readXls } from './kinds/xls/read-xls.ts';
 import { xml2003 } from './kinds/xml-2003.ts';
 import { CSV } from './model/delimited.ts';
 import type { Workbook } from './model/workbook.ts';
@@ -51,7 +51,9 @@ async function readOtherKind(file: File, options: ReadOptions): Promise<Workbook
   if (bytes[0] === 0xd0 && bytes[1] === 0xcf) {
     // A newer file with a password lies in such a container too.
     if (new TextDecoder('utf-16le').decode(bytes).includes('EncryptedPackage')) return null;
-    return calculated(await readXls(bytes, { ...own, type: 'xlsx' }));
+    const { wb, losses: lost } = await readXls(bytes, { ...own, type: 'xlsx' });
+    lossesOf(wb).losses = lost;
+    return calculated(wb);
   }
   const text = new TextDecoder(bytes[0] === 0xff ? 'utf-16le' : 'utf-8').decode(bytes);
   const isMarkup = text.trimStart().startsWith('<');

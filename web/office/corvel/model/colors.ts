@@ -42,7 +42,7 @@ function tinted(hex: string, tint: number | undefined): string {
 }
 
 /** "#" and six digits, or nothing for a colour that is left to the system. */
-export function hexOf(wb: Workbook, color: Color | undefined): string | undefined {
+export function hexOf(wb: Pick<Workbook, 'theme' | 'palette'>, color: Color | undefined): string | undefined {
   if (!color || color.auto) return undefined;
   if (color.theme !== undefined) {
     const theme = wb.theme ?? undefined;

@@ -49,9 +49,8 @@ export function readSheet(target: Sheet, { strings, overlays }: SheetContext): v
   sheet.tab = colorOf(childOf(properties, 'tabColor'));
   sheet.outline = { below: flagOf(outline, 'summaryBelow', true), right: flagOf(outline, 'summaryRight', true) };
   sheet.rowHeight = numberOf(format, 'defaultRowHeight') ?? sheet.rowHeight;
-  const characters = numberOf(format, 'baseColWidth');
-  // Without a width of its own a column has room for so many digits, rounded up to eight pixels.
-  const usual = characters ? (Math.ceil((characters * 7 + 5) / 8) * 8) / 7 : sheet.columnWidth;
+  const digits = numberOf(format, 'baseColWidth');
+  const usual = digits ? widthFor(digits) : sheet.columnWidth;
   sheet.columnWidth = numberOf(format, 'defaultColWidth') ?? usual;
   sheet.hiddenRows = flagOf(format, 'zeroHeight');
   sheet.columns = childrenOf(childOf(root, 'cols'), 'col').map(columnOf);
@@ -77,6 +76,9 @@ export function readSheet(target: Sheet, { strings, overlays }: SheetContext): v
   sheet.drawing = readDrawing(sheet.wb, partOf(linkOf(childOf(root, 'drawing'))));
   for (const filter of [sheet.filter, ...sheet.tables.map((table) => table.filter)]) markFiltered(sheet.rows, filter);
 }
+
+/** Without a width of its own a column has room for so many digits, rounded up to eight pixels. */
+export const widthFor = (digits: number): number => (Math.ceil((digits * 7 + 5) / 8) * 8) / 7;
 
 const linkOf = (element: XmlElement | undefined): string | undefined =>
   element?.attributes.find(({ localName }) => localName === 'id')?.value;

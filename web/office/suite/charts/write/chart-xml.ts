@@ -135,7 +135,9 @@ function seriesXml(
     {},
     value('idx', series.idx ?? place),
     value('order', place),
-    listXml('tx', [series.name], ref.name).replace('c:strLit', 'c:strRef'),
+    ref.name === undefined
+      ? tag('c:tx', {}, `<c:v>${escaped(series.name)}</c:v>`)
+      : listXml('tx', [series.name], ref.name),
     kept('spPr', sameType && before.color === series.color) || (slices.length > 0 ? '' : colored),
     kept('explosion'),
     type === 'bar' && (kept('invertIfNegative') || value('invertIfNegative', false)),
