@@ -44,3 +44,25 @@ test('the picture of a page looks like the page', async () => {
   }, shot.toString('base64'));
   expect(different).toBeLessThan(0.01);
 });
+
+test('a sheet that took the place of another one counts, though it is as long', async () => {
+  const { page } = await openSmallApp();
+  const pixels = await page.evaluate(async () => {
+    const { pagePicture: draw } = L.app as unknown as { pagePicture: typeof pagePicture };
+    document.body.insertAdjacentHTML('beforeend', '<p id="page" style="width:9px;height:9px"></p>');
+    const element = document.getElementById('page');
+    const found: number[][] = [];
+    for (const color of ['rgb(200,0,0)', 'rgb(0,0,200)']) {
+      const sheet = document.head.appendChild(document.createElement('style'));
+      sheet.textContent = `#page{background:${color}}`;
+      const canvas = element && (await draw(element, { width: 9, height: 9, scale: 1 }));
+      found.push(Array.from(canvas?.getContext('2d')?.getImageData(4, 4, 1, 1).data ?? []));
+      sheet.remove();
+    }
+    return found;
+  });
+  expect(pixels).toEqual([
+    [200, 0, 0, 255],
+    [0, 0, 200, 255],
+  ]);
+});

@@ -17,9 +17,12 @@ interface Sheets {
 
 let read: { key: string; sheets: Promise<Sheets> } | null = null;
 
-/** Which sheets there are, and how long: enough to notice that an app has changed its own. */
+/** Which sheets there are, how long, and how they end: enough to notice that an app has changed or exchanged its own. */
 function keyOf(doc: Document): string {
-  return Array.from(doc.styleSheets, (sheet) => `${sheet.href ?? ''}:${sheet.cssRules.length}`).join('|');
+  return Array.from(doc.styleSheets, ({ href, cssRules }) => {
+    const last = href ? '' : (cssRules[cssRules.length - 1]?.cssText ?? '');
+    return `${href ?? ''}:${cssRules.length}:${last}`;
+  }).join('|');
 }
 
 /** The page's style sheets as text, read once for as long as they stay the same. */

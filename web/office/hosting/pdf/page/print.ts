@@ -1,4 +1,5 @@
 import { AnnotationMode, type PDFDocumentProxy } from 'pdfjs-dist';
+import { PaperSheets } from '../../../paper-sheets.ts';
 import { element } from './elements.ts';
 import { text } from './texts.ts';
 
@@ -20,6 +21,8 @@ export async function printDocument(pdf: PDFDocumentProxy): Promise<void> {
   dialog.onclose = () => cancelled.abort();
   dialog.showModal();
   const urls: string[] = [];
+  const sheets = new PaperSheets();
+  place.append(sheets.style);
   try {
     for (let number = 1; number <= pdf.numPages; number++) {
       element('#printing-title').textContent = text('Preparing page {0} of {1}', number, pdf.numPages);
@@ -30,12 +33,8 @@ export async function printDocument(pdf: PDFDocumentProxy): Promise<void> {
       image.src = URL.createObjectURL(picture);
       urls.push(image.src);
       await image.decode();
+      sheets.place(image, size.width, size.height);
       place.append(image);
-      if (number === 1) {
-        const sheet = document.createElement('style');
-        sheet.textContent = `@page { margin: 0; size: ${size.width}pt ${size.height}pt }`;
-        place.append(sheet);
-      }
     }
     dialog.close();
     print();
