@@ -31,6 +31,7 @@ export const APP_KEYS = {
   canvasRecordDraft: 'a board recording in progress',
   canvasRecordCaption: 'whether recordings get captions',
   canvasGenVoice: 'the voice of spoken cards',
+  canvasGenOrders: 'pictures and speech that are being made for cards',
 } as const;
 
 /** Each window keeps its own value of these. The one written last is where the next window starts. */

@@ -69,6 +69,24 @@ test('what a new board has ordered arrives, though the user goes elsewhere and t
   await stage.getByText('Not saved yet').waitFor();
 });
 
+test('a picture reaches its card though the page was loaded again while it was made', async () => {
+  const media = await mediaProvider();
+  const { page, openApp } = await openShell({
+    config: { llm: { providers: { media: media.settings } } },
+    // The folder comes with the first file.
+    expectedErrors: [/path=generated/],
+  });
+  const stage = await newBoard(await openApp('knowledge'));
+  await order(stage, 'Picture', 'A red fox');
+  await page.getByRole('button', { name: 'Allow Once' }).click();
+  await expect.poll(() => media.orders).toEqual(['/images/generations']);
+  await loadShell(page);
+  await stage.getByRole('button', { name: 'Stop' }).waitFor();
+  media.release();
+  await stage.locator('.board-picture').waitFor();
+  expect(await page.locator('.crumb-file').innerText()).toBe('A red fox');
+});
+
 test('an agent that was asked on a card writes two files after an approval, and both find the card after a reload', async () => {
   const held = heldAnswer('Both are written.');
   const steps = [

@@ -18,6 +18,7 @@ import type { Boards } from '../session/boards.ts';
 import { type CardPlace, cardKey } from '../session/card-place.ts';
 import { createAskChats } from './ask-chats.ts';
 import { followJobs, type Job } from './jobs.ts';
+import { createOrders } from './orders.ts';
 import { createOutputs, hasOutput, type Output } from './outputs.ts';
 import { createMaker } from './requests.ts';
 import { createRuns, type Run, type RunControl } from './runs.ts';
@@ -57,7 +58,8 @@ export function createGeneration({ os, tr, api, boards }: Context) {
   const { models, attachments, kit, places } = boards;
   const runs = createRuns();
   const outputs = createOutputs({ os, tr, attachments });
-  const make = createMaker({ os, tr, models });
+  const orders = createOrders(os);
+  const make = createMaker({ os, tr, models, orders });
   const chats = createAskChats({ os, places });
 
   const dropJob = (place: CardPlace, { id }: Job) =>
@@ -106,7 +108,7 @@ export function createGeneration({ os, tr, api, boards }: Context) {
       // The result has to belong to something, wherever the user is by then.
       if (!(await board.makeEntry())) throw new Error(tr('canvasGenFail'));
       if (gen.mode === 'ask') return answer(place, prompt, control);
-      const made = await make({ mode: gen.mode, model, prompt }, control);
+      const made = await make({ place, mode: gen.mode, model, prompt }, control);
       control.tell({ phase: 'save' });
       if ('job' in made) return places.change(place, (card) => withGen(card, { job: made.job }));
       if ('path' in made) {
@@ -156,7 +158,23 @@ export function createGeneration({ os, tr, api, boards }: Context) {
       },
     });
     void resumeChats(board);
+    const { kb, id } = board.document;
+    void orders.resume(kb, id, ({ card, path }) => awaitFile(board, card, path));
   });
+
+  /** The page that had called for the file is gone. */
+  async function awaitFile(board: BoardSession, id: string, path: string): Promise<void> {
+    const place = placeOf(board, id);
+    const gen = idleGen(board, id);
+    if (!gen) return;
+    await runs.start(cardKey(place), async (control) => {
+      control.tell({ phase: 'run' });
+      const made = await orders.arrival(path, () => runs.isWorking(cardKey(place)));
+      control.tell({ phase: 'save' });
+      if (!made) throw new Error(tr('canvasGenFail'));
+      await show(place, () => outputs.ofFiles(hostOf(place), [made], gen.prompt ?? '', control));
+    });
+  }
 
   async function resumeChats(board: BoardSession): Promise<void> {
     for (const { id, gen } of board.doc.value.nodes) {
@@ -197,6 +215,7 @@ export function createGeneration({ os, tr, api, boards }: Context) {
       const place = placeOf(board, id);
       runs.stop(cardKey(place));
       chats.stop(place);
+      void orders.cancel(place);
       if (cardOf(board, id)?.gen?.job) edit(board, id, { job: undefined });
     },
 

@@ -6,13 +6,17 @@ import { asRecord, asText, asTrimmed } from '../../../../src/common/json.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import type { TextKey, Tr } from '../../texts/dictionary.ts';
 import type { MadeMode, Models } from '../models/models.ts';
+import type { CardPlace } from '../session/card-place.ts';
+import type { Orders } from './orders.ts';
 import type { RunControl } from './runs.ts';
 import { friendlyStamp } from './stamp.ts';
 
 /** What a call has given: a text, a file of the workspace, or a job that goes on at the provider. */
 export type Made = { text: string } | { path: string } | { job: NonNullable<GenSpec['job']> };
 
-export interface Order {
+export interface Wish {
+  /** The card that it is for. */
+  place: CardPlace;
   mode: MadeMode;
   model: string;
   prompt: string;
@@ -40,12 +44,13 @@ interface Context {
   os: Pick<Os, 'invoke'>;
   tr: Tr;
   models: Pick<Models, 'speech' | 'loadVoices'>;
+  orders: Pick<Orders, 'place'>;
 }
 
 export type Maker = ReturnType<typeof createMaker>;
 
-export function createMaker({ os, tr, models }: Context) {
-  async function write({ model, prompt }: Order, { showText }: RunControl): Promise<Made> {
+export function createMaker({ os, tr, models, orders }: Context) {
+  async function write({ model, prompt }: Wish, { showText }: RunControl): Promise<Made> {
     let text = '';
     const { data } = await os.invoke(
       'llm',
@@ -70,19 +75,26 @@ export function createMaker({ os, tr, models }: Context) {
   }
 
   /** Calls the model. The server asks the user first where the settings say so, and a refusal is a failure. */
-  return async function make(order: Order, control: RunControl): Promise<Made> {
-    const { mode, model, prompt } = order;
+  return async function make(wish: Wish, control: RunControl): Promise<Made> {
+    const { place, mode, model, prompt } = wish;
     control.tell({ phase: 'run', text: '' });
-    if (mode === 'text') return write(order, control);
+    if (mode === 'text') return write(wish, control);
 
     const { name, extension, options } = REQUESTS[mode];
     // The tool replaces a file of the same name, and two cards may begin within a second.
-    const file = `${tr(name)} ${friendlyStamp()} ${canvasId().slice(2, 6)}.${extension}`;
+    const path = `generated/${tr(name)} ${friendlyStamp()} ${canvasId().slice(2, 6)}.${extension}`;
     const voice = mode === 'speech' && { voice: await voiceFor(model) };
-    const call = { action: mode, model, prompt, save_to: `generated/${file}`, ...options, ...voice };
-    const made = outcomeOf(await os.invoke('llm', call, { reportError: false }));
+    const call = { action: mode, model, prompt, save_to: path, ...options, ...voice };
+    const ask = async () => outcomeOf(await os.invoke('llm', call, { reportError: false }));
+    const failure = () => new Error(tr('canvasGenFail'));
+    if (mode === 'image' || mode === 'speech') {
+      const made = await orders.place(place, path, async () => (await ask()).path);
+      if (!made) throw failure();
+      return { path: made };
+    }
+    const made = await ask();
     if (made.path) return { path: made.path };
-    if (!made.jobId || (mode !== 'video' && mode !== 'music')) throw new Error(tr('canvasGenFail'));
+    if (!made.jobId) throw failure();
     return { job: { action: mode, model, id: made.jobId } };
   };
 }

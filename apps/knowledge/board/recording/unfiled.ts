@@ -3,15 +3,15 @@
 
 import { asNumber, asRecord, asText } from '../../../../src/common/json.ts';
 import type { AppStorage } from '../../../../web/services/storage.ts';
+import { claim, type Sign, signOfLife, whenAbandoned } from '../../data/abandoned-work.ts';
 import type { SharedKey } from '../../data/storage-keys.ts';
 import { changeStored } from '../../data/stored-list.ts';
 
 const RECORD_DRAFT_KEY: SharedKey = 'canvasRecordDraft';
-const BROWSER_KEY = 'ostrel.recordingBrowser';
 /** After so long without a word, a recording of another browser has ended. */
 const SILENCE_MS = 60_000;
 
-export interface Unfiled {
+export interface Unfiled extends Sign {
   /** Of the file in the workspace. */
   path: string;
   bytes: number;
@@ -28,8 +28,6 @@ export interface Unfiled {
   duration: number;
   /** It was not cut short. */
   isWhole: boolean;
-  browser: string;
-  savedAt: number;
 }
 
 function unfiledOf(stored: unknown): Unfiled[] {
@@ -60,14 +58,6 @@ function unfiledOf(stored: unknown): Unfiled[] {
 /** Earlier there was one, and no list. */
 const listOf = (stored: unknown): Unfiled[] => [stored].flat().flatMap(unfiledOf);
 
-/** The same for all windows and tabs of a browser, and from one start to the next. */
-function thisBrowser(): string {
-  const known = localStorage.getItem(BROWSER_KEY);
-  const id = known ?? crypto.randomUUID();
-  if (!known) localStorage.setItem(BROWSER_KEY, id);
-  return id;
-}
-
 export type UnfiledList = ReturnType<typeof createUnfiledList>;
 
 export function createUnfiledList(storage: Pick<AppStorage, 'get' | 'set'>) {
@@ -75,11 +65,8 @@ export function createUnfiledList(storage: Pick<AppStorage, 'get' | 'set'>) {
     changeStored(storage, RECORD_DRAFT_KEY, (stored) => edit(listOf(stored)));
 
   return {
-    keep: (record: Omit<Unfiled, 'browser' | 'savedAt'>) =>
-      change((list) => [
-        ...list.filter(({ path }) => path !== record.path),
-        { ...record, browser: thisBrowser(), savedAt: Date.now() },
-      ]),
+    keep: (record: Omit<Unfiled, keyof Sign>) =>
+      change((list) => [...list.filter(({ path }) => path !== record.path), { ...record, ...signOfLife() }]),
 
     remove: (path: string) => change((list) => list.filter((each) => each.path !== path)),
 
@@ -89,18 +76,10 @@ export function createUnfiledList(storage: Pick<AppStorage, 'get' | 'set'>) {
     },
 
     /** Keeps all other pages from filing a recording until the answer is called. */
-    claim(path: string): () => void {
-      const { promise, resolve } = Promise.withResolvers<void>();
-      void navigator.locks?.request(path, () => promise);
-      return resolve;
-    },
+    claim,
 
     /** Runs `work` unless the recording is still being made, or filed, somewhere. */
-    async whenAbandoned({ path, browser, savedAt }: Unfiled, work: () => Promise<unknown>): Promise<void> {
-      if (browser && browser !== thisBrowser() && Date.now() - savedAt < SILENCE_MS) return;
-      // A page that was not loaded safely has no locks, and can't record.
-      if (!navigator.locks) return;
-      await navigator.locks.request(path, { ifAvailable: true }, async (lock) => lock && work());
-    },
+    whenAbandoned: (record: Unfiled, work: () => Promise<unknown>) =>
+      whenAbandoned(record.path, record, SILENCE_MS, work),
   };
 }
