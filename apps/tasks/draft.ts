@@ -1,14 +1,17 @@
-import { computed, reactive, shallowRef } from 'vue';
+import { computed, reactive, type Ref, shallowRef, type TemplateRef, watch } from 'vue';
 
 /** What a form edits. Nothing of it reaches the server before it is saved. */
 export function useDraft<Draft extends object>() {
   const draft = shallowRef<Draft | null>(null);
   const saving = shallowRef(false);
+  const textMissed = shallowRef(0);
   let untouched = '';
 
   return {
     draft,
     saving,
+    /** Counts how often a save has lacked the text that the form is about. */
+    textMissed,
     /** Something was typed that closing would lose. */
     dirty: computed(() => draft.value !== null && JSON.stringify(draft.value) !== untouched),
 
@@ -34,4 +37,9 @@ export function useDraft<Draft extends object>() {
       }
     },
   };
+}
+
+/** Takes the user to the text that a save has lacked. */
+export function focusWhenMissed(textMissed: Ref<number>, field: TemplateRef<HTMLTextAreaElement>): void {
+  watch(textMissed, () => field.value?.focus());
 }

@@ -64,6 +64,7 @@ export function createHooks({ os, t: shellText, attempt, notifyFailure }: Shell,
     draft: form.draft,
     saving: form.saving,
     dirty: form.dirty,
+    textMissed: form.textMissed,
     cancelEdit: form.cancelEdit,
 
     openDetail(hook: HookRecord): void {
@@ -100,6 +101,7 @@ export function createHooks({ os, t: shellText, attempt, notifyFailure }: Shell,
       const problem = !typeAllowed(draft, draft.type) ? 'hkStopOnlyExec' : !isComplete(draft) ? 'hkInvalid' : null;
       if (problem) {
         os.notify(t(problem), '', { type: 'error' });
+        if (problem === 'hkInvalid') form.textMissed.value++;
         return;
       }
       await form.save((current) => call(saveArguments(current))).then(list.reload, notifyFailure);

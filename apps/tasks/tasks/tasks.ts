@@ -95,6 +95,7 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
     draft: form.draft,
     saving: form.saving,
     dirty: form.dirty,
+    textMissed: form.textMissed,
     cancelEdit: form.cancelEdit,
 
     openDetail(task: TaskRecord): void {
@@ -127,7 +128,10 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
       const error = builderError(draft.builder);
       if (error) return refuse(t(error));
       if (!parseSchedule(compileBuilder(draft.builder)).ok) return refuse(t('invalid'));
-      if (!draft.prompt.trim()) return refuse(t('promptRequired'));
+      if (!draft.prompt.trim()) {
+        form.textMissed.value++;
+        return refuse(t('promptRequired'));
+      }
       await form.save(store).catch(notifyFailure);
     },
 

@@ -34,6 +34,7 @@ export const en = {
   running: 'Running',
   lastRun: 'Last run',
   nextRun: 'Next',
+  nextFar: 'No run within a year',
   soon: 'soon',
   never: 'never',
   removeConfirm: 'Delete task "{name}"?',

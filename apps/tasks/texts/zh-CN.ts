@@ -36,6 +36,7 @@ export const zhCN: Translation<typeof en> = {
   running: '执行中',
   lastRun: '上次执行',
   nextRun: '下次',
+  nextFar: '一年内不会执行',
   soon: '马上',
   never: '从未执行',
   removeConfirm: '确定删除任务「{name}」？',
