@@ -33,6 +33,7 @@ import { ObjectLayer } from './edit/objects.ts';
 import { TextPointer } from './edit/pointer.ts';
 import { sectionsOf } from './edit/sections.ts';
 import { TableLines } from './edit/table-lines.ts';
+import { Typing } from './edit/typing.ts';
 import { DocumentMap } from './layout/document-map.ts';
 import { PageView } from './layout/view.ts';
 import type { Item, Paragraph } from './model/blocks.ts';
@@ -57,8 +58,9 @@ const view = new PageView();
 view.mount(element('scroller'));
 const editor = new Editor(file, view);
 const pointer = new TextPointer(editor);
-const caretKeys = new CaretKeys(editor, (place) => pointer.pointAt(place));
-startInput(editor, (direction) => caretKeys.toLineEnd(direction));
+const typing = new Typing(editor);
+const caretKeys = new CaretKeys(editor, typing, (place) => pointer.pointAt(place));
+startInput(editor, typing, (direction) => caretKeys.toLineEnd(direction));
 const clipboard = new TextClipboard(editor, pointer);
 pointer.takes.push(
   new TableLines(editor).takes,
@@ -91,7 +93,7 @@ addFileCommands(app, {
   exportPDF: () => app.exportAs('pdf', app.fileName),
   print: () => app.print(),
 });
-addEditCommands(editor, clipboard, objects);
+addEditCommands(editor, typing, clipboard, objects);
 addFindCommands(app, editor, finder);
 addTextCommands(app, editor);
 addParagraphCommands(editor);

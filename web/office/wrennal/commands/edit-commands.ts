@@ -7,9 +7,10 @@ import type { Editor } from '../edit/editor.ts';
 import type { Finder } from '../edit/finder.ts';
 import { wholeText } from '../edit/moves.ts';
 import type { ObjectLayer } from '../edit/objects.ts';
+import type { Typing } from '../edit/typing.ts';
 import type { WordApp } from '../word-app.ts';
 
-export function addEditCommands(editor: Editor, clipboard: TextClipboard, objects: ObjectLayer): void {
+export function addEditCommands(editor: Editor, typing: Typing, clipboard: TextClipboard, objects: ObjectLayer): void {
   const { file } = editor;
   const mayEdit = () => !editor.readOnly && editor.selection !== null;
   const hasText = () => !editor.collapsed() || objects.selected !== undefined;
@@ -49,7 +50,7 @@ export function addEditCommands(editor: Editor, clipboard: TextClipboard, object
     icon: 'delete',
     key: 'Del',
     enabled: mayEdit,
-    run: () => (objects.selected ? objects.remove() : editor.delete(1)),
+    run: () => (objects.selected ? objects.remove() : typing.delete(1)),
   });
   cmd('selectAll', {
     label: 'Select A&ll',

@@ -198,7 +198,7 @@ function chooseSymbol(editor: Editor, anchor: { left: number; bottom: number }):
       for (const sign of SYMBOLS.split(' ')) {
         const run = () => {
           close();
-          editor.type(sign);
+          editor.insert('Symbol', (look) => [{ t: 'text', text: sign, ...look }]);
         };
         panel.append(h('button', { type: 'button', translate: 'no', onclick: run }, sign));
       }

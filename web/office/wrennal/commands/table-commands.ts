@@ -5,7 +5,9 @@ import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { check, field, select, spin } from '../../suite/ui/fields.ts';
 import { openMenu } from '../../suite/ui/menus.ts';
+import { markRowsDeleted } from '../edit/deletion.ts';
 import type { Editor } from '../edit/editor.ts';
+import { revisionNow } from '../edit/reviewer.ts';
 import { type CellRange, cellsOf, columnsIn, spansOf, tableAround } from '../edit/spans.ts';
 import { ensureStyles, findStyle } from '../edit/styles.ts';
 import {
@@ -101,7 +103,8 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
   table(
     'rowAbove',
     'Insert Row &Above',
-    () => change('Insert Row', ({ table: own, r1, r2 }) => insertRows(own, r1, r2 - r1 + 1, r1)),
+    () =>
+      change('Insert Row', ({ table: own, r1, r2 }) => insertRows(own, r1, r2 - r1 + 1, r1, revisionNow(editor.doc))),
     { icon: 'rowAbove' },
   );
   table(
@@ -110,7 +113,7 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
     () =>
       change(
         'Insert Row',
-        ({ table: own, r1, r2 }) => insertRows(own, r2 + 1, r2 - r1 + 1, r2),
+        ({ table: own, r1, r2 }) => insertRows(own, r2 + 1, r2 - r1 + 1, r2, revisionNow(editor.doc)),
         (made, { r2, c1 }) => inCell(made, r2 + 1, c1),
       ),
     { icon: 'rowBelow' },
@@ -132,16 +135,30 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
       ),
     { icon: 'colRight' },
   );
-  table('deleteRow', 'Delete &Rows', () => change('Delete Rows', ({ table: own, r1, r2 }) => deleteRows(own, r1, r2)), {
-    icon: 'deleteRow',
-  });
+  const withoutRows = (own: Table, from: number, to: number) => {
+    const revision = revisionNow(editor.doc);
+    return revision ? markRowsDeleted(own, from, to, revision) : deleteRows(own, from, to);
+  };
+  table(
+    'deleteRow',
+    'Delete &Rows',
+    () => change('Delete Rows', ({ table: own, r1, r2 }) => withoutRows(own, r1, r2)),
+    {
+      icon: 'deleteRow',
+    },
+  );
   table(
     'deleteCol',
     'Delete &Columns',
     () => change('Delete Columns', ({ table: own, c1, c2 }) => deleteColumns(own, c1, c2)),
     { icon: 'deleteCol' },
   );
-  table('deleteTable', 'Delete &Table', () => change('Delete Table', () => null), { icon: 'deleteTable' });
+  table(
+    'deleteTable',
+    'Delete &Table',
+    () => change('Delete Table', ({ table: own }) => withoutRows(own, 0, own.rows.length - 1)),
+    { icon: 'deleteTable' },
+  );
   const isMany = () => {
     const range = editor.selection && cellsOf(editor.doc, editor.selection);
     return mayEdit() && Boolean(range);
@@ -430,7 +447,7 @@ function toCell(editor: Editor, direction: 1 | -1): void {
     if (whole) editor.select(whole, { reveals: true });
   } else if (direction > 0) {
     editor.edit('Insert Row', (now) => {
-      const made = insertRows(table, table.rows.length, 1, table.rows.length - 1);
+      const made = insertRows(table, table.rows.length, 1, table.rows.length - 1, revisionNow(editor.doc));
       const first = inCell(made, table.rows.length, 0);
       return { doc: replaceBlocks(now, place, 1, [made]), ...(first && { selection: caretAt(first) }) };
     });

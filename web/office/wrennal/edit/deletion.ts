@@ -146,6 +146,28 @@ export function deleteSelection(doc: Doc, selection: Selection, revision?: Revis
 
 const isOwn = (made: Revision | undefined, { author }: Revision): boolean => made?.author === author;
 
+/** Text of which a reviewer takes out what there was, and what they have put in goes at once. */
+const markedItems = (items: readonly Item[], revision: Revision): Item[] =>
+  items.flatMap((item): Item[] => {
+    if (ilen(item) === 0 || item.del) return [item];
+    return isOwn(item.ins, revision) ? [] : [editedFrom({ ...item, del: revision }, item)];
+  });
+
+/** Rows of a table as a reviewer deletes them. Null when none is left, as all were their own. */
+export function markRowsDeleted(table: Table, from: number, to: number, revision: Revision): Table | null {
+  const rows = table.rows.flatMap((row, i) => {
+    if (i < from || i > to || row.trPr.del) return [row];
+    return isOwn(row.trPr.ins, revision)
+      ? []
+      : [editedFrom({ ...row, trPr: editedFrom({ ...row.trPr, del: revision }, row.trPr) }, row)];
+  });
+  if (rows.length === 0) return null;
+  const gone = new Set(paragraphsIn([{ ...table, rows: table.rows.slice(from, to + 1) }]));
+  return mapParagraphs(editedFrom({ ...table, rows }, table), (p) =>
+    gone.has(p) ? editedFrom({ ...p, runs: markedItems(p.runs, revision) }, p) : p,
+  );
+}
+
 /** Marks text as deleted. What the same reviewer has put in goes at once. */
 function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Edited {
   let at = from;
@@ -156,10 +178,7 @@ function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Edit
     now = changeParagraph(now, p.key, (old) => {
       const [before, rest] = splitRuns(old.runs, start, { marks: 'after' });
       const [inside, after] = splitRuns(rest, end - start);
-      const marked = inside.flatMap((item): Item[] => {
-        if (ilen(item) === 0 || item.del) return [item];
-        return isOwn(item.ins, revision) ? [] : [editedFrom({ ...item, del: revision }, item)];
-      });
+      const marked = markedItems(inside, revision);
       const marksEnd = !isLast && !old.pPr.del && !isOwn(old.pPr.ins, revision);
       const pPr = marksEnd ? editedFrom({ ...old.pPr, del: revision }, old.pPr) : old.pPr;
       return { ...old, pPr, runs: [...before, ...marked, ...after] };

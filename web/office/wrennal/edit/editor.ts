@@ -6,30 +6,16 @@ import type { PageView } from '../layout/view.ts';
 import type { Block, Item, Paragraph } from '../model/blocks.ts';
 import { cascadeOf } from '../model/cascade.ts';
 import type { Doc, Style } from '../model/document.ts';
-import { compare, paragraphOf, paragraphsIn, type Point, type Selection } from '../model/places.ts';
+import { paragraphOf, paragraphsIn, type Point, type Selection } from '../model/places.ts';
 import type { ParaProps, RunProps } from '../model/props.ts';
 import { ilen, plen, sliceRuns, splitRuns } from '../model/text.ts';
 import type { OpenFile } from '../open-file.ts';
-import { deleteBetween, deleteSelection, type Edited } from './deletion.ts';
+import { deleteSelection, type Edited } from './deletion.ts';
 import { caretBox, type CaretBox } from './lines.ts';
-import { noList } from './lists.ts';
-import { neighbour, signsOf, step, type Unit } from './moves.ts';
-import { revisionNow } from './reviewer.ts';
-import {
-  cellsIn,
-  cellsOf,
-  isCaret,
-  kindOfStory,
-  ordered,
-  type Span,
-  spansBetween,
-  spansOf,
-  storyOf,
-  tableAround,
-} from './spans.ts';
+import { revisionNow, tracking } from './reviewer.ts';
+import { cellsIn, cellsOf, isCaret, kindOfStory, ordered, type Span, spansBetween, spansOf, storyOf } from './spans.ts';
 import { ensureStyles } from './styles.ts';
 import {
-  addParagraph,
   caretAt,
   changedProps,
   formatParagraphs,
@@ -37,10 +23,7 @@ import {
   insertBlocks,
   insertItems,
   replaceText,
-  splitParagraph,
-  textItems,
   typedLook,
-  withoutBlock,
 } from './text-changes.ts';
 
 /** What an edit gives: the next document, and what is selected in it when that is another thing than before. */
@@ -66,7 +49,6 @@ export class Editor {
   private shown: ShownSelection | null = null;
   /** The page on which a header is edited, as all pages show it. */
   private sheet: HTMLElement | null = null;
-  private typing = { id: 0, key: 0, o: -1 };
   private marked: Element[] = [];
 
   constructor(file: OpenFile, view: PageView) {
@@ -404,80 +386,13 @@ export class Editor {
   }
 
   insertTextAt(text: string, label: string): void {
-    this.edit(label, (doc, selection) => replaceText(doc, selection, text, this.tracked(doc)));
-  }
-
-  private tracked(doc: Doc): { revision?: NonNullable<ReturnType<typeof revisionNow>> } {
-    const revision = revisionNow(doc);
-    return revision ? { revision } : {};
-  }
-
-  /* ------------------------------------------------------------------ typing */
-
-  /** Letters of one word are undone together. */
-  private joinOf(at: Point, text: string): string {
-    const p = paragraphOf(this.doc, at.key);
-    const before = p ? signsOf(p).charAt(at.o - 1) : '';
-    const startsWord = /\s/.test(before) && !/^\s/.test(text);
-    const goesOn = this.typing.key === at.key && this.typing.o === at.o;
-    if (!goesOn || startsWord || text.length > 1) this.typing.id++;
-    return `typing/${this.typing.id}`;
-  }
-
-  type(text: string): void {
-    const ends = this.ends();
-    if (!ends) return;
-    const joins = this.joinOf(ends[0], text);
-    const { pending } = this;
-    this.edit(
-      'Typing',
-      (doc, selection) => {
-        const tracked = this.tracked(doc);
-        if (isCaret(selection)) {
-          const look = typedLook(doc, selection.f);
-          const own = pending ? { ...look, rPr: changedProps(look.rPr, pending) } : look;
-          const typed = { ...own, ...(tracked.revision && { ins: tracked.revision }) };
-          return insertItems(doc, selection.f, textItems(text, typed));
-        }
-        return replaceText(doc, selection, text, tracked);
-      },
-      joins,
-    );
-    const { f } = this.selection ?? {};
-    if (f) Object.assign(this.typing, f);
-  }
-
-  /** An input method is about to write. It would tear paragraphs out of the page together with what is selected. */
-  beginComposition(): void {
-    this.typing.id++;
-    if (this.collapsed()) return;
-    this.edit(
-      'Typing',
-      (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)),
-      `composed/${this.typing.id}`,
-    );
-  }
-
-  /** Takes over what an input method has written in the place of some text. */
-  writeBack(written: Selection, text: string): void {
-    const { pending } = this;
-    this.file.history.select(written);
-    this.edit(
-      'Typing',
-      (doc) => {
-        const look = typedLook(doc, written.f);
-        const own = pending ? { ...look, rPr: changedProps(look.rPr, pending) } : look;
-        return replaceText(doc, written, text, { look: own, ...this.tracked(doc) });
-      },
-      `composed/${this.typing.id}`,
-    );
-    if (this.selection) Object.assign(this.typing, this.selection.f);
+    this.edit(label, (doc, selection) => replaceText(doc, selection, text, tracking(doc)));
   }
 
   /** Puts items in the place of what is selected, in the look of the text around. */
   insert(label: string, make: (look: { rPr: RunProps }) => readonly Item[]): void {
     this.edit(label, (doc, selection) => {
-      const { revision } = this.tracked(doc);
+      const { revision } = tracking(doc);
       const cleared = this.cleared(doc, selection);
       const look = typedLook(cleared.doc, cleared.at);
       const rPr = this.pending ? changedProps(look.rPr, this.pending) : look.rPr;
@@ -496,109 +411,5 @@ export class Editor {
 
   cleared(doc: Doc, selection: Selection): Edited {
     return isCaret(selection) ? { doc, at: selection.f } : deleteSelection(doc, selection, revisionNow(doc));
-  }
-
-  /** Ends the paragraph. Enter in an empty item of a list leaves the list. */
-  breakParagraph(): void {
-    const p = this.curPara();
-    if (!p || !this.selection) return;
-    const { num } = cascadeOf(this.doc).paragraph(p);
-    if (this.collapsed() && plen(p) === 0 && num && num.id !== '0') {
-      const { id, level } = num;
-      this.formatPara(() => (level > 0 ? { num: { id, level: level - 1 } } : noList(this.doc, p)), 'Numbering');
-      return;
-    }
-    const { f } = this.selection;
-    const table = this.collapsed() && f.o === 0 ? tableAround(this.doc, f.key) : undefined;
-    const isFirstCell = table?.place.i === 0 && table.place.path.length === 2 && table.row + table.cell === 0;
-    const isAtStart = isFirstCell && table.table.rows[0]?.cells[0]?.blocks[0]?.key === f.key;
-    this.edit('Typing', (doc, selection) => {
-      // Nothing else could get a line above a table that begins the text.
-      if (isAtStart) return addParagraph(doc, table.place);
-      const { doc: cleared, at } = this.cleared(doc, selection);
-      return splitParagraph(cleared, at, this.tracked(doc));
-    });
-  }
-
-  /** Where a table ends the text, going on from it makes a paragraph behind it. */
-  goBehindTable(): boolean {
-    const { selection, doc } = this;
-    const around = selection && tableAround(doc, selection.f.key);
-    const isLast = around?.place.path.join() === 'main,blocks' && !neighbour(doc, around.table.key, 1);
-    if (!isLast) return false;
-    return this.edit('Typing', (now) => addParagraph(now, { ...around.place, i: around.place.i + 1 }));
-  }
-
-  /** Deletes what is selected, or a letter or word before or behind the caret. */
-  delete(direction: 1 | -1, unit: Unit = 'letter'): void {
-    if (!this.collapsed()) {
-      this.edit('Delete', (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)));
-      return;
-    }
-    const { f } = this.selection ?? {};
-    const p = f && paragraphOf(this.doc, f.key);
-    if (!f || !p) return;
-    if (direction < 0 && f.o === 0 && this.backAtStart(p)) return;
-    const to = step(this.doc, f, direction, unit);
-    const other = to.key === f.key || this.mayJoin(f, to, direction);
-    if (!other) return;
-    const goesOn = this.typing.key === f.key && this.typing.o === f.o;
-    if (!goesOn || unit === 'word') this.typing.id++;
-    this.edit(
-      'Delete',
-      (doc) => {
-        const [from, until] = direction > 0 ? [f, to] : [to, f];
-        const revision = revisionNow(doc);
-        if (!revision) return deleteBetween(doc, from, until);
-        // The caret goes past what stays as deleted.
-        return {
-          doc: deleteSelection(doc, { a: from, f: until }, revision).doc,
-          at: direction > 0 ? this.stayed(doc, from, until) : from,
-        };
-      },
-      `delete/${this.typing.id}`,
-    );
-    const { f: now } = this.selection ?? {};
-    if (now) Object.assign(this.typing, now);
-  }
-
-  /** Behind text that is marked as deleted, or where it was when it went at once. */
-  private stayed(doc: Doc, from: Point, until: Point): Point {
-    const p = paragraphOf(doc, from.key);
-    const own = p && from.key === until.key ? sliceRuns(p.runs, from.o, until.o) : [];
-    const author = revisionNow(doc)?.author;
-    return own.length > 0 && own.every(({ ins }) => ins?.author === author) ? from : until;
-  }
-
-  /** Backspace at a paragraph's start first takes it out of its list, and back from its indent. */
-  private backAtStart(p: Paragraph): boolean {
-    const { num, ind } = cascadeOf(this.doc).paragraph(p);
-    if (num && num.id !== '0') {
-      this.formatPara(() => noList(this.doc, p), 'Numbering');
-      return true;
-    }
-    if (!p.pPr.ind?.left && !p.pPr.ind?.first && !p.pPr.ind?.leftChars && !p.pPr.ind?.firstChars) return false;
-    const isFirst = Boolean(ind?.first);
-    this.formatPara(
-      (pPr) => ({ ind: isFirst ? { ...pPr.ind, first: 0, firstChars: undefined } : undefined }),
-      'Indent',
-    );
-    return true;
-  }
-
-  /** Paragraphs join within one text or cell. A table before or behind is not torn. */
-  private mayJoin(from: Point, to: Point, direction: 1 | -1): boolean {
-    const own = tableAround(this.doc, from.key);
-    const other = tableAround(this.doc, to.key);
-    const isOne = own?.table === other?.table && own?.row === other?.row && own?.cell === other?.cell;
-    if (isOne) return compare(this.doc, from, to) !== undefined && to !== from;
-    // An empty paragraph beside a table may go, but the one that follows it at the end stays.
-    const p = paragraphOf(this.doc, from.key);
-    if (!p || own || plen(p) > 0 || !neighbour(this.doc, from.key, direction > 0 ? -1 : 1)) {
-      this.select(caretAt(to), { reveals: true });
-      return false;
-    }
-    this.edit('Delete', (doc) => ({ doc: withoutBlock(doc, from.key), at: to }));
-    return false;
   }
 }

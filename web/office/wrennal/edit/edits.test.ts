@@ -13,12 +13,12 @@ import { plen, textOf } from '../model/text.ts';
 import { readDocument } from '../read/document.ts';
 import { saveDocument } from '../write/save.ts';
 import { insertContents } from './contents.ts';
-import { deleteBetween, deleteSelection, type Edited } from './deletion.ts';
+import { deleteBetween, deleteSelection, type Edited, markRowsDeleted } from './deletion.ts';
 import { copied, pasteAt } from './fragments.ts';
 import { indent, restartList, toggleList } from './lists.ts';
 import { insertNote } from './notes.ts';
 import { settleAll, settleSelection } from './review.ts';
-import { reviewer } from './reviewer.ts';
+import { reviewer, revisionNow } from './reviewer.ts';
 import { breakSection, ensureArea } from './sections.ts';
 import { cellsOf, isCaret, ordered, storyOf, tableAround } from './spans.ts';
 import {
@@ -203,6 +203,25 @@ test('what is deleted takes whole fields along and leaves bookmarks to be filled
   expect(kinds(2, 4)).toBe('text bms bme fb instr fs text fe text');
   expect(kinds(0, 8)).toBe('');
   expect(isCaret(caretAt({ key: p.key, o: 0 })) && cellsOf(own, caretAt({ key: p.key, o: 0 }))).toBeUndefined();
+});
+
+test('what is pasted, and rows that come and go, are tracked', async () => {
+  vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
+  const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+  const doc = { ...letter, settings: { ...letter.settings, trackChanges: true } };
+  const paragraphs = Array.from(paragraphsIn(doc.main.blocks));
+  const [first, second] = paragraphs as [Paragraph, Paragraph];
+  const clip = copied(doc, { a: { key: first.key, o: 1 }, f: { key: second.key, o: 2 } });
+  const pasted = pasteAt({ doc, at: { key: second.key, o: 3 } }, doc, clip).doc;
+  const i = pasted.main.blocks.findIndex(({ t }) => t === 'tbl');
+  const table = pasted.main.blocks[i] as ReturnType<typeof newTable>;
+  const grown = insertRows(table, 1, 1, 0, revisionNow(doc));
+  const cut = markRowsDeleted(grown, 0, 0, REVISION) as typeof table;
+  const now = replaceBlocks(pasted, { path: ['main', 'blocks'], i }, 1, [cut]);
+  expect(textsOf(settleAll(now, 'reject'))).toEqual(textsOf(letter));
+  const accepted = settleAll(now, 'accept');
+  expect(textsOf(accepted).length).toBe(paragraphs.length + 1);
+  expect(JSON.stringify(accepted.main.blocks)).not.toMatch(/"(?:ins|del)"/);
 });
 
 test('tracked formatting is saved with what it replaced, and can be refused in the saved file', async () => {

@@ -16,9 +16,10 @@ import type { ParaProps } from '../model/props.ts';
 import { plen, sliceRuns } from '../model/text.ts';
 import type { Edited } from './deletion.ts';
 import { joined, splitAt } from './runs.ts';
+import { revisionNow } from './reviewer.ts';
 import { cellsIn, cellsOf, ordered } from './spans.ts';
 import { withStyles } from './styles.ts';
-import { insertBlocks, insertItems, splitParagraph } from './text-changes.ts';
+import { asInserted, insertBlocks, insertItems, splitParagraph } from './text-changes.ts';
 
 /** Pieces of documents that are copied, and put in elsewhere. */
 
@@ -68,9 +69,12 @@ export function copied(doc: Doc, selection: Selection): Block[] {
 /** Marks that may stand in a document only once. */
 const ONCE = new Set<Item['t']>(['bms', 'bme', 'cms', 'cme', 'cm']);
 
+const markOf = (item: Item): string => ('id' in item ? `${item.t} ${item.id}` : '');
+
 /** Gives copies keys and numbers of their own. */
 class Renewal {
   private next: number;
+  private marks: ReadonlySet<string> | undefined;
   /** Stories of notes that were copied along, by their new ids. */
   readonly stories: Record<string, Doc['stories'][string]> = {};
   /** Lists that the other document lacks or has another one for. */
@@ -91,6 +95,15 @@ class Renewal {
   private objectId(): string {
     this.next ||= Math.max(1000, ...Array.from(objectsIn(this.to), ({ id }) => Number(id) || 0));
     return String(++this.next);
+  }
+
+  /** What was cut out comes back with its bookmarks and comments; a copy has none. */
+  private isThere(item: Item): boolean {
+    if (this.from.source !== this.to.source) return true;
+    this.marks ??= new Set(
+      Array.from(paragraphsIn(this.to.main.blocks, { boxes: true })).flatMap(({ runs }) => runs.map(markOf)),
+    );
+    return this.marks.has(markOf(item));
   }
 
   private object(object: DrawingObject): DrawingObject {
@@ -137,7 +150,7 @@ class Renewal {
 
   items(items: readonly Item[]): Item[] {
     return items.flatMap((item): Item[] => {
-      if (ONCE.has(item.t)) return [];
+      if (ONCE.has(item.t) && this.isThere(item)) return [];
       if (item.t === 'drawing') return [edited(item, { object: this.object(item.object) })];
       if (item.t === 'note') return [{ ...item, story: this.note(item.story) }];
       return [item];
@@ -197,7 +210,9 @@ function withNamed(doc: Doc, from: Doc, blocks: readonly Block[]): Doc {
 /** Puts copied blocks at a place. The first and the last join the text around when they are paragraphs. */
 export function pasteAt({ doc: into, at }: Edited, from: Doc, blocks: readonly Block[]): Edited {
   const renewal = new Renewal(from, into);
-  const made = renewal.blocks(blocks);
+  const revision = revisionNow(into);
+  const renewed = renewal.blocks(blocks);
+  const made = revision ? asInserted(renewed, revision) : renewed;
   const named = withNamed(into, from, blocks);
   const doc = renewal.added(named);
   const [first, last] = [made[0], made.at(-1)];
@@ -206,7 +221,7 @@ export function pasteAt({ doc: into, at }: Edited, from: Doc, blocks: readonly B
   const isEmpty = plen(target) === 0;
   if (made.length === 1 && first.t === 'p' && !isEmpty) return insertItems(doc, at, first.runs);
   if (made.length === 1 || isEmpty) return insertBlocks(doc, at, made);
-  const split = splitParagraph(doc, at, { keepsStyle: true });
+  const split = splitParagraph(doc, at, { keepsStyle: true, revision });
   // At a paragraph's start, its text has stayed where it was, behind an empty one.
   const isStart = at.o === 0;
   const place = placeOf(split.doc, split.at.key);

@@ -4,6 +4,7 @@ import type { Selection } from '../model/places.ts';
 import { correctTyped } from './autocorrect.ts';
 import { Composition } from './composition.ts';
 import type { Editor } from './editor.ts';
+import type { Typing } from './typing.ts';
 
 const COMMANDS: Record<string, string> = {
   historyUndo: 'undo',
@@ -29,7 +30,7 @@ const DELETIONS: Record<string, readonly [direction: 1 | -1, unit: 'letter' | 'w
 };
 
 /** Turns what the keyboard writes into edits. The page shows the document, so a change is made there first. */
-export function startInput(editor: Editor, toLineEnd: (direction: 1 | -1) => void): void {
+export function startInput(editor: Editor, typing: Typing, toLineEnd: (direction: 1 | -1) => void): void {
   const { root } = editor.view;
   let composition: Composition | null = null;
 
@@ -51,30 +52,30 @@ export function startInput(editor: Editor, toLineEnd: (direction: 1 | -1) => voi
     if (command) exec(command);
     else if (deletion) {
       const [direction, unit] = deletion;
-      if (unit !== 'line') editor.delete(direction, unit);
+      if (unit !== 'line') typing.delete(direction, unit);
       else {
         toLineEnd(direction);
-        editor.delete(direction);
+        typing.delete(direction);
       }
     } else if (inputType === 'insertParagraph') {
       correctTyped(editor, '\n', 0);
-      editor.breakParagraph();
+      typing.breakParagraph();
     } else if (inputType === 'insertLineBreak') editor.insert('Typing', (look) => [{ t: 'br', type: 'line', ...look }]);
     else if (inputType === 'insertText' && data) {
-      editor.type(data);
+      typing.type(data);
       correctTyped(editor, data);
     } else if (inputType === 'insertReplacementText') {
       const place = target(event);
       const text = data ?? event.dataTransfer?.getData('text/plain');
       if (!place || !text) return;
       editor.select(place);
-      editor.type(text);
+      typing.type(text);
     }
   });
 
   root.addEventListener('compositionstart', () => {
     if (editor.readOnly) return;
-    editor.beginComposition();
+    typing.beginComposition();
     const { anchorNode } = document.getSelection() ?? {};
     const element = anchorNode instanceof Element ? anchorNode : anchorNode?.parentElement;
     const paragraph = element?.closest<HTMLElement>('.wp');
@@ -95,6 +96,6 @@ export function startInput(editor: Editor, toLineEnd: (direction: 1 | -1) => voi
       editor.show();
       return;
     }
-    editor.writeBack({ a: result.from, f: result.to }, result.text);
+    typing.writeBack({ a: result.from, f: result.to }, result.text);
   });
 }

@@ -8,16 +8,19 @@ import type { Editor } from './editor.ts';
 import { lineEnd, lineStep } from './lines.ts';
 import { endOfText, step } from './moves.ts';
 import { tableAround } from './spans.ts';
+import type { Typing } from './typing.ts';
 
 /** Moves the caret by the keyboard. Going from line to line, it keeps to the place across where it began. */
 export class CaretKeys {
   private readonly editor: Editor;
+  private readonly typing: Typing;
   private readonly pointAt: (place: Pick<MouseEvent, 'clientX' | 'clientY' | 'target'>) => Point | null;
   private across: { x: number; at: Point } | null = null;
 
   /** `pointAt` gives the place in the text that is being written nearest to one in the window. */
-  constructor(editor: Editor, pointAt: CaretKeys['pointAt']) {
+  constructor(editor: Editor, typing: Typing, pointAt: CaretKeys['pointAt']) {
     this.editor = editor;
+    this.typing = typing;
     this.pointAt = pointAt;
     editor.view.root.addEventListener('keydown', (event) => {
       if (event.defaultPrevented || isComposing(event) || menuOpen() || !this.key(event)) return;
@@ -43,7 +46,7 @@ export class CaretKeys {
         else {
           const to = step(doc, f, isBack ? -1 : 1, byWord ? 'word' : 'letter');
           const isStuck = !isBack && !shiftKey && to.key === f.key && to.o === f.o;
-          if (!isStuck || !editor.goBehindTable()) this.go(to, shiftKey);
+          if (!isStuck || !this.typing.goBehindTable()) this.go(to, shiftKey);
         }
         return true;
       }
@@ -105,7 +108,7 @@ export class CaretKeys {
     const from = editor.collapsed() || extends_ ? selection.f : (editor.ends()?.[direction > 0 ? 1 : 0] ?? selection.f);
     const x = this.x(from);
     const next = lineStep(editor.view.root, from, x, direction);
-    if (!next && direction > 0 && !extends_ && editor.goBehindTable()) return;
+    if (!next && direction > 0 && !extends_ && this.typing.goBehindTable()) return;
     const to = next ?? lineEnd(editor.view.root, from, direction);
     this.go(to, extends_);
     this.across = { x, at: to };
@@ -144,6 +147,6 @@ export class CaretKeys {
     const isItem = num !== undefined && num.id !== '0';
     const isAtStart = editor.ends()?.[0].o === 0;
     if (isAtStart && (isItem || !editor.collapsed())) exec(isBack ? 'decIndent' : 'incIndent');
-    else if (!isBack) editor.type('\t');
+    else if (!isBack) this.typing.type('\t');
   }
 }

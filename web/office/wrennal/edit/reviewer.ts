@@ -25,3 +25,9 @@ export function revisionNow({ settings }: Pick<Doc, 'settings'>): Revision | und
   if (last?.date !== date || last.author !== reviewer.name) last = { id: String(++made), author: reviewer.name, date };
   return last;
 }
+
+/** As settings of an edit. */
+export function tracking(doc: Pick<Doc, 'settings'>): { revision?: Revision } {
+  const revision = revisionNow(doc);
+  return revision ? { revision } : {};
+}

@@ -2,7 +2,7 @@ import { editedFrom } from '../../suite/source/origins.ts';
 import { type Block, type Cell, newKey, type Paragraph, type Row, type Table } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { blockAt, paragraphsIn, type Place, type Point, replaceBlocks } from '../model/places.ts';
-import type { Border, CellProps, ParaProps, TableBorders } from '../model/props.ts';
+import type { Border, CellProps, ParaProps, Revision, TableBorders } from '../model/props.ts';
 import { plen, textOf } from '../model/text.ts';
 import type { Edited } from './deletion.ts';
 import { type CellRange, columnsIn, wholeCells } from './spans.ts';
@@ -46,7 +46,9 @@ export function newTable(rows: number, columns: number, { width, style }: { widt
 /** A paragraph's settings for a new one beside it. */
 const styledAs = (cell: Cell | undefined): ParaProps | undefined => {
   const first = cell?.blocks.find((block) => block.t === 'p');
-  return first ? editedFrom({ ...first.pPr }, first.pPr) : undefined;
+  if (!first) return undefined;
+  const { ins: _ins, del: _del, change: _change, ...pPr } = first.pPr;
+  return editedFrom(pPr, first.pPr);
 };
 
 const widthOf = ({ grid }: Table, from: number, to: number): number =>
@@ -55,7 +57,7 @@ const widthOf = ({ grid }: Table, from: number, to: number): number =>
 /* -------------------------------------------------------------------- rows */
 
 /** New rows before a row, in the look of the one at `like`. */
-export function insertRows(table: Table, at: number, count: number, like: number): Table {
+export function insertRows(table: Table, at: number, count: number, like: number, revision?: Revision): Table {
   const model = table.rows[like];
   const next = table.rows[at];
   if (!model) return table;
@@ -69,7 +71,7 @@ export function insertRows(table: Table, at: number, count: number, like: number
       return { ...newCell(widthOf(table, from, to), own, styledAs(cell)), tcPr: editedFrom(own, cell.tcPr) };
     });
     const { header: _, ins: _ins, del: _del, ...trPr } = model.trPr;
-    return { t: 'tr', trPr: editedFrom(trPr, model.trPr), cells };
+    return { t: 'tr', trPr: editedFrom({ ...trPr, ...(revision && { ins: revision }) }, model.trPr), cells };
   };
   return edited(table, { rows: table.rows.toSpliced(at, 0, ...Array.from({ length: count }, make)) });
 }

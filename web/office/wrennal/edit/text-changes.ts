@@ -145,18 +145,47 @@ export function splitParagraph(
 
 const withoutSection = ({ section: _, ...pPr }: ParaProps): ParaProps => pPr;
 
+/** Blocks as a reviewer puts them in: all of their text, the ends of their paragraphs and their rows are new. */
+export function asInserted(blocks: readonly Block[], revision: Revision): Block[] {
+  return blocks.map((block): Block => {
+    if (block.t === 'p') {
+      const { del: _, change: _change, ...pPr } = block.pPr;
+      const runs = block.runs.flatMap(({ del, ...item }): Item[] =>
+        del ? [] : [editedFrom({ ...item, ins: revision }, item)],
+      );
+      return editedFrom({ ...block, pPr: editedFrom({ ...pPr, ins: revision }, block.pPr), runs }, block);
+    }
+    if (block.t !== 'tbl') return block;
+    const rows = block.rows.map((row) => {
+      const cells = row.cells.map((cell) => editedFrom({ ...cell, blocks: asInserted(cell.blocks, revision) }, cell));
+      return editedFrom({ ...row, trPr: editedFrom({ ...row.trPr, ins: revision }, row.trPr), cells }, row);
+    });
+    return editedFrom({ ...block, rows }, block);
+  });
+}
+
 /** Puts whole blocks at a place: between paragraphs, or in the middle of one that is divided for them. */
-export function insertBlocks(doc: Doc, at: Point, blocks: readonly Block[]): Edited {
+export function insertBlocks(doc: Doc, at: Point, added: readonly Block[]): Edited {
   const p = paragraphOf(doc, at.key);
   if (!p) return { doc, at };
+  const revision = revisionNow(doc);
+  const blocks = revision ? asInserted(added, revision) : added;
   const isEmpty = plen(p) === 0 && !p.pPr.section;
-  const divided = isEmpty || at.o === 0 ? { doc, at } : splitParagraph(doc, at, { keepsStyle: true });
+  const divided = isEmpty || at.o === 0 ? { doc, at } : splitParagraph(doc, at, { keepsStyle: true, revision });
   const place = placeOf(divided.doc, divided.at.key);
   if (!place) return { doc, at };
   // A table is always followed by a paragraph.
-  const takesPlace = isEmpty && blocks.at(-1)?.t === 'p';
-  const put = replaceBlocks(divided.doc, place, takesPlace ? 1 : 0, blocks);
   const last = blocks.at(-1);
+  const takesPlace = isEmpty && last?.t === 'p';
+  const { ins } = p.pPr;
+  // The end of the paragraph whose place is taken was there before.
+  const end = takesPlace && revision ? [editedFrom({ ...last, pPr: changedProps(last.pPr, { ins }) }, last)] : [];
+  const put = replaceBlocks(
+    divided.doc,
+    place,
+    takesPlace ? 1 : 0,
+    end.length > 0 ? [...blocks.slice(0, -1), ...end] : blocks,
+  );
   return { doc: put, at: takesPlace && last?.t === 'p' ? { key: last.key, o: plen(last) } : divided.at };
 }
 
