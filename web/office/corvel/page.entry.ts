@@ -77,6 +77,8 @@ const app = new SheetApp(workspace, grid);
 const printer = new SheetPrinter(workspace);
 const tabs = new SheetTabs(element('tabs'), workspace);
 tabs.menu = () => sheetEntries(workspace);
+// A formula may go on to name cells of another sheet; any other entry ends here.
+tabs.mayLeave = () => editor.points || editor.commit();
 tabs.move = (from, to) => void workspace.edit('Move Sheet', () => moveSheet(workspace.wb, from, to));
 
 addFileCommands(app, {

@@ -12,6 +12,8 @@ export class SheetTabs {
   private readonly list = h('div', { class: 'sheet-tabs', role: 'tablist', 'aria-label': 'Sheets' });
   /** What a right click on a sheet offers. */
   menu: () => MenuEntry[] = () => [];
+  /** Asked before another sheet shows. */
+  mayLeave: () => boolean = () => true;
   /** Puts a sheet in the place of another. */
   move: (from: number, to: number) => void = () => {};
 
@@ -39,6 +41,12 @@ export class SheetTabs {
       next?.click();
       this.list.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
     });
+  }
+
+  private show(i: number): boolean {
+    if (!this.mayLeave()) return false;
+    this.workspace.activate(i);
+    return true;
   }
 
   /** A tab that is dragged shows where it will be. */
@@ -87,12 +95,11 @@ export class SheetTabs {
         tabindex: isActive ? 0 : -1,
         'aria-selected': String(isActive),
         style: color ? { boxShadow: `inset 0 -3px ${color}` } : {},
-        onclick: () => this.workspace.activate(i),
+        onclick: () => this.show(i),
         onpointerdown: (event: PointerEvent) => this.drag(event, i),
         ondblclick: () => exec('renameSheet'),
         oncontextmenu: (event: MouseEvent) => {
-          this.workspace.activate(i);
-          contextMenu(event, this.menu);
+          if (this.show(i)) contextMenu(event, this.menu);
         },
       });
     });

@@ -13,8 +13,8 @@ export interface SelectionSums {
 export function sumsOf({ sheet, selection }: Workspace): SelectionSums {
   const sums = { count: 0, numbers: 0, sum: 0 };
   for (const { r1, c1, r2, c2 } of selection.ranges) {
-    sheet.each(r1, c1, r2, c2, ({ v }) => {
-      if (v === null) return;
+    sheet.each(r1, c1, r2, c2, ({ v }, r) => {
+      if (v === null || sheet.rows[r]?.hidden || sheet.rows[r]?.filtered) return;
       sums.count++;
       if (typeof v !== 'number') return;
       sums.numbers++;
@@ -24,7 +24,7 @@ export function sumsOf({ sheet, selection }: Workspace): SelectionSums {
   return sums;
 }
 
-/** Says what the selected numbers make together. */
+/** Says what the selected numbers that show make together. */
 export function showStatus(element: HTMLElement, workspace: Workspace): void {
   const state = h('span', { class: 'sb-text' });
   const figures = h('span', { class: 'sb-sums', translate: 'no' });

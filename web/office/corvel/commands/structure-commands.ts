@@ -7,6 +7,7 @@ import { radio } from '../../suite/ui/fields.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
 import { changeColumns } from '../model/columns.ts';
+import { withoutFiltered } from '../model/filtered-rows.ts';
 import { isOneCell, LAST_ROW, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import type { ProtectedAction, Sheet } from '../model/workbook.ts';
 import { deleteColumns, deleteRows, insertColumns, insertRows, shiftRange } from '../structure/shift-cells.ts';
@@ -46,7 +47,8 @@ export function addStructureCommands(workspace: Workspace): void {
         const { sheet } = workspace;
         if (workspace.isForbidden(action)) return;
         workspace.edit(label, () => {
-          for (const { at, count } of spans(ranges(), axis)) change(sheet, at, count);
+          const chosen = action === 'deleteRows' ? withoutFiltered(sheet, ranges()) : ranges();
+          for (const { at, count } of spans(chosen, axis)) change(sheet, at, count);
         });
       },
     });

@@ -101,6 +101,11 @@ test('entries are held to the rule of their cell', () => {
   expect(valid(rule('textLength', ['3'], 'lessThan'), 'four')).toBe(false);
   // Written for C1, so that C4 is compared with A4.
   expect(valid(rule('custom', ['ISBLANK(A1)']), 1)).toBe(true);
+  // What is entered counts, not what stands there yet.
+  expect([valid(rule('custom', ['LEN(C1)=3']), 'abc'), valid(rule('custom', ['COUNTIF(C:C,C1)=1']), 1)]).toEqual([
+    true,
+    true,
+  ]);
   expect(valid(rule('decimal', ['0', '1']), null)).toBe(true);
 });
 

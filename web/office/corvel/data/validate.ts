@@ -9,10 +9,10 @@ export const validationAt = ({ sheet, r, c }: CellPlace): Validation | undefined
   sheet.validations.find(({ ranges }) => ranges.some((range) => contains(range, r, c)));
 
 /** The formulas of a rule count from the first cell of its first range. */
-function valueOf({ ranges }: Validation, text: string, place: CellPlace): CellValue {
+function valueOf({ ranges }: Validation, text: string, place: CellPlace, entered: Cell): CellValue {
   const [first] = ranges;
   const formula = { text, r: first?.r1 ?? place.r, c: first?.c1 ?? place.c };
-  return place.sheet.wb.calculator?.evaluate(formula, place) ?? null;
+  return place.sheet.wb.calculator?.evaluate(formula, place, entered) ?? null;
 }
 
 /** The entries that a list lets one choose from, as they show; null for one that can't be read. */
@@ -44,7 +44,8 @@ export function isValid(validation: Validation, place: CellPlace, cell: Cell): b
   const { v } = cell;
   if (cell.f || type === 'none') return true;
   if (v === null || v === '') return allowBlank || type === 'list';
-  const [first = null, second = null] = type === 'list' ? [] : formulas.map((text) => valueOf(validation, text, place));
+  const [first = null, second = null] =
+    type === 'list' ? [] : formulas.map((text) => valueOf(validation, text, place, cell));
   switch (type) {
     case 'list': {
       const entries = entriesOf(validation, place);

@@ -1,6 +1,7 @@
 import { msg } from '../../suite/ui/message.ts';
 import type { Grid } from '../grid/grid.ts';
 import { Cell, type Formula } from '../model/cell.ts';
+import { withoutFiltered } from '../model/filtered-rows.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { contains, intersection, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
@@ -86,10 +87,11 @@ export class CellClipboard {
       r2: wholeColumns(range) ? full.r2 : range.r2,
       c2: wholeRows(range) ? full.c2 : range.c2,
     };
-    const cells = rowsOf(sheet, bounded);
+    const pieces = cut ? [bounded] : withoutFiltered(sheet, [bounded]);
+    const cells = pieces.flatMap((piece) => rowsOf(sheet, piece));
     const text = plainText(sheet, bounded);
     const merges = sheet.merges.filter(
-      (merge) => contains(bounded, merge.r1, merge.c1) && contains(bounded, merge.r2, merge.c2),
+      (merge) => pieces.length === 1 && contains(bounded, merge.r1, merge.c1) && contains(bounded, merge.r2, merge.c2),
     );
     this.objects?.forgetCopy();
     this.copied = { sheet, range: bounded, cut, text, cells, merges };
@@ -176,7 +178,7 @@ export class CellClipboard {
     const { copied } = this;
     if (!copied) return;
     const { range, cut, cells, merges } = copied;
-    const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1];
+    const [height, width] = [cells.length, range.c2 - range.c1 + 1];
     const { transpose = false, what = 'all', skipBlanks = false } = options;
     const [rows, columns] = transpose ? [width, height] : [height, width];
     if (cut) {
@@ -206,7 +208,8 @@ export class CellClipboard {
   move(sheet: Sheet, range: SheetRange, target: Sheet, to: { r: number; c: number }): void {
     const { workspace } = this;
     const destination = moved(range, to.r - range.r1, to.c - range.c1);
-    if (!workspace.mayChange([destination])) return;
+    // What is cut from another sheet was looked at there.
+    if (!workspace.mayChange(sheet === target ? [range, destination] : [destination])) return;
     const isMoved = workspace.edit('Move', () => moveCells(sheet, range, target, to));
     if (isMoved) workspace.select([destination]);
   }

@@ -83,7 +83,7 @@ export function seriesOf(
 
 /**
  * Continues cells over a longer or wider range, as part of a step. Series go on, formulas are filled, and all else repeats;
- * `copies` repeats series too, and continues a single number.
+ * rows that a filter hides stay as they are. `copies` repeats series too, and continues a single number.
  */
 export function fillRange(sheet: Sheet, from: SheetRange, to: SheetRange, copies = false): void {
   if (to.r2 < from.r2 || to.c2 < from.c2) {
@@ -105,7 +105,7 @@ export function fillRange(sheet: Sheet, from: SheetRange, to: SheetRange, copies
     const put = (i: number, value: CellValue | undefined) => {
       const source = sources[((i % length) + length) % length];
       const { r, c } = place(i);
-      if (source)
+      if (source && !sheet.rows[r]?.filtered)
         sheet.put(
           r,
           c,

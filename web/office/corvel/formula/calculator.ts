@@ -70,8 +70,8 @@ export function createCalculator(wb: Workbook): Calculator {
     shown,
     stored: storedText,
     ranges,
-    evaluate: (formula, at) => {
-      const scope = recalculation.scopeOf(at);
+    evaluate: (formula, at, entered) => {
+      const scope = recalculation.scopeOf(at, entered);
       const program = programOf(formula);
       try {
         return program && attempt(() => single(program.run(scope), scope));

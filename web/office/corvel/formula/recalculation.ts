@@ -1,4 +1,5 @@
 import { type Cell, type CellValue, type Formula, setResult } from '../model/cell.ts';
+import { contains } from '../model/ranges.ts';
 import type { CellPlace, Sheet, Workbook, WorkbookChanges } from '../model/workbook.ts';
 import { attempt, single, UNKNOWN } from './compile.ts';
 import { Dependants, type WatchedRange } from './dependants.ts';
@@ -114,11 +115,18 @@ export class Recalculation {
     this.begin(this.all());
   }
 
-  /** Where a formula runs that no cell holds. It takes the results as they are. */
-  scopeOf(place: CellPlace): Scope {
-    const value = (sheet: Sheet, r: number, c: number) => sheet.get(r, c)?.v ?? null;
-    const each: CellReader['each'] = ({ sheet, r1, c1, r2, c2 }, visit) =>
-      sheet.each(r1, c1, r2, c2, (cell, r, c) => visit(cell.v, r, c));
+  /** Where a formula runs that no cell holds. It takes the results as they are, and `entered` for that of its place. */
+  scopeOf(place: CellPlace, entered?: Cell): Scope {
+    const isPlace = (sheet: Sheet, r: number, c: number) => sheet === place.sheet && r === place.r && c === place.c;
+    const value = (sheet: Sheet, r: number, c: number) =>
+      (entered && isPlace(sheet, r, c) ? entered : sheet.get(r, c))?.v ?? null;
+    const each: CellReader['each'] = ({ sheet, r1, c1, r2, c2 }, visit) => {
+      sheet.each(r1, c1, r2, c2, (cell, r, c) => {
+        if (!entered || !isPlace(sheet, r, c)) visit(cell.v, r, c);
+      });
+      const isInside = sheet === place.sheet && contains({ r1, c1, r2, c2 }, place.r, place.c);
+      if (entered && isInside) visit(entered.v, place.r, place.c);
+    };
     return this.scopeAt(place, { value, each });
   }
 

@@ -1,9 +1,13 @@
 import { Cell, type RichText } from './cell.ts';
 import { changeColumns } from './columns.ts';
 import { writtenLike } from './delimited.ts';
-import { type SheetRange, wholeColumns, wholeRows } from './ranges.ts';
+import { withoutFiltered } from './filtered-rows.ts';
+import { LAST_ROW, type SheetRange, wholeColumns, wholeRows } from './ranges.ts';
 import { changedStyle, type Style, type StyleChange } from './style.ts';
 import type { Sheet } from './workbook.ts';
+
+/** So many rows may have to say their old format when a column takes another. */
+const FEW_ROWS = 10_000;
 
 /** What becomes of one cell's format. */
 type Restyle = (number: number) => number;
@@ -28,26 +32,40 @@ export function restyle(
     if (cell?.s !== s || text !== cell.rich)
       sheet.put(r, c, writtenLike(new Cell(cell?.v ?? null, s, cell?.f ?? null, text), cell));
   };
-  for (const { r1, c1, r2, c2 } of ranges) {
-    if (wholeColumns({ r1, c1, r2, c2 })) {
-      sheet.rows.forEach((row, r) => {
-        if (!row) return;
-        // A row's own format would win over the column's.
-        for (let c = c1; c <= c2 && c < Math.max(row.cells.length, row.s === undefined ? 0 : c2 + 1); c++) {
-          if (row.cells[c] || row.s !== undefined) put(r, c);
-        }
-      });
-      changeColumns(sheet, c1, c2, (old) => ({ s: changed(old?.s ?? 0) || undefined }));
-    } else if (wholeRows({ r1, c1, r2, c2 })) {
-      for (let r = r1; r <= r2; r++) {
-        for (const [c, cell] of (sheet.rows[r]?.cells ?? []).entries()) if (cell) put(r, c);
-        for (const column of sheet.columns.filter(({ s }) => s)) {
-          for (let { c1: c } = column; c <= column.c2 && column.c2 - column.c1 < 100; c++) put(r, c);
-        }
-        sheet.setRow(r, 's', changed(sheet.rows[r]?.s ?? 0));
+  /** The cells of columns from a row to the last one: the columns take it, and with them all cells to come. */
+  const downwards = ({ r1, c1, c2 }: SheetRange) => {
+    for (let r = 0; r < r1; r++) {
+      for (let c = c1; c <= c2; c++) {
+        const old = sheet.styleNumber(r, c);
+        if (!sheet.get(r, c) && sheet.rows[r]?.s === undefined) sheet.put(r, c, new Cell(null, old));
       }
-    } else {
-      for (let r = r1; r <= r2; r++) for (let c = c1; c <= c2; c++) put(r, c);
+    }
+    sheet.rows.forEach((row, r) => {
+      if (!row || r < r1) return;
+      // A row's own format would win over the column's.
+      for (let c = c1; c <= c2 && c < Math.max(row.cells.length, row.s === undefined ? 0 : c2 + 1); c++) {
+        if (row.cells[c] || row.s !== undefined) put(r, c);
+      }
+    });
+    changeColumns(sheet, c1, c2, (old) => ({ s: changed(old?.s ?? 0) || undefined }));
+  };
+  const rightwards = ({ r1, r2 }: SheetRange) => {
+    for (let r = r1; r <= r2; r++) {
+      for (const [c, cell] of (sheet.rows[r]?.cells ?? []).entries()) if (cell) put(r, c);
+      for (const column of sheet.columns.filter(({ s }) => s)) {
+        for (let { c1: c } = column; c <= column.c2 && column.c2 - column.c1 < 100; c++) put(r, c);
+      }
+      sheet.setRow(r, 's', changed(sheet.rows[r]?.s ?? 0));
+    }
+  };
+  for (const range of ranges) {
+    if (wholeColumns(range) || (range.r2 === LAST_ROW && range.r1 < FEW_ROWS)) {
+      downwards(range);
+      continue;
+    }
+    for (const shown of withoutFiltered(sheet, [range])) {
+      if (wholeRows(shown)) rightwards(shown);
+      else for (let { r1: r } = shown; r <= shown.r2; r++) for (let { c1: c } = shown; c <= shown.c2; c++) put(r, c);
     }
   }
 }

@@ -34,8 +34,11 @@ export interface Calculator {
   shown: (formula: Formula, at: CellPlace) => string;
   /** The formula in the file's spelling, as that cell holds it. */
   stored: (formula: Formula, r: number, c: number) => string;
-  /** The result of a formula that no cell holds, as those of rules. It counts as standing in that cell. */
-  evaluate: (formula: Formula, at: CellPlace) => CellValue;
+  /**
+   * The result of a formula that no cell holds, as those of rules. It counts as standing in that cell, which may have
+   * `entered` in it for the time being.
+   */
+  evaluate: (formula: Formula, at: CellPlace, entered?: Cell) => CellValue;
   /** The cells or ranges that a text refers to, as a name, a print area or the source of a list. */
   ranges: (text: string, at: CellPlace) => { sheet: Sheet; range: SheetRange }[];
   /** True while a long calculation goes on in slices. */
@@ -236,6 +239,8 @@ export class Sheet implements contract.Sheet {
     const { history } = this.wb;
     const old = row.cells[c];
     history.set(row.cells, c, cell);
+    // What a file says of the height was measured for the old contents.
+    if (row.height !== undefined && !row.customHeight) history.set(row, 'height', undefined);
     row.stale = true;
     history.touch({ sheet: this, r, c }, old?.v === cell?.v && old?.f === cell?.f);
   }
