@@ -31,6 +31,10 @@ test('a new app passes verification, counts, says so, and asks the agent', async
   await window.locator('.ask-row input').fill('Do it');
   await page.keyboard.press('Enter');
   await window.locator('.answer strong', { hasText: 'Done' }).waitFor();
+
+  await page.keyboard.press('Enter');
+  await window.getByText('The script has run out.').first().waitFor();
+  expect(await page.evaluate(() => shell.store.windows.some(({ appError }) => appError))).toBe(false);
 });
 
 test("the agent's own commands make an app that passes in the built server's browser", async () => {

@@ -74,6 +74,8 @@ export default {
           os.setStatus({ state: 'thinking', title: s.value.asking });
           try {
             const result = await os.ask(prompt, {
+              // The failure of a model is shown below, and is no fault of the app.
+              reportError: false,
               onEvent(event) {
                 if (event.e === 'delta') answer.value += event.text;
               },

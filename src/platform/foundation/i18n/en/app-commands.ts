@@ -27,7 +27,7 @@ export default {
   'ostrel.appRemoveFailed': 'The app could not be removed: {message}',
 
   'ostrel.appRunConfirm':
-    'Run the app {name}? It can do whatever you can do on this desktop, and its files have changed since you last allowed it. While it is being built in this conversation, you will not be asked again.\nFolder: {dir}',
+    'Run the app {name}? It can do whatever you can do on this desktop, and its files are new, or have changed since you allowed it. While it is being built in this conversation, you will not be asked again.\nFolder: {dir}',
   'ostrel.appRunDenied':
     'The user did not allow {name} to run. Go on without running it, or tell the user what you need it for.',
   'ostrel.appControlUnsupported':

@@ -27,7 +27,7 @@ export default {
   'ostrel.appRemoveFailed': '无法删除应用：{message}',
 
   'ostrel.appRunConfirm':
-    '是否运行应用 {name}？它能在此桌面上执行你能执行的一切操作，且自你上次允许以来，其文件已有改动。在本次对话中开发该应用期间，不会再次询问。\n文件夹：{dir}',
+    '是否运行应用 {name}？它能在此桌面上执行你能执行的一切操作，且其文件是新的，或在你允许之后有过改动。在本次对话中开发该应用期间，不会再次询问。\n文件夹：{dir}',
   'ostrel.appRunDenied': '用户未允许运行 {name}。请在不运行它的情况下继续，或向用户说明运行的原因。',
   'ostrel.appControlUnsupported':
     '此操作需要桌面，而当前会话没有。这里可以用“app check”；其余操作请用户先启动“ostrel web”。',
