@@ -41,5 +41,8 @@ export function useDraft<Draft extends object>() {
 
 /** Takes the user to the text that a save has lacked. */
 export function focusWhenMissed(textMissed: Ref<number>, field: TemplateRef<HTMLTextAreaElement>): void {
-  watch(textMissed, () => field.value?.focus());
+  watch(textMissed, () => {
+    field.value?.scrollIntoView({ block: 'center' });
+    field.value?.focus();
+  });
 }

@@ -63,6 +63,10 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
     await request('task_save', { task: changed });
   }
 
+  /** Asked to run, which the list tells only a moment later. */
+  const starting = shallowRef<string | null>(null);
+  const runningId = computed(() => list.value.value?.runningId ?? starting.value);
+
   function refuse(message: string): void {
     os.notify(message, '', { type: 'error' });
   }
@@ -88,7 +92,7 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
     list,
     items,
     targets,
-    runningId: computed(() => list.value.value?.runningId ?? null),
+    runningId,
     enabledCount: computed(() => items.value.filter(({ enabled }) => enabled).length),
     /** Follows the list, and closes when the task is gone. */
     detail: computed(() => (form.draft.value ? undefined : items.value.find(({ id }) => id === detailId.value))),
@@ -136,7 +140,12 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
     },
 
     toggle: (task: TaskRecord) => attempt(() => request('task_save', { task: { ...task, enabled: !task.enabled } })),
-    runNow: ({ id }: TaskRecord) => attempt(() => request('task_run', { id })),
+    async runNow({ id }: TaskRecord): Promise<void> {
+      if (runningId.value) return;
+      starting.value = id;
+      await attempt(() => request('task_run', { id }));
+      starting.value = null;
+    },
     openHistory: ({ id, name }: TaskRecord) => os.open('sessions', { task: { id, name } }),
     async removeTask({ id, name }: TaskRecord): Promise<void> {
       if (await os.confirm(t('removeConfirm', { name }))) await attempt(() => request('task_remove', { id }));

@@ -15,7 +15,10 @@ export function useWindowFocus({ win, windowEl, body }: Frame) {
     if (store.dialogs.length > 0) return;
     // The document names the outermost shadow host of the focused element, which is enough to tell whose it is.
     if (!mayTakeKeys.value || windowEl.value?.contains(document.activeElement)) return;
-    body.value?.shadowRoot?.querySelector<HTMLElement>('.app-root')?.focus({ preventScroll: true });
+    // What a dialog of the app covers takes no keys.
+    const dialog = win.appOs?.modalTarget.querySelector<HTMLElement>('[aria-modal="true"]');
+    const root = body.value?.shadowRoot?.querySelector<HTMLElement>('.app-root');
+    (dialog ?? root)?.focus({ preventScroll: true });
   }
 
   // Also once the app is there, and when a drop-down that had the focus has gone.
