@@ -28,7 +28,7 @@ export function surroundingsOf(deck: Deck, slide: Slide): Surroundings {
     },
     chart: (chart) => {
       const from = basisPlaceOf(chart)?.from ?? slide.source ?? stack.layout?.source;
-      return chartPainter(from?.pkg ?? null, theme)(chart) ?? s('svg', { class: 'drawn-figure drawn-unknown' });
+      return chartPainter(from?.pkg ?? null, theme, null)(chart) ?? s('svg', { class: 'drawn-figure drawn-unknown' });
     },
   };
 }

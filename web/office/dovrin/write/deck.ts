@@ -8,7 +8,6 @@ import { attributeEdits } from '../../suite/package/merge.ts';
 import { NS } from '../../suite/package/namespaces.ts';
 import type { OutputSession, RelationshipBuilder } from '../../suite/package/output.ts';
 import { relative } from '../../suite/package/part-names.ts';
-import { relationshipType } from '../../suite/package/relationships.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
 import { parse, patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
 import type { PackageOutput } from '../../suite/package/writer.ts';

@@ -10,6 +10,7 @@ import { autoColor } from './colors.ts';
 import { chartIn } from './document-charts.ts';
 import { sample, setCategory, syncV2 } from './kinds.ts';
 import { type ChartRecord, KINDS } from './model.ts';
+import { labelText } from './paint/labels.ts';
 import { readChart } from './read.ts';
 import { minorTicks, scaleFor } from './scale.ts';
 import { chartXml } from './write/chart-xml.ts';
@@ -72,6 +73,20 @@ test('a line that a file gives only a width has the colour of its series', () =>
       '<c:spPr><a:ln w="25400"/></c:spPr></c:ser></c:lineChart></c:plotArea></c:chart></c:chartSpace>',
   );
   expect(chart?.series[0]).toMatchObject({ color: autoColor(1, 1), line: { c: autoColor(1, 1), w: 2 } });
+});
+
+test('single points have labels of their own, and slices lie apart as their series says', () => {
+  const label = (i: number, content: string) => `<c:dLbl><c:idx val="${i}"/>${content}</c:dLbl>`;
+  const words = `<c:tx><c:rich><a:p><a:r><a:t>Best: </a:t></a:r><a:fld type="VALUE"><a:t>[Wert]</a:t></a:fld></a:p></c:rich></c:tx><c:showVal val="1"/>`;
+  const labels = `<c:dLbls>${label(0, '<c:delete val="1"/>')}${label(1, words)}<c:showVal val="0"/><c:showPercent val="1"/></c:dLbls>`;
+  const values = `<c:val><c:numLit><c:ptCount val="3"/>${[1, 2, 1].map((v, i) => `<c:pt idx="${i}"><c:v>${v}</c:v></c:pt>`).join('')}</c:numLit></c:val>`;
+  const chart = readChart(
+    `<c:chartSpace xmlns:c="${KNOWN_NS.c}" xmlns:a="${NS.a}"><c:chart><c:plotArea><c:pieChart><c:ser>` +
+      `<c:explosion val="25"/>${labels}${values}</c:ser></c:pieChart></c:plotArea></c:chart></c:chartSpace>`,
+  );
+  const series = chart?.series[0];
+  expect(series?.out).toBe(25);
+  expect([0, 1, 2].map((i) => chart && series && labelText(chart, series, i, 0.25))).toEqual(['', 'Best: 2', '25%']);
 });
 
 test('points keep x values of their own, and those that stand at a category follow it', () => {

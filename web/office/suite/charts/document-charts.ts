@@ -23,11 +23,11 @@ export function chartIn(pkg: SourcePackage, part: string, theme?: Theme): ChartR
   return chart;
 }
 
-/** What draws the charts of a document among its other objects. */
+/** What draws the charts of a document among its other objects. Without a ground, what lies behind them shows through. */
 export const chartPainter =
-  (pkg: SourcePackage | null, theme?: Theme) =>
+  (pkg: SourcePackage | null, theme?: Theme, ground?: null) =>
   (object: ChartObject): Element | null => {
     const chart =
       (object.chart as ChartRecord | undefined) ?? (pkg && object.part ? chartIn(pkg, object.part, theme) : null);
-    return chart && render(chart, object.w, object.h, theme);
+    return chart && render(chart, object.w, object.h, theme, ground);
   };

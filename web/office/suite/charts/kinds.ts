@@ -99,6 +99,18 @@ export function syncV2(chart: ChartRecord, previousKind?: string, theme?: Theme)
   return chart;
 }
 
+/** The theme's colour for text, so much of it. */
+const shaded = (c: string, share: number) => ({
+  c,
+  ref: {
+    scheme: 'tx1',
+    mods: [
+      { name: 'lumMod', val: share },
+      { name: 'lumOff', val: 100_000 - share },
+    ],
+  },
+});
+
 /** What a new chart shows. */
 export function sample(): ChartRecord {
   const values = [
@@ -108,5 +120,18 @@ export function sample(): ChartRecord {
   ];
   const series = values.map((vals, i) => ({ name: t('Series {0}', i + 1), vals }));
   const cats = [1, 2, 3, 4].map((n) => t('Category {0}', n));
-  return syncV2({ v: 2, kind: 'col', title: '', legend: 'b', gridY: true, labels: false, cats, series, fsz: 10 });
+  return syncV2({
+    v: 2,
+    kind: 'col',
+    title: '',
+    titleFont: { sz: 14, b: false },
+    legend: 'b',
+    gridY: true,
+    labels: false,
+    cats,
+    series,
+    fsz: 10,
+    font: { fill: { t: 'solid', a: 1, ...shaded('#595959', 65_000) } },
+    ax: { v: { grid: { line: { w: 0.75, dash: 'solid', ...shaded('#D9D9D9', 15_000) } } } },
+  });
 }

@@ -41,6 +41,8 @@ export interface DataLabels {
   format?: string;
   separator?: string;
   font?: RunProps;
+  /** Words of its own, in which "[VALUE]" and the like stand for what the point shows. */
+  text?: string;
 }
 
 export interface Marker {
@@ -68,7 +70,9 @@ export interface ChartSeries {
   line?: Line;
   smooth?: boolean;
   /** How single points differ, by their places. */
-  points?: Record<number, { fill?: Fill; line?: Line; out?: number }>;
+  points?: Record<number, { fill?: Fill; line?: Line; out?: number; lbl?: DataLabels }>;
+  /** How far its slices lie from the middle, in percent of their length. */
+  out?: number;
   /** Places without a label of their own. */
   unlabelled?: number[];
   format?: string;

@@ -128,6 +128,17 @@ function markerOf(element: XmlElement | null, context: DrawingContext): Marker |
   return { ...(sym && { sym }), ...(size !== undefined && { size }), ...spaceProps(element, context) };
 }
 
+/** A label's own words. What the point shows stands in them by the name of its kind. */
+function ownWords(element: XmlElement): string {
+  const pieces = (paragraph: XmlElement) =>
+    kids(paragraph).map((run) =>
+      run.localName === 'fld' ? `[${at(run, 'type')}]` : (kid(run, 't')?.textContent ?? ''),
+    );
+  return kids(path(element, 'tx', 'rich'), 'p')
+    .map((paragraph) => pieces(paragraph).join(''))
+    .join('\n');
+}
+
 function labelsOf(element: XmlElement | null, context: DrawingContext): DataLabels | undefined {
   if (!element || flag(element, 'delete')) return undefined;
   const shown = {
@@ -140,8 +151,10 @@ function labelsOf(element: XmlElement | null, context: DrawingContext): DataLabe
   const [pos, separator] = [val(element, 'dLblPos'), kid(element, 'separator')?.textContent];
   const numFmt = kid(element, 'numFmt');
   const format = numFmt && !bool(at(numFmt, 'sourceLinked'), false) ? at(numFmt, 'formatCode') : null;
+  const text = ownWords(element);
   return {
     ...shown,
+    ...(text && { text }),
     ...(pos && { pos }),
     ...(separator && { separator }),
     ...(format && { format }),
@@ -168,9 +181,14 @@ function seriesOf(
   const [lbl, marker] = [labelsOf(own ?? groupLabels, context), markerOf(kid(element, 'marker'), context)];
   const points: NonNullable<ChartSeries['points']> = {};
   for (const point of kids(element, 'dPt')) {
-    const out = number(point, 'explosion');
-    points[number(point, 'idx') ?? 0] = { ...spaceProps(point, context), ...(out !== undefined && { out }) };
+    const away = number(point, 'explosion');
+    points[number(point, 'idx') ?? 0] = { ...spaceProps(point, context), ...(away !== undefined && { out: away }) };
   }
+  for (const label of kids(own, 'dLbl')) {
+    const [i, single] = [number(label, 'idx') ?? 0, labelsOf(label, context)];
+    if (single) points[i] = { ...points[i], lbl: { ...single, font: { ...lbl?.font, ...single.font } } };
+  }
+  const out = number(element, 'explosion');
   const unlabelled = kids(own, 'dLbl')
     .filter((label) => flag(label, 'delete'))
     .map((label) => number(label, 'idx') ?? 0);
@@ -189,6 +207,7 @@ function seriesOf(
     ...(sizes && { sizes: numbersOf(sizes) }),
     ...(flag(element, 'smooth') && { smooth: true }),
     ...(Object.keys(points).length > 0 && { points }),
+    ...(out !== undefined && { out }),
     ...(unlabelled.length > 0 && { unlabelled }),
     ...(vals.format && { format: vals.format }),
     refs: {

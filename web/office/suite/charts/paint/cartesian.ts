@@ -3,9 +3,9 @@ import type { Line } from '../../drawing/model.ts';
 import type { ChartAxis, ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
 import { categoryScale, minorTicks, type Scale, scaleFor } from '../scale.ts';
 import { type Brush, FAINT, type Rect, solid, stroke } from './frame.ts';
-import { categoryText, labelText, shownNumber } from './labels.ts';
+import { categoryText, labelAt, labelText, shownNumber } from './labels.ts';
 import { fillAt, lineOf, markerAt, markerOf } from './series-look.ts';
-import { lines, shortened, type Words, widthOf, wordsFor, write } from './words.ts';
+import { lines, shortened, type Words, widthOf, wordsFor, write, writeAll } from './words.ts';
 
 /** One pair of axes with what is drawn on it. */
 interface Side {
@@ -271,10 +271,17 @@ export function paintCartesian(
       1,
       Math.ceil((catWords.size * 1.15) / Math.max(0.1, across ? perCat : turn === 0 ? Infinity : perCat)),
     );
+    let end = -Infinity;
     catTexts.forEach((text, i) => {
       if (i % every !== 0) return;
       const share = cats.scale ? cats.at(cats.scale.ticks[i] ?? 0) : cats.at(i);
       const [x, y] = place(share, edge);
+      if (main.category.date && !across) {
+        // Days lie as close as they are, and their labels may not.
+        const half = (turn === 0 ? widthOf(text, catWords) : catWords.size) / 2;
+        if (x - half < end) return;
+        end = x + half;
+      }
       if (across) out.push(write(shortened(text, catWords, room.w * 0.4), catWords, { x: x - 5, y, anchor: 'end' }));
       else if (turn !== 0)
         out.push(
@@ -332,7 +339,8 @@ function label(
   anchor: 'start' | 'middle' | 'end' = 'middle',
 ) {
   const text = labelText(chart, series, i);
-  if (text) labels.push(write(text, wordsFor(brush.theme, size, chart.font, series.lbl?.font), { x, y, anchor }));
+  const words = wordsFor(brush.theme, size, chart.font, labelAt(series, i)?.font);
+  if (text) labels.push(...writeAll(text, words, { x, y, anchor }));
 }
 
 function bars(painter: Painter): SVGElement[] {
@@ -360,14 +368,13 @@ function bars(painter: Painter): SVGElement[] {
         h: Math.abs(b[1] - a[1]),
       };
       out.push(...brush.rect(rect, fillAt(chart, group, series, i), series.points?.[i]?.line ?? series.line));
-      const pos = series.lbl?.pos ?? (stacked ? 'ctr' : 'outEnd');
+      const own = labelAt(series, i);
+      const pos = own?.pos ?? (stacked ? 'ctr' : 'outEnd');
       const middle = place(start + width / 2, (from + to) / 2);
       const end = place(start + width / 2, to);
       const away = (to < from ? -1 : 1) * (pos === 'inEnd' ? -1 : 1);
       const text = labelText(chart, series, i);
-      const half = across
-        ? widthOf(text, wordsFor(brush.theme, size, chart.font, series.lbl?.font)) / 2 + 4
-        : size * 0.8;
+      const half = across ? widthOf(text, wordsFor(brush.theme, size, chart.font, own?.font)) / 2 + 4 : size * 0.8;
       const foot = place(start + width / 2, from);
       if (pos === 'ctr') label(painter, series, i, middle[0], middle[1]);
       else if (pos === 'inBase')
@@ -439,7 +446,7 @@ function graphs(painter: Painter): SVGElement[] {
       if (!point) return;
       const [x, y] = point;
       if (marker) out.push(...markerAt(brush, x, y, marker));
-      const pos = series.lbl?.pos ?? 'r';
+      const pos = labelAt(series, i)?.pos ?? 'r';
       const sideways = pos === 'r' ? 6 : pos === 'l' ? -6 : 0;
       const anchor = pos === 'r' ? 'start' : pos === 'l' ? 'end' : 'middle';
       label(painter, series, i, x + sideways, y + (pos === 't' ? -size : pos === 'b' ? size : 0), anchor);
@@ -485,14 +492,8 @@ function bubbles(painter: Painter): SVGElement[] {
       const [cx, cy] = place(cats.at(x), scale.at(value));
       const r = most * Math.sqrt(Math.abs(series.sizes?.[i] ?? 1) / largest);
       const { attributes, defs } = brush.look(fillAt(chart, group, series, i), series.line, { w: 2 * r, h: 2 * r });
-      label(
-        painter,
-        series,
-        i,
-        cx + (series.lbl?.pos === 'ctr' ? 0 : r + 4),
-        cy,
-        series.lbl?.pos === 'ctr' ? 'middle' : 'start',
-      );
+      const isInside = labelAt(series, i)?.pos === 'ctr';
+      label(painter, series, i, cx + (isInside ? 0 : r + 4), cy, isInside ? 'middle' : 'start');
       return [...defs, s('circle', { cx, cy, r, 'fill-opacity': 0.75, ...attributes })];
     }),
   );

@@ -1,10 +1,10 @@
 import { s } from '../../core/dom.ts';
 import { t } from '../../page/i18n.ts';
-import type { Theme } from '../../drawing/model.ts';
+import type { Fill, Line, Theme } from '../../drawing/model.ts';
 import { groupForKind } from '../kinds.ts';
 import type { ChartRecord, Layout } from '../model.ts';
 import { paintCartesian } from './cartesian.ts';
-import { Brush, FAINT, type Rect, solid } from './frame.ts';
+import { Brush, type Rect, solid, stroke } from './frame.ts';
 import { paintLegend } from './legend.ts';
 import { paintPie, paintRadar } from './round.ts';
 import { lines, wordsFor, write } from './words.ts';
@@ -28,8 +28,22 @@ const placed = (layout: Layout, w: number, h: number): Rect => ({
   h: (layout.h ?? 1) * h,
 });
 
+/** What a chart lies on where its file says nothing else. */
+export interface Ground {
+  fill: Fill;
+  line: Line;
+}
+
+const SHEET: Ground = { fill: solid('#FFFFFF'), line: stroke('#D9D9D9') };
+
 /** Draws a chart for a size in points, as an SVG element that may be scaled. */
-export function render(record: ChartRecord, width: number, height: number, theme?: Theme): SVGSVGElement {
+export function render(
+  record: ChartRecord,
+  width: number,
+  height: number,
+  theme?: Theme,
+  ground: Ground | null = SHEET,
+): SVGSVGElement {
   const chart = grouped(record);
   const brush = new Brush(theme);
   const size = chart.fsz ?? 10;
@@ -37,8 +51,7 @@ export function render(record: ChartRecord, width: number, height: number, theme
   // Without a title, it is known by what it compares.
   const names = chart.series.map(({ name }) => name).filter(Boolean);
   svg.setAttribute('aria-label', chart.title || names.join(', ') || t('Chart'));
-  // A sheet of its own where the file says nothing else.
-  const frame = { fill: chart.fill ?? solid('#FFFFFF'), line: chart.line ?? FAINT };
+  const frame = { fill: chart.fill ?? ground?.fill, line: chart.line ?? ground?.line };
   svg.append(...brush.rect({ x: 0, y: 0, w: width, h: height }, frame.fill, frame.line));
 
   let room: Rect = { x: 6, y: 6, w: Math.max(1, width - 12), h: Math.max(1, height - 12) };
@@ -46,7 +59,7 @@ export function render(record: ChartRecord, width: number, height: number, theme
     const words = wordsFor(
       theme,
       size * 1.4,
-      chart.font && { ...chart.font, sz: (chart.font.sz ?? size) * 1.2 },
+      { b: true, ...chart.font, sz: (chart.font?.sz ?? size) * 1.2 },
       chart.titleFont,
     );
     const texts = lines(chart.title, words, room.w);

@@ -50,5 +50,5 @@ export class Brush {
 export const solid = (c: string, a = 1): Fill => ({ t: 'solid', c, a });
 export const stroke = (c: string, w = 0.75, dash = 'solid'): Line => ({ c, w, dash });
 
-/** What stands where the file says nothing. */
-export const FAINT = stroke('#D9D9D9');
+/** What gridlines are where the file says nothing: the text's colour, half seen. */
+export const FAINT: Line = { c: '#000000', a: 0.47, ref: { scheme: 'tx1' }, w: 0.75, dash: 'solid' };

@@ -2,9 +2,9 @@ import { s } from '../../core/dom.ts';
 import type { ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
 import { scaleFor } from '../scale.ts';
 import { type Brush, FAINT, type Rect, stroke } from './frame.ts';
-import { categoryText, labelText, shownNumber } from './labels.ts';
+import { categoryText, labelAt, labelText, shownNumber } from './labels.ts';
 import { fillAt, lineOf, markerAt, markerOf } from './series-look.ts';
-import { shortened, widthOf, wordsFor, write } from './words.ts';
+import { shortened, widthOf, wordsFor, write, writeAll } from './words.ts';
 
 type Point = readonly [x: number, y: number];
 
@@ -29,7 +29,7 @@ function slice(cx: number, cy: number, inner: number, outer: number, from: numbe
 
 export function paintPie(brush: Brush, chart: ChartRecord, group: ChartGroup, room: Rect, size: number): SVGElement[] {
   const rings = group.si.flatMap((i) => chart.series[i] ?? []).slice(0, group.type === 'pie' ? 1 : undefined);
-  const outside = rings.some((series) => labelsOutside(series, group));
+  const outside = rings.some((series) => series.vals.some((_, i) => isLabelOutside(series, i, group)));
   const widest = outside
     ? Math.max(
         0,
@@ -38,7 +38,8 @@ export function paintPie(brush: Brush, chart: ChartRecord, group: ChartGroup, ro
         ),
       )
     : 0;
-  const most = Math.max(0, ...rings.flatMap(({ points = {} }) => Object.values(points).map(({ out = 0 }) => out)));
+  const outOf = ({ points, out = 0 }: ChartSeries, i: number) => points?.[i]?.out ?? out;
+  const most = Math.max(0, ...rings.flatMap((series) => series.vals.map((_, i) => outOf(series, i))));
   const full = Math.max(
     4,
     Math.min(room.w / 2 - widest - 4, room.h / 2 - (outside ? size * 1.6 : 0) - 4) / (1 + most / 100),
@@ -56,29 +57,30 @@ export function paintPie(brush: Brush, chart: ChartRecord, group: ChartGroup, ro
       if (share === 0) return [];
       const to = from + share * 2 * Math.PI;
       const middle = (from + to) / 2;
-      const out = (outer * (series.points?.[i]?.out ?? 0)) / 100;
+      const out = (outer * outOf(series, i)) / 100;
       const [x, y] = onCircle(cx, cy, out, middle);
       const d = slice(x, y, inner, outer, from, to);
       const text = labelText(chart, series, i, share);
       if (text) {
-        const words = wordsFor(brush.theme, size, chart.font, series.lbl?.font);
+        const own = labelAt(series, i);
+        const words = wordsFor(brush.theme, size, chart.font, own?.font);
         const beyond =
-          labelsOutside(series, group) ||
+          isLabelOutside(series, i, group) ||
           (group.type === 'pie' &&
-            (series.lbl?.pos ?? 'bestFit') === 'bestFit' &&
+            (own?.pos ?? 'bestFit') === 'bestFit' &&
             share * 2 * Math.PI * outer * 0.6 < widthOf(text, words));
         const [lx, ly] = onCircle(
           x,
           y,
           beyond
             ? outer + 5 + words.size * 0.3
-            : series.lbl?.pos === 'inEnd'
+            : own?.pos === 'inEnd'
               ? outer - words.size
               : (inner + outer) / 2 + (inner ? 0 : outer * 0.12),
           middle,
         );
         const anchor = !beyond || Math.abs(Math.sin(middle)) < 0.2 ? 'middle' : Math.sin(middle) > 0 ? 'start' : 'end';
-        labels.push(write(text, words, { x: lx, y: ly, anchor }));
+        labels.push(...writeAll(text, words, { x: lx, y: ly, anchor }));
       }
       from = to;
       const line = series.points?.[i]?.line ?? series.line ?? stroke('#FFFFFF', 1);
@@ -88,7 +90,8 @@ export function paintPie(brush: Brush, chart: ChartRecord, group: ChartGroup, ro
   return [...slices, ...labels];
 }
 
-const labelsOutside = ({ lbl }: ChartSeries, { type }: ChartGroup) => type === 'pie' && lbl?.pos === 'outEnd';
+const isLabelOutside = (series: ChartSeries, i: number, { type }: ChartGroup) =>
+  type === 'pie' && labelAt(series, i)?.pos === 'outEnd';
 
 export function paintRadar(
   brush: Brush,

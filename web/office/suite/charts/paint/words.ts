@@ -18,7 +18,10 @@ export function wordsFor(theme: Theme | undefined, size: number, ...props: (RunP
   return {
     size: joined.sz ?? size,
     family: fontStack(fontName(joined.font ?? '+mn-lt', theme), fontName(joined.fontEA ?? '+mn-ea', theme)),
-    color: joined.fill?.t === 'solid' ? shownColor(joined.fill, theme && { theme }) : '#595959',
+    color:
+      joined.fill?.t === 'solid'
+        ? shownColor(joined.fill, theme && { theme })
+        : (theme?.colors.tx1 ?? theme?.colors.dk1 ?? '#000000'),
     bold: joined.b === true,
     italic: joined.i === true,
   };
@@ -30,7 +33,7 @@ export function widthOf(text: string, { size, family, bold, italic }: Words): nu
   context ??= document.createElement('canvas').getContext('2d');
   if (!context) return text.length * size * 0.55;
   context.font = `${italic ? 'italic ' : ''}${bold ? 'bold ' : ''}${size}px ${family}`;
-  return context.measureText(text).width;
+  return Math.max(...text.split('\n').map((line) => context?.measureText(line).width ?? 0));
 }
 
 interface Where {
@@ -55,6 +58,12 @@ export function write(text: string, words: Words, { x, y, anchor = 'middle', tur
   });
   element.textContent = text;
   return element;
+}
+
+/** A text of one line or several, whose middle lies at `y`. */
+export function writeAll(text: string, words: Words, { y, ...where }: Where): SVGTextElement[] {
+  const all = text.split('\n');
+  return all.map((line, i) => write(line, words, { ...where, y: y + (i - (all.length - 1) / 2) * words.size * 1.2 }));
 }
 
 /** As much of a text as fits, with dots for the rest. */

@@ -1,6 +1,7 @@
 import { rotPt } from '../../core/geometry.ts';
 import { adj, handles, isLine } from '../geometry/geometry.ts';
 import type { DrawingObject, Placement } from '../model.ts';
+import { isMoved } from '../paint/drawing.ts';
 import { canTurn } from './arrange.ts';
 import { type End, endsOf, type Site } from './connectors.ts';
 import type { Grip } from './resize.ts';
@@ -21,6 +22,8 @@ const PROBE = 225;
 
 export const hasEnds = (object: DrawingObject): boolean =>
   object.kind === 'connector' || (object.kind === 'shape' && isLine(object.geom));
+
+const AWAY = '-10000pt -10000pt';
 
 const SIDES = [-1, 0, 1] as const;
 const GRIPS: readonly Grip[] = SIDES.flatMap((down) => SIDES.map((across) => ({ across, down }))).filter(
@@ -51,18 +54,50 @@ export function inShape({ x, y, w, h, rot = 0, flipH, flipV }: Placement, point:
   return [flipH ? x + w - local.x : local.x - x, flipV ? y + h - local.y : local.y - y];
 }
 
+interface Chosen {
+  object: DrawingObject;
+  placement: Placement;
+}
+
+/** How far all of these have gone together since the marks were made; null when anything else about them has changed. */
+function shiftBetween(before: readonly Chosen[], after: readonly Chosen[]): End | null {
+  const [first] = before;
+  const [now] = after;
+  if (!first || !now || before.length !== after.length) return null;
+  const shift = { x: now.placement.x - first.placement.x, y: now.placement.y - first.placement.y };
+  const isSame = after.every(({ object, placement }, i) => {
+    const old = before[i];
+    if (!old || old.object.id !== object.id || !isMoved(old.object, object)) return false;
+    const { x, y } = old.placement;
+    return (
+      Math.abs(placement.x - x - shift.x) < 1e-6 &&
+      Math.abs(placement.y - y - shift.y) < 1e-6 &&
+      placement.w === old.placement.w &&
+      placement.h === old.placement.h &&
+      placement.rot === old.placement.rot
+    );
+  });
+  return isSame ? shift : null;
+}
+
 /** The frames, grips and guides over a drawing. They are as large at any zoom, and no part of the page. */
 export class Handles {
   readonly element: HTMLElement;
   private readonly holds = new WeakMap<Element, Hold>();
-  private readonly guides = document.createElement('div');
+  private readonly guides = { across: this.guide('across'), down: this.guide('down') };
+  /** A frame that is being drawn, or places to tie a line to. */
+  private readonly passing = document.createElement('div');
+  private readonly marks = document.createElement('div');
+  /** What the marks were made for. */
+  private shown: readonly Chosen[] = [];
   private readonly probe = document.createElement('div');
 
   constructor(layer: HTMLElement) {
     this.element = document.createElement('div');
     this.element.className = 'drawn-handles no-print';
     this.probe.className = 'drawn-probe';
-    this.element.append(this.probe, this.guides);
+    this.marks.className = 'drawn-marks';
+    this.element.append(this.probe, this.passing, this.guides.across, this.guides.down, this.marks);
     layer.after(this.element);
   }
 
@@ -113,11 +148,13 @@ export class Handles {
   }
 
   /** Shows what can be done with the chosen objects. `lines` are those of a table. */
-  show(
-    chosen: readonly { object: DrawingObject; placement: Placement }[],
-    whole: Placement | null,
-    lines: readonly TableLine[] = [],
-  ): void {
+  show(chosen: readonly Chosen[], whole: Placement | null, lines: readonly TableLine[] = []): void {
+    // While objects are dragged, their marks go along without a new layout.
+    const shift = lines.length === 0 ? shiftBetween(this.shown, chosen) : null;
+    if (shift) {
+      this.marks.style.translate = `${shift.x}pt ${shift.y}pt`;
+      return;
+    }
     const marks: HTMLElement[] = [];
     const [only, ...others] = chosen;
     for (const { placement } of others.length > 0 ? chosen : []) marks.push(this.frame(placement));
@@ -141,7 +178,13 @@ export class Handles {
         marks.push(this.mark('drawn-adjust', { t: 'adjust', index }, point));
       }
     }
-    this.element.replaceChildren(this.probe, this.guides, ...marks);
+    this.put(marks, lines.length === 0 ? chosen : []);
+  }
+
+  private put(marks: readonly HTMLElement[], shown: readonly Chosen[]): void {
+    this.shown = shown;
+    this.marks.style.translate = '';
+    this.marks.replaceChildren(...marks);
   }
 
   /** Shows how a picture is cut: the whole of it, and the frame that is left. */
@@ -158,25 +201,32 @@ export class Handles {
       scale: `${place.flipH ? -1 : 1} ${place.flipV ? -1 : 1}`,
     });
     frame.append(image, ...this.grips(place, 'cut'));
-    this.element.replaceChildren(this.probe, this.guides, frame);
+    this.put([frame], []);
+  }
+
+  /** A line over the whole page. It waits beside the page, as one that came and went would have all painted anew. */
+  private guide(way: Guide['way']): HTMLElement {
+    const line = this.mark(`drawn-guide ${way}`, null);
+    line.style.translate = AWAY;
+    return line;
   }
 
   showGuides(guides: readonly Guide[]): void {
-    const lines = guides.map(({ way, at }) => {
-      const line = this.mark(`drawn-guide ${way}`, null);
-      line.style[way === 'across' ? 'top' : 'left'] = `${at}pt`;
-      return line;
-    });
-    this.guides.replaceChildren(...lines);
+    for (const way of ['across', 'down'] as const) {
+      const at = guides.find((guide) => guide.way === way)?.at;
+      const place = way === 'across' ? `0 ${at}pt` : `${at}pt`;
+      this.guides[way].style.translate = at === undefined ? AWAY : place;
+    }
+    this.passing.replaceChildren();
   }
 
   showBand(band: Placement): void {
-    this.guides.replaceChildren(this.frame(band, 'drawn-band'));
+    this.passing.replaceChildren(this.frame(band, 'drawn-band'));
   }
 
   /** Shows where a line can be tied to an object. */
   showSites(sites: readonly Site[], tied: Site | undefined): void {
-    this.guides.replaceChildren(
+    this.passing.replaceChildren(
       ...sites.map((site) => this.mark(site === tied ? 'drawn-site tied' : 'drawn-site', null, site)),
     );
   }

@@ -13,7 +13,7 @@ interface Shown {
 const PLACE = new Set(['x', 'y', 'rot']);
 
 /** Whether two records of one object differ only in where it lies. */
-function isMoved(before: DrawingObject, after: DrawingObject): boolean {
+export function isMoved(before: DrawingObject, after: DrawingObject): boolean {
   const [old, now] = [before as unknown as Record<string, unknown>, after as unknown as Record<string, unknown>];
   return [...new Set([...Object.keys(old), ...Object.keys(now)])].every(
     (key) => PLACE.has(key) || old[key] === now[key],
@@ -83,6 +83,8 @@ export class Drawing {
     const element = isPushed ? known.element : this.elementFor(object, known);
     if (isPushed) {
       const { left, top } = known.element.style;
+      // In a layer of its own, it moves over a page that stays as it is painted.
+      known.element.style.willChange = 'translate';
       known.element.style.translate = `${object.x - Number.parseFloat(left)}pt ${object.y - Number.parseFloat(top)}pt`;
     } else if (element !== known.element) known.element.replaceWith(element);
     this.shown.set(object.id, { object, element, ...(isPushed && { pushed: true }) });

@@ -1,6 +1,7 @@
 import { darken, lighten, rgba } from '../../core/color.ts';
 import { uid } from '../../core/data.ts';
 import { s } from '../../core/dom.ts';
+import { PX_PER_PT } from '../../core/units.ts';
 import { parts } from '../geometry/geometry.ts';
 import type { PathFill, ShapeDescriptor, SubPath } from '../geometry/types.ts';
 import type { Fill, Line, Shadow } from '../model.ts';
@@ -34,7 +35,7 @@ const DASHES: Record<string, readonly number[]> = {
 
 /**
  * How much of its width a compound line leaves empty: from a stroke that wide, with another left in its middle. Around an
- * area the gap may lie on one side only, which leaves a thick line on the other.
+ * area, or beside a line, the gap may lie on one side only, which leaves a thick line on the other.
  */
 const GAPS: Record<string, { empty: number; middle?: number; side?: 'in' | 'out' }> = {
   dbl: { empty: 1 / 3 },
@@ -42,9 +43,6 @@ const GAPS: Record<string, { empty: number; middle?: number; side?: 'in' | 'out'
   thinThick: { empty: 3 / 5, middle: 1 / 5, side: 'out' },
   tri: { empty: 2 / 3, middle: 1 / 3 },
 };
-
-/** Both lines of a thick and a thin one look alike where there is no inner side. */
-const EVEN_GAP = { empty: 1 / 5 };
 
 const CAPS: Record<string, string> = { rnd: 'round', sq: 'square' };
 
@@ -79,23 +77,47 @@ export function strokeOf(line: DrawnLine, around: Surroundings): Record<string, 
   };
 }
 
+/** The strip beside an open line, as wide as the line, to the left (-1) or to the right (1) of its way. */
+function strip(d: string, width: number, side: -1 | 1): string {
+  const path = s('path', { d });
+  const length = path.getTotalLength();
+  const count = Math.min(500, Math.max(1, Math.ceil(length / 2)));
+  const at = (i: number) => path.getPointAtLength((length * i) / count);
+  const near: string[] = [];
+  const far: string[] = [];
+  for (let i = 0; i <= count; i++) {
+    const [before, { x, y }, after] = [at(Math.max(0, i - 1)), at(i), at(Math.min(count, i + 1))];
+    const [dx, dy] = [after.x - before.x, after.y - before.y];
+    const scale = width / (Math.hypot(dx, dy) || 1);
+    // Ends may reach out beyond the line itself.
+    const over = i === 0 ? -scale : i === count ? scale : 0;
+    const [px, py] = [x + dx * over, y + dy * over];
+    near.push(`${px} ${py}`);
+    far.unshift(`${px - dy * scale * side} ${py + dx * scale * side}`);
+  }
+  return `M${[...near, ...far].join('L')}z`;
+}
+
 /** A mask that leaves out the gaps of a compound line. */
 function gapsMask(d: string, open: boolean | undefined, line: DrawnLine): { mask?: string; defs: SVGElement[] } {
-  const known = GAPS[line.cmpd ?? ''];
-  if (!known || line.w < 1.5) return { defs: [] };
-  const gap: typeof known = known.side && open ? EVEN_GAP : known;
+  const gap = GAPS[line.cmpd ?? ''];
+  if (!gap || line.w < 1.5) return { defs: [] };
   const id = uid('f');
   const stroke = (color: string, share = 0) =>
     share > 0 && s('path', { d, fill: 'none', stroke: color, 'stroke-width': share * line.w });
   const everywhere = { x: -1e4, y: -1e4, width: 2e4, height: 2e4 };
-  const area = { in: `M-1e4 -1e4H1e4V1e4H-1e4z${d}`, out: d };
+  /** An open line is thick on the side that would be the outer one, were it the upper edge of an area. */
+  const area = {
+    in: () => (open ? strip(d, line.w, -1) : `M-1e4 -1e4H1e4V1e4H-1e4z${d}`),
+    out: () => (open ? strip(d, line.w, 1) : d),
+  };
   const mask = s(
     'mask',
     { id, maskUnits: 'userSpaceOnUse', ...everywhere },
     s('rect', { ...everywhere, fill: 'white' }),
     stroke('black', gap.empty),
     stroke('white', gap.middle),
-    gap.side && s('path', { d: area[gap.side], fill: 'white', 'fill-rule': 'evenodd' }),
+    gap.side && s('path', { d: area[gap.side](), fill: 'white', 'fill-rule': open ? 'nonzero' : 'evenodd' }),
   );
   return { mask: `url(#${id})`, defs: [mask] };
 }
@@ -132,8 +154,8 @@ export const shadowFilter = (shadow: Shadow | null | undefined, around: Surround
     ? `drop-shadow(${shadow.dx}pt ${shadow.dy}pt ${shadow.blur / 2}pt ${rgba(shownColor(shadow, around), shadow.a)})`
     : '';
 
-/** Thin lines are caught this far from their middle. */
-const REACH = 8;
+/** Thin lines are caught this far from their middle, in pixels. */
+const REACH = 11;
 
 export interface Frame {
   w: number;
@@ -142,21 +164,34 @@ export interface Frame {
   flipV?: boolean;
 }
 
-/** An SVG element of an object's size, whose content is mirrored as the object is. */
+/**
+ * A shape with its lengths in pixels. Figures are drawn in them, as a page with thousands of pictures that the browser has
+ * to stretch would take several times as long whenever anything on it moves.
+ */
+export function inPixels<T extends ShapeDescriptor | Frame>(shape: T): T & { unit: number } {
+  const { w, h } = shape;
+  const size = { w: w * PX_PER_PT, h: h * PX_PER_PT, unit: PX_PER_PT };
+  const path = 'path' in shape ? shape.path : undefined;
+  const paths = path?.paths.map((part) => ({ ...part, w: part.w || w, h: part.h || h }));
+  return { ...shape, ...size, ...(paths && { path: { ...path, paths } }) };
+}
+
+export const lineInPixels = <T extends Line | undefined>(line: T): T =>
+  line && { ...line, w: Math.max(line.w, HAIRLINE) * PX_PER_PT };
+
+/** An SVG element of an object's size in pixels, whose content is mirrored as the object is. */
 export function canvas({ w, h, flipH, flipV }: Frame, defs: readonly SVGElement[], content: readonly SVGElement[]) {
   const mirror =
     flipH || flipV
       ? `translate(${flipH ? w : 0} ${flipV ? h : 0}) scale(${flipH ? -1 : 1} ${flipV ? -1 : 1})`
       : undefined;
-  // An image without any height would not be drawn, and a level line with it.
-  const [width, height] = [Math.max(w, 1), Math.max(h, 1)];
+  // An image without any height would not be drawn, and one of broken pixels would be stretched to whole ones.
+  const [width, height] = [Math.max(1, Math.ceil(w)), Math.max(1, Math.ceil(h))];
   return s(
     'svg',
     {
       class: 'drawn-figure',
-      viewBox: `0 0 ${width} ${height}`,
-      preserveAspectRatio: 'none',
-      style: { width: `${width}pt`, height: `${height}pt` },
+      style: { width: `${width}px`, height: `${height}px` },
     },
     defs.length > 0 && s('defs', null, ...defs),
     s('g', { transform: mirror }, ...content),
@@ -187,8 +222,9 @@ export function drawn(shape: ShapeDescriptor, { fill, line }: Look, around: Surr
 
 /** A shape's or a connector's figure. */
 export function figure(shape: ShapeDescriptor, look: Look, around: Surroundings): SVGSVGElement {
-  const { defs, content } = drawn(shape, look, around);
-  const svg = canvas(shape, defs, content);
+  const own = inPixels(shape);
+  const { defs, content } = drawn(own, { ...look, line: lineInPixels(look.line) }, around);
+  const svg = canvas(own, defs, content);
   svg.style.filter = shadowFilter(look.shadow, around);
   return svg;
 }

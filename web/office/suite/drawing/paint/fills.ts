@@ -5,6 +5,7 @@ import { media } from '../../files/media.ts';
 import { patternPath, PATTERNS } from '../geometry/patterns.ts';
 import type { Fill, GradientStop, Sides } from '../model.ts';
 import { shownColor } from '../read/colors.ts';
+import { mediaImage } from './media-image.ts';
 import type { Surroundings } from './surroundings.ts';
 
 export interface Paint {
@@ -17,6 +18,8 @@ export interface Paint {
 interface Size {
   w: number;
   h: number;
+  /** How many of its units make a point; 1 when absent. */
+  unit?: number;
 }
 
 const NONE: Paint = { value: 'none', defs: [] };
@@ -78,24 +81,22 @@ function gradient(fill: Extract<Fill, { t: 'grad' }>, size: Size, around: Surrou
   return { value: `url(#${id})`, defs: [element] };
 }
 
-/** The size at which a picture is repeated, in points. */
-function naturalSize(id: string): Size | null {
+/** The size at which a picture is repeated. */
+function naturalSize(id: string, unit: number): Size | null {
   const { w, h, dpiX = 96, dpiY = 96 } = media.get(id)?.size ?? {};
-  return w && h ? { w: (w * 72) / dpiX, h: (h * 72) / dpiY } : null;
+  return w && h ? { w: ((w * 72) / dpiX) * unit, h: ((h * 72) / dpiY) * unit } : null;
 }
 
-function picture(fill: Extract<Fill, { t: 'img' }>, { w, h }: Size): Paint {
+function picture(fill: Extract<Fill, { t: 'img' }>, { w, h, unit = 1 }: Size): Paint {
   const id = uid('f');
   const { l, t, r, b } = fill.crop ?? { l: 0, t: 0, r: 0, b: 0 };
-  const tiled = (fill.tile && naturalSize(fill.media)) || { w, h };
+  const tiled = (fill.tile && naturalSize(fill.media, unit)) || { w, h };
   const shown = { w: tiled.w / Math.max(0.001, 1 - l - r), h: tiled.h / Math.max(0.001, 1 - t - b) };
-  const image = s('image', {
-    href: media.url(fill.media),
+  const image = mediaImage(fill.media, {
     x: -l * shown.w,
     y: -t * shown.h,
     width: shown.w,
     height: shown.h,
-    preserveAspectRatio: 'none',
     style: 'image-orientation: none',
     opacity: fill.a,
   });
@@ -103,13 +104,13 @@ function picture(fill: Extract<Fill, { t: 'img' }>, { w, h }: Size): Paint {
   return { value: `url(#${id})`, defs: [pattern] };
 }
 
-function pattern(fill: Extract<Fill, { t: 'patt' }>, around: Surroundings): Paint {
+function pattern(fill: Extract<Fill, { t: 'patt' }>, { unit = 1 }: Size, around: Surroundings): Paint {
   const id = uid('f');
   const color = (c: string, ref?: typeof fill.fgRef) => shownColor({ c, ...(ref && { ref }) }, around);
   const element = s(
     'pattern',
     // A dot of the pattern is a pixel of the page.
-    { id, patternUnits: 'userSpaceOnUse', width: 8, height: 8, patternTransform: 'scale(0.75)' },
+    { id, patternUnits: 'userSpaceOnUse', width: 8, height: 8, patternTransform: `scale(${0.75 * unit})` },
     s('rect', { width: 8, height: 8, fill: color(fill.bg, fill.bgRef) }),
     s('path', { d: patternPath(PATTERNS[fill.prst] ?? PATTERNS.pct50 ?? []), fill: color(fill.fg, fill.fgRef) }),
   );
@@ -126,7 +127,7 @@ export function paintOf(fill: Fill | undefined, size: Size, around: Surroundings
     case 'img':
       return picture(fill, size);
     case 'patt':
-      return pattern(fill, around);
+      return pattern(fill, size, around);
     default:
       return NONE;
   }

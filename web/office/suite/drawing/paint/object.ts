@@ -1,10 +1,10 @@
 import { s } from '../../core/dom.ts';
-import { media } from '../../files/media.ts';
 import { textRect } from '../geometry/geometry.ts';
 import type { DrawingObject, KeptObject, Placement, Shape } from '../model.ts';
 import { inGroup, placedAt } from '../placement.ts';
-import { canvas, figure, shadowFilter } from './figure.ts';
+import { canvas, figure, inPixels, shadowFilter } from './figure.ts';
 import { type Look, lookOf } from './look.ts';
+import { mediaImage } from './media-image.ts';
 import { pictureFigure } from './picture.ts';
 import type { Surroundings } from './surroundings.ts';
 import { tableElement } from './table.ts';
@@ -20,6 +20,7 @@ export function place(element: HTMLElement, { x, y, w, h, rot = 0 }: Placement):
     height: `${h}pt`,
     transform: rot ? `rotate(${rot}deg)` : '',
     translate: '',
+    willChange: '',
   });
 }
 
@@ -49,9 +50,10 @@ function shapeText(shape: Shape, { fill, shadow }: Look, around: Surroundings): 
   return box;
 }
 
-function keptPicture({ media: id, w, h }: KeptObject): Element {
+function keptPicture({ media: id, ...object }: KeptObject): Element {
   if (!id) return s('svg', { class: 'drawn-figure drawn-unknown no-print' });
-  return canvas({ w, h }, [], [s('image', { href: media.url(id), width: w, height: h, preserveAspectRatio: 'none' })]);
+  const { w, h } = inPixels(object);
+  return canvas({ w, h }, [], [mediaImage(id, { width: w, height: h })]);
 }
 
 function contentOf(object: DrawingObject, around: Surroundings): (Element | null | undefined)[] {

@@ -150,28 +150,43 @@ test('groups, lines and forms look as in LibreOffice, and on paper as on the scr
   expect(await difference(page, printed, 720)).toBeLessThan(0.002);
 }, 60_000);
 
-test('each tab of a text leads to its own stop', async () => {
+test('tabs lead to the stops behind them: text begins, ends or has its middle or its decimal sign there', async () => {
   const page = await openDrawing();
-  const props = { tabs: [40, 170, 200].map((at) => ({ at, align: 'l' })), marginLeft: 10 };
-  const runs = ['A\tB', '\tC\tD'].map((text) => ({ text, props: {} }));
-  const text = { insets: { l: 0 }, paragraphs: [{ props, runs }] };
+  const stops = [
+    { at: 40, align: 'l' },
+    { at: 120, align: 'r' },
+    { at: 170, align: 'ctr' },
+    { at: 240, align: 'dec' },
+  ];
+  const props = { tabs: stops, marginLeft: 10 };
+  const lines = [['A\tB', '\tCC\tD\t12.34'], ['AAAAAA\tB']];
+  const paragraphs = lines.map((texts) => ({ props, runs: texts.map((text) => ({ text, props: {} })) }));
+  const text = { insets: { l: 0 }, paragraphs };
   await page.evaluate(
     (objects) => L.app.load(objects),
     [{ ...PLAIN, id: '2', x: 0, y: 0, w: 300, h: 60, text } as DrawingObject],
   );
+  /** Each letter and sign with its left and its right edge. */
   const places = await page.evaluate(() => {
     const words = document.querySelector('.drawn-words')!;
     const letters = document.createTreeWalker(words, NodeFilter.SHOW_TEXT);
     const range = document.createRange();
-    const found: number[] = [];
+    const found: [letter: string, left: number, right: number][] = [];
     while (letters.nextNode()) {
-      for (const { index } of (letters.currentNode as Text).data.matchAll(/\w/g)) {
+      const { data } = letters.currentNode as Text;
+      for (const { index, 0: letter } of data.matchAll(/[^\t]/g)) {
         range.setStart(letters.currentNode, index);
         range.setEnd(letters.currentNode, index + 1);
-        found.push(Math.round((range.getBoundingClientRect().left - words.getBoundingClientRect().left) * 0.75));
+        const { left, right } = range.getBoundingClientRect();
+        const start = words.getBoundingClientRect().left;
+        found.push([letter, Math.round((left - start) * 0.75), Math.round((right - start) * 0.75)]);
       }
     }
     return found;
   });
-  expect(places).toEqual([10, 40, 170, 200]);
+  const [a, b, , c, d, , , sign] = places;
+  expect([a?.[1], b?.[1], c?.[2], sign?.[0], sign?.[1]]).toEqual([10, 40, 120, '.', 240]);
+  expect(((d?.[1] ?? 0) + (d?.[2] ?? 0)) / 2).toBeCloseTo(170, -0.3);
+  // The first stop lies within the longer word, so the second one counts.
+  expect(places.at(-1)?.[2]).toBe(120);
 }, 60_000);

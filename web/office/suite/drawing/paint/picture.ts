@@ -3,8 +3,9 @@ import { s } from '../../core/dom.ts';
 import { media } from '../../files/media.ts';
 import { parts } from '../geometry/geometry.ts';
 import type { Picture, PictureEffect } from '../model.ts';
-import { canvas, drawn, shadowFilter } from './figure.ts';
+import { canvas, drawn, inPixels, lineInPixels, shadowFilter } from './figure.ts';
 import { lookOf } from './look.ts';
+import { mediaImage } from './media-image.ts';
 import type { Surroundings } from './surroundings.ts';
 
 const NOT_CUT = { l: 0, t: 0, r: 0, b: 0 };
@@ -24,17 +25,14 @@ function colorFilter({ gray, threshold, bright = 0, contrast = 0 }: PictureEffec
 function image(picture: Picture): SVGImageElement {
   const { w, h, crop = NOT_CUT, effect } = picture;
   const [width, height] = [w / Math.max(0.001, 1 - crop.l - crop.r), h / Math.max(0.001, 1 - crop.t - crop.b)];
-  const element = s('image', {
-    href: media.url(picture.media),
+  const element = mediaImage(picture.media, {
     x: -crop.l * width,
     y: -crop.t * height,
     width,
     height,
-    preserveAspectRatio: 'none',
     style: 'image-orientation: none',
     opacity: picture.a,
   });
-  void media.converted(picture.media)?.then((url) => element.setAttribute('href', url));
   if (effect?.clear) {
     void media
       .withTransparent(picture.media, effect.clear)
@@ -44,8 +42,9 @@ function image(picture: Picture): SVGImageElement {
 }
 
 /** A picture, cut to its geometry. */
-export function pictureFigure(picture: Picture, around: Surroundings): SVGSVGElement {
-  const { fill, line, shadow } = lookOf(picture, around);
+export function pictureFigure(object: Picture, around: Surroundings): SVGSVGElement {
+  const { fill, line, shadow } = lookOf(object, around);
+  const picture = inPixels(object);
   const id = uid('f');
   const outlines = parts(picture, picture.w, picture.h);
   const clip = s(
@@ -61,7 +60,7 @@ export function pictureFigure(picture: Picture, around: Surroundings): SVGSVGEle
 
   const still = { ...around, still: true };
   const ground = drawn(picture, { fill }, still);
-  const edge = drawn(picture, { line }, still);
+  const edge = drawn(picture, { line: lineInPixels(line) }, still);
   const content = [...ground.content, s('g', { 'clip-path': `url(#${id})` }, shown), ...edge.content];
   const svg = canvas(picture, [clip, ...(filter ? [filter] : []), ...ground.defs, ...edge.defs], content);
   svg.style.filter = shadowFilter(shadow, around);

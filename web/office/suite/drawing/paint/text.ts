@@ -8,6 +8,7 @@ import { cssFill } from './fills.ts';
 import { lineMetrics } from './line-height.ts';
 import { bulletTexts } from './numbering.ts';
 import type { Surroundings } from './surroundings.ts';
+import { alignTabs, withTabs } from './tabs.ts';
 import { paragraphLook, type TextStyles } from './text-look.ts';
 
 /**
@@ -170,21 +171,6 @@ function runElement(run: Run, look: RunProps, props: ParagraphProps, around: Sur
   return element;
 }
 
-/**
- * Text whose tabs lead to the paragraph's own stops, the first to the first. A browser only knows stops at equal distances,
- * but counts them from the start of the line for each tab, so that each has the place of its stop as its distance.
- */
-function tabbed(text: string, stops: readonly number[]): (string | HTMLElement)[] {
-  return text.split(/(?<=\t)/).map((piece, i) => {
-    const stop = stops[i] ?? 0;
-    if (stop <= 0 || !piece.endsWith('\t')) return piece;
-    const element = document.createElement('span');
-    element.style.tabSize = `${stop}pt`;
-    element.textContent = piece;
-    return element;
-  });
-}
-
 /** The look of a paragraph's end, which its first letters take on when it is empty. */
 export const endLook = ({ runs, endProps }: Paragraph): RunProps => endProps ?? runs.at(-1)?.props ?? {};
 
@@ -208,14 +194,10 @@ function paragraphElement(
     element.style.setProperty('--bullet-picture', `url(${cssString(media.url(props.bullet.media))})`);
   }
 
-  const stops = (props.tabs ?? []).map((tab) => tab.at - startOf(props));
-  let passed = 0;
   for (const [i, run] of paragraph.runs.entries()) {
     const span = runElement(run, look, props, around);
-    if (run.br) passed = 0;
-    else if (stops.length > 0 && run.field === undefined && run.text.includes('\t')) {
-      span.replaceChildren(...tabbed(run.text, stops.slice(passed)));
-      passed += run.text.split('\t').length - 1;
+    if (props.tabs?.length && run.field === undefined && run.text.includes('\t')) {
+      span.replaceChildren(...withTabs(run.text));
     }
     span.dataset.run = `${at}.${i}`;
     element.append(span);
@@ -231,6 +213,16 @@ function paragraphElement(
   return element;
 }
 
+/** Puts what stands behind tabs at its stops, which moves while somebody types before it. */
+export function layTabs(root: HTMLElement, { paragraphs }: Pick<TextBody, 'paragraphs'>, styles: TextStyles): void {
+  for (const [i, paragraph] of paragraphs.entries()) {
+    const element = root.children[i];
+    if (!(element instanceof HTMLElement) || !paragraph.runs.some(({ text }) => text.includes('\t'))) continue;
+    const { paragraph: props } = paragraphLook(paragraph, styles);
+    alignTabs(element, props, startOf(props), root.style.getPropertyValue('--fit'));
+  }
+}
+
 /** Fills an element with a text's paragraphs. */
 export function paintParagraphs(
   root: HTMLElement,
@@ -243,6 +235,7 @@ export function paintParagraphs(
     paragraphElement(paragraph, at, at === body.paragraphs.length - 1, bullets[at] ?? null, styles, around),
   );
   root.replaceChildren(...paragraphs);
+  layTabs(root, body, styles);
   root.classList.toggle(
     'drawn-ea',
     body.paragraphs.some(({ runs }) => runs.some(({ text }) => hasEAText(text))),

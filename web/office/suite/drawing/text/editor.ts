@@ -6,7 +6,7 @@ import { withShownRows } from '../edit/table-drags.ts';
 import { followTies } from '../edit/connectors.ts';
 import type { DrawingObject, Paragraph, ParagraphProps, RunProps, Shape, TextBody } from '../model.ts';
 import { redrawAround } from '../paint/object.ts';
-import { paintParagraphs } from '../paint/text.ts';
+import { layTabs, paintParagraphs } from '../paint/text.ts';
 import { cellTextStyles } from '../paint/table.ts';
 import { bodyLook, objectTextStyles, type TextStyles } from '../paint/text-look.ts';
 import { findObject, onPage, placementOf } from '../placement.ts';
@@ -241,6 +241,7 @@ export class TextEditor {
     const target = this.target();
     if (!target) return;
     const { object, root, text } = target;
+    layTabs(root, text, this.styles(object, target.cell));
     if (object.kind === 'shape') {
       const { fit } = bodyLook(object, this.host.drawing.surroundings);
       if (fit?.t === 'text') {
