@@ -1,13 +1,12 @@
 import { inject, type InjectionKey, shallowRef } from 'vue';
 import { centerOf } from '../../../../src/common/board/geometry/boxes.ts';
-import type { Point, Size } from '../../../../src/common/board/model/records.ts';
+import type { Point } from '../../../../src/common/board/model/records.ts';
 import type { Shell } from '../../../../web/app-kit/shell.ts';
 import type { Tr } from '../../texts/dictionary.ts';
 import { createExportCommands } from '../export/export-commands.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import { createSizeMatcher } from './arranging.ts';
 import { copySelected, cutSelected, paste, type Pasted } from './clipboard.ts';
-import { freeSpot } from './free-spot.ts';
 import { createLayoutProposal } from './layouts.ts';
 
 /** A panel over the board, of which one is open at a time. What it inserts lands at `at`. */
@@ -76,7 +75,6 @@ export function createBoardActions(surface: BoardSurface, { shell, tr }: { shell
     sizes: createSizeMatcher(surface),
     exports: createExportCommands(surface, { shell, tr }),
     center,
-    freeSpot: (size: Size) => freeSpot(surface, size),
     anchor,
 
     /** Opens a panel, or closes it when it is open. */

@@ -1,14 +1,18 @@
 import { applyPatch } from '../../../../src/common/board/editing/cards.ts';
 import { type Material, placeMaterial } from '../../../../src/common/board/editing/materials.ts';
 import { addLanes, newGroup, sectionPreset } from '../../../../src/common/board/editing/sections.ts';
+import { boundsOf } from '../../../../src/common/board/geometry/boxes.ts';
 import { plantToCanvas } from '../../../../src/common/board/import/plantuml.ts';
 import { insertStructure } from '../../../../src/common/board/layout/structures.ts';
-import type { Canvas, DiagramKind, Point } from '../../../../src/common/board/model/records.ts';
+import type { Canvas, DiagramKind, Point, Size } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import type { Tr } from '../../texts/dictionary.ts';
 import { idsOf } from './selected.ts';
 
 const FRAME_SIZE = { width: 280, height: 180 };
+
+/** Says where something of that size is to lie. */
+type Spot = (size: Size) => Point;
 
 /** Adds cards with their connectors, and selects the cards. */
 export function insertCards({ board }: BoardSurface, cards: Canvas): void {
@@ -17,11 +21,12 @@ export function insertCards({ board }: BoardSurface, cards: Canvas): void {
   board.selection.value = idsOf(cards.nodes);
 }
 
-export function insertDiagram(surface: BoardSurface, kind: DiagramKind, { x, y }: Point, tr: Tr): void {
+export function insertDiagram(surface: BoardSurface, kind: DiagramKind, spot: Spot, tr: Tr): void {
   const steps = [1, 2, 3].map((n) => tr('canvasTimeNode', { n }));
   const branches = [1, 2, 3, 4].map((n) => tr('canvasBranch', { n }));
   const labels = kind === 'timeline' ? steps : [tr('canvasTopic'), ...branches];
-  insertCards(surface, insertStructure(kind, { x, y, labels }));
+  const size = boundsOf(insertStructure(kind).nodes);
+  insertCards(surface, insertStructure(kind, { ...spot(size), labels }));
 }
 
 /** False when the text describes no diagram. */
@@ -42,7 +47,8 @@ export function insertMaterial({ board }: BoardSurface, item: Pick<Material, 'ki
   if (id) board.selection.value = [id];
 }
 
-export function insertLanes({ board }: BoardSurface, axis: 'v' | 'h', { x, y }: Point): void {
+export function insertLanes({ board }: BoardSurface, axis: 'v' | 'h', spot: Spot): void {
+  const { x, y } = spot(boundsOf(addLanes({ nodes: [], edges: [] }, { axis }).doc.nodes));
   let ids: string[] = [];
   board.change(({ doc }) => {
     const added = addLanes(doc, { x, y, axis });

@@ -1,9 +1,10 @@
 // The menus of the board, as rows for the shell's context menu. Commands that can't act on the selection are left out.
 
-import type { Point } from '../../../../src/common/board/model/records.ts';
+import type { Point, Size } from '../../../../src/common/board/model/records.ts';
 import { SECTION_PRESETS, sectionMenuCurrent } from '../../../../src/common/board/editing/sections.ts';
 import type { MenuItem } from '../../../../web/core/records/menu.ts';
 import type { Tr } from '../../texts/dictionary.ts';
+import { revealSelection } from '../gestures/navigating.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import { editText, textKind } from '../text/edited-text.ts';
 import type { BoardActions } from './actions.ts';
@@ -13,12 +14,15 @@ import { duplicateSelected } from './clipboard.ts';
 import { BOARD_OFF } from './features.ts';
 import { reverseLink, setLinkArrows, setLinkRoute } from './connecting.ts';
 import { deleteSelected } from './deleting.ts';
+import { freeSpot } from './free-spot.ts';
 import { insertDiagram, insertLanes, insertSection } from './inserting.ts';
 import { removeCardPicture } from './pictures.ts';
-import { placeMemo, placeShape } from './placing.ts';
+import { placeMemo, placeShape, stampSize } from './placing.ts';
 import { selectedItems } from './selected.ts';
 import { copyStyle } from './styles.ts';
 import { placeZone } from './zones.ts';
+
+const MEMO_SIZE: Size = { width: 240, height: 140 };
 
 export interface MenuContext {
   surface: BoardSurface;
@@ -45,11 +49,17 @@ function usable(rows: readonly MenuItem[]): MenuItem[] {
   return shown;
 }
 
-/** What can be put on the board at a point. */
-export function addMenu(context: MenuContext, at: Point): MenuItem[] {
+/** What can be put on the board at a point, or else where there is room for it. */
+export function addMenu(context: MenuContext, point?: Point): MenuItem[] {
   const { surface, actions, tr } = context;
-  const shape = (kind: string) => () => placeShape(surface, kind, at);
-  const diagram = (kind: 'mind' | 'tree' | 'timeline') => () => insertDiagram(surface, kind, at, tr);
+  const spot = (size: Size) => point ?? freeSpot(surface, size);
+  const at = spot(MEMO_SIZE);
+  const shape = (kind: string) => () => placeShape(surface, kind, spot(stampSize(kind)));
+  const whole = (insert: () => void) => () => {
+    insert();
+    if (!point) revealSelection(surface);
+  };
+  const diagram = (kind: 'mind' | 'tree' | 'timeline') => whole(() => insertDiagram(surface, kind, spot, tr));
   return [
     { icon: 'type', label: tr('canvasMemo'), fn: () => placeMemo(surface, at) },
     { icon: 'square', label: tr('canvasRect'), fn: shape('rectangle') },
@@ -61,14 +71,14 @@ export function addMenu(context: MenuContext, at: Point): MenuItem[] {
       label: tr('canvasSection'),
       children: sectionMenu(context, at),
     },
-    { icon: 'columns3', label: tr('canvasLaneV'), fn: () => insertLanes(surface, 'v', at) },
-    { icon: 'rows3', label: tr('canvasLaneH'), fn: () => insertLanes(surface, 'h', at) },
+    { icon: 'columns3', label: tr('canvasLaneV'), fn: whole(() => insertLanes(surface, 'v', spot)) },
+    { icon: 'rows3', label: tr('canvasLaneH'), fn: whole(() => insertLanes(surface, 'h', spot)) },
     { icon: 'network', label: tr('canvasInsertMind'), fn: diagram('mind') },
     { icon: 'gitFork', label: tr('canvasInsertTree'), fn: diagram('tree') },
     { icon: 'calendar', label: tr('canvasInsertTime'), fn: diagram('timeline') },
     { icon: 'smile', label: tr('canvasMaterial'), fn: () => actions.toggle({ name: 'materials', at }) },
     { icon: 'fileCode', label: tr('canvasPlant'), fn: () => actions.toggle({ name: 'plant', at }) },
-    ...offeredMakers().map(({ icon, label, place }) => ({ icon, label: tr(label), fn: () => place(surface, at) })),
+    ...offeredMakers().map(({ icon, label, place }) => ({ icon, label: tr(label), fn: () => place(surface, point) })),
   ];
 }
 

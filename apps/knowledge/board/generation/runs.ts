@@ -24,6 +24,17 @@ export interface RunControl {
 
 class Stopped extends Error {}
 
+/** A provider's refusal is quoted as it came, and its message is all that means something to the user. */
+function reasonOf(error: unknown): string {
+  return errorMessage(error).replace(/\{[^]*?"message"\s*:\s*("(?:[^"\\]|\\.)*")[^]*$/, (quoted, message: string) => {
+    try {
+      return String(JSON.parse(message));
+    } catch {
+      return quoted;
+    }
+  });
+}
+
 export type Runs = ReturnType<typeof createRuns>;
 
 /** What the cards are at, by their keys. A run ends with its work, and not with its board: that may be closed. */
@@ -55,7 +66,7 @@ export function createRuns() {
         await work({ tell, showText: (text) => void (run.text = text) });
         if (runs.get(card) === run) runs.delete(card);
       } catch (error) {
-        if (!(error instanceof Stopped)) Object.assign(run, { status: 'error', error: errorMessage(error) });
+        if (!(error instanceof Stopped)) Object.assign(run, { status: 'error', error: reasonOf(error) });
       }
     },
   };

@@ -1,4 +1,4 @@
-import { boundsOf, contentBounds, elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
+import { boundsOf, holdsBox, contentBounds, elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
 import { fitCamera, frameCamera, zoomAt } from '../../../../src/common/board/geometry/camera.ts';
 import type { Box, Camera } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from './surface.ts';
@@ -35,15 +35,24 @@ export function showBoxes(surface: BoardSurface, boxes: readonly Box[]): void {
   if (boxes.length > 0) goTo(surface, frameCamera(surface.board.camera.value, boundsOf(boxes), width, height));
 }
 
-/** Shows the selected cards and drawing elements. Connectors don't count. */
-export function fitSelection(surface: BoardSurface): boolean {
-  const boxes = surface.board.selection.value.flatMap((id): Box[] => {
+/** Of the selected cards and drawing elements. Connectors don't count. */
+const selectedBoxes = (surface: BoardSurface) =>
+  surface.board.selection.value.flatMap((id): Box[] => {
     const item = surface.item(id);
     if (item?.kind === 'node') return [item.record];
     return item?.kind === 'draw' ? [elementFrame(item.record)] : [];
   });
+
+export function fitSelection(surface: BoardSurface): boolean {
+  const boxes = selectedBoxes(surface);
   showBoxes(surface, boxes);
   return boxes.length > 0;
+}
+
+/** Shows the selection unless all of it is in view. */
+export function revealSelection(surface: BoardSurface): void {
+  const boxes = selectedBoxes(surface);
+  if (!boxes.every((box) => holdsBox(surface.view.value, box))) showBoxes(surface, boxes);
 }
 
 /** The views that one key goes through: the whole board, what is selected, and the natural size. */
