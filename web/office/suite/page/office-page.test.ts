@@ -7,6 +7,7 @@ import { accessibilityFaults } from '../../../../test/support/browser/accessibil
 import { openSmallApp } from '../../../../test/support/browser/office-page.ts';
 import { tempDir } from '../../../../test/support/home.ts';
 import type { WrennalPage } from '../contract.ts';
+import type { builders, library } from './library.ts';
 
 declare global {
   var L: WrennalPage & { app: { log: string[] } };
@@ -130,4 +131,20 @@ test('a page speaks the language of its address, and a PDF keeps a Chinese title
   writeFileSync(file, Buffer.from(bytes));
   const info = execFileSync('pdfinfo', ['-l', '2', file], { encoding: 'utf8' });
   expect(info).toMatch(/Title: +年度报告 😀\n[^]*Pages: +2\n[^]*612.12 x 792/);
+});
+
+test('a page carries what the suite is made of, for code that meets it at run time', async () => {
+  const { page } = await openSmallApp();
+  const shown = await page.evaluate(() => {
+    const { h, romanize, color, icons, ui } = L as unknown as typeof library & { ui: typeof builders };
+    const button = h('button', { title: 'Open|menu', html: icons.get('open') });
+    return [
+      button.title,
+      button.firstElementChild?.localName,
+      romanize(14),
+      color.rgbToHex(255, 0, 9),
+      ui.keyText('Ctrl+E'),
+    ];
+  });
+  expect(shown).toEqual(['Open', 'svg', 'XIV', '#FF0009', 'Ctrl+E']);
 });

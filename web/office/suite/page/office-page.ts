@@ -20,6 +20,8 @@ import { createCommandSearch } from '../search/search-box.ts';
 import { startToolkit, ui } from '../ui/toolkit.ts';
 import { documentModules } from './document-modules.ts';
 import { i18n, N, t } from './i18n.ts';
+import { builders, library } from './library.ts';
+import { localFonts } from './local-fonts.ts';
 import { startSuite } from './suite.ts';
 import { VERSION } from './versions.ts';
 
@@ -32,11 +34,13 @@ export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> & Pi
  */
 export function startOfficePage<Page extends AnyPage>(members: AppMembers<Page>): Page {
   const settings = { APP_ID, APP: APP_NAME, VERSION, bus, store, ui, FONT_LIST, SIZE_LIST, N, t };
-  const common = { ...settings, ...documentModules(i18n.lang), lex, spell, autocorrect, Scout };
+  const common = { ...library, ...settings, ...documentModules(i18n.lang), lex, spell, autocorrect, Scout };
+  Object.defineProperties(ui, Object.getOwnPropertyDescriptors(builders));
   const page = Object.defineProperties(common, {
     ...Object.getOwnPropertyDescriptors(exposed({ saveFile, fontStack, buildPDF })),
     ...Object.getOwnPropertyDescriptors(members),
   }) as unknown as Page;
+  page.app.FONTS ??= localFonts.list;
   Object.assign(window, { L: page });
   startCommandBars(page);
   startSuite();
