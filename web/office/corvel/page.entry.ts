@@ -27,6 +27,7 @@ import { addRuleCommands } from './commands/rule-commands.ts';
 import { addValidationCommands } from './commands/validation-commands.ts';
 import { CellButtons } from './grid/cell-buttons.ts';
 import { addStructureCommands } from './commands/structure-commands.ts';
+import { addSumCommand } from './commands/sum-command.ts';
 import { addViewCommands } from './commands/view-commands.ts';
 import { CellEditor } from './edit/cell-editor.ts';
 import { CellClipboard } from './edit/clipboard.ts';
@@ -88,6 +89,7 @@ addFileCommands(app, {
 });
 addEditCommands(workspace, { grid, editor, keyboard, clipboard });
 addFormatCommands(workspace, app, grid, pointer);
+addSumCommand(workspace, editor);
 addViewCommands(workspace, app, grid);
 addStructureCommands(workspace);
 const buttons = new CellButtons(grid);

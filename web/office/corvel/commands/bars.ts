@@ -25,7 +25,9 @@ const CLIPBOARD = ids(`cut copy ${PASTE}`);
 const ALIGNMENT = ids('alignLeft alignCenter alignRight - alignTop alignMiddle alignBottom');
 const NUMBERS: MenuItem = {
   label: '&Number Format',
-  sub: ids('formatGeneral formatNumber formatCurrency formatPercent formatDate formatText - incDecimal decDecimal'),
+  sub: ids(
+    'formatGeneral formatNumber formatCurrency formatPercent formatDate formatText - incDecimal decDecimal - formatCells',
+  ),
 };
 const BORDERS: MenuItem = {
   label: '&Borders',
@@ -74,7 +76,7 @@ export const menus = (): BarMenu[] => [
     items: [
       ...ids('undo redo -'),
       ...CLIPBOARD,
-      ...ids('- fillDown fillRight clearContents - selectAll find replace goTo - calculateNow'),
+      ...ids('- fillDown fillRight clearContents - selectAll find replace goTo - autoSum calculateNow'),
     ],
   },
   {
@@ -97,7 +99,7 @@ export const menus = (): BarMenu[] => [
   {
     label: 'F&ormat',
     items: [
-      ...ids('bold italic underline strike -'),
+      ...ids('formatCells - bold italic underline strike -'),
       ...ALIGNMENT,
       ...ids('wrapText mergeCells -'),
       NUMBERS,
@@ -141,6 +143,7 @@ export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cel
   ...structureEntries(workspace, on),
   'clearContents',
   '-',
+  'formatCells',
   { label: '&Font', sub: ids('bold italic underline strike') },
   { label: '&Alignment', sub: [...ALIGNMENT, '-', 'wrapText', 'mergeCells'] },
   NUMBERS,
@@ -196,7 +199,9 @@ export function addToolbars(container: HTMLElement, workspace: Workspace, app: S
     toolbar(
       'standard',
       'Standard',
-      ids('newFile open save print | undo redo | cut copy paste | find sortAsc autoFilter insertChart freezePanes'),
+      ids(
+        'newFile open save print | undo redo | cut copy paste | find autoSum sortAsc autoFilter insertChart freezePanes',
+      ),
     ),
     toolbar('formatting', 'Formatting', [
       fontBox(workspace, app),
@@ -274,7 +279,7 @@ export const ribbonSpec = (workspace: Workspace, app: SheetApp, objects: SheetOb
           label: 'Editing',
           icon: 'find',
           items: [
-            ...ids('fillDown clearContents selectAll'),
+            ...ids('autoSum fillDown clearContents'),
             '|',
             ...ids('sortAsc sortDesc autoFilter | find replace goTo'),
           ],

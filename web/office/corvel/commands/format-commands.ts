@@ -1,17 +1,20 @@
 import { withDecimals } from '../../../../src/common/number-formats/format-kind.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
+import { msg } from '../../suite/ui/message.ts';
 import { below } from '../../suite/ui/toolbar.ts';
 import type { Grid } from '../grid/grid.ts';
 import { fitColumns, fitRows } from '../grid/fitting.ts';
 import type { GridPointer } from '../grid/pointer.ts';
 import { hexOf } from '../model/colors.ts';
-import { restyle } from '../model/format-cells.ts';
+import { formatCells } from '../model/format-cells.ts';
 import { intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
-import type { Alignment, Border, Edge, Font, StyleChange } from '../model/style.ts';
+import type { Alignment, Edge, Font, StyleChange } from '../model/style.ts';
 import { Cell } from '../model/cell.ts';
 import type { SheetApp } from '../sheet-app.ts';
 import type { Workspace } from '../workspace.ts';
+import { setBorders } from './borders.ts';
+import { askFormat } from './format-dialog.ts';
 
 const LINE: Edge = { style: 'thin', color: { auto: true } };
 
@@ -135,15 +138,35 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
     },
   );
 
-  for (const [id, kind, label] of BORDERS) {
+  for (const [id, side, label] of BORDERS) {
     const run = () => {
       if (workspace.isForbidden('formatCells')) return;
+      const { sheet, selection } = workspace;
+      const line = side === 'none' ? undefined : LINE;
       workspace.edit('Borders', () => {
-        for (const range of workspace.selection.ranges) setBorders(workspace, range, kind);
+        for (const range of selection.ranges) setBorders(sheet, range, [side === 'none' ? 'all' : side], line);
       });
     };
     cmd(id, { label, icon: id, enabled: mayEdit, run });
   }
+  cmd('formatCells', {
+    label: '&Format Cells...',
+    icon: 'formatCells',
+    key: 'Ctrl+1',
+    enabled: mayEdit,
+    run: async () => {
+      if (workspace.isForbidden('formatCells')) return;
+      const { sheet, selection } = workspace;
+      const { ranges } = selection;
+      const chosen = await askFormat(workspace);
+      if (!chosen) return;
+      const { change, borders } = chosen;
+      workspace.edit('Format Cells', () => {
+        if (Object.keys(change).length > 0) formatCells(sheet, ranges, change);
+        if (borders.sides.length > 0) for (const range of ranges) setBorders(sheet, range, borders.sides, borders.line);
+      });
+    },
+  });
 
   cmd('mergeCells', {
     label: '&Merge Cells',
@@ -179,47 +202,31 @@ const BORDERS = [
   ['bordersNone', 'none', '&No Border'],
 ] as const;
 
-function setBorders({ sheet }: Workspace, range: SheetRange, kind: (typeof BORDERS)[number][1]): void {
-  const used = sheet.used() ?? { r1: 0, c1: 0, r2: 0, c2: 0 };
-  const { r1, c1, r2, c2 } =
-    range.r2 - range.r1 > 10_000 || range.c2 - range.c1 > 1000 ? (intersection(range, used) ?? range) : range;
-  const edges = (r: number, c: number): { readonly [K in keyof Border]?: Border[K] | undefined } => {
-    const isAll = kind === 'all';
-    if (kind === 'none') return { left: undefined, right: undefined, top: undefined, bottom: undefined };
-    const isOut = isAll || kind === 'outside';
-    return {
-      ...((isAll || (isOut && c === c1)) && { left: LINE }),
-      ...((isAll || (isOut && c === c2)) && { right: LINE }),
-      ...((isAll || ((isOut || kind === 'top') && r === r1)) && { top: LINE }),
-      ...((isAll || ((isOut || kind === 'bottom') && r === r2)) && { bottom: LINE }),
-    };
-  };
-  for (let r = r1; r <= r2; r++) {
-    for (let c = c1; c <= c2; c++) {
-      const change = edges(r, c);
-      if (Object.keys(change).length === 0) continue;
-      restyle(sheet, [{ r1: r, c1: c, r2: r, c2: c }], (number) => sheet.wb.styles.changed(number, { border: change }));
-    }
-  }
-}
-
 const isMerged = ({ sheet }: Workspace, range: SheetRange): boolean =>
   sheet.merges.some(({ r1, c1, r2, c2 }) => r1 === range.r1 && c1 === range.c1 && r2 === range.r2 && c2 === range.c2);
 
 /** Merges each selected range, or parts those that are merged. The first cell's contents stay. */
-function toggleMerge(workspace: Workspace): void {
+async function toggleMerge(workspace: Workspace): Promise<void> {
   const { sheet, selection } = workspace;
   if (workspace.isForbidden('formatCells') || !workspace.mayChange()) return;
   const { ranges } = selection;
   const parts = ranges.every((range) => isMerged(workspace, range));
+  const added = parts ? [] : ranges.filter((range) => !isOneCell(range));
+  const eachOther = (visit: (cell: Cell, r: number, c: number) => void) => {
+    for (const { r1, c1, r2, c2 } of added)
+      sheet.each(r1, c1, r2, c2, (cell, r, c) => {
+        if ((r !== r1 || c !== c1) && (cell.v !== null || cell.f)) visit(cell, r, c);
+      });
+  };
+  let isLoss = false;
+  eachOther(() => {
+    isLoss = true;
+  });
+  const question = 'Only the contents of the upper left cell stay when cells are merged. Merge them?';
+  if (isLoss && (await msg(question, { icon: 'warn', buttons: ['OK', 'Cancel'] })) !== 0) return;
   workspace.edit(parts ? 'Unmerge Cells' : 'Merge Cells', () => {
     const others = sheet.merges.filter((merge) => !ranges.some((range) => intersection(merge, range)));
-    const added = parts ? [] : ranges.filter((range) => !isOneCell(range));
-    for (const { r1, c1, r2, c2 } of added) {
-      sheet.each(r1, c1, r2, c2, (cell, r, c) => {
-        if ((r !== r1 || c !== c1) && cell.v !== null) sheet.put(r, c, new Cell(null, cell.s));
-      });
-    }
+    eachOther((cell, r, c) => sheet.put(r, c, new Cell(null, cell.s)));
     sheet.wb.history.set(sheet, 'merges', [...others, ...added]);
   });
 }
