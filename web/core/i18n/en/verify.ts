@@ -18,7 +18,7 @@ export default {
     'The app “{title}” ({appId}) has no self-test. Add `async selfTest({ os, assert, mock })` to the default export of its app.js. Cover its main behaviour in named cases with `await assert.case(name, fn)`. While it runs, os.storage is an empty store in memory and os.ask is a stub: script answers with `mock.ask((prompt) => ({ text }))`, and every tool but llm with `mock.invoke(name, fn)`. It must finish within 5 seconds. Then verify the app again.',
   appSelfTestNoOs: 'The self-test could not run, because the app is no longer mounted.',
   appSelfTestInvokeUnmocked:
-    "The tool “{name}” was called during the self-test, where no real tool runs. Register its result first with mock.invoke('{name}', fn).",
+    "No real tool runs during the self-test. Register this one's result first, with mock.invoke('{name}', fn).",
   appSelfTestTimeout:
     'The self-test had not finished after 5 seconds. Look for a promise that never settles, or a wait for the user or for a real service.',
   appSelfTestFailIntro:

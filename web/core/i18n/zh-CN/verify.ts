@@ -18,8 +18,7 @@ export default {
   appSelfTestMissingIntro:
     '应用「{title}」（{appId}）没有自测。请在其 app.js 的默认导出中加入 `async selfTest({ os, assert, mock })`，用 `await assert.case(name, fn)` 为主要功能编写具名用例。自测期间 os.storage 是空的内存存储，os.ask 是替身：用 `mock.ask((prompt) => ({ text }))` 指定回答，llm 以外的工具都要用 `mock.invoke(name, fn)` 指定结果。自测必须在 5 秒内结束。完成后请重新验证。',
   appSelfTestNoOs: '应用已不在挂载状态，无法运行自测。',
-  appSelfTestInvokeUnmocked:
-    "自测期间调用了工具「{name}」，但自测不会运行真实工具。请先用 mock.invoke('{name}', fn) 注册它的结果。",
+  appSelfTestInvokeUnmocked: "自测期间不会运行真实工具。请先用 mock.invoke('{name}', fn) 注册它的结果。",
   appSelfTestTimeout: '自测在 5 秒内未结束。请检查是否有永不完成的 Promise，或是否在等待用户操作或真实服务。',
   appSelfTestFailIntro:
     '应用「{title}」（{appId}）的自测未通过。请找出原因并修复应用；只有当测试的预期本身有误时才修改测试。完成后请重新验证。',
