@@ -111,6 +111,8 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
     va,
     raise,
     spacing = 0,
+    kern = 0,
+    sz = 10,
     scale = 1,
   } = props;
   const isSmall = va === 'super' || va === 'sub';
@@ -118,10 +120,6 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
   const lines = [u && u !== 'none' ? 'underline' : '', strike || dstrike ? 'line-through' : ''].filter(Boolean);
   const style = dstrike ? 'double' : UNDERLINES.find(([pattern]) => pattern.test(u ?? ''))?.[1];
   const back = hl && hl !== 'none' ? HIGHLIGHTS[hl] : shade && shade !== 'auto' ? `#${shade}` : undefined;
-  // Raised and lowered letters go along with those beside them.
-  const { va: _, ...level } = props;
-  const isSpaced = rule.rule === 'auto' && rule.pitch === 0;
-  const below = isSpaced ? lineHeight(level, script, rule) - naturalLine(level, script) * sizeOf(level, script) : 0;
   // Letters are not stretched, but take the room that stretched ones would.
   const gap = px(spacing) + (scale - 1) * size * (script === 'ea' ? 1 : 0.5);
   return {
@@ -142,21 +140,30 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
     'background-color': back,
     border: props.border && props.border.type !== 'none' ? `1px solid ${cssColor(props.border.color)}` : undefined,
     'letter-spacing': gap ? `${gap}px` : undefined,
+    'font-kerning': kern > 0 && kern <= sz ? undefined : 'none',
     'vertical-align': isSmall ? (va === 'super' ? '0.5em' : '-0.2em') : raise ? `${px(raise)}px` : undefined,
     // Raised letters find room in the line that they stand in.
     'line-height': isSmall ? '0' : `${lineHeight(props, script, rule)}px`,
-    // Room between lines lies below the letters, of which browsers put half above.
-    position: below > 0 ? 'relative' : undefined,
-    'inset-block-start': below > 0 ? `${-below / 2}px` : undefined,
     direction: script === 'cs' ? 'rtl' : undefined,
     'unicode-bidi': script === 'cs' ? 'embed' : undefined,
   };
+}
+
+/**
+ * How far letters stand below the middle of their line, into which browsers put them. Room between lines lies below the
+ * letters, that of a least height above them, and a fixed height is shared out.
+ */
+function shiftOf(props: RunProps, script: Script, rule: LineRule): number {
+  if (rule.rule === 'auto' && rule.pitch > 0) return 0;
+  const room = lineHeight(props, script, rule) - naturalLine(props, script) * sizeOf(props, script);
+  return room * { auto: -0.5, exact: 0.3, atLeast: 0.5 }[rule.rule];
 }
 
 export interface Look {
   name: string;
   /** Of a line that holds it; 0 for what takes no room of its own. */
   line: number;
+  shift: number;
 }
 
 let made = 0;
@@ -189,12 +196,15 @@ export class Looks {
     const text = Object.entries(declarations(props, script, rule))
       .flatMap(([name, value]) => (value === undefined ? [] : [`${name}:${value}`]))
       .join(';');
-    const known = this.byText.get(text);
+    const shift = shiftOf(props, script, rule);
+    const key = `${text} ${shift}`;
+    const known = this.byText.get(key);
     if (known) return known;
     const isSmall = props.va === 'super' || props.va === 'sub';
-    const look = { name: this.prefix + this.byText.size, line: isSmall ? 0 : lineHeight(props, script, rule) };
+    const line = isSmall ? 0 : lineHeight(props, script, rule);
+    const look = { name: this.prefix + this.byText.size, line, shift };
     this.element.sheet?.insertRule(`.${look.name}{${text}}`, this.byText.size);
-    this.byText.set(text, look);
+    this.byText.set(key, look);
     return look;
   }
 

@@ -176,6 +176,7 @@ class Painting {
   private readonly rule: LineRule;
   private readonly fields: OpenField[] = [];
   private readonly commented = new Set<string>();
+  private readonly shifts = new Map<Element, number>();
 
   constructor(piece: Piece, width: number, context: TextContext, pageFields?: PageFields) {
     this.piece = piece;
@@ -192,12 +193,26 @@ class Painting {
     const label = from === 0 ? context.labels.get(p.key) : undefined;
     if (label) this.addLabel(label, props, mark);
     this.addItems();
+    this.shift();
+  }
+
+  /** All letters of a paragraph stand on one line, so that what most of them ask for is for all. */
+  private shift(): void {
+    let [longest, shift] = [-1, 0];
+    for (const [element, own] of this.shifts) {
+      const length = element.textContent.length;
+      if (length > longest && lineOf(element) > 0) [longest, shift] = [length, own];
+    }
+    if (Math.abs(shift) < 0.01) return;
+    this.element.classList.add('shifted');
+    this.element.style.setProperty('--shift', `${shift}px`);
   }
 
   private look(element: HTMLElement, props: RunProps, script: Script): void {
-    const { name, line } = this.context.looks.of(props, script, this.rule);
+    const { name, line, shift } = this.context.looks.of(props, script, this.rule);
     element.classList.add(name);
     heights.set(element, line);
+    this.shifts.set(element, shift);
   }
 
   private add(element: HTMLElement, from: number, length: number): void {

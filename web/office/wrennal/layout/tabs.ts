@@ -16,7 +16,8 @@ export interface TabbedParagraph {
 }
 
 const LEAST = 1;
-const [NEAR, NEAREST, FAR] = [5, 1, 10_000];
+/** Browsers pass over a stop that is nearer, and know none to the left of where lines begin. */
+const NEAR = 5;
 /** Text that ends just at the column's edge is not to be pushed into the next line. */
 const ROUNDING = 0.1;
 
@@ -74,7 +75,8 @@ function endAt(range: Range, offset: number): void {
 
 interface Placed {
   tab: HTMLElement;
-  /** Where it leads to, from where the paragraph's lines begin. */
+  /** Where it begins and where it leads to, from where the paragraph's lines begin. */
+  x: number;
   stop: number;
   leader?: string;
 }
@@ -90,13 +92,10 @@ function place(tab: HTMLElement, paragraph: TabbedParagraph): Placed {
     ? { at: to === 'left' ? 0 : to === 'center' ? column / 2 : column, type: to }
     : stopAfter(x + indent, paragraph);
   const at = stop.at - indent;
-  if (stop.type === 'left' || stop.type === 'num') return { tab, stop: narrow(x, at), leader: stop.leader };
+  if (stop.type === 'left' || stop.type === 'num') return { tab, x, stop: at, leader: stop.leader };
   const width = (widthAfter(tab, stop.type) / scale) * (stop.type === 'center' ? 0.5 : 1);
-  return { tab, stop: narrow(x, at - width - ROUNDING), leader: stop.leader };
+  return { tab, x, stop: at - width - ROUNDING, leader: stop.leader };
 }
-
-/** Browsers pass over a stop that is very near, and would go on to twice its distance. */
-const narrow = (x: number, stop: number): number => (stop - x < NEAR ? NEAREST : stop);
 
 /**
  * Leads every tab to its stop. The first tabs of all paragraphs are measured together, then the second ones, as a change
@@ -108,11 +107,12 @@ export function placeTabs(paragraphs: readonly TabbedParagraph[]): void {
     tabs: Array.from(paragraph.element.querySelectorAll<HTMLElement>(':scope > .tb')),
   }));
   const most = Math.max(0, ...waiting.map(({ tabs }) => tabs.length));
-  for (const { tabs } of waiting) for (const tab of tabs) tab.style.tabSize = `${NEAREST}px`;
+  for (const { tabs } of waiting) for (const tab of tabs) tab.style.tabSize = '0';
   for (let i = 0; i < most; i++) {
     const placed = waiting.flatMap(({ paragraph, tabs }) => tabs.slice(i, i + 1).map((tab) => place(tab, paragraph)));
-    for (const { tab, stop, leader } of placed) {
-      tab.style.tabSize = `${stop > 0 ? stop : FAR}px`;
+    for (const { tab, x, stop, leader } of placed) {
+      if (stop > 0 && stop - x >= NEAR) tab.style.tabSize = `${stop}px`;
+      else tab.style.paddingInlineEnd = `${Math.max(0, stop - x)}px`;
       if (leader && leader !== 'none') tab.dataset.leader = leader;
     }
   }

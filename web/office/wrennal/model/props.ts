@@ -60,6 +60,8 @@ export interface RunProps {
   /** Above the line. */
   raise?: number;
   spacing?: number;
+  /** Letters of this size and larger ones are drawn together as their font says. 0 is none. */
+  kern?: number;
   /** 1 is the letters' own width. */
   scale?: number;
   outline?: boolean;

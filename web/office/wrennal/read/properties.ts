@@ -71,6 +71,7 @@ const RUN: Readers<RunProps> = {
   color: (element, { theme }) => ({ color: colorAt(element, 'val', theme) }),
   spacing: (element) => ({ spacing: points(element, 'val') }),
   w: (element) => ({ scale: (whole(element, 'val') ?? 100) / 100 }),
+  kern: (element) => ({ kern: half(element) }),
   position: (element) => ({ raise: half(element) }),
   sz: (element) => ({ sz: half(element) }),
   szCs: (element) => ({ szCS: half(element) }),

@@ -153,6 +153,7 @@ const RUN: readonly Setting<RunProps>[] = [
   },
   value('spacing', 'spacing', twips),
   value('w', 'scale', (scale: number) => Math.round(scale * 100)),
+  value('kern', 'kern', half),
   value('position', 'raise', half),
   value('sz', 'sz', half),
   value('szCs', 'szCS', half),
