@@ -1,6 +1,6 @@
 import { codedError, hasErrorCode } from '../../src/common/errors.ts';
 import type { Os } from '../shell/api/app-api.ts';
-import { responseError } from '../widgets/failed-response.ts';
+import { fetchServer, responseError } from '../widgets/failed-response.ts';
 import { decodeText, encodeText, type TextForm } from './text-form.ts';
 import { appTexts } from './texts.ts';
 
@@ -53,7 +53,7 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
   let writing: Promise<unknown> = Promise.resolve();
 
   async function fetchContent() {
-    const response = await fetch(os.fileUrl(path));
+    const response = await fetchServer(os.fileUrl(path));
     if (!response.ok) throw await responseError(response, response.statusText);
     const decoded = decodeText(new Uint8Array(await response.arrayBuffer()));
     return { ...decoded, version: response.headers.get('ETag') ?? '' };
@@ -68,7 +68,7 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
     if (!form) throw new Error('The file is not in UTF-8');
     const headers = { 'Content-Type': 'text/plain;charset=utf-8', ...(expected && { 'If-Match': expected }) };
     const body = encodeText(text, form);
-    const response = await fetch(os.fileUrl(path), { method: 'PUT', headers, body });
+    const response = await fetchServer(os.fileUrl(path), { method: 'PUT', headers, body });
     if (response.status === 412) throw codedError(FILE_CHANGED, path);
     if (!response.ok) throw await responseError(response, response.statusText);
     version = response.headers.get('ETag') ?? '';
@@ -114,7 +114,7 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
     async newer(isUnedited: () => boolean): Promise<string | undefined> {
       await writing;
       const before = version;
-      const response = await fetch(os.fileUrl(path), { method: 'HEAD' });
+      const response = await fetchServer(os.fileUrl(path), { method: 'HEAD' });
       if (!response.ok || response.headers.get('ETag') === before) return undefined;
       const content = await fetchContent();
       // An edit or a save came first, and the next save asks.

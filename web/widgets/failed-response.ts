@@ -1,3 +1,6 @@
+import { codedError } from '../../src/common/errors.ts';
+import { WS_DISCONNECTED } from '../../src/common/protocol/request.ts';
+
 /** A request that the server answered with an error status. */
 export class HttpError extends Error {
   readonly status: number;
@@ -19,4 +22,15 @@ export async function responseError(response: Response, otherwise = ''): Promise
   const { error } = await jsonRecord(response);
   const reason = typeof error === 'string' ? error : '';
   return new HttpError(reason || otherwise || `HTTP ${response.status}`, response.status);
+}
+
+/** A request to the page's own server. When that is away, the failure says so in the user's language. */
+export async function fetchServer(url: string | URL, init?: RequestInit): Promise<Response> {
+  try {
+    return await fetch(url, init);
+  } catch (cause) {
+    if (init?.signal?.aborted) throw cause;
+    const isChinese = document.documentElement.lang.startsWith('zh');
+    throw codedError(WS_DISCONNECTED, isChinese ? '未连接到服务器' : 'Not connected to the server', { cause });
+  }
 }

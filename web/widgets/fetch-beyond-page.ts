@@ -1,3 +1,5 @@
+import { fetchServer } from './failed-response.ts';
+
 /** What browsers allow for the bodies of all such requests that are on their way together. */
 const KEEPALIVE_MAX_BYTES = 64 * 1024;
 
@@ -16,5 +18,5 @@ export async function fetchBeyondPage(
       // Others may have used up the allowance; when it was the connection, the next attempt says so.
     }
   }
-  return fetch(url, { ...request, body });
+  return fetchServer(url, { ...request, body });
 }

@@ -2,7 +2,7 @@ import { computed, type InjectionKey, nextTick, shallowRef, watch, watchEffect }
 import { asRecord, asText } from '../../../src/common/json.ts';
 import { askToEnd } from '../../../web/app-kit/ask-to-end.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import { responseError } from '../../../web/widgets/failed-response.ts';
+import { fetchServer, responseError } from '../../../web/widgets/failed-response.ts';
 import type { ConversationApi } from '../ask/conversation-api.ts';
 import type { BrowseApi } from '../browsing/browse-api.ts';
 import { storeKey } from '../data/storage-keys.ts';
@@ -119,7 +119,7 @@ export function createPersonasApi({ shell, tr, state, run, status, browse, ask }
   }
 
   async function deleteFile({ name, kb, skillId, skillPath }: Persona): Promise<void> {
-    const response = await fetch(os.fileUrl(skillPath || personaSkillPath(name, skillId ? kb : '')), {
+    const response = await fetchServer(os.fileUrl(skillPath || personaSkillPath(name, skillId ? kb : '')), {
       method: 'DELETE',
     });
     if (!response.ok && response.status !== 404) throw await responseError(response);

@@ -11,6 +11,7 @@
 
 import { computed, onBeforeUnmount, provide, watch, watchEffect } from 'vue';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import { whenConnected } from '../../../web/app-kit/when-connected.ts';
 import { CONVERSATION, createConversationApi } from '../ask/conversation-api.ts';
 import { createUpkeep, UPKEEP } from '../bases/upkeep.ts';
 import { BROWSE, createBrowseApi } from '../browsing/browse-api.ts';
@@ -155,8 +156,8 @@ export function createKnowledgeWindow(shell: Shell) {
 
   const opens = { state, browse, search, conversation };
   async function start(): Promise<void> {
-    const readBases = run(browse.refreshKbs).then(browse.restoreScope);
-    await Promise.all([readBases, editor.restore(), layout.restore()]);
+    await run(() => whenConnected(os, browse.refreshKbs));
+    await Promise.all([browse.restoreScope(), editor.restore(), layout.restore()]);
     await openWith(win.options, opens);
     // The document or the base may be gone.
     if (!kbId.value) await openWith({}, opens);

@@ -1,4 +1,5 @@
 import type { FileEntry } from '../../../src/common/file-api.ts';
+import { fetchServer } from '../../../web/widgets/failed-response.ts';
 
 export const ARTIFACTS_DIR = '~/.ostrel/memory/artifacts';
 
@@ -28,10 +29,10 @@ export function artifactAt(path: string, hint?: Artifact['kind']): Artifact | nu
 
 /** What earlier runs have left, newest first. The folder is made when there is none yet. */
 export async function loadArtifacts(url: string): Promise<StoredArtifact[]> {
-  let response = await fetch(url);
+  let response = await fetchServer(url);
   if (response.status === 404) {
     await fetch(`${url}&op=mkdir`, { method: 'POST' }).catch(() => null);
-    response = await fetch(url);
+    response = await fetchServer(url);
   }
   const listing: { entries?: FileEntry[]; error?: string } = await response.json().catch(() => ({}));
   if (!response.ok) throw new Error(listing.error || response.statusText || String(response.status));

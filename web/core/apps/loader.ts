@@ -52,7 +52,9 @@ export async function chatFoldersApi(): Promise<typeof ChatFolderModel | null> {
   const fingerprint = findApp('chat')?.pkgFp;
   if (!fingerprint) return null;
   if (chatFolders?.fingerprint !== fingerprint) {
-    chatFolders = { fingerprint, load: import(/* @vite-ignore */ appPkgUrl('chat', fingerprint, 'shared/folders.js')) };
+    const load = import(/* @vite-ignore */ appPkgUrl('chat', fingerprint, 'shared/folders.js'));
+    chatFolders = { fingerprint, load };
+    load.catch(() => (chatFolders = undefined));
   }
   return chatFolders.load;
 }

@@ -10,7 +10,7 @@ import { osConfirm, osPrompt } from '../../services/dialogs/dialogs.ts';
 import { fileUrl } from '../../services/files/file-urls.ts';
 import { statBrowserPath } from '../../services/files/stat.ts';
 import { notifyError } from '../../services/notices/notify-error.ts';
-import { jsonRecord, responseError } from '../../widgets/failed-response.ts';
+import { fetchServer, jsonRecord, responseError } from '../../widgets/failed-response.ts';
 import { fileGlyph } from '../../widgets/icons/file-glyph.ts';
 import { baseName } from '../icons/items.ts';
 import { removeFileShortcut, updateFileShortcut } from './shortcuts.ts';
@@ -27,7 +27,7 @@ async function offerRemoveGoneShortcut({ id, path }: FileShortcut): Promise<void
 
 /** The server's answer, or null when the target is gone. */
 async function changeTarget(path: string, request: RequestInit): Promise<Response | null> {
-  const response = await fetch(fileUrl(path), request);
+  const response = await fetchServer(fileUrl(path), request);
   if (response.status === 404) return null;
   if (!response.ok) throw await responseError(response, response.statusText);
   return response;

@@ -1,4 +1,5 @@
 import { t } from '../../core/i18n/translate.ts';
+import { fetchServer } from '../../widgets/failed-response.ts';
 import { fileOpUrl } from '../files/file-urls.ts';
 import { osAlert, osConfirm } from './dialogs.ts';
 import { PICK_HOME, pickBasename, pickIsAbsolute, pickNormPath } from './pick-paths.ts';
@@ -80,7 +81,7 @@ export function pickFetchHomePath(): Promise<string> {
 }
 
 async function probeHomePath(): Promise<string> {
-  const response = await fetch(fileOpUrl(PICK_HOME, 'stat'));
+  const response = await fetchServer(fileOpUrl(PICK_HOME, 'stat'));
   const stat: { path?: string } = response.ok ? await response.json() : {};
   const path = pickNormPath(stat.path);
   return pickIsAbsolute(path) ? path : '';

@@ -1,6 +1,6 @@
 import { apiUrl } from '../../core/api-url.ts';
 import { toBase64 } from '../../widgets/base64.ts';
-import { jsonRecord, responseError } from '../../widgets/failed-response.ts';
+import { fetchServer, jsonRecord, responseError } from '../../widgets/failed-response.ts';
 import { loadOnce } from '../../widgets/load-once.ts';
 
 export interface FileUrlOptions {
@@ -48,7 +48,7 @@ export async function rawUrl(relPath: string, { scope }: { scope?: string } = {}
 }
 
 async function requestSignature(directory: string): Promise<SignedScope> {
-  const response = await fetch(fileOpUrl(directory, 'sign'));
+  const response = await fetchServer(fileOpUrl(directory, 'sign'));
   const { scope, sign } = await jsonRecord(response.clone());
   if (!response.ok || typeof sign !== 'string' || !sign) {
     throw await responseError(response, response.statusText || 'sign failed');

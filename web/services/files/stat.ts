@@ -1,5 +1,5 @@
 import { asNumber } from '../../../src/common/json.ts';
-import { jsonRecord, responseError } from '../../widgets/failed-response.ts';
+import { fetchServer, jsonRecord, responseError } from '../../widgets/failed-response.ts';
 import { fileOpUrl } from './file-urls.ts';
 
 export interface FileStat {
@@ -11,7 +11,7 @@ export interface FileStat {
 
 /** What the server knows of a path. That there is nothing is an answer; any other refusal rejects. */
 export async function statBrowserPath(path: string): Promise<{ missing?: true; data?: FileStat }> {
-  const response = await fetch(fileOpUrl(path, 'stat'));
+  const response = await fetchServer(fileOpUrl(path, 'stat'));
   if (response.status === 404) return { missing: true };
   if (!response.ok) throw await responseError(response, response.statusText);
   const { dir, size, mtime, birthtime } = await jsonRecord(response);

@@ -1,5 +1,5 @@
 import { serverIsLocal } from '../../core/server-is-local.ts';
-import { jsonRecord } from '../../widgets/failed-response.ts';
+import { fetchServer, jsonRecord } from '../../widgets/failed-response.ts';
 import { fileOpUrl } from './file-urls.ts';
 
 /** Opens a workspace file with the system's default application. Tells whether that was done. */
@@ -16,7 +16,7 @@ async function askSystem(op: 'open' | 'reveal', given: string | null | undefined
   const path = given?.trim();
   if (!path || !serverIsLocal()) return false;
   try {
-    const response = await fetch(fileOpUrl(path, op), { method: 'POST' });
+    const response = await fetchServer(fileOpUrl(path, op), { method: 'POST' });
     return response.ok && (await jsonRecord(response)).ok === true;
   } catch {
     // The caller has one thing to say, whatever the reason was.

@@ -1,9 +1,9 @@
 import { clickDownloadLink } from '../../widgets/download-link.ts';
-import { jsonRecord, responseError } from '../../widgets/failed-response.ts';
+import { fetchServer, jsonRecord, responseError } from '../../widgets/failed-response.ts';
 import { fileUrl } from './file-urls.ts';
 
 async function requestFile(relPath: string, init?: RequestInit): Promise<Response> {
-  const response = await fetch(fileUrl(relPath), init);
+  const response = await fetchServer(fileUrl(relPath), init);
   if (!response.ok) throw await responseError(response, response.statusText);
   return response;
 }

@@ -1,3 +1,5 @@
+import { bus } from '../../core/bus.ts';
+
 const CHROME = 'app-chrome.css';
 const CONTROLS = 'app-base.css';
 const UTILITIES = 'app-utils.css';
@@ -62,11 +64,17 @@ function appSheets(files: string[]): Promise<CSSStyleSheet[]> {
 
 async function loadAppSheet(file: string): Promise<CSSStyleSheet> {
   const sheet = new CSSStyleSheet();
-  try {
+  async function fill(): Promise<void> {
     const response = await fetch(new URL(file, document.baseURI));
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
     sheet.replaceSync(await response.text());
+  }
+  try {
+    await fill();
   } catch (error) {
     console.error(`[${file}]`, error);
+    // Whatever has adopted the sheet by then gets its looks as soon as the server is back.
+    const stop = bus.on('ws:open', () => void fill().then(stop, () => {}));
   }
   return sheet;
 }

@@ -1,4 +1,5 @@
 import { apiUrl } from '../../core/api-url.ts';
+import { fetchServer } from '../../widgets/failed-response.ts';
 import type { UploadResult } from './raw-upload.ts';
 
 /** Hashing reads the whole file into memory, so larger files are simply sent. */
@@ -22,7 +23,7 @@ export async function findDuplicate(file: Blob, destPath: string, sid = ''): Pro
       ...(!destPath && { scope: 'uploads' }),
       ...(sid && { sid }),
     });
-    const response = await fetch(apiUrl(`/api/files?${query}`));
+    const response = await fetchServer(apiUrl(`/api/files?${query}`));
     const { match, path }: { match?: boolean; path?: string } = response.ok ? await response.json() : {};
     return match && path ? { path, size: file.size, deduped: true } : null;
   } catch {

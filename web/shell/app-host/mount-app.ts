@@ -2,7 +2,7 @@ import * as Vue from 'vue';
 import { hasErrorCode } from '../../../src/common/errors.ts';
 import { DENIED } from '../../../src/common/protocol/request.ts';
 import { clearAppError, normalizeAppError, setAppError } from '../../core/apps/app-error.ts';
-import { loadRemoteApp } from '../../core/apps/loader.ts';
+import { type LoadedApp, loadRemoteApp } from '../../core/apps/loader.ts';
 import { appMountEls } from '../../core/apps/mount-els.ts';
 import { t } from '../../core/i18n/translate.ts';
 import { clearHotkeysForWin } from '../../core/keys/hotkeys.ts';
@@ -13,6 +13,7 @@ import { clearIndicatorForWin } from '../../core/windows/indicators.ts';
 import { disposeWinResources } from '../../core/windows/resources.ts';
 import { appTierSheets, chromeAndBaseSheets, normalizeCss } from '../../services/styles/app-sheets.ts';
 import { libSheets } from '../../services/styles/lib-sheets.ts';
+import { isServerThere, serverBack } from '../../widgets/server-back.ts';
 import { createAppApi, type MountContext } from '../api/app-api.ts';
 import { appVue } from './app-vue.ts';
 import { ensureAppRuntimeErrorHooks, startAppErrorObserver } from './error-watch.ts';
@@ -58,7 +59,7 @@ export async function mountApp(win: WindowRecord, body: HTMLElement): Promise<vo
 
 async function runApp(win: WindowRecord, tree: AppTree): Promise<unknown> {
   const listed = findApp(win.appId);
-  const [tierSheets, app] = await Promise.all([appTierSheets(listed), loadRemoteApp(listed ?? { name: win.appId })]);
+  const [tierSheets, app] = await Promise.all([appTierSheets(listed), loadApp(win, tree)]);
   // Without a tier, no sheet stretches the root across the body.
   if (normalizeCss(listed?.cssTier) === 'none')
     tree.root.style.cssText = 'flex: 1 1 auto; min-height: 0; outline: none';
@@ -72,6 +73,20 @@ async function runApp(win: WindowRecord, tree: AppTree): Promise<unknown> {
   const os = Vue.markRaw(createAppApi(win, { root: tree.root, mainRow: tree.mainRow, modalTarget, sideTarget }));
   win.appOs = os;
   return app.mount({ el: tree.root, Vue: appVue(Vue, win), win, os } satisfies MountContext);
+}
+
+/** Without a connection, the window says so and waits for the server. */
+async function loadApp({ appId }: WindowRecord, tree: AppTree): Promise<LoadedApp> {
+  for (;;) {
+    try {
+      return await loadRemoteApp(findApp(appId) ?? { name: appId });
+    } catch (error) {
+      if (await isServerThere()) throw error;
+      await showNote(tree, t('appWaits'), t('appWaitsHint'));
+      await serverBack();
+      tree.root.replaceChildren();
+    }
+  }
 }
 
 function ownSheets(styles: unknown): CSSStyleSheet[] {
@@ -88,10 +103,14 @@ function isAbsent(appId: string): boolean {
 
 async function showAbsence(win: WindowRecord, tree: AppTree): Promise<void> {
   win.title = appTitleById(win.appId);
+  await showNote(tree, t('appAbsent'), t('appAbsentHint'));
+}
+
+async function showNote(tree: AppTree, title: string, hint: string): Promise<void> {
   tree.adopt(await chromeAndBaseSheets());
   const note = Object.assign(document.createElement('div'), { className: 'empty-state' });
   note.style.height = '100%';
-  note.append(Object.assign(document.createElement('strong'), { textContent: t('appAbsent') }), t('appAbsentHint'));
+  note.append(Object.assign(document.createElement('strong'), { textContent: title }), hint);
   tree.root.replaceChildren(note);
 }
 

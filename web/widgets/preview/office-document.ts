@@ -1,5 +1,5 @@
 import { shallowReactive, shallowRef, watch } from 'vue';
-import { responseError } from '../failed-response.ts';
+import { fetchServer, responseError } from '../failed-response.ts';
 import type { PreviewProps } from './preview-types.ts';
 
 type DocumentBytes = ArrayBuffer | Uint8Array | Blob;
@@ -49,7 +49,7 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
   async function save(blob: Blob) {
     if (props.readonly) throw new Error('read-only');
     const { bytes } = office;
-    const response = await fetch(file.src(), { method: 'PUT', body: blob });
+    const response = await fetchServer(file.src(), { method: 'PUT', body: blob });
     if (!response.ok) throw await responseError(response);
     if (office.bytes !== bytes) return;
     written = blob;

@@ -1,4 +1,4 @@
-import { jsonRecord, responseError } from '../failed-response.ts';
+import { fetchServer, jsonRecord, responseError } from '../failed-response.ts';
 
 /** Enough of a file's beginning to tell text from binary data. */
 export const SAMPLE_BYTES = 8192;
@@ -19,7 +19,7 @@ export async function downloadSource(
   limit: number,
   signal: AbortSignal,
 ): Promise<{ body: Blob; size: number }> {
-  const response = await fetch(url, { signal });
+  const response = await fetchServer(url, { signal });
   if (!response.ok) throw await responseError(response);
   const declared = declaredSize(response);
   const enough = declared > limit ? SAMPLE_BYTES : limit;
@@ -38,7 +38,7 @@ export async function downloadSource(
 
 /** The full path of the file behind one of our own file addresses, whichever workspace that was resolved in. */
 export async function fullPathOf(fileUrl: string, signal: AbortSignal): Promise<string> {
-  const response = await fetch(`${fileUrl}&op=stat`, { signal });
+  const response = await fetchServer(`${fileUrl}&op=stat`, { signal });
   const { path, abs } = await jsonRecord(response.clone());
   if (!response.ok || typeof path !== 'string' || typeof abs !== 'string') throw await responseError(response);
   // An attachment is known by its place in its base, not by where its content is stored.

@@ -39,6 +39,8 @@ export default {
   notepad: 'Notepad',
   appAbsent: 'This app isn’t installed',
   appAbsentHint: 'Until it is, ask for what you need in a chat.',
+  appWaits: 'No connection',
+  appWaitsHint: 'This app opens as soon as the server is back.',
   appErrorMarker: 'This app ran into an error. Ask the agent to fix it',
   appErrorPromptIntro:
     'The app “{title}” (id: {appId}) has an error. Please find the cause in its code and fix it, changing nothing else, then verify that the app runs.',

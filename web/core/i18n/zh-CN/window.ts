@@ -41,6 +41,8 @@ export default {
   notepad: '记事本',
   appAbsent: '未安装此应用',
   appAbsentHint: '你可以先在对话中直接提出需求。',
+  appWaits: '连接已断开',
+  appWaitsHint: '服务器恢复后会自动打开此应用。',
   appErrorMarker: '应用出错了，点击让智能体修复',
   appErrorPromptIntro:
     '应用「{title}」（id：{appId}）出错了。请在它的代码中找出原因并修复，不要改动无关部分，改完后验证应用能正常运行。',

@@ -6,7 +6,7 @@ import { asList, asNumber, asRecord, asText } from '../../../../src/common/json.
 import { t } from '../../../core/i18n/translate.ts';
 import { pickIsWritableRoot, pickNormPath } from '../../../services/dialogs/pick-paths.ts';
 import { fileUrl } from '../../../services/files/file-urls.ts';
-import { jsonRecord, responseError } from '../../../widgets/failed-response.ts';
+import { fetchServer, jsonRecord, responseError } from '../../../widgets/failed-response.ts';
 
 export interface PickEntry {
   name: string;
@@ -19,7 +19,7 @@ export interface PickEntry {
 const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
 
 async function listDirectory(path: string): Promise<{ cwd: string; entries: PickEntry[] }> {
-  const response = await fetch(fileUrl(path));
+  const response = await fetchServer(fileUrl(path));
   if (!response.ok) throw await responseError(response, response.statusText);
   const listing = await jsonRecord(response);
   const entries = asList(listing.entries)

@@ -19,7 +19,7 @@ import {
 import { closeDialog, pushDialogFront } from '../../../services/dialogs/queue.ts';
 import { fileOpUrl } from '../../../services/files/file-urls.ts';
 import { statBrowserPath } from '../../../services/files/stat.ts';
-import { responseError } from '../../../widgets/failed-response.ts';
+import { fetchServer, responseError } from '../../../widgets/failed-response.ts';
 import { clamp } from '../../../../src/common/clamp.ts';
 import { createDirectoryBrowser, type PickEntry } from './browser.ts';
 
@@ -140,7 +140,7 @@ function createPicker(dlg: PickRecord) {
     if (!isPlainName(name)) return;
     const path = pathOf(name);
     try {
-      const response = await fetch(fileOpUrl(path, 'mkdir'), { method: 'POST' });
+      const response = await fetchServer(fileOpUrl(path, 'mkdir'), { method: 'POST' });
       if (!response.ok) throw await responseError(response, response.statusText);
       await pickGo(path);
     } catch (error) {

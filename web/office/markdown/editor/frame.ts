@@ -1,3 +1,4 @@
+import { loadFramePage } from '../../../widgets/server-back.ts';
 import { officeUrl } from '../../config.ts';
 import { resolveAssetUrl } from '../assets.ts';
 import type { MarkdownView } from '../look.ts';
@@ -18,27 +19,13 @@ export interface EditorFrame {
 
 const PAGE_VARS = ['width', 'height', 'padding', 'pt', 'pr', 'pb', 'pl'].map((name) => `--omd-page-${name}` as const);
 
-export function loadEditorFrame(frame: HTMLIFrameElement | null, baseHref: string): Promise<EditorFrame> {
-  const { promise, resolve, reject } = Promise.withResolvers<EditorFrame>();
-  if (!frame) {
-    reject(new Error('editor iframe missing'));
-    return promise;
-  }
-  const settled = new AbortController();
-  const fail = () => reject(new Error('editor iframe failed to load'));
-  frame.addEventListener('error', fail, { signal: settled.signal });
-  frame.addEventListener(
-    'load',
-    () => {
-      const win = frame.contentWindow as FrameWindow | null;
-      const mount = frame.contentDocument?.getElementById('editor-mount');
-      if (win && mount && frame.contentDocument) resolve({ win, document: frame.contentDocument, mount });
-      else fail();
-    },
-    { signal: settled.signal },
-  );
-  frame.src = resolveAssetUrl(baseHref, officeUrl('styles/editor-frame.html'));
-  return promise.finally(() => settled.abort());
+export async function loadEditorFrame(frame: HTMLIFrameElement | null, baseHref: string): Promise<EditorFrame> {
+  if (!frame) throw new Error('editor iframe missing');
+  await loadFramePage(frame, resolveAssetUrl(baseHref, officeUrl('styles/editor-frame.html')));
+  const win = frame.contentWindow as FrameWindow | null;
+  const mount = frame.contentDocument?.getElementById('editor-mount');
+  if (!win || !mount || !frame.contentDocument) throw new Error('editor iframe failed to load');
+  return { win, document: frame.contentDocument, mount };
 }
 
 interface FrameLook {
