@@ -117,10 +117,9 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     if (shuttingDown) return;
     // It may have been closed while an update was being installed.
     window ??= await openWindow();
-    const t = speak();
     try {
       await prepare?.();
-      const running = await backEnd.start({ config, t, autoLanguage: resolveDesktopLanguage() });
+      const running = await backEnd.start({ config, t: speak(), autoLanguage: resolveDesktopLanguage() });
       // The user has not waited for it.
       if (shuttingDown) return await running.server.close();
       backEnd.publish(running);
@@ -128,6 +127,7 @@ export async function runDesktop({ paths, instance, pathPatch }: Launch): Promis
     } catch (error) {
       if (shuttingDown) return;
       if (!(error instanceof StartupError)) logger.error(EVENTS.desktop.listenFailed, { error: errorMessage(error) });
+      const t = speak();
       const startupError = error instanceof StartupError ? error.message : t('desktopClient.startFailed');
       logger.error(EVENTS.desktop.listenFailed, { error: startupError });
       await showStartupError(t, startupError).catch(() => {});

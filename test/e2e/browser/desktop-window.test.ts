@@ -208,7 +208,10 @@ test('what keeps the server from starting stands in the window, or in the termin
     '.ostrel/config.json': JSON.stringify({ security: { sandbox: 'none' } }),
     '.ostrel/data/run/desktop/restart-request.json': '{"force":true}',
   });
-  await page.getByRole('alert').getByText('security.sandbox').waitFor();
+  const reason = page.getByRole('alert').getByText('security.sandbox');
+  await reason.waitFor();
+  await page.reload();
+  await reason.waitFor();
   expect(output.stdout.match(/listening/g)).toHaveLength(1);
   expect(existsSync(join(home.dataRoot, 'web/desktop.json'))).toBe(false);
   await stop();

@@ -108,6 +108,8 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
   const closeListeners = new Set<Listener>();
   let home = loaderUrl;
   let showsLoader = true;
+  /** What stands on the loader page, and is to stand there again when the user reloads it. */
+  let said: { message: string; error: string } | undefined;
   /** What to do if the page holds unsaved work, while the program leads it elsewhere. */
   let onUnsaved: Listener | undefined;
   let closed = false;
@@ -137,6 +139,7 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
     // Otherwise it belongs to another account, whose page must not outlive its server.
     onUnsaved = URL.parse(url)?.origin === URL.parse(home)?.origin ? () => asked.resolve(undefined) : leavePage;
     home = url;
+    said = undefined;
     const unmask = showsLoader ? await maskShell() : undefined;
     showsLoader = false;
     try {
@@ -148,6 +151,8 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
       await unmask?.();
     }
   }
+
+  const showSaid = () => run(pageScript('hosts/desktop/assets/say.js', said));
 
   function leavePage(): void {
     cdp.send('Page.handleJavaScriptDialog', { accept: true }, own).catch(() => {});
@@ -167,6 +172,7 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
   cdp.on('Page.loadEventFired', () => {
     // Going back would lead to a page of before, such as the loader.
     cdp.send('Page.resetNavigationHistory', undefined, own).catch(() => {});
+    if (said) showSaid().catch(() => {});
   });
   cdp.on('Page.javascriptDialogOpening', ({ type }) => type === 'beforeunload' && onUnsaved?.());
   await cdp.send('Inspector.enable', undefined, own);
@@ -180,7 +186,8 @@ async function openOn(cdp: CdpConnection, loaderUrl: string, close: () => Promis
     run,
     close,
     async say(message, error = '') {
-      showsLoader = (await run(pageScript('hosts/desktop/assets/say.js', { message, error }))) === true;
+      said = { message, error };
+      showsLoader = (await showSaid()) === true;
     },
     async focus() {
       const { windowId, bounds } = await cdp.send('Browser.getWindowForTarget', { targetId });
