@@ -17,7 +17,7 @@ export const HELP_GROUP: RibbonGroup = { label: 'Help', items: ['help', 'getting
 
 /** The commands of the Help menu. What the app tells of itself comes first. */
 export function addHelpCommands(panes: TaskPanes, { about: sentence, topics: own, keys }: AppHelp): void {
-  const topics = [...own, ...TOPICS];
+  const topics = [...own, ...TOPICS].filter(({ ownWindow }) => !ownWindow || window.parent === window);
   const help = new HelpWindow(`${APP_NAME} Help`, topics);
   panes.register(gettingStartedPane(help, topics));
   cmd('help', { label: `${APP_NAME} &Help`, icon: 'help', key: 'F1', run: () => help.open() });

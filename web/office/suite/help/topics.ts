@@ -3,6 +3,8 @@ export interface HelpTopic {
   title: string;
   text: string[];
   commands: string[];
+  /** In a frame, the page around it has its own way of doing this. */
+  ownWindow?: boolean;
 }
 
 /** What an app adds to the help that all of them have. */
@@ -18,7 +20,7 @@ export const TOPICS: HelpTopic[] = [
   {
     title: 'Find a command',
     text: [
-      'Search commands, at the top of the window, finds a command by what you would call it, and runs it.',
+      'The search above finds a command by what you would call it. A click runs it.',
       'A right click on a text or an object shows what can be done with it.',
     ],
     commands: ['keyboardHelp', 'showAssistant'],
@@ -48,6 +50,7 @@ export const TOPICS: HelpTopic[] = [
       'AutoCorrect puts common slips right at once. Undo brings back what you typed.',
     ],
     commands: ['spelling', 'autoCorrect', 'options'],
+    ownWindow: true,
   },
   {
     title: 'Print or make a PDF',
@@ -58,5 +61,6 @@ export const TOPICS: HelpTopic[] = [
     title: 'Change the look or the language',
     text: ['The options hold for all documents of the suite.'],
     commands: ['options'],
+    ownWindow: true,
   },
 ];
