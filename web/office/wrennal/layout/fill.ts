@@ -1,10 +1,10 @@
 import { equal } from '../../suite/core/data.ts';
 import type { Block, Paragraph } from '../model/blocks.ts';
 import type { Frame, ParaProps } from '../model/props.ts';
-import { ilen, plen } from '../model/text.ts';
+import { ilen, plen, sliceRuns, textOf } from '../model/text.ts';
 import { lineRule } from './looks.ts';
 import { indentsOf } from './paragraph.ts';
-import type { Measurer, Obstacle, PieceRequest } from './measure.ts';
+import type { Line, Measurer, Obstacle, PieceRequest } from './measure.ts';
 import {
   type Area,
   type BlockFiller,
@@ -49,6 +49,10 @@ const LEAST_ROOM = px(36);
 const WITHIN_LINE = 4;
 /** How many paragraphs are measured together: few at first, so that a page shows soon. */
 const batchAt = (i: number): number => Math.min(60, Math.max(10, i));
+
+/** Whether a place is between two letters that belong together. */
+const isInWord = (p: Paragraph, o: number): boolean =>
+  /^[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}\p{N}]{2}$/u.test(textOf(sliceRuns(p.runs, o - 1, o + 1)));
 
 interface Stretch {
   left: number;
@@ -305,34 +309,14 @@ class Column {
    * asked of the browser for each stretch by itself.
    */
   private divided(request: PieceRequest, props: ParaProps, top: number, cursor: Cursor): Cursor | Filled {
-    const { measurer } = this.filler;
-    const { width, context, cell } = this.room;
     const { p, from, to } = request;
-    const lines = measurer.lines(request);
+    const lines = this.filler.measurer.lines(request);
     const line = lines[0]?.bottom ?? 0;
     let y = top;
-    while (this.freeAt(y, y + line).length === 0) y = Math.min(...this.areasAt(y, line).map(({ bottom }) => bottom));
-    const free = this.freeAt(y, y + line);
-    const parts: PlacedParagraph[] = [];
-    if (free.length === 1 && free[0]?.left === 0 && free[0].right === width) {
-      const next = Math.min(...this.areasAt(y, Infinity).map((area) => area.top));
-      const above = lines.findLast(({ bottom }) => y + bottom <= next + WITHIN) ?? lines[0];
-      parts.push({ t: 'p', ...request, to: above?.end ?? to, x: 0, y, height: above?.bottom ?? line });
-    } else {
-      const { left, right } = indentsOf(props, context.cascade.mark(p, cell));
-      const [before, behind] = props.rtl ? [right, left] : [left, right];
-      let at = from;
-      for (const stretch of props.rtl ? free.toReversed() : free) {
-        if (at >= to && at > from) break;
-        // Next to an obstacle, text has no indent.
-        const x = stretch.left === 0 ? 0 : stretch.left - before;
-        const end = stretch.right === width ? width : stretch.right + behind;
-        const piece = { ...request, from: at, width: end - x };
-        const [own] = measurer.lines(piece);
-        if (!own) break;
-        parts.push({ t: 'p', ...piece, to: own.end, x, y, height: own.bottom });
-        at = own.end;
-      }
+    let parts = this.lineAt(request, props, lines, y);
+    while (parts.length === 0) {
+      y = Math.min(...this.areasAt(y, line).map((area) => area.bottom));
+      parts = this.lineAt(request, props, lines, y);
     }
     const bottom = Math.max(y, ...parts.map((part) => part.y + part.height));
     const end = parts.at(-1)?.to ?? to;
@@ -346,6 +330,35 @@ class Column {
     const next = isLast ? { i: cursor.i + 1, from: 0 } : { i: cursor.i, from: end };
     const broke = breaksIn(p).find(({ at }) => at === end);
     return broke ? this.done(next, broke.type) : next;
+  }
+
+  /** All lines above the next obstacle, or what stands beside those that are there; nothing where no word fits. */
+  private lineAt(request: PieceRequest, props: ParaProps, lines: readonly Line[], y: number): PlacedParagraph[] {
+    const { width, context, cell } = this.room;
+    const { p, from, to } = request;
+    const height = lines[0]?.bottom ?? 0;
+    const free = this.freeAt(y, y + height);
+    if (free.length === 1 && free[0]?.left === 0 && free[0].right === width) {
+      const next = Math.min(...this.areasAt(y, Infinity).map(({ top }) => top));
+      const above = lines.findLast(({ bottom }) => y + bottom <= next + WITHIN) ?? lines[0];
+      return [{ t: 'p', ...request, to: above?.end ?? to, x: 0, y, height: above?.bottom ?? height }];
+    }
+    const { left, right } = indentsOf(props, context.cascade.mark(p, cell));
+    const [before, behind] = props.rtl ? [right, left] : [left, right];
+    const parts: PlacedParagraph[] = [];
+    let at = from;
+    for (const stretch of props.rtl ? free.toReversed() : free) {
+      if (at >= to && at > from) break;
+      // Next to an obstacle, text has no indent.
+      const x = stretch.left === 0 ? 0 : stretch.left - before;
+      const end = stretch.right === width ? width : stretch.right + behind;
+      const piece = { ...request, from: at, width: end - x };
+      const [own] = this.filler.measurer.lines(piece);
+      if (!own || isInWord(p, own.end)) continue;
+      parts.push({ t: 'p', ...piece, to: own.end, x, y, height: own.bottom });
+      at = own.end;
+    }
+    return parts;
   }
 
   /** A paragraph in a frame of its own, as a large initial, stands beside the text that follows. */

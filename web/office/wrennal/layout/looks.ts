@@ -14,13 +14,16 @@ export interface LineRule {
   rule: 'auto' | 'exact' | 'atLeast';
   /** The line grid's step in pixels; 0 without one. */
   pitch: number;
+  /** What a grid for letters adds to the width of Chinese ones. */
+  apart: number;
 }
 
 export function lineRule({ sp = {}, grid }: ParaProps, section: Pick<Section, 'grid'>): LineRule {
   const { line = 1, rule = 'auto' } = sp;
-  const { type, pitch } = section.grid ?? { type: 'default', pitch: 0 };
+  const { type, pitch, charSpace = 0 } = section.grid ?? { type: 'default', pitch: 0 };
   const hasGrid = type !== 'default' && grid !== false;
-  return { line: rule === 'auto' ? line : px(line), rule, pitch: hasGrid ? px(pitch) : 0 };
+  const apart = hasGrid && /Chars$/.test(type) ? px(charSpace / 4096) : 0;
+  return { line: rule === 'auto' ? line : px(line), rule, pitch: hasGrid ? px(pitch) : 0, apart };
 }
 
 const HIGHLIGHTS: Record<string, string> = {
@@ -120,11 +123,15 @@ function declarations(props: RunProps, script: Script, rule: LineRule): Record<s
   const lines = [u && u !== 'none' ? 'underline' : '', strike || dstrike ? 'line-through' : ''].filter(Boolean);
   const style = dstrike ? 'double' : UNDERLINES.find(([pattern]) => pattern.test(u ?? ''))?.[1];
   const back = hl && hl !== 'none' ? HIGHLIGHTS[hl] : shade && shade !== 'auto' ? `#${shade}` : undefined;
-  // Letters are not stretched, but take the room that stretched ones would.
-  const gap = px(spacing) + (scale - 1) * size * (script === 'ea' ? 1 : 0.5);
+  // Letters are not stretched, but take the room that stretched ones would. Much narrower ones would touch each other,
+  // and are drawn smaller.
+  const isSmaller = scale < 0.9;
+  const apart = script === 'ea' && props.grid !== false ? rule.apart : 0;
+  const stretch = isSmaller ? 0 : (scale - 1) * size * (script === 'ea' ? 1 : 0.5);
+  const gap = px(spacing) + stretch + apart;
   return {
     'font-family': familyOf(props, script),
-    'font-size': `${size}px`,
+    'font-size': `${isSmaller ? size * scale : size}px`,
     'font-weight': b ? 'bold' : undefined,
     'font-style': i ? 'italic' : undefined,
     'font-variant-caps': smallCaps ? 'small-caps' : undefined,
@@ -183,7 +190,7 @@ export class Looks {
   of(props: RunProps, script: Script, rule: LineRule): Look {
     const looks = this.known.get(props) ?? new Map<string, Look>();
     this.known.set(props, looks);
-    const key = `${script} ${rule.rule} ${rule.line} ${rule.pitch}`;
+    const key = `${script} ${rule.rule} ${rule.line} ${rule.pitch} ${rule.apart}`;
     let look = looks.get(key);
     if (!look) {
       look = this.make(props, script, rule);

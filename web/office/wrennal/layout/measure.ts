@@ -43,6 +43,7 @@ const keyOf = ({ p, from, to, width, context, around, framed }: PieceRequest): s
     label,
     grid?.type,
     grid?.pitch,
+    grid?.charSpace,
     around ? JSON.stringify(around) : '',
     framed ? JSON.stringify(framed) : '',
   ].join('|');
@@ -69,6 +70,8 @@ export function obstacleElements(around: readonly Obstacle[] = []): HTMLElement[
 export function pieceElement(request: PieceRequest, pageFields?: PageFields): HTMLElement {
   const element = paintPiece(request, request.width, request.context, pageFields);
   element.prepend(...obstacleElements(request.around));
+  // A word that is too long for the room beside something stands below it, and is not torn.
+  if (request.around) element.style.overflowWrap = 'normal';
   return element;
 }
 
