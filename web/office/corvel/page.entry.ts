@@ -1,7 +1,7 @@
 import { addHelpCommands } from '../suite/help/help-commands.ts';
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import { addChinese } from '../suite/chinese/chinese.ts';
-import type { CorvelPage, SheetFont } from '../suite/contract.ts';
+import type { CorvelPage, SheetFont } from '../suite/contract/corvel.ts';
 import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';
 import { startOfficePage } from '../suite/page/office-page.ts';

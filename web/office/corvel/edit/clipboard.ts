@@ -6,6 +6,7 @@ import { formatCells } from '../model/format-cells.ts';
 import { contains, intersection, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { Selection, Sheet } from '../model/workbook.ts';
+import { copyRules } from '../structure/copy-rules.ts';
 import { moveCells } from '../structure/move-cells.ts';
 import { moved } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
@@ -142,7 +143,13 @@ export class CellClipboard {
     });
   }
 
-  private apply(label: string, rows: number, columns: number, put: (sheet: Sheet, r: number, c: number) => void): void {
+  private apply(
+    label: string,
+    rows: number,
+    columns: number,
+    put: (sheet: Sheet, r: number, c: number) => void,
+    finish: (sheet: Sheet, places: { r: number; c: number }[]) => void = () => {},
+  ): void {
     const { workspace } = this;
     const { sheet } = workspace;
     const places = this.targets(rows, columns);
@@ -162,6 +169,7 @@ export class CellClipboard {
     try {
       const done = workspace.edit(label, () => {
         for (const { r, c } of places) put(sheet, r, c);
+        finish(sheet, places);
       });
       if (!done) return;
     } finally {
@@ -187,7 +195,7 @@ export class CellClipboard {
       this.forget();
       return;
     }
-    this.apply('Paste', rows, columns, (sheet, r, c) => {
+    const put = (sheet: Sheet, r: number, c: number) => {
       for (const [i, line] of cells.entries()) {
         for (let j = 0; j < width; j++) {
           const cell = line[j];
@@ -201,6 +209,10 @@ export class CellClipboard {
       const covered = { r1: r, c1: c, r2: r + rows - 1, c2: c + columns - 1 };
       const others = sheet.merges.filter((merge) => !intersection(merge, covered));
       sheet.wb.history.set(sheet, 'merges', [...others, ...shifted]);
+    };
+    const isWhole = what === 'all' && !transpose && height === range.r2 - range.r1 + 1;
+    this.apply('Paste', rows, columns, put, (sheet, places) => {
+      if (isWhole) copyRules(copied.sheet, range, sheet, places);
     });
   }
 

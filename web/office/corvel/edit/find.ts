@@ -1,4 +1,4 @@
-import type { SheetHit, SheetQuery } from '../../suite/contract.ts';
+import type { SheetHit, SheetQuery } from '../../suite/contract/corvel.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { editText, entryOf, isPartOfArray } from './entry.ts';
 

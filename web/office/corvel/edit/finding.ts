@@ -1,4 +1,4 @@
-import type { SheetQuery } from '../../suite/contract.ts';
+import type { SheetQuery } from '../../suite/contract/corvel.ts';
 import type { Finding, Search } from '../../suite/ui/find-dialog.ts';
 import type { Grid } from '../grid/grid.ts';
 import { isOneCell } from '../model/ranges.ts';

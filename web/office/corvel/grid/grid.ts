@@ -1,5 +1,5 @@
 import { clamp } from '../../../../src/common/clamp.ts';
-import type { CorvelPage } from '../../suite/contract.ts';
+import type { CorvelPage } from '../../suite/contract/corvel.ts';
 import { bus } from '../../suite/core/bus.ts';
 import { h } from '../../suite/core/dom.ts';
 import { lookColor, onLook } from '../../suite/core/look-colors.ts';

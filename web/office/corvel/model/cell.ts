@@ -1,5 +1,5 @@
 import type { CellValue } from '../../../../src/common/number-formats/typed-input.ts';
-import type { SheetRange } from '../../suite/contract.ts';
+import type { SheetRange } from '../../suite/contract/corvel.ts';
 import type { Font } from './style.ts';
 
 export type { CellValue, ErrorValue } from '../../../../src/common/number-formats/typed-input.ts';

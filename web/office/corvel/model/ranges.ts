@@ -1,4 +1,4 @@
-import type { SheetRange } from '../../suite/contract.ts';
+import type { SheetRange } from '../../suite/contract/corvel.ts';
 
 export type { SheetRange } from '../../suite/contract.ts';
 

@@ -1,4 +1,4 @@
-import type { SheetRange } from '../../suite/contract.ts';
+import type { SheetRange } from '../../suite/contract/corvel.ts';
 import type { Color, Overlay } from './style.ts';
 
 /**

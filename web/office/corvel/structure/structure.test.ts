@@ -14,6 +14,7 @@ import type { Sheet, Workbook } from '../model/workbook.ts';
 import { newWorkbook, openWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
 import { addTable, dissolveTable } from '../data/tables.ts';
+import { copyRules } from './copy-rules.ts';
 import { moveCells } from './move-cells.ts';
 import { deleteColumns, deleteRows, insertColumns, insertRows, shiftRange } from './shift-cells.ts';
 import { addSheet, copySheet, deleteSheets, renameSheet } from './sheets.ts';
@@ -102,6 +103,29 @@ test('cells that go leave an error, and ranges shrink', async () => {
   wb.tx('Shift', () => shiftRange(sheet, parseRange('A1:A2')!, 'r', true));
   expect(['B1', 'B5'].map((name) => formulaIn(sheet, name))).toEqual(['SUM(A3:A5)', 'A4']);
   expect(sheet.get(4, 0)?.v).toBe(3);
+});
+
+test('rules of copied cells hold where these are pasted, in place of those there', () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  const other = wb.tx('New', () => addSheet(wb, 1, 'Other'));
+  const rule = (text: string, formula: string) => ({
+    ranges: [parseRange(text)!],
+    rules: [{ type: 'expression' as const, priority: 1, formulas: [formula] }],
+  });
+  wb.tx('Rules', () => wb.history.set(sheet, 'conditional', [rule('B2:B4', 'A2>1'), rule('D1:D9', 'D1=2')]));
+  wb.tx('Paste', () => copyRules(sheet, parseRange('B2:B3')!, sheet, [{ r: 0, c: 3 }]));
+  wb.tx('Paste', () => copyRules(sheet, parseRange('B2:B3')!, other, [{ r: 4, c: 1 }]));
+  const rulesOf = ({ conditional }: Sheet) =>
+    conditional.map(({ ranges, rules }) => [
+      ranges.map(rangeName).join(' '),
+      'formulas' in rules[0]! ? rules[0].formulas[0] : '',
+    ]);
+  expect(rulesOf(sheet)).toEqual([
+    ['B2:B4 D1:D2', 'A2>1'],
+    ['D3:D9', 'D3=2'],
+  ]);
+  expect(rulesOf(other)).toEqual([['B5:B6', 'A5>1']]);
 });
 
 test('sheets are copied and deleted with their names, and stacks of sheets close up', async () => {
