@@ -1,4 +1,5 @@
-import type { SaveResult, WordDocument } from '../suite/contract.ts';
+import type { SaveResult } from '../suite/contract.ts';
+import type { WordDocument } from '../suite/contract/wrennal.ts';
 import { openPackage } from '../suite/document/open-package.ts';
 import { packageBlob } from '../suite/document/write-package.ts';
 import { saveFile } from '../suite/files/save.ts';

@@ -1,6 +1,6 @@
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import { addHelpCommands } from '../suite/help/help-commands.ts';
-import type { WordParagraph, WordRun, WordStats, WrennalPage } from '../suite/contract.ts';
+import type { WordParagraph, WordRun, WordStats, WrennalPage } from '../suite/contract/wrennal.ts';
 import { bus } from '../suite/core/bus.ts';
 import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';

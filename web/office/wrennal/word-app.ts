@@ -1,5 +1,5 @@
 import { OFFICE_SAVE_TYPES } from '../save-types.ts';
-import type { WordApp as AppMembers, WordOptions, WordPoint } from '../suite/contract.ts';
+import type { WordApp as AppMembers, WordOptions, WordPoint } from '../suite/contract/wrennal.ts';
 import { bus } from '../suite/core/bus.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
 import { buildPDF } from '../suite/core/pdf.ts';

@@ -1,4 +1,4 @@
-import type { WordPoint, WordRunProps } from '../../suite/contract.ts';
+import type { WordPoint, WordRunProps } from '../../suite/contract/wrennal.ts';
 import { bus } from '../../suite/core/bus.ts';
 import { refresh } from '../../suite/ui/commands.ts';
 import { domOf, pointAtDom } from '../layout/points.ts';

@@ -1,4 +1,4 @@
-import type { WordHit, WordQuery, WrennalPage } from '../../suite/contract.ts';
+import type { WordHit, WordQuery, WrennalPage } from '../../suite/contract/wrennal.ts';
 import type { Paragraph } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { compare, paragraphOf, paragraphsIn, type Point, type Selection } from '../model/places.ts';

@@ -1,4 +1,4 @@
-import type { WordHeading } from '../../suite/contract.ts';
+import type { WordHeading } from '../../suite/contract/wrennal.ts';
 import { h } from '../../suite/core/dom.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { cascadeOf } from '../model/cascade.ts';

@@ -1,5 +1,5 @@
 import { equal } from '../../suite/core/data.ts';
-import type { Block, Paragraph } from '../model/blocks.ts';
+import type { Block, Paragraph, Table } from '../model/blocks.ts';
 import type { Frame, ParaProps } from '../model/props.ts';
 import { ilen, plen, sliceRuns, textOf } from '../model/text.ts';
 import { lineRule } from './looks.ts';
@@ -368,31 +368,65 @@ class Column {
     const width = frame.width ? px(frame.width) : Math.min(size?.most ?? 0, this.room.width);
     const request = { ...this.request(p, 0), width };
     const height = frame.height ? px(frame.height) : this.filler.measurer.height(request);
-    const isRight = frame.xAlign === 'right' || frame.xAlign === 'outside';
-    const free = this.room.width - width;
-    const { left = 0, top = 0, textLeft = 0, textTop = 0 } = this.room.page ?? {};
     const before = this.framedBefore;
     const isBelow = before?.i === cursor.i - 1 && equal(before.frame, frame);
-    const from = { page: left, margin: textLeft }[frame.anchorX ?? ''] ?? 0;
-    const x = isRight ? free : frame.xAlign === 'center' ? free / 2 : from + px(frame.x ?? 0);
-    const pageTop = { page: top, margin: textTop }[frame.anchorY ?? ''];
-    const isPlaced = pageTop !== undefined && frame.y !== undefined;
-    let y = isPlaced ? pageTop + px(frame.y ?? 0) : this.y + (this.before?.after ?? 0);
+    const { x, y: own } = this.placeOf(frame, width);
+    let y = own;
     if (isBelow) y = before.bottom + Math.max(this.spaceAfter(before.props), px(props.sp?.before ?? 0));
     this.framedBefore = { i: cursor.i, frame, bottom: y + height, props };
     this.parts.push({ t: 'p', ...request, x, y, height });
     this.cursors.push(cursor);
-    const gap = px(frame.gapX ?? 0);
-    this.frames.push({ left: x - gap, right: x + width + gap, top: y, bottom: y + height - WITHIN_LINE, side: 'both' });
+    this.keepAway(frame, { x, y, width, height: height - WITHIN_LINE });
     return { i: cursor.i + 1, from: 0 };
   }
 
+  /** Where a frame's own settings put it. */
+  private placeOf({ xAlign, yAlign, anchorX, anchorY, ...frame }: Frame, width: number): { x: number; y: number } {
+    const isRight = xAlign === 'right' || xAlign === 'outside';
+    const free = this.room.width - width;
+    const { left = 0, top = 0, textLeft = 0, textTop = 0 } = this.room.page ?? {};
+    const from = { page: left, margin: textLeft }[anchorX ?? ''] ?? 0;
+    const pageTop = { page: top, margin: textTop }[anchorY ?? ''];
+    const isPlaced = pageTop !== undefined && (frame.y !== undefined || yAlign === 'top');
+    return {
+      x: isRight ? free : xAlign === 'center' ? free / 2 : from + px(frame.x ?? 0),
+      y: isPlaced ? pageTop + px(frame.y ?? 0) : this.y + (this.before?.after ?? 0),
+    };
+  }
+
+  private keepAway(
+    { gapX = 0, gapY = 0 }: Frame,
+    { x, y, width, height }: { x: number; y: number; width: number; height: number },
+  ): void {
+    const [left, right] = [x - px(gapX), x + width + px(gapX)];
+    this.frames.push({ left, right, top: y, bottom: y + height + px(gapY), side: 'both' });
+  }
+
   /* ----------------------------------------------------------------- tables */
+
+  /** A table that text runs around stands at its own place. One that is too high for that is a table like others. */
+  private floatingTable(table: Table, cursor: Cursor): boolean {
+    const { float } = table.tblPr;
+    if (!float) return false;
+    const { part } = this.tables.fill(table, undefined, { ...this.room, height: Infinity, mustPlace: true });
+    if (!part) return false;
+    const { width, height } = part;
+    const isInText = float.anchorY === 'text';
+    const { x, y: top } = this.placeOf({ anchorY: 'margin', ...float }, width);
+    const y = isInText ? top + px(float.y ?? 0) : top;
+    if (!this.fits(y + height, notesOf([part]))) return false;
+    this.parts.push({ ...part, x, y });
+    this.cursors.push(cursor);
+    this.notes.push(...notesOf([part]));
+    this.keepAway(float, { x, y, width, height });
+    return true;
+  }
 
   /** Undefined when the whole table found room. */
   private table(cursor: Cursor): Filled | undefined {
     const block = this.blocks[cursor.i];
     if (block?.t !== 'tbl') return undefined;
+    if (!cursor.row && this.floatingTable(block, cursor)) return undefined;
     const y = this.y + (this.before?.after ?? 0);
     const free = this.room.height - y;
     const placed = this.tables.fill(block, cursor.row, {
