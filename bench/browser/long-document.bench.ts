@@ -1,6 +1,6 @@
 import { openOfficePage } from '../../test/support/browser/office-page.ts';
 import { archive, relationships } from '../../test/support/office-package.ts';
-import type { WrennalPage } from '../../web/office/suite/contract.ts';
+import type { WrennalPage } from '../../web/office/suite/contract/wrennal.ts';
 import { formats } from '../../web/office/suite/package/formats.ts';
 import { NS } from '../../web/office/suite/package/namespaces.ts';
 import type { PageView } from '../../web/office/wrennal/layout/view.ts';

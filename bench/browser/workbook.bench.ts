@@ -3,7 +3,7 @@ import { openOfficePage } from '../../test/support/browser/office-page.ts';
 import { openPage } from '../../test/support/browser/page.ts';
 import { archive, relationships } from '../../test/support/office-package.ts';
 import type { Grid } from '../../web/office/corvel/grid/grid.ts';
-import type { CorvelPage } from '../../web/office/suite/contract.ts';
+import type { CorvelPage } from '../../web/office/suite/contract/corvel.ts';
 import { formats } from '../../web/office/suite/package/formats.ts';
 import { NS } from '../../web/office/suite/package/namespaces.ts';
 import { report, size } from '../measure.ts';

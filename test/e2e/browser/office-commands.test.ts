@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import type { AnyPage, DovrinPage, MenuEntries } from '../../../web/office/suite/contract.ts';
+import type { MenuEntries } from '../../../web/office/suite/contract.ts';
+import type { DovrinPage } from '../../../web/office/suite/contract/dovrin.ts';
+import type { AnyPage } from '../../../web/office/suite/contract/frame.ts';
 import { openOfficePage } from '../../support/browser/office-page.ts';
 
 const APPS = ['wrennal', 'corvel', 'dovrin'] as const;

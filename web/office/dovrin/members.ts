@@ -1,4 +1,4 @@
-import type { DovrinPage, SlideShape, SlideText } from '../suite/contract.ts';
+import type { DovrinPage, SlideShape, SlideText } from '../suite/contract/dovrin.ts';
 import type { DrawingObject, TextBody } from '../suite/drawing/model.ts';
 import type { TextSelection } from '../suite/drawing/text/changes.ts';
 import type { Slide } from './model/deck.ts';

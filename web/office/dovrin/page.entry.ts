@@ -1,6 +1,6 @@
 import { addHelpCommands } from '../suite/help/help-commands.ts';
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
-import type { DovrinPage } from '../suite/contract.ts';
+import type { DovrinPage } from '../suite/contract/dovrin.ts';
 import { bus } from '../suite/core/bus.ts';
 import { $ } from '../suite/core/dom.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';

@@ -1,4 +1,4 @@
-import type { SlideFindOptions } from '../../suite/contract.ts';
+import type { SlideFindOptions } from '../../suite/contract/dovrin.ts';
 import { nextMatch, type Query, replaceEverywhere } from '../model/find.ts';
 import type { Presentation } from '../model/presentation.ts';
 import type { TextPlace } from '../model/text-places.ts';

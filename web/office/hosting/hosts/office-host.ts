@@ -1,4 +1,7 @@
-import type { AnyPage, CorvelPage, DovrinPage, SheetFont, WordRunProps, WrennalPage } from '../../suite/contract.ts';
+import type { CorvelPage, SheetFont } from '../../suite/contract/corvel.ts';
+import type { DovrinPage } from '../../suite/contract/dovrin.ts';
+import type { AnyPage } from '../../suite/contract/frame.ts';
+import type { WordRunProps, WrennalPage } from '../../suite/contract/wrennal.ts';
 import { officePrint } from '../office/pdf.ts';
 import { type FrameWindow, sheetPage, slidePage, wordPage } from '../office/pages.ts';
 import { officeZoom, refitWord, zoomState } from '../office/zoom.ts';

@@ -1,4 +1,6 @@
-import type { CorvelPage, DovrinPage, SheetHit, SheetQuery, WordQuery, WrennalPage } from '../../suite/contract.ts';
+import type { CorvelPage, SheetHit, SheetQuery } from '../../suite/contract/corvel.ts';
+import type { DovrinPage } from '../../suite/contract/dovrin.ts';
+import type { WordQuery, WrennalPage } from '../../suite/contract/wrennal.ts';
 import { currentBook, type FrameWindow } from './pages.ts';
 
 export type FindAction = 'next' | 'replace' | 'all';

@@ -1,4 +1,5 @@
-import type { PageEvents, WordHeading } from '../../suite/contract.ts';
+import type { PageEvents } from '../../suite/contract.ts';
+import type { WordHeading } from '../../suite/contract/wrennal.ts';
 import { type FrameWindow, wordPage } from './pages.ts';
 
 /** How long the headings wait for further changes. */

@@ -1,13 +1,8 @@
-import type {
-  AnyPage,
-  AppId,
-  CorvelPage,
-  DovrinPage,
-  OfficeWindow,
-  Suite,
-  Workbook,
-  WrennalPage,
-} from '../../suite/contract.ts';
+import type { AppId, Suite } from '../../suite/contract.ts';
+import type { CorvelPage, Workbook } from '../../suite/contract/corvel.ts';
+import type { DovrinPage } from '../../suite/contract/dovrin.ts';
+import type { AnyPage, OfficeWindow } from '../../suite/contract/frame.ts';
+import type { WrennalPage } from '../../suite/contract/wrennal.ts';
 import { appFor } from '../../suite/page/apps.ts';
 
 /** A frame's window, whose page may not have run yet. */

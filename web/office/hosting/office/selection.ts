@@ -1,4 +1,5 @@
-import type { DovrinPage, WrennalPage } from '../../suite/contract.ts';
+import type { DovrinPage } from '../../suite/contract/dovrin.ts';
+import type { WrennalPage } from '../../suite/contract/wrennal.ts';
 import { type FrameSelection, readFrameSelection, writeControlSelection } from '../selection/frame-selection.ts';
 import { lineBox } from '../selection/place-bar.ts';
 import { type FrameWindow, slidePage, wordPage } from './pages.ts';

@@ -1,4 +1,4 @@
-import type { DovrinPage } from '../../suite/contract.ts';
+import type { DovrinPage } from '../../suite/contract/dovrin.ts';
 import { type FrameWindow, slidePage } from './pages.ts';
 
 /** A click that ends a show may come through to what lies under the screen. */

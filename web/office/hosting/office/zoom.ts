@@ -1,5 +1,5 @@
 import { inLanguage } from '../../markdown/texts.ts';
-import type { WrennalPage } from '../../suite/contract.ts';
+import type { WrennalPage } from '../../suite/contract/wrennal.ts';
 import { type FrameWindow, sheetPage, slidePage, wordPage } from './pages.ts';
 
 const WORD_ZOOM_FIXED = [200, 150, 100, 75, 50];

@@ -1,5 +1,7 @@
 import { inLanguage } from '../../markdown/texts.ts';
-import type { CorvelPage, DovrinPage, WordParagraph, WrennalPage } from '../../suite/contract.ts';
+import type { CorvelPage } from '../../suite/contract/corvel.ts';
+import type { DovrinPage } from '../../suite/contract/dovrin.ts';
+import type { WordParagraph, WrennalPage } from '../../suite/contract/wrennal.ts';
 import { type FrameWindow, type OfficeFormat, sheetPage, slidePage, wordPage } from '../office/pages.ts';
 import { zoomState } from '../office/zoom.ts';
 import type { BarModel, Stat, ViewButton } from './bar-model.ts';

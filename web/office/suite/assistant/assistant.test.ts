@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../../../test/support/browser/accessibility.ts';
 import { openSmallApp } from '../../../../test/support/browser/office-page.ts';
-import type { WrennalPage } from '../contract.ts';
+import type { WrennalPage } from '../contract/wrennal.ts';
 import type { Scout } from './scout.ts';
 
 declare global {

@@ -1,4 +1,6 @@
-import type { AnyPage, Box, EmbeddingAdapter, MenuItem, OfficeWindow, Suite, WrennalPage } from '../contract.ts';
+import type { Box, EmbeddingAdapter, MenuItem, Suite } from '../contract.ts';
+import type { AnyPage, OfficeWindow } from '../contract/frame.ts';
+import type { WrennalPage } from '../contract/wrennal.ts';
 import { alignRibbon, dockViewBar } from './bars.ts';
 import { bindDocmapSide } from './outline-side.ts';
 import { attachedApp } from '../page/attached.ts';

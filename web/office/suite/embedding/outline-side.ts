@@ -1,5 +1,5 @@
 import { readOutlineSide, type Side, writeOutlineSide } from '../../markdown/outline-side.ts';
-import type { WrennalPage } from '../contract.ts';
+import type { WrennalPage } from '../contract/wrennal.ts';
 
 const CHEVRON =
   '<svg class="dm-chev" width="10" height="10" viewBox="0 0 10 10" fill="none" stroke="currentColor" stroke-width="1.6" aria-hidden="true"><path d="m2 3.5 3 3 3-3"/></svg>';

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../../../test/support/browser/accessibility.ts';
 import { openSmallApp } from '../../../../test/support/browser/office-page.ts';
 import { tempDir } from '../../../../test/support/home.ts';
-import type { WrennalPage } from '../contract.ts';
+import type { WrennalPage } from '../contract/wrennal.ts';
 import type { builders, library } from './library.ts';
 
 declare global {

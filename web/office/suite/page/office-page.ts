@@ -1,6 +1,7 @@
 import { startAssistant } from '../assistant/assistant.ts';
 import { Scout } from '../assistant/scout.ts';
-import type { AnyPage, OfficePage } from '../contract.ts';
+import type { OfficePage } from '../contract.ts';
+import type { AnyPage } from '../contract/frame.ts';
 import { bus } from '../core/bus.ts';
 import { $ } from '../core/dom.ts';
 import { FONT_LIST, fontStack, SIZE_LIST } from '../core/fonts.ts';

@@ -1,4 +1,5 @@
-import type { AnyPage, ProofingOptions } from '../contract.ts';
+import type { ProofingOptions } from '../contract.ts';
+import type { AnyPage } from '../contract/frame.ts';
 import { store } from '../core/store.ts';
 import { defaultCorrections } from './corrections.ts';
 import { distance } from './distance.ts';
