@@ -41,7 +41,7 @@ async function timeToRequest(args: string[], input?: string): Promise<number> {
 
 const bareRequest = `fetch('${model.baseURL}/chat/completions', { method: 'POST', body: '{"tools":[],"messages":[]}' }).then((r) => r.text())`;
 report('A piped chat until its first request, against a bare script', {
-  target: 4,
+  target: 3,
   reference: await timeToRequest(['-e', bareRequest]),
   ours: await timeToRequest([LAUNCHER], 'Hello\n'),
 });

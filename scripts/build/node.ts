@@ -2,6 +2,7 @@ import { cpSync, globSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { build } from 'rolldown';
 import manifest from '../../package.json' with { type: 'json' };
+import { layersOf } from './layers.ts';
 import { DIST, ROOT } from './tree.ts';
 
 const SRC = join(ROOT, 'src');
@@ -17,8 +18,10 @@ export async function buildNode(): Promise<void> {
   const input = Object.fromEntries(entries.map((path) => [basename(path, '.entry.ts'), join(SRC, path)]));
   if (Object.keys(input).length < entries.length) throw new Error('Two entries have the same name.');
 
+  const layerOf = layersOf(SRC, Object.values(input));
   await build({
     input,
+    preserveEntrySignatures: 'allow-extension',
     platform: 'node',
     external: Object.keys(manifest.dependencies),
     output: {
@@ -30,6 +33,7 @@ export async function buildNode(): Promise<void> {
       },
       chunkFileNames: 'node/[name]-[hash].js',
       comments: false,
+      codeSplitting: { includeDependenciesRecursively: false, groups: [{ debugName: 'layers', name: layerOf }] },
     },
   });
   for (const assets of globSync('**/assets', { cwd: SRC })) {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { isPlainObject } from '../../common/json.ts';
 import type { SessionSummary } from '../../common/session-summary.ts';
 import { nowIso } from '../../common/time.ts';
+import type { WriteOptions } from '../../platform/foundation/atomic-file.ts';
 import { probe } from '../../platform/foundation/file-probe.ts';
 import { readJsonSafe, writeJson } from '../../platform/foundation/json-file.ts';
 import { parseEntries, readSessionText } from './entries.ts';
@@ -36,9 +37,9 @@ export function readRows(file: string): IndexRows {
   return rows;
 }
 
-export function writeRows(file: string, rows: IndexRows): boolean {
+export function writeRows(file: string, rows: IndexRows, options?: WriteOptions): boolean {
   const sessions = Object.fromEntries(rows);
-  return writeJson(file, { version: SESSION_INDEX_VERSION, updatedAt: nowIso(), sessions });
+  return writeJson(file, { version: SESSION_INDEX_VERSION, updatedAt: nowIso(), sessions }, options);
 }
 
 /** The stored row of a session. The shards are read only when the hot index cannot tell its channel. */

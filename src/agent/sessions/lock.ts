@@ -26,7 +26,8 @@ export function readSessionLock(paths: SessionPaths, id: string): SessionLock | 
 }
 
 export function writeSessionLock(paths: SessionPaths, id: string, lock: SessionLock): void {
-  writeJson(lockFile(paths, id), lock);
+  // With the machine, whoever held it is gone.
+  writeJson(lockFile(paths, id), lock, { flush: false });
 }
 
 export function removeSessionLock(paths: SessionPaths, id: string): void {

@@ -121,7 +121,8 @@ function savePending({ paths, rows }: Bucket): boolean {
   const stored = readRows(hotIndexFile(paths));
   // An index of the pending rows alone would pass for complete and hide every other session for good.
   if (stored.size === 0) return rebuildSessionIndex(paths, rows);
-  return writeRows(hotIndexFile(paths), new Map([...stored, ...rows]));
+  // A turn writes it several times, and a hot index that is lost is made anew from the sessions.
+  return writeRows(hotIndexFile(paths), new Map([...stored, ...rows]), { flush: false });
 }
 
 function flushAtExit(): void {

@@ -4,13 +4,24 @@ import { hasErrorCode } from '../../common/errors.ts';
 
 type Content = string | Uint8Array;
 
+export interface WriteOptions {
+  mode?: number;
+  /** Whether to wait for the disk, so that a power failure leaves the old content or the new. On by default. */
+  flush?: boolean;
+}
+
 const OWNER_ONLY = 0o600;
 
 /** Writes the whole content beside `file` and hands that draft to `place`. No draft is left behind. */
-function throughDraft(file: string, content: Content, mode: number | undefined, place: (draft: string) => void): void {
+function throughDraft(
+  file: string,
+  content: Content,
+  { mode, flush = true }: WriteOptions,
+  place: (draft: string) => void,
+): void {
   const draft = `${file}.${randomBytes(8).toString('hex')}.tmp`;
   try {
-    writeFileSync(draft, content, { flag: 'wx', mode, flush: true });
+    writeFileSync(draft, content, { flag: 'wx', mode, flush });
     // The umask may have taken bits from the mode that was asked for.
     if (mode !== undefined) chmodSync(draft, mode);
     place(draft);
@@ -20,8 +31,8 @@ function throughDraft(file: string, content: Content, mode: number | undefined, 
 }
 
 /** Replaces a file so that a reader, or a crash, finds the old content or the new and never half of each. */
-export function writeFileAtomic(file: string, content: Content, { mode }: { mode?: number } = {}): void {
-  throughDraft(file, content, mode, (draft) => renameSync(draft, file));
+export function writeFileAtomic(file: string, content: Content, options: WriteOptions = {}): void {
+  throughDraft(file, content, options, (draft) => renameSync(draft, file));
 }
 
 /** The atomic write for files that may hold credentials: only their owner can read them. */
@@ -35,7 +46,7 @@ export function atomicConfigWrite(file: string, content: Content): void {
  */
 export function publishFile(file: string, content: Content): boolean {
   try {
-    throughDraft(file, content, OWNER_ONLY, (draft) => linkSync(draft, file));
+    throughDraft(file, content, { mode: OWNER_ONLY }, (draft) => linkSync(draft, file));
     return true;
   } catch (error) {
     if (hasErrorCode(error, 'EEXIST')) return false;

@@ -1,6 +1,6 @@
 import { readFileSync, realpathSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { writeFileAtomic } from './atomic-file.ts';
+import { writeFileAtomic, type WriteOptions } from './atomic-file.ts';
 import { ensureDir } from './paths.ts';
 
 type WriteOp = 'writeJson' | 'append';
@@ -23,16 +23,16 @@ export function readJsonSafe(file: string, fallback: unknown = null): unknown {
 }
 
 /** Writes two-space JSON atomically, creating the directory. */
-export function writeJsonOrThrow(file: string, value: unknown, { mode }: { mode?: number } = {}): void {
+export function writeJsonOrThrow(file: string, value: unknown, { mode, flush }: WriteOptions = {}): void {
   ensureDir(dirname(file));
   // A file that its owner has linked elsewhere or made private stays so.
   const existing = statSync(file, { throwIfNoEntry: false });
   const target = existing ? realpathSync(file) : file;
-  writeFileAtomic(target, JSON.stringify(value, null, 2), { mode: mode ?? (existing && existing.mode & 0o777) });
+  writeFileAtomic(target, JSON.stringify(value, null, 2), { mode: mode ?? (existing && existing.mode & 0o777), flush });
 }
 
 /** As `writeJsonOrThrow`, but a failure is reported and gives false. */
-export function writeJson(file: string, value: unknown, options: { mode?: number } = {}): boolean {
+export function writeJson(file: string, value: unknown, options: WriteOptions = {}): boolean {
   try {
     writeJsonOrThrow(file, value, options);
     return true;
