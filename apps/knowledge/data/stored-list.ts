@@ -6,7 +6,7 @@ const enqueue = createQueue();
 
 /**
  * Changes something stored that other windows change too. `change` gets it as it is now, with what they have done, or
- * null when nothing is stored or can be read. Answers with what it gave.
+ * null when nothing is stored. Answers with what it gave.
  */
 export const changeStored = <Value>(
   storage: Pick<AppStorage, 'get' | 'set'>,
