@@ -172,10 +172,11 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
 
     async recover({ again = false } = {}): Promise<void> {
       if (again) givenUp.clear();
+      const before = entries.value;
       const folders = await list(ROOT).catch(() => null);
       const ids = folders?.found.filter(({ dir }) => dir).map(({ name }) => name) ?? [];
       for (const id of ids.toSorted()) if (!isGone) await adopt(id).catch(() => undefined);
-      if (ids.length > 0) await persistHistory();
+      if (entries.value !== before) await persistHistory();
     },
 
     /** The id, or the next that neither the list nor a folder has. */

@@ -21,7 +21,9 @@ test('the slices of a film become one film of the set frame rate, with its pictu
   }
   const phases: string[] = [];
   const report = (phase: string) => void phases.push(phase);
-  const result = await finalizeSession({ dir: DIR, durationSec: 4 }, workspace, report, AbortSignal.timeout(60_000));
+  // It broke off a while after its length had last been noted.
+  const args = { dir: DIR, durationSec: 1, status: 'recovered' };
+  const result = await finalizeSession(args, workspace, report, AbortSignal.timeout(60_000));
   expect(result).toMatchObject({ videoPath: `${DIR}/recording.mp4`, thumbPath: `${DIR}/thumb.jpg`, ffmpeg: true });
   expect(readdirSync(join(workspace, DIR)).toSorted()).toEqual([
     'meta.json',
@@ -32,6 +34,7 @@ test('the slices of a film become one film of the set frame rate, with its pictu
   expect(JSON.parse(readFileSync(join(workspace, DIR, 'meta.json'), 'utf8'))).toMatchObject({
     title: 'Kept',
     isActive: false,
+    durationSec: expect.closeTo(4, 0),
   });
   const probe = ['-v', 'error', '-show_entries', 'stream=codec_name,r_frame_rate,nb_frames', '-of', 'csv=p=0'];
   expect(execFileSync('ffprobe', [...probe, join(workspace, result.videoPath)], { encoding: 'utf8' })).toMatch(

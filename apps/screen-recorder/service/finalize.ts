@@ -11,7 +11,7 @@ import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { asRecord, asText, type JsonObject, parseJson } from '../../../src/common/json.ts';
 import { makeContactSheet, makeThumbnail } from './contact-sheet.ts';
-import { hasFfmpeg, runFfmpeg } from './ffmpeg.ts';
+import { hasFfmpeg, runFfmpeg, writtenSeconds } from './ffmpeg.ts';
 
 const DIR_RE = /^generated\/screen-recorder\/[\w.-]+$/;
 const SEG_RE = /^seg_(\d+)\.webm$/i;
@@ -22,6 +22,7 @@ export type Report = (phase: Phase, message: string, percent?: number) => void;
 interface Video {
   name: string;
   mimeType: string;
+  seconds: number;
 }
 
 /** The session's folder below the workspace, by its relative path. */
@@ -68,14 +69,14 @@ async function convert(dir: string, frameRate: number, report: Report, signal: A
   const video = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23'];
   const args = ['-y', '-i', 'recording.webm', ...rate, ...video, '-c:a', 'aac', '-movflags', '+faststart'];
   try {
-    await runFfmpeg([...args, 'recording.mp4'], dir, signal);
+    const said = await runFfmpeg([...args, 'recording.mp4'], dir, signal);
     rmSync(join(dir, 'recording.webm'));
-    return { name: 'recording.mp4', mimeType: 'video/mp4' };
+    return { name: 'recording.mp4', mimeType: 'video/mp4', seconds: writtenSeconds(said) };
   } catch {
     signal.throwIfAborted();
     report('merge', 'ffmpeg encode failed, keeping webm', 50);
     rmSync(join(dir, 'recording.mp4'), { force: true });
-    return { name: 'recording.webm', mimeType: 'video/webm' };
+    return { name: 'recording.webm', mimeType: 'video/webm', seconds: 0 };
   }
 }
 
@@ -93,15 +94,17 @@ export async function finalizeSession(args: JsonObject, workspace: string, repor
   report('merge', 'Listing segments', 5);
   const segments = listSegments(dir);
   const meta = readMeta(dir);
-  const durationSec = Math.max(0, Number(args.durationSec) || Number(meta.durationSec) || 0);
+  let durationSec = Math.max(0, Number(args.durationSec) || Number(meta.durationSec) || 0);
   const ffmpeg = await hasFfmpeg(dir, signal);
   report('merge', 'Concatenating segments', 15);
   await concatenate(dir, segments, 'recording.webm', signal);
 
-  let video: Video = { name: 'recording.webm', mimeType: 'video/webm' };
+  let video: Video = { name: 'recording.webm', mimeType: 'video/webm', seconds: 0 };
   let [thumb, sheet] = [false, false];
   if (ffmpeg) {
     video = await convert(dir, Number(asRecord(meta.config).frameRate), report, signal);
+    // Of a recording that broke off, only the film knows how long it is.
+    if (args.status === 'recovered') durationSec = video.seconds || durationSec;
     report('thumb', 'Generating thumbnail');
     thumb = await makeThumbnail(dir, video.name, durationSec, signal);
     report('sheet', 'Generating contact sheet');
