@@ -1,6 +1,6 @@
 import type { SheetRange } from '../../suite/contract/corvel.ts';
 
-export type { SheetRange } from '../../suite/contract.ts';
+export type { SheetRange } from '../../suite/contract/corvel.ts';
 
 /** The last row and column that a sheet has, counted from 0. */
 export const LAST_ROW = 1_048_575;

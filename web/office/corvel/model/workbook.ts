@@ -1,4 +1,4 @@
-import type * as contract from '../../suite/contract.ts';
+import type * as contract from '../../suite/contract/corvel.ts';
 import type { Theme } from '../../suite/drawing/model.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
 import { type Cell, type CellValue, type Formula, Row, type SharedText } from './cell.ts';
