@@ -1,4 +1,4 @@
-import { readFileSync, renameSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
@@ -115,8 +115,8 @@ test('items are kept, with what was still being typed when the window closed', a
   await expect.poll(width).toBe(260);
 });
 
-test('two windows of a list keep what the other has changed', async () => {
-  const { page } = await openTemplates();
+test('two windows of a list keep what the other has changed, and none writes over a list that it cannot read', async () => {
+  const { page, home } = await openTemplates({ expectedErrors: [/status of 500/, /invalid json/] });
   const [first, second] = [await openApp(page, 'items'), await openApp(page, 'items')];
   async function add(window: Locator, name: string): Promise<void> {
     await window.getByLabel('Add an item').fill(name);
@@ -129,6 +129,11 @@ test('two windows of a list keep what the other has changed', async () => {
   await second.getByRole('button', { name: 'Delete Pears' }).press('Enter');
   await add(first, 'Plums');
   expect(await first.locator('.row-name').allInnerTexts()).toEqual(['Plums', 'Apples']);
+
+  writeFileSync(join(home.dataRoot, 'web/appdata/items/items.json'), '[{ "id": 1,');
+  const third = await openApp(page, 'items');
+  await expect.poll(() => isMarkedBroken(page)).toBe(true);
+  expect(await third.getByLabel('Add an item').isDisabled()).toBe(true);
 });
 
 test('a tool streams its answer, and a model that fails does not mark the window as broken', async () => {
