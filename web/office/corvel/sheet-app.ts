@@ -1,5 +1,6 @@
 import { OFFICE_SAVE_TYPES } from '../save-types.ts';
-import type { ProofingOptions, SheetApp as AppMembers } from '../suite/contract.ts';
+import type { ProofingOptions } from '../suite/contract.ts';
+import type { SheetApp as AppMembers } from '../suite/contract/corvel.ts';
 import { h } from '../suite/core/dom.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
 import { refresh } from '../suite/ui/commands.ts';

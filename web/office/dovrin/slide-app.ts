@@ -1,5 +1,6 @@
 import { OFFICE_SAVE_TYPES } from '../save-types.ts';
-import type { OpenInfo, ProofingOptions, SlideApp as AppMembers } from '../suite/contract.ts';
+import type { OpenInfo, ProofingOptions } from '../suite/contract.ts';
+import type { SlideApp as AppMembers } from '../suite/contract/dovrin.ts';
 import { bus } from '../suite/core/bus.ts';
 import { fontIsEA } from '../suite/core/fonts.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
