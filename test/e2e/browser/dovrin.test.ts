@@ -49,6 +49,7 @@ test('a deck is written from nothing by keyboard, opens elsewhere, and all of it
   await page.keyboard.type('for next year');
   await press('Escape', 'Control+m', 'Tab', 'Tab', 'Enter');
   await page.keyboard.type('First');
+  expect(await page.locator('.stage [contenteditable] [data-bullet]').count()).toBe(1);
   await press('Enter', 'Tab');
   await page.keyboard.type('inner');
   await press('Control+b');

@@ -1,5 +1,6 @@
 import { chartIn } from '../../suite/charts/document-charts.ts';
 import { edit as editChart } from '../../suite/charts/edit.ts';
+import { sample } from '../../suite/charts/kinds.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
 import { changeObjects, edit, highestId } from '../../suite/drawing/edit/records.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
@@ -37,7 +38,9 @@ export function addChartCommands(presentation: Presentation, editor: SlideEditor
         const id = String(highestId(editor.list) + 1);
         editor.add('Insert Chart', [{ kind: 'chart', id, name: `Chart ${id}`, part: '', chart, x, y, w, h }], instead);
       };
-      editChart({ w, h }, insert, editor.view.surroundings.theme);
+      // Read from the last row, not on paper.
+      const chart = { ...sample(), fsz: 14, titleFont: { sz: 18, b: false } };
+      editChart({ chart, w, h }, insert, editor.view.surroundings.theme);
     },
   });
   const chart = () => editor.objects.selection.find(({ kind }) => kind === 'chart');

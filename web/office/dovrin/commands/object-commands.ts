@@ -15,6 +15,7 @@ import {
 import { changeObjects, edit } from '../../suite/drawing/edit/records.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import { MENU } from '../../suite/drawing/geometry/menu.ts';
+import { preview } from '../../suite/drawing/geometry/geometry.ts';
 import { getPreset } from '../../suite/drawing/geometry/presets.ts';
 import type { Color, DrawingObject } from '../../suite/drawing/model.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
@@ -44,7 +45,12 @@ export const shapeItems = (): MenuItem[] => [
   },
   ...Object.entries(MENU).map(([category, names]) => ({
     label: category,
-    sub: names.map((geom): MenuEntry => ({ label: getPreset(geom).label, cmd: 'drawShape', arg: geom })),
+    sub: names.map((geom): MenuEntry => ({
+      label: getPreset(geom).label,
+      html: preview(geom, 16),
+      cmd: 'drawShape',
+      arg: geom,
+    })),
   })),
 ];
 

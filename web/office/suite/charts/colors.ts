@@ -1,7 +1,7 @@
 import { applyMods, darken, lighten, mix } from '../core/color.ts';
 import type { Theme } from '../drawing/model.ts';
 import { schemeHex } from '../drawing/read/colors.ts';
-import { type ChartRecord, type ChartSeries, PALETTE } from './model.ts';
+import type { ChartRecord, ChartSeries } from './model.ts';
 
 /** How the six accents are varied when there are more series than that. */
 const LAPS: readonly (readonly [mod: number, off?: number])[] = [
@@ -36,7 +36,6 @@ export function autoColor(index: number, count: number, style = 2, theme?: Theme
   return t < 0.5 ? darken(base, (0.5 - t) * 0.7) : lighten(base, (t - 0.5) * 0.9);
 }
 
-/** A series' own colour, or else that of the palette. */
-export function colorOfSeries({ series }: ChartRecord, one: ChartSeries): string {
-  return one.color ?? PALETTE[Math.max(0, series.indexOf(one)) % PALETTE.length] ?? '#4472C4';
-}
+/** A series' own colour, or else that of the chart's style. */
+export const colorOfSeries = ({ series, style }: ChartRecord, one: ChartSeries, theme?: Theme): string =>
+  one.color ?? autoColor(Math.max(0, series.indexOf(one)), series.length, style, theme);

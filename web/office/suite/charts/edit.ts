@@ -5,8 +5,9 @@ import { t } from '../page/i18n.ts';
 import { colorMenu } from '../ui/color-menu.ts';
 import { button, group } from '../ui/fields.ts';
 import { askChartLook } from './chart-dialog.ts';
+import { colorOfSeries } from './colors.ts';
 import { sample, setCategory } from './kinds.ts';
-import { type ChartRecord, type ChartSeries, PALETTE } from './model.ts';
+import type { ChartRecord, ChartSeries } from './model.ts';
 
 /** The object that shows the chart. It changes only when the dialog is confirmed. */
 export interface ChartHost {
@@ -30,7 +31,7 @@ function numberFrom(text: string): number | null {
 }
 
 /** The chart's data as a small sheet to type in. */
-function datasheet(chart: ChartRecord, redraw: () => void): HTMLElement {
+function datasheet(chart: ChartRecord, redraw: () => void, theme?: Theme): HTMLElement {
   const sheet = h('div', { class: 'chart-data', tabindex: 0 });
   const typed = (label: string, value: string, onInput: (text: string) => void, attributes = {}) => {
     const input = h('input', { type: 'text', class: 'field', 'aria-label': label, value, ...attributes });
@@ -41,7 +42,7 @@ function datasheet(chart: ChartRecord, redraw: () => void): HTMLElement {
     return input;
   };
 
-  function seriesRow(series: ChartSeries, row: number): HTMLElement {
+  function seriesRow(series: ChartSeries): HTMLElement {
     const swatch = button(
       '',
       () => {
@@ -54,7 +55,7 @@ function datasheet(chart: ChartRecord, redraw: () => void): HTMLElement {
       },
       { class: 'chart-swatch', 'aria-label': 'Series color' },
     );
-    swatch.style.background = series.color ?? PALETTE[row % PALETTE.length] ?? '';
+    swatch.style.background = colorOfSeries(chart, series, theme);
     const name = typed('Series name', series.name, (text) => void (series.name = text));
     const cells = chart.cats.map((cat, i) => {
       const value = series.vals[i] ?? null;
@@ -73,7 +74,7 @@ function datasheet(chart: ChartRecord, redraw: () => void): HTMLElement {
         typed('Category', cat, (text) => setCategory(chart, i, text)),
       ),
     );
-    const rows = chart.series.map(seriesRow);
+    const rows = chart.series.map((series) => seriesRow(series));
     clear(sheet).append(h('table', null, h('thead', null, h('tr', null, h('td'), heads)), h('tbody', null, rows)));
   }
 
@@ -94,8 +95,7 @@ function datasheet(chart: ChartRecord, redraw: () => void): HTMLElement {
   };
   const addRow = () => {
     const place = chart.series.length;
-    const color = PALETTE[place % PALETTE.length] ?? '';
-    chart.series.push({ name: t('Series {0}', place + 1), vals: chart.cats.map(() => 0), color });
+    chart.series.push({ name: t('Series {0}', place + 1), vals: chart.cats.map(() => 0) });
   };
   const deleteRow = () => {
     if (chart.series.length > 1) chart.series.pop();
@@ -117,7 +117,7 @@ export function edit(host: ChartHost, onDone: (chart: ChartRecord) => void, them
   const chart = clone(host.chart ?? sample());
   const { w, h: height } = host;
   const size = w && height ? { size: { w, h: height } } : {};
-  const data = (redraw: () => void) => [datasheet(chart, redraw)];
+  const data = (redraw: () => void) => [datasheet(chart, redraw, theme)];
   void askChartLook({ chart, theme, width: 720, data, ...size }).then((confirmed) => {
     if (confirmed) onDone(chart);
   });

@@ -132,6 +132,13 @@ export function sample(): ChartRecord {
     series,
     fsz: 10,
     font: { fill: { t: 'solid', a: 1, ...shaded('#595959', 65_000) } },
-    ax: { v: { grid: { line: { w: 0.75, dash: 'solid', ...shaded('#D9D9D9', 15_000) } } } },
+    ax: {
+      c: { tick: 'none' },
+      v: {
+        grid: { line: { w: 0.75, dash: 'solid', ...shaded('#D9D9D9', 15_000) } },
+        line: { t: 'none', w: 0 },
+        tick: 'none',
+      },
+    },
   });
 }

@@ -315,7 +315,10 @@ function axesOf(group: XmlElement, byId: ReadonlyMap<string, XmlElement>): Axes 
 /* --------------------------------------------------------------------- chart */
 
 /** What the dialog calls a chart, by its first group. */
-export function kindOf({ type, dir, grouping = 'clustered', radarStyle }: ChartGroup, first: ChartSeries | undefined): string {
+export function kindOf(
+  { type, dir, grouping = 'clustered', radarStyle }: ChartGroup,
+  first: ChartSeries | undefined,
+): string {
   const suffix = grouping === 'percentStacked' ? 'Pct' : grouping === 'stacked' ? 'Stacked' : '';
   if (type === 'bar') return (dir ?? 'col') + suffix;
   if (type === 'area') return `area${suffix}`;

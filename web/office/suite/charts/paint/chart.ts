@@ -1,6 +1,7 @@
 import { s } from '../../core/dom.ts';
 import { t } from '../../page/i18n.ts';
 import type { Fill, Line, Theme } from '../../drawing/model.ts';
+import { colorOfSeries } from '../colors.ts';
 import { groupForKind } from '../kinds.ts';
 import type { ChartRecord, Layout } from '../model.ts';
 import { paintCartesian } from './cartesian.ts';
@@ -8,6 +9,12 @@ import { Brush, type Rect, solid, stroke } from './frame.ts';
 import { paintLegend } from './legend.ts';
 import { paintPie, paintRadar } from './round.ts';
 import { lines, wordsFor, write } from './words.ts';
+
+/** Series that say no colour of their own have those of the chart's style. */
+const colored = (chart: ChartRecord, theme: Theme | undefined): ChartRecord => ({
+  ...chart,
+  series: chart.series.map((series) => ({ ...series, color: colorOfSeries(chart, series, theme) })),
+});
 
 /** Records without groups show all series in the way that their kind says. */
 function grouped(chart: ChartRecord): ChartRecord {
@@ -44,7 +51,7 @@ export function render(
   theme?: Theme,
   ground: Ground | null = SHEET,
 ): SVGSVGElement {
-  const chart = grouped(record);
+  const chart = colored(grouped(record), theme);
   const brush = new Brush(theme);
   const size = chart.fsz ?? 10;
   const svg = s('svg', { width, height, viewBox: `0 0 ${width} ${height}`, role: 'img', class: 'drawn-chart' });

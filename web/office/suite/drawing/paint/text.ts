@@ -178,7 +178,6 @@ function paragraphElement(
   paragraph: Paragraph,
   at: number,
   isLast: boolean,
-  bullet: string | null,
   styles: TextStyles,
   around: Surroundings,
 ): HTMLParagraphElement {
@@ -186,13 +185,8 @@ function paragraphElement(
   const { paragraph: props, run: look } = paragraphLook(paragraph, styles);
   Object.assign(element.style, paragraphStyle(props, at === 0, isLast));
   element.dataset.paragraph = String(at);
-  const first = { ...look, ...(paragraph.runs[0]?.props ?? endLook(paragraph)) };
+  const first = firstLook(paragraph, look);
   Object.assign(element.style, { fontSize: size(first.sz ?? 18), top: lowered(props, first, around) });
-  if (bullet !== null) setBullet(element, bullet, props, first, around);
-  if (props.bullet?.t === 'picture' && paragraph.runs.length > 0) {
-    element.dataset.bullet = '';
-    element.style.setProperty('--bullet-picture', `url(${cssString(media.url(props.bullet.media))})`);
-  }
 
   for (const [i, run] of paragraph.runs.entries()) {
     const span = runElement(run, look, props, around);
@@ -213,13 +207,32 @@ function paragraphElement(
   return element;
 }
 
-/** Puts what stands behind tabs at its stops, which moves while somebody types before it. */
-export function layTabs(root: HTMLElement, { paragraphs }: Pick<TextBody, 'paragraphs'>, styles: TextStyles): void {
+/** The look of a paragraph's first letter, which its bullet takes on. */
+const firstLook = (paragraph: Paragraph, look: RunProps): RunProps => ({
+  ...look,
+  ...(paragraph.runs[0]?.props ?? endLook(paragraph)),
+});
+
+/** Brings up to date what nobody types, but goes by what is typed: bullets, numbers, and the way to the tabs' stops. */
+export function followTyping(
+  root: HTMLElement,
+  { paragraphs }: Pick<TextBody, 'paragraphs'>,
+  styles: TextStyles,
+  around: Surroundings,
+): void {
+  const bullets = bulletTexts(paragraphs, styles);
   for (const [i, paragraph] of paragraphs.entries()) {
     const element = root.children[i];
-    if (!(element instanceof HTMLElement) || !paragraph.runs.some(({ text }) => text.includes('\t'))) continue;
-    const { paragraph: props } = paragraphLook(paragraph, styles);
-    alignTabs(element, props, startOf(props), root.style.getPropertyValue('--fit'));
+    if (!(element instanceof HTMLElement)) continue;
+    const { paragraph: props, run: look } = paragraphLook(paragraph, styles);
+    const bullet = bullets[i] ?? null;
+    if (bullet !== null) setBullet(element, bullet, props, firstLook(paragraph, look), around);
+    else if (props.bullet?.t === 'picture' && paragraph.runs.length > 0) {
+      element.dataset.bullet = '';
+      element.style.setProperty('--bullet-picture', `url(${cssString(media.url(props.bullet.media))})`);
+    } else delete element.dataset.bullet;
+    if (props.tabs?.length && paragraph.runs.some(({ text }) => text.includes('\t')))
+      alignTabs(element, props, startOf(props), root.style.getPropertyValue('--fit'));
   }
 }
 
@@ -230,12 +243,11 @@ export function paintParagraphs(
   styles: TextStyles,
   around: Surroundings,
 ): void {
-  const bullets = bulletTexts(body.paragraphs, styles);
   const paragraphs = body.paragraphs.map((paragraph, at) =>
-    paragraphElement(paragraph, at, at === body.paragraphs.length - 1, bullets[at] ?? null, styles, around),
+    paragraphElement(paragraph, at, at === body.paragraphs.length - 1, styles, around),
   );
   root.replaceChildren(...paragraphs);
-  layTabs(root, body, styles);
+  followTyping(root, body, styles, around);
   root.classList.toggle(
     'drawn-ea',
     body.paragraphs.some(({ runs }) => runs.some(({ text }) => hasEAText(text))),

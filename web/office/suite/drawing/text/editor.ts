@@ -6,7 +6,7 @@ import { withShownRows } from '../edit/table-drags.ts';
 import { followTies } from '../edit/connectors.ts';
 import type { DrawingObject, Paragraph, ParagraphProps, RunProps, Shape, TextBody } from '../model.ts';
 import { redrawAround } from '../paint/object.ts';
-import { layTabs, paintParagraphs } from '../paint/text.ts';
+import { followTyping, paintParagraphs } from '../paint/text.ts';
 import { cellTextStyles } from '../paint/table.ts';
 import { bodyLook, objectTextStyles, type TextStyles } from '../paint/text-look.ts';
 import { findObject, onPage, placementOf } from '../placement.ts';
@@ -236,12 +236,19 @@ export class TextEditor {
     this.after();
   }
 
+  private followTyping(): void {
+    const target = this.target();
+    if (!target) return;
+    const { root, object, text, cell } = target;
+    followTyping(root, text, this.styles(object, cell), this.host.drawing.surroundings);
+  }
+
   /** The shape grows with its text, or the text shrinks to fit, where the shape asks for it. */
   private after(): void {
     const target = this.target();
     if (!target) return;
     const { object, root, text } = target;
-    layTabs(root, text, this.styles(object, target.cell));
+    this.followTyping();
     if (object.kind === 'shape') {
       const { fit } = bodyLook(object, this.host.drawing.surroundings);
       if (fit?.t === 'text') {
@@ -285,6 +292,7 @@ export class TextEditor {
     if (!this.current || this.current.composing) {
       // An input method goes on with the very letters that it has put there.
       this.sync();
+      this.followTyping();
       return;
     }
     this.settle();
