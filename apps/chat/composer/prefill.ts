@@ -51,6 +51,11 @@ export function prefillComposer(
   onScopeDispose(
     os.bus.on('chat:fillInput', ({ winId, text, replace }) => {
       if (!isMine(winId) || !text) return;
+      // What the user has begun to write stays where it is.
+      if (replace && content.input.trim() && content.input !== text) {
+        os.open('chat', { draft: text, forceNew: true });
+        return;
+      }
       content.input = replace || !content.input ? text : `${content.input.replace(/\n$/, '')}\n${text}`;
       fields.focusInputEnd();
     }),

@@ -124,11 +124,14 @@ test('apps that fail are marked and explained, and the shell lives on', async ()
   await expect.poll(() => clumsy.locator('.t-app-error').getAttribute('title')).toContain('Out of ink');
   await clumsy.getByRole('button', { name: 'Close window' }).click();
 
-  await broken.locator('.t-app-error').click();
-  const draft = page.locator('[data-app-id=chat] [contenteditable]');
-  await expect.poll(() => draft.innerText()).toMatch(/id: broken.*while starting.*no <b>luck.*apps.broken/s);
+  const drafts = page.locator('[data-app-id=chat] [contenteditable]');
+  await openApp('chat');
+  await drafts.fill('A letter');
+  await broken.locator('.t-app-error').dispatchEvent('click');
+  await expect.poll(() => drafts.last().innerText()).toMatch(/id: broken.*while starting.*no <b>luck.*apps.broken/s);
+  expect(await drafts.first().innerText()).toBe('A letter');
   await broken.getByRole('button', { name: 'Close window' }).dispatchEvent('click');
-  expect(await errors()).toEqual([undefined]);
+  expect(await errors()).toEqual([undefined, undefined]);
 });
 
 test('a window that is closed while it mounts cleans up afterwards', async () => {
