@@ -150,6 +150,18 @@ test('cards are dragged, turned back by Escape, and deleted only while the board
   expect(await stage.locator('[data-id]').count()).toBe(0);
 });
 
+test('a board that fills the screen keeps its menus and the way back', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  await newBoard(window);
+  await window.getByRole('button', { name: 'Full screen' }).click();
+  await window.getByRole('button', { name: 'Add', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Timeline' }).click();
+  await window.getByText('Step 3').waitFor();
+  await window.getByRole('button', { name: 'Leave full screen' }).click();
+  await page.waitForFunction(() => !document.fullscreenElement);
+});
+
 test('a slow save ends in its own board, whichever is on screen by then', async () => {
   const { page, openApp } = await openShell({ config: { web: { restoreWindows: false } } });
   const held: (() => void)[] = [];

@@ -6,10 +6,14 @@ import type { BoardSurface } from '../gestures/surface.ts';
 const STEPS = 24;
 /** From one thing to the next when there is no room. */
 const SHIFT = 32;
+/** The height on screen that the bars cover, at the top and at the bottom. */
+const BARS = { top: 64, bottom: 56 };
 
 /** Where something of that size comes to lie that no pointer placed. */
-export function freeSpot({ view, scene }: BoardSurface, size: Size): Point {
-  const { value: area } = view;
+export function freeSpot({ board, view, scene }: BoardSurface, size: Size): Point {
+  const { zoom } = board.camera.value;
+  const { x, y, width, height } = view.value;
+  const area = { x, y: y + BARS.top / zoom, width, height: height - (BARS.top + BARS.bottom) / zoom };
   const taken = scene.value.index.inside(area).flatMap(({ kind, bounds }) => (kind === 'edge' ? [] : bounds));
   return spotIn(area, taken, size);
 }
