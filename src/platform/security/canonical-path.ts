@@ -35,7 +35,7 @@ export function nearestExisting(path: string): string {
  */
 export function canonicalizePath(abs: string): string {
   const path = resolve(abs);
-  return realPathOf(path) ?? followLinks(path, []);
+  return realPathOf(path) ?? missingIn(dirname(path), path) ?? followLinks(path, []);
 }
 
 /** The canonical form of a path as a program would open it from `dir`: there, `..` behind a link leaves its target. */
@@ -59,6 +59,12 @@ export function canonicalGlob(abs: string): string {
 /** Whether `real` lies in git's internals at or below `root`. */
 export function underGit(real: string, root: string): boolean {
   return isInside(real, root) && (basename(root) === '.git' || relative(root, real).split(sep).includes('.git'));
+}
+
+/** Spares most missing paths the walk: the directory is there, and nothing of that name in it. */
+function missingIn(dir: string, path: string): string | undefined {
+  const real = realPathOf(dir);
+  return real !== undefined && inspect(path) === 'missing' ? join(real, basename(path)) : undefined;
 }
 
 /** Walks down from the root as the kernel does: a relative link is read against the directory it really is in. */

@@ -1,6 +1,6 @@
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { EntryPage, EntryRef } from '../../../common/knowledge/records.ts';
-import { compareText } from '../../../common/order.ts';
+import { collate, compareText } from '../../../common/order.ts';
 import { jsonList, LIST, rowCount } from '../sqlite/connection.ts';
 import type { StoreCore } from './core.ts';
 import type { TreeShape } from './tree-mirror.ts';
@@ -35,7 +35,6 @@ const LITE_COLS = 'id, title, source, modality, pinned, created_at AS createdAt,
 const MAX_PAGE = 500;
 const SQL_ORDER = { order: SIBLING_ORDER, updated: 'updated_at DESC, id', created: 'created_at DESC, id' };
 
-const { compare: collate } = new Intl.Collator();
 const newestFirst = (a: string, b: string) => compareText(b, a);
 
 function liteMeta(row: LiteRow, shape: TreeShape): LiteMeta {

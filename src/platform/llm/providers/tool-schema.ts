@@ -35,6 +35,16 @@ const isFilledList = (value: unknown): value is unknown[] => Array.isArray(value
 const isUnconstrained = (schema: unknown) => schema === true || (isRecord(schema) && Object.keys(schema).length === 0);
 
 const MEMBER_SHAPES = { required: isStringList, properties: isRecord, enum: isFilledList };
+const SCHEMA_MAPS = ['properties', '$defs', 'definitions'];
+const SCHEMA_MEMBERS = ['not', 'items', 'additionalProperties'];
+/** Most schemas have none of these members, and nothing that could be wrong. */
+const CHECKED = new Set([
+  ...Object.keys(MEMBER_SHAPES),
+  ...UNSUPPORTED,
+  ...COMBINATIONS,
+  ...SCHEMA_MAPS,
+  ...SCHEMA_MEMBERS,
+]);
 
 const projected = new WeakMap<object, { t: Translate; schema: JsonObject }>();
 
@@ -70,6 +80,7 @@ function check(projection: Projection, node: unknown, path: string, depth: numbe
   projection.visit(path, depth);
   if (typeof node === 'boolean') return;
   if (!isRecord(node)) throw projection.refusal('invalidDefinition', path);
+  if (!Object.keys(node).some((member) => CHECKED.has(member))) return;
 
   for (const [member, fits] of Object.entries(MEMBER_SHAPES)) {
     if (node[member] !== undefined && !fits(node[member])) {
@@ -86,10 +97,10 @@ function check(projection: Projection, node: unknown, path: string, depth: numbe
     if (!isFilledList(branches)) throw projection.refusal('invalidDefinition', `${path}/${keyword}`);
     branches.forEach((branch, index) => descend(branch, `${keyword}/${index}`));
   }
-  for (const keyword of ['properties', '$defs', 'definitions']) {
+  for (const keyword of SCHEMA_MAPS) {
     for (const [name, child] of Object.entries(asRecord(node[keyword]))) descend(child, `${keyword}/${name}`);
   }
-  for (const keyword of ['not', 'items', 'additionalProperties']) {
+  for (const keyword of SCHEMA_MEMBERS) {
     if (node[keyword] !== undefined) descend(node[keyword], keyword);
   }
 }
