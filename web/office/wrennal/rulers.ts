@@ -2,7 +2,7 @@ import { bus } from '../suite/core/bus.ts';
 import { rafThrottle } from '../suite/core/data.ts';
 import { h } from '../suite/core/dom.ts';
 import { drag } from '../suite/ui/drag.ts';
-import { lengths } from './commands/paragraph-commands.ts';
+import { lengths } from './commands/lengths.ts';
 import type { Editor } from './edit/editor.ts';
 import { changeSection, sectionAt } from './edit/sections.ts';
 import { indentsOf } from './layout/paragraph.ts';

@@ -16,6 +16,7 @@ import { type ContentsOptions, insertContents, updateContents, updateFields } fr
 import type { Editor } from '../edit/editor.ts';
 import { objectsIn } from '../edit/fragments.ts';
 import { insertNote, type NoteKind } from '../edit/notes.ts';
+import { tracking } from '../edit/reviewer.ts';
 import { withItems } from '../edit/runs.ts';
 import { breakSection } from '../edit/sections.ts';
 import { isCaret, ordered, spansOf } from '../edit/spans.ts';
@@ -174,8 +175,9 @@ function insertBreak(editor: Editor, type: 'page' | 'column' | 'line'): void {
   editor.edit('Break', (doc, selection) => {
     const { doc: cleared, at } = editor.cleared(doc, selection);
     const { rPr } = typedLook(cleared, at);
-    const broken = insertItems(cleared, at, [{ t: 'br', type, rPr }]);
-    return type === 'line' ? broken : splitParagraph(broken.doc, broken.at, { keepsStyle: true });
+    const { revision } = tracking(doc);
+    const broken = insertItems(cleared, at, [{ t: 'br', type, rPr, ...(revision && { ins: revision }) }]);
+    return type === 'line' ? broken : splitParagraph(broken.doc, broken.at, { keepsStyle: true, revision });
   });
 }
 
@@ -357,7 +359,7 @@ function openLink(editor: Editor): void {
       const isSame = shown !== '' && words === shown;
       if (isSame) return { doc: linkText(styled, range, link, style), selection: range };
       const look = typedLook(styled, from);
-      const replaced = replaceText(styled, range, words, { look: { rPr: look.rPr } });
+      const replaced = replaceText(styled, range, words, { look: { rPr: look.rPr }, ...tracking(now) });
       const own = { a: { key: replaced.at.key, o: replaced.at.o - words.length }, f: replaced.at };
       return { doc: linkText(replaced.doc, own, link, style), at: replaced.at };
     });

@@ -12,7 +12,7 @@ import { openMenu } from '../../suite/ui/menus.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
 import type { Editor } from '../edit/editor.ts';
 import type { ObjectLayer, Wrapping } from '../edit/objects.ts';
-import { lengthField } from './paragraph-commands.ts';
+import { lengthField } from './lengths.ts';
 import { anchorOf } from './text-commands.ts';
 
 const WRAPPINGS: readonly (readonly [wrapping: Wrapping, label: string])[] = [

@@ -16,8 +16,9 @@ import {
   sectionsOf,
 } from '../edit/sections.ts';
 import { caretAt } from '../edit/text-changes.ts';
+import { sectionOf } from '../layout/flows.ts';
 import type { PageKind, Section } from '../model/props.ts';
-import { lengthField } from './paragraph-commands.ts';
+import { lengthField } from './lengths.ts';
 import { anchorOf } from './text-commands.ts';
 
 /** Points. */
@@ -38,7 +39,7 @@ export function currentSection(editor: Editor): number {
   if (selection && editor.area === null) return sectionAt(doc, selection.f.key);
   const sheet = editor.page;
   const shown = view.pages.find(({ el }) => el === sheet) ?? view.pages[view.pageInView()];
-  return Math.min(shown?.page.start.flow ?? 0, sectionsOf(doc).length - 1);
+  return sectionOf(doc, shown?.page.start.flow ?? 0);
 }
 
 const sectionNow = (editor: Editor): Section => sectionsOf(editor.doc)[currentSection(editor)] ?? editor.doc.section;
@@ -185,13 +186,13 @@ export function enterArea(editor: Editor, area: 'header' | 'footer'): void {
   const shown = view.pages.find(({ el }) => el === editor.page) ?? view.pages[view.pageInView()];
   if (!shown) return;
   editor.setArea(null);
-  const number = Math.min(shown.page.start.flow, sectionsOf(editor.doc).length - 1);
+  const number = sectionOf(editor.doc, shown.page.start.flow);
+  const i = view.pages.indexOf(shown);
   editor.enterPage(shown.el);
   const { doc, at } = ensureArea(editor.doc, number, area, kindNow(editor));
   if (doc !== editor.doc) editor.file.history.commit({ label: 'Header and Footer', doc, selection: caretAt(at) });
   // Pages are drawn anew when they get another header.
-  const sheet = view.pages.find(({ page }) => page.start.number === shown.page.start.number) ?? shown;
-  editor.setArea(area, sheet.el);
+  editor.setArea(area, (view.pages[i] ?? shown).el);
   editor.select(caretAt(at));
   editor.reveal();
 }

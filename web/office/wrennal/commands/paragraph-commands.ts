@@ -1,10 +1,9 @@
 import type { MenuEntry } from '../../suite/contract.ts';
 import { h } from '../../suite/core/dom.ts';
 import { t } from '../../suite/page/i18n.ts';
-import { locale } from '../../suite/page/locale.ts';
 import { cmd, exec } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
-import { check, field, group, select, type Spin, spin } from '../../suite/ui/fields.ts';
+import { check, field, group, select, spin } from '../../suite/ui/fields.ts';
 import { moreColors } from '../../suite/ui/color-menu.ts';
 import { openMenu } from '../../suite/ui/menus.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
@@ -23,6 +22,7 @@ import {
 } from '../edit/lists.ts';
 import type { ListTemplate } from '../model/document.ts';
 import type { Align, Border, Indents, ParaProps, Spacing, TabStop } from '../model/props.ts';
+import { lengthField, lengths } from './lengths.ts';
 import { anchorOf } from './text-commands.ts';
 
 const ALIGNS: readonly (readonly [id: string, align: Align, label: string, key: string])[] = [
@@ -175,19 +175,6 @@ export function spacingEntries(editor: Editor): MenuEntry[] {
     '-',
     { label: '&More...', run: () => exec('paragraph') },
   ];
-}
-
-/** Lengths as people in this language measure them. */
-export function lengths(): { factor: number; unit: string; step: number } {
-  return locale.get().unit === 'cm'
-    ? { factor: 28.3465, unit: ' cm', step: 0.1 }
-    : { factor: 72, unit: '"', step: 0.1 };
-}
-
-export function lengthField(points: number, { min = 0, max = 1584 } = {}): Spin & { points: () => number } {
-  const { factor, unit, step } = lengths();
-  const element = spin({ value: points / factor, min: min / factor, max: max / factor, step, dec: 2, unit });
-  return Object.assign(element, { points: () => Math.round(element.get() * factor * 20) / 20 });
 }
 
 const RULES = [

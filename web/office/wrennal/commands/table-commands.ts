@@ -35,7 +35,7 @@ import type { Doc } from '../model/document.ts';
 import { paragraphsIn, placeOf, type Point, replaceBlocks } from '../model/places.ts';
 import type { CellProps, TableProps } from '../model/props.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
-import { lengthField } from './paragraph-commands.ts';
+import { lengthField } from './lengths.ts';
 import { anchorOf } from './text-commands.ts';
 
 /** The chosen cells of the table at the caret: one, if no more are selected. */

@@ -10,13 +10,16 @@ import { check, field, group, select, spin } from '../../suite/ui/fields.ts';
 import { openMenu } from '../../suite/ui/menus.ts';
 import { below } from '../../suite/ui/toolbar.ts';
 import type { Editor } from '../edit/editor.ts';
+import { signsOf } from '../edit/moves.ts';
+import { revisionNow } from '../edit/reviewer.ts';
 import { spansOf } from '../edit/spans.ts';
 import { formatParagraphs, formatSpans } from '../edit/text-changes.ts';
 import { HIGHLIGHTS } from '../html/to-html.ts';
+import type { Item } from '../model/blocks.ts';
 import { cascadeOf } from '../model/cascade.ts';
 import { changeParagraph } from '../model/places.ts';
 import type { ParaProps, RunProps } from '../model/props.ts';
-import { cut, plen, splitRuns } from '../model/text.ts';
+import { ilen, plen, splitRuns } from '../model/text.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import type { WordApp } from '../word-app.ts';
 
@@ -157,25 +160,23 @@ const CASES: readonly (readonly [label: string, change: (text: string) => string
 
 /** Letters are changed where they stand. A change that makes more letters of one would move everything behind it. */
 function changeCase(editor: Editor, change: (text: string) => string): void {
+  const revision = revisionNow(editor.doc);
   editor.edit('Change Case', (doc, selection) => ({
     doc: spansOf(doc, selection).reduce((now, { p, start, end }) => {
-      const whole = p.runs.map((item) => (item.t === 'text' ? item.text : ' ')).join('');
-      if (whole.length < plen(p)) return now;
-      const selected = whole.slice(start, end);
+      const selected = signsOf(p).slice(start, end);
       const made = change(selected);
       if (made.length !== selected.length) return now;
       return changeParagraph(now, p.key, (old) => {
         const [head, rest] = splitRuns(old.runs, start, { marks: 'after' });
         const [inside, tail] = splitRuns(rest, end - start);
         let at = 0;
-        const changed = inside.map((item) => {
-          if (item.t !== 'text') {
-            at += plen({ ...old, runs: [item] });
-            return item;
-          }
-          const text = made.slice(at, at + item.text.length);
-          at += item.text.length;
-          return editedFrom({ ...cut(item, 0), text }, item);
+        const changed = inside.flatMap((item): Item[] => {
+          const from = at;
+          at += ilen(item);
+          const text = made.slice(from, at);
+          if (item.t !== 'text' || item.del || text === item.text) return [item];
+          if (!revision || item.ins) return [editedFrom({ ...item, text }, item)];
+          return [editedFrom({ ...item, del: revision }, item), { ...item, text, ins: revision }];
         });
         return { ...old, runs: [...head, ...changed, ...tail] };
       });

@@ -33,12 +33,15 @@ const texts = new WeakMap<Paragraph, string>();
 
 /** What a reviewer has deleted is found no more. */
 function textOf(p: Paragraph): string {
-  const runs = p.runs.map((item) =>
-    item.del && item.t === 'text' ? { ...item, text: '\0'.repeat(item.text.length) } : item,
-  );
-  const known = texts.get(p) ?? plain(signsOf({ runs }));
-  texts.set(p, known);
-  return known;
+  let text = texts.get(p);
+  if (text === undefined) {
+    const runs = p.runs.map((item) =>
+      item.del && item.t === 'text' ? { ...item, text: '\0'.repeat(item.text.length) } : item,
+    );
+    text = plain(signsOf({ runs }));
+    texts.set(p, text);
+  }
+  return text;
 }
 
 const matchesIn = (p: Paragraph, pattern: RegExp): Match[] =>

@@ -181,6 +181,9 @@ class Renewal {
   }
 }
 
+/** Blocks once more, under keys of their own. */
+export const copyOf = (doc: Doc, blocks: readonly Block[]): Block[] => new Renewal(doc, doc).blocks(blocks);
+
 /** All drawings of the main text, with those in groups. */
 export function* objectsIn(doc: Doc): Generator<DrawingObject> {
   function* all(object: DrawingObject): Generator<DrawingObject> {

@@ -88,7 +88,7 @@ function wordBefore(text: string, o: number): number {
   return before.findLast(({ segment }) => segment.trim() !== '')?.index ?? 0;
 }
 
-/** The word at an offset, with the space behind it if `spaced`. */
+/** The word at an offset. */
 export function wordAt(p: Paragraph, o: number): { start: number; end: number } {
   const text = signsOf(p);
   const found = words.segment(text).containing(Math.min(o, Math.max(0, text.length - 1)));

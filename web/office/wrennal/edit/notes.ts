@@ -2,6 +2,7 @@ import { type Item, newKey, type Paragraph, type Story } from '../model/blocks.t
 import type { Doc } from '../model/document.ts';
 import type { Point } from '../model/places.ts';
 import type { Edited } from './deletion.ts';
+import { tracking } from './reviewer.ts';
 import { ensureStyles } from './styles.ts';
 import { insertItems, typedLook } from './text-changes.ts';
 
@@ -28,7 +29,8 @@ export function insertNote(doc: Doc, at: Point, kind: NoteKind): Edited {
   const p: Paragraph = { t: 'p', key: newKey(), pPr: { style: names.text }, runs };
   const story: Story = { t: 'story', id, kind, blocks: [p] };
   const { rPr: _, ...around } = typedLook(styled, at);
-  const reference: Item = { t: 'note', story: id, rPr, ...around };
+  const { revision } = tracking(doc);
+  const reference: Item = { t: 'note', story: id, rPr, ...around, ...(revision && { ins: revision }) };
   const { doc: referred } = insertItems({ ...styled, stories: { ...styled.stories, [id]: story } }, at, [reference]);
   return { doc: referred, at: { key: p.key, o: 2 } };
 }

@@ -4,6 +4,7 @@ import type { Doc } from '../model/document.ts';
 import { changeAt, changeParagraph, placeOf, type Point, type Selection } from '../model/places.ts';
 import type { PageKind, Section } from '../model/props.ts';
 import type { Edited } from './deletion.ts';
+import { copyOf } from './fragments.ts';
 import { changedProps, splitParagraph } from './text-changes.ts';
 
 /** Sections stand in the paragraphs that end them; the last one is the document's own. */
@@ -115,7 +116,7 @@ export function linkToPrevious(doc: Doc, number: number, area: Area, kind: PageK
   const shown = doc.stories[storyOfArea(doc, number, area, kind) ?? ''];
   if (!shown) return doc;
   const id = newName(doc, area);
-  const blocks = shown.blocks.map((block) => editedFrom({ ...block, key: newKey() }, block));
+  const blocks = copyOf(doc, shown.blocks);
   const stories = { ...doc.stories, [id]: { t: 'story' as const, id, kind: area, blocks } };
   return changeSection({ ...doc, stories }, number, (section) => ({ [list]: { ...section[list], [kind]: id } }));
 }

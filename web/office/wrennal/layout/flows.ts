@@ -70,6 +70,10 @@ export const flowsOf = perText((doc: Doc): readonly Flow[] => {
   });
 });
 
+/** The number of the section that a flow belongs to, counted from 0. */
+export const sectionOf = (doc: Doc, flow: number): number =>
+  flowsOf(doc).filter(({ note }, i) => !note && i <= flow).length - 1;
+
 interface NumberedNote {
   id: string;
   /** The number as it shows; nothing for a note with a sign of its own. */

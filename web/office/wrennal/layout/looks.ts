@@ -22,7 +22,7 @@ export function lineRule({ sp = {}, grid }: ParaProps, section: Pick<Section, 'g
   const { line = 1, rule = 'auto' } = sp;
   const { type, pitch, charSpace = 0 } = section.grid ?? { type: 'default', pitch: 0 };
   const hasGrid = type !== 'default' && grid !== false;
-  const apart = hasGrid && /Chars$/.test(type) ? px(charSpace / 4096) : 0;
+  const apart = hasGrid && type.endsWith('Chars') ? px(charSpace / 4096) : 0;
   return { line: rule === 'auto' ? line : px(line), rule, pitch: hasGrid ? px(pitch) : 0, apart };
 }
 

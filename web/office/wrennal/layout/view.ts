@@ -14,7 +14,7 @@ import { numberIn } from '../model/numbers.ts';
 import type { Point } from '../model/places.ts';
 import type { Section } from '../model/props.ts';
 import { Filler } from './fill.ts';
-import { flowsOf, noteNumbers, notesRule } from './flows.ts';
+import { flowsOf, noteNumbers, notesRule, sectionOf } from './flows.ts';
 import { Looks } from './looks.ts';
 import { Measurer } from './measure.ts';
 import { firstStart, type Page, PageFiller, type PageShape, type PageStart } from './pages.ts';
@@ -180,8 +180,7 @@ export class PageView {
       const shown = (n: number, dflt?: string) => numberIn(own[format as keyof typeof own] ?? dflt, n);
       if (name === 'PAGE') return shown(start.number, section.pageNumbers?.format);
       if (name === 'NUMPAGES') return this.partial ? undefined : shown(this.pages.length);
-      if (name === 'SECTION')
-        return shown(flowsOf(this.current).filter(({ note }, i) => !note && i <= start.flow).length);
+      if (name === 'SECTION') return shown(sectionOf(this.current, start.flow) + 1);
       if (name !== 'SECTIONPAGES' || this.partial) return undefined;
       return shown(this.pages.filter(({ page }) => page.start.flow === start.flow && !page.start.isBlank).length);
     };
