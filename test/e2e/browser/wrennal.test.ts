@@ -223,7 +223,7 @@ test('other kinds of files are written after a warning, read again, and read by 
   const page = await openOfficePage('wrennal');
   await openFile(page, file);
   const written = await page.evaluate(async () => {
-    const files: Record<string, { data: string; warned: string; text: string }> = {};
+    const files: Record<string, { data: string; warned: string; text: string; size: number }> = {};
     const { saveFile } = L;
     const saved: File[] = [];
     L.saveFile = async (name, blob) => {
@@ -241,7 +241,7 @@ test('other kinds of files are written after a warning, read again, and read by 
       }
       await done;
       const data = new Uint8Array((await saved.at(-1)?.arrayBuffer()) ?? new ArrayBuffer()).toBase64();
-      files[type] = { data, warned, text: '' };
+      files[type] = { data, warned, text: '', size: 0 };
     }
     L.saveFile = saveFile;
     for (const [i, own] of Object.values(files).entries()) {
@@ -251,6 +251,8 @@ test('other kinds of files are written after a warning, read again, and read by 
       own.text = L.D.allParas(L.D.doc)
         .map((p) => L.O.textRange({ p, o: 0 }, { p, o: L.D.plen(p) }, ''))
         .join('|');
+      // What came in another format can go on in the document's own.
+      own.size = (await L.D.doc.blob('docx')).size;
     }
     return files;
   });
@@ -265,6 +267,7 @@ test('other kinds of files are written after a warning, read again, and read by 
     'Plan 计划|Some bold and red words {in} *stars*.|1. first|2. second|cell 0\tcell 1|cell 2\tcell 3',
   );
   expect(texts.rtf?.replaceAll(/\d\.\t/g, '')).toContain(whole);
+  expect(Math.min(...Object.values(written).map(({ size }) => size))).toBeGreaterThan(3000);
   expect(written.txt?.warned).toContain('Tables become lines of text.');
 
   const rtf = join(tempDir(), 'mixed.rtf');

@@ -6,7 +6,7 @@ import { addList, bulletsOf, numbersOf } from '../edit/lists.ts';
 import { ensureStyles, findStyle } from '../edit/styles.ts';
 import { GRID } from '../edit/tables.ts';
 import { type Block, type Cell, type Item, newKey, type Row, type WordLink } from '../model/blocks.ts';
-import type { Doc } from '../model/document.ts';
+import type { Doc, ListTemplate } from '../model/document.ts';
 import type { Align, ParaProps, RunProps } from '../model/props.ts';
 import { HIGHLIGHTS } from './to-html.ts';
 
@@ -17,7 +17,7 @@ interface Around {
   link?: WordLink;
   /** White space is as it is written. */
   pre?: boolean;
-  list?: { id: string; level: number };
+  list?: { id: string; level: number; kind: string };
 }
 
 const IGNORED = new Set([
@@ -82,6 +82,20 @@ function colorOf(value: string): string | undefined {
 
 const highlightOf = (color: string): string | undefined =>
   Object.entries(HIGHLIGHTS).find(([, own]) => own.toUpperCase() === color)?.[0];
+
+/** A list that counts in figures from its outermost level on, which may stand in another list. */
+function numbersFrom(level: number, start: number): ListTemplate {
+  const { levels } = numbersOf();
+  return {
+    levels: levels.map(
+      (own, i) =>
+        own && { ...own, format: levels[Math.max(0, i - level)]?.format ?? own.format, ...(i === level && { start }) },
+    ),
+  };
+}
+
+/** Numbers of pictures, beyond those that documents begin with. */
+let pictures = 500_000;
 
 /** Takes over what a page says of text, as far as documents can say it. Scripts, forms and outside pictures stay away. */
 class HtmlReader {
@@ -160,6 +174,12 @@ class HtmlReader {
       this.add({ t: 'br', type: isBreak ? 'page' : 'line', rPr: around.rPr }, around);
       return;
     }
+    if (name === 'hr') {
+      this.end();
+      const borders = { bottom: { type: 'single', width: 0.75, color: 'auto', space: 1 } };
+      this.blocks.push({ t: 'p', key: newKey(), pPr: { borders }, runs: [] });
+      return;
+    }
     if (name === 'img') {
       this.picture(element as HTMLImageElement, around);
       return;
@@ -192,7 +212,7 @@ class HtmlReader {
       else if (url.startsWith('#') && url.length > 1) inner.link = { anchor: url.slice(1) };
     }
     if (name === 'pre' || style.whiteSpace.startsWith('pre')) inner.pre = true;
-    if (!BLOCKS.test(name)) return inner;
+    if (!BLOCKS.test(name) && name !== 'td' && name !== 'th') return inner;
     const heading = /^h([1-6])$/.exec(name)?.[1];
     const pPr: ParaProps = { ...around.pPr };
     if (heading) {
@@ -204,12 +224,13 @@ class HtmlReader {
     if (align) pPr.align = align;
     if (name === 'ul' || name === 'ol') {
       const level = around.list ? Math.min(8, around.list.level + 1) : 0;
-      const isSame = around.list && name === 'ul';
-      let id = isSame ? around.list?.id : undefined;
-      if (id === undefined) ({ doc: this.doc, id } = addList(this.doc, name === 'ul' ? bulletsOf() : numbersOf()));
-      inner.list = { id, level };
+      let id = around.list?.kind === name ? around.list.id : undefined;
+      const start = (element as HTMLOListElement).start || 1;
+      if (id === undefined)
+        ({ doc: this.doc, id } = addList(this.doc, name === 'ul' ? bulletsOf() : numbersFrom(level, start)));
+      inner.list = { id, level, kind: name };
     }
-    if (name === 'li' && around.list) pPr.num = around.list;
+    if (name === 'li' && around.list) pPr.num = { id: around.list.id, level: around.list.level };
     else if (name !== 'ul' && name !== 'ol') {
       const left = points(style.marginLeft);
       const first = points(style.textIndent);
@@ -271,7 +292,7 @@ class HtmlReader {
     const ratio = size.h / size.w;
     const given = Number.parseFloat(element.getAttribute('width') ?? element.style.width);
     const w = Math.min(450, (given || (size.w * 96) / size.dpiX) * 0.75);
-    const id = String(Date.now() % 1_000_000);
+    const id = String(++pictures);
     const object = {
       kind: 'picture' as const,
       id,

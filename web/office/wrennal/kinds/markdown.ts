@@ -41,11 +41,12 @@ class MarkdownWriter {
       if (block.t !== 'p') continue;
       const words = this.items(block);
       const label = labels.get(block.key);
-      const { num, outline = 9 } = this.cascade.paragraph(block);
+      const { num, outline = 9, borders } = this.cascade.paragraph(block);
       if (label) {
         const mark = label.level.format === 'bullet' ? '-' : `${/\d+/.exec(label.text)?.[0] ?? 1}.`;
         text += `${wasItem ? '' : '\n'}${'   '.repeat(num?.level ?? 0)}${mark} ${words}\n`;
-      } else if (words) text += `\n${outline < 6 ? `${'#'.repeat(outline + 1)} ${words}` : guarded(words)}\n`;
+      } else if (!words && borders?.bottom) text += '\n---\n';
+      else if (words) text += `\n${outline < 6 ? `${'#'.repeat(outline + 1)} ${words}` : guarded(words)}\n`;
       wasItem = label !== undefined;
     }
     return text.replace(/^\n+/, '');

@@ -39,7 +39,11 @@ interface Kind {
   write: (doc: Doc, title: string) => string | Promise<string | Blob>;
 }
 
-const withBlocks = (doc: Doc, blocks: readonly Block[]): Doc => ({ ...doc, main: { ...doc.main, blocks } });
+/** A new document with other text, which can be saved in its own format as well. */
+const withBlocks = (doc: Doc, blocks: readonly Block[]): Doc => ({
+  ...doc,
+  main: editedFrom({ ...doc.main, blocks }, doc.main),
+});
 
 function ofHtml(doc: Doc, html: string): Doc {
   const read = blocksOfHtml(doc, html);
@@ -122,13 +126,19 @@ function readRichText(bytes: Uint8Array<ArrayBuffer>, doc: Doc): Doc {
   const { blocks, section, stories, evenAndOdd, font = 'Times New Roman' } = read;
   const end: Block = { t: 'p', key: newKey(), pPr: {}, runs: [] };
   const text = blocks.at(-1)?.t === 'p' ? blocks : [...blocks, end];
-  const settings = evenAndOdd ? { ...doc.settings, evenAndOdd } : doc.settings;
+  const settings = evenAndOdd ? editedFrom({ ...doc.settings, evenAndOdd }, doc.settings) : doc.settings;
   // Its paragraphs name every distance that they keep.
   const { sp: _, ...pPr } = doc.styles.defaults.pPr;
   const rPr = editedFrom({ ...doc.styles.defaults.rPr, font, fontEA: font, sz: 12 }, doc.styles.defaults.rPr);
   const defaults = { pPr: editedFrom(pPr, doc.styles.defaults.pPr), rPr };
   const styles = editedFrom({ ...doc.styles, defaults }, doc.styles);
-  return { ...withBlocks(doc, text), section, settings, styles, stories: { ...doc.stories, ...stories } };
+  return {
+    ...withBlocks(doc, text),
+    section: editedFrom(section, doc.section),
+    settings,
+    styles,
+    stories: { ...doc.stories, ...stories },
+  };
 }
 
 const HTML: Kind = {
