@@ -73,8 +73,10 @@ test('the film plays only in its step, and its question goes to the knowledge ap
     await film.evaluate((video: HTMLVideoElement, time) => (video.currentTime = time), time);
     await current.and(page.getByText(stage)).waitFor();
   }
-  await tour.getByRole('button', { name: '用这句话试一试' }).click();
+  // The new window comes under the second click, which must not do anything there.
+  await tour.getByRole('button', { name: '用这句话试一试' }).dblclick();
   await page.getByRole('region', { name: '知识库', exact: true }).getByText('介绍一下知识库能做什么').waitFor();
+  expect(await page.evaluate(() => getSelection()?.type)).not.toBe('Range');
 
   await openApp(page, 'ostrel-demo-app');
   await tour.getByRole('button', { name: '跳过导览' }).click();
