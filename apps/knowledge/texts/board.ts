@@ -170,7 +170,7 @@ export const board = languages(
     canvasExportMm: 'FreeMind outline',
     canvasExportOpml: 'OPML outline',
     canvasExportFailed: 'The board could not be drawn as a picture.',
-    canvasExportReduced: 'The board is too large for this size. The picture has {percent} % of it.',
+    canvasExportReduced: 'The board is too large for this size, so the picture is scaled down to {percent} % of it.',
     canvasCopyImage: 'Copy as picture',
     canvasImport: 'Import',
     canvasImportFailed: 'Can’t be read as a board: {names}',

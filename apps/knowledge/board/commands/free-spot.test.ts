@@ -10,5 +10,6 @@ test('what is placed lies in view and covers nothing while there is room', () =>
   expect(spotIn(view, [], memo)).toEqual({ x: 400, y: 350 });
   const spot = spotIn(view, taken, memo);
   expect(taken.some((box) => overlaps(box, { ...spot, ...memo }))).toBe(false);
-  expect(spotIn(view, [view], memo)).toEqual({ x: 432, y: 382 });
+  expect(spotIn(view, [view], memo)).toEqual({ x: 400, y: 824 });
+  expect(spotIn(view, [view, { ...view, y: 810 }], memo)).toEqual({ x: 1024, y: 350 });
 });

@@ -5,6 +5,7 @@ import { boundsOf } from '../../../../src/common/board/geometry/boxes.ts';
 import { plantToCanvas } from '../../../../src/common/board/import/plantuml.ts';
 import { insertStructure } from '../../../../src/common/board/layout/structures.ts';
 import type { Canvas, DiagramKind, Point, Size } from '../../../../src/common/board/model/records.ts';
+import { revealSelection } from '../gestures/navigating.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import type { Tr } from '../../texts/dictionary.ts';
 import { idsOf } from './selected.ts';
@@ -34,10 +35,12 @@ export function insertPlant(surface: BoardSurface, text: string, at: Point): boo
   const names = { start: surface.tr('canvasStart'), stop: surface.tr('canvasStop') };
   const { kind, ...cards } = plantToCanvas(text, { ...at, ...names });
   insertCards(surface, cards);
+  revealSelection(surface);
   return kind !== '';
 }
 
-export function insertMaterial({ board }: BoardSurface, item: Pick<Material, 'kind' | 'id' | 'text'>, at: Point): void {
+export function insertMaterial(surface: BoardSurface, item: Pick<Material, 'kind' | 'id' | 'text'>, at: Point): void {
+  const { board } = surface;
   let id = '';
   board.change(({ doc }) => {
     const added = placeMaterial(doc, item, at);
@@ -45,6 +48,7 @@ export function insertMaterial({ board }: BoardSurface, item: Pick<Material, 'ki
     return { doc: added.doc };
   });
   if (id) board.selection.value = [id];
+  revealSelection(surface);
 }
 
 export function insertLanes({ board }: BoardSurface, axis: 'v' | 'h', spot: Spot): void {

@@ -8,6 +8,7 @@ import {
 import { memoColor } from '../../../../src/common/board/editing/input-rules.ts';
 import type { Canvas, Point, Size } from '../../../../src/common/board/model/records.ts';
 import { GEN_SIZE } from '../generation/sizes.ts';
+import { revealSelection } from '../gestures/navigating.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import { REC_SIZE } from '../recording/file-recording.ts';
 import { freeSpot } from './free-spot.ts';
@@ -30,6 +31,7 @@ export function placeCard(
     return { doc: added.doc };
   });
   if (id) board.selection.value = [id];
+  if (!at) revealSelection(surface);
   return id;
 }
 

@@ -54,14 +54,14 @@ export function addMenu(context: MenuContext, point?: Point): MenuItem[] {
   const { surface, actions, tr } = context;
   const spot = (size: Size) => point ?? freeSpot(surface, size);
   const at = spot(MEMO_SIZE);
-  const shape = (kind: string) => () => placeShape(surface, kind, spot(stampSize(kind)));
-  const whole = (insert: () => void) => () => {
+  const shown = (insert: () => void) => () => {
     insert();
     if (!point) revealSelection(surface);
   };
-  const diagram = (kind: 'mind' | 'tree' | 'timeline') => whole(() => insertDiagram(surface, kind, spot, tr));
+  const shape = (kind: string) => shown(() => placeShape(surface, kind, spot(stampSize(kind))));
+  const diagram = (kind: 'mind' | 'tree' | 'timeline') => shown(() => insertDiagram(surface, kind, spot, tr));
   return [
-    { icon: 'type', label: tr('canvasMemo'), fn: () => placeMemo(surface, at) },
+    { icon: 'type', label: tr('canvasMemo'), fn: shown(() => placeMemo(surface, at)) },
     { icon: 'square', label: tr('canvasRect'), fn: shape('rectangle') },
     { icon: 'circle', label: tr('canvasEllipse'), fn: shape('ellipse') },
     { icon: 'minus', label: tr('canvasLine'), fn: shape('line') },
@@ -71,8 +71,8 @@ export function addMenu(context: MenuContext, point?: Point): MenuItem[] {
       label: tr('canvasSection'),
       children: sectionMenu(context, at),
     },
-    { icon: 'columns3', label: tr('canvasLaneV'), fn: whole(() => insertLanes(surface, 'v', spot)) },
-    { icon: 'rows3', label: tr('canvasLaneH'), fn: whole(() => insertLanes(surface, 'h', spot)) },
+    { icon: 'columns3', label: tr('canvasLaneV'), fn: shown(() => insertLanes(surface, 'v', spot)) },
+    { icon: 'rows3', label: tr('canvasLaneH'), fn: shown(() => insertLanes(surface, 'h', spot)) },
     { icon: 'network', label: tr('canvasInsertMind'), fn: diagram('mind') },
     { icon: 'gitFork', label: tr('canvasInsertTree'), fn: diagram('tree') },
     { icon: 'calendar', label: tr('canvasInsertTime'), fn: diagram('timeline') },

@@ -1,9 +1,12 @@
-import { boundsOf, holdsBox, contentBounds, elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
+import { boundsOf, contentBounds, elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
 import { fitCamera, frameCamera, zoomAt } from '../../../../src/common/board/geometry/camera.ts';
 import type { Box, Camera } from '../../../../src/common/board/model/records.ts';
+import { clamp } from '../../../../src/common/clamp.ts';
 import type { BoardSurface } from './surface.ts';
 
 const ZOOM_STEP = 1.25;
+/** What the bars cover of the board on screen, with a little air. */
+const BARS = { top: 64, bottom: 56, side: 16 };
 
 /** Zooms about the middle of the view. */
 export function zoomBy({ board, size }: BoardSurface, factor: number): void {
@@ -49,10 +52,35 @@ export function fitSelection(surface: BoardSurface): boolean {
   return boxes.length > 0;
 }
 
-/** Shows the selection unless all of it is in view. */
+/** What is seen of the board beside its bars. */
+export function clearView({ board, view }: BoardSurface): Box {
+  const { zoom } = board.camera.value;
+  const { x, y, width, height } = view.value;
+  return {
+    x: x + BARS.side / zoom,
+    y: y + BARS.top / zoom,
+    width: width - (2 * BARS.side) / zoom,
+    height: height - (BARS.top + BARS.bottom) / zoom,
+  };
+}
+
+/** Moves the board no further than it takes to see all of the selection. */
 export function revealSelection(surface: BoardSurface): void {
   const boxes = selectedBoxes(surface);
-  if (!boxes.every((box) => holdsBox(surface.view.value, box))) showBoxes(surface, boxes);
+  const clear = clearView(surface);
+  const bounds = boundsOf(boxes);
+  if (boxes.length === 0) return;
+  if (bounds.width > clear.width || bounds.height > clear.height) {
+    showBoxes(surface, boxes);
+    return;
+  }
+  const { zoom } = surface.board.camera.value;
+  const shift = (at: number, length: number, from: number, room: number) =>
+    zoom * (clamp(at, from, from + room - length) - at);
+  surface.board.panBy(
+    shift(bounds.x, bounds.width, clear.x, clear.width),
+    shift(bounds.y, bounds.height, clear.y, clear.height),
+  );
 }
 
 /** The views that one key goes through: the whole board, what is selected, and the natural size. */
