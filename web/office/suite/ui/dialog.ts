@@ -125,6 +125,8 @@ function focusFirst(focus: DialogSpec['focus'], element: HTMLElement, body: HTML
       : typeof focus === 'string'
         ? element.querySelector<HTMLElement>(focus)
         : focus;
+  // Whoever opened the dialog may have been faster, and the user be writing already.
+  if (target === document.activeElement) return;
   target?.focus();
   if (target instanceof HTMLInputElement) target.select();
 }
