@@ -19,7 +19,7 @@ import { ilen, plen, splitRuns } from '../model/text.ts';
 import { deleteSelection, type Edited } from './deletion.ts';
 import { revisionNow } from './reviewer.ts';
 import { splitAt, withItems } from './runs.ts';
-import { type Span, spansOf } from './spans.ts';
+import { ordered, type Span, spansOf } from './spans.ts';
 
 /** Settings with others on top. One without a value is taken away. */
 export function changedProps<Props extends object>(old: Props, changes: Partial<Props>): Props {
@@ -78,6 +78,13 @@ export function insertItems(doc: Doc, at: Point, items: readonly Item[]): Edited
   return { doc: changed, at: { key: at.key, o: at.o + length } };
 }
 
+/** Where text goes on behind what is marked as deleted and still stands there. */
+function behindDeleted(before: Doc, { doc, at }: Edited, selection: Selection): Point {
+  const [, { key, o }] = ordered(before, selection);
+  const [old, now] = [paragraphOf(before, key), paragraphOf(doc, key)];
+  return old && now ? { key, o: o - (plen(old) - plen(now)) } : at;
+}
+
 /** Puts text in the place of a selection. Line feeds end paragraphs. */
 export function replaceText(
   doc: Doc,
@@ -91,7 +98,8 @@ export function replaceText(
       start < end ? splitRuns(splitRuns(p.runs, start, { marks: 'after' })[1], 1)[0] : [],
     )
     .find(({ t }) => t === 'text');
-  const removed = deleteSelection(doc, selection, revision);
+  const cleared = deleteSelection(doc, selection, revision);
+  const removed = revision ? { doc: cleared.doc, at: behindDeleted(doc, cleared, selection) } : cleared;
   const own = look ?? (model ? { rPr: model.rPr } : typedLook(removed.doc, removed.at));
   const typed: TypedLook = { ...own, ...(revision && { ins: revision }) };
   const [first = '', ...others] = text.replaceAll('\r\n', '\n').split('\n');

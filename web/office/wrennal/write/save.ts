@@ -140,6 +140,8 @@ class DocumentWriter {
   private headerOrFooter(story: Story): DocumentPart[] {
     if (story.kind !== 'header' && story.kind !== 'footer') return [];
     const isOld = this.doc.source.pkg?.has(story.id) === true;
+    // One that was made and given up again leads nowhere.
+    if (!isOld && !this.isShown(story.id)) return [];
     const root = story.kind === 'header' ? 'hdr' : 'ftr';
     return [
       {
@@ -154,6 +156,14 @@ class DocumentWriter {
         },
       },
     ];
+  }
+
+  private isShown(story: string): boolean {
+    const { main, section } = this.doc;
+    const sections = [section, ...main.blocks.flatMap((block) => (block.t === 'p' ? (block.pPr.section ?? []) : []))];
+    return sections.some(({ headers, footers }) =>
+      [...Object.values(headers), ...Object.values(footers)].includes(story),
+    );
   }
 
   private notes(kind: 'footnote' | 'endnote'): DocumentPart[] {
