@@ -68,6 +68,19 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
     return { found, now };
   }
 
+  /** Uploads may get through before the desktop's own connection is back, and the service needs that. */
+  function untilConnected(): Promise<void> {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    if (os.state.connected) resolve();
+    else {
+      const stop = os.bus.on('ws:open', () => {
+        stop();
+        resolve();
+      });
+    }
+    return promise;
+  }
+
   async function save(
     { id, title, startedAt, mimeType, durationSec }: Finished,
     prepare: () => Promise<void>,
@@ -91,6 +104,7 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
     upsertHistoryEntry(pending);
     try {
       await prepare();
+      await untilConnected();
       const args = { dir: `${ROOT}/${id}`, durationSec, title, status };
       const video = await finalizeViaService(os.service, args, (phase) => upsertHistoryEntry({ ...pending, phase }));
       upsertHistoryEntry({ ...pending, ...video, status, phase: '' });
@@ -174,7 +188,11 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
       if (again) givenUp.clear();
       const before = entries.value;
       const folders = await list(ROOT).catch(() => null);
-      const ids = folders?.found.filter(({ dir }) => dir).map(({ name }) => name) ?? [];
+      if (!folders) return;
+      const ids = folders.found.filter(({ dir }) => dir).map(({ name }) => name);
+      // Deleted elsewhere, or in the workspace of before. With its folder, a recording comes back.
+      const present = entries.value.filter(({ id }) => ids.includes(id) || saving.value.has(id));
+      if (present.length < entries.value.length) entries.value = present;
       for (const id of ids.toSorted()) if (!isGone) await adopt(id).catch(() => undefined);
       if (entries.value !== before) await persistHistory();
     },
