@@ -127,7 +127,10 @@ bus.on('slides-changed', () => {
 });
 
 const members: Omit<AppMembers<DovrinPage>, keyof DocumentMembers> = {
-  app,
+  app: Object.assign(app, {
+    insertPictureFiles: (files: File[]) => clipboard.insertPictures(files),
+    outlineDirty: () => left.outline.stale(),
+  }),
   editor,
   ed: editor,
   dlg: {

@@ -1,6 +1,6 @@
 import { OFFICE_SAVE_TYPES } from '../save-types.ts';
 import type { OpenInfo, ProofingOptions } from '../suite/contract.ts';
-import type { SlideApp as AppMembers } from '../suite/contract/dovrin.ts';
+import type { SlideApp as PageApp } from '../suite/contract/dovrin.ts';
 import { bus } from '../suite/core/bus.ts';
 import { fontIsEA } from '../suite/core/fonts.ts';
 import { APP_NAME } from '../suite/core/page-identity.ts';
@@ -14,6 +14,9 @@ import type { Presentation } from './model/presentation.ts';
 import type { OpenFile } from './open-file.ts';
 import type { TextFormat } from './slide/text-format.ts';
 import { paperPages } from './slide/paper.ts';
+
+/** What the page's other parts do for it. */
+type AppMembers = Omit<PageApp, 'insertPictureFiles' | 'outlineDirty'>;
 
 /** `app` of `L`: the window as the embedding page and the commands act on it. */
 export class SlideApp implements AppMembers {

@@ -54,7 +54,21 @@ export function menusFor(presentation: Presentation): BarMenu[] {
     { label: '&File', items: fileMenu },
     {
       label: '&Edit',
-      items: ['undo', 'redo', '-', 'cut', 'copy', 'paste', 'delete', 'selectAll', '-', 'find', 'replace', 'goTo'],
+      items: [
+        'undo',
+        'redo',
+        '-',
+        'cut',
+        'copy',
+        'paste',
+        'duplicate',
+        'delete',
+        'selectAll',
+        '-',
+        'find',
+        'replace',
+        'goTo',
+      ],
     },
     { label: '&View', items: ['viewNormal', 'viewSorter', '-', 'slidesPane', '-', 'zoomFit', 'zoomIn', 'zoomOut'] },
     {
@@ -117,6 +131,7 @@ export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEnt
     const own = [kinds.has('chart') && 'editChart', kinds.has('picture') && 'cropPicture'].filter((id) => id !== false);
     return [
       ...clipboard,
+      'duplicate',
       'delete',
       '-',
       ...own,

@@ -35,6 +35,16 @@ export function addClipboardCommands(clipboard: ObjectClipboard, editor: SlideEd
       else await clipboard.pasteFromSystem();
     },
   });
+  cmd('duplicate', {
+    label: 'D&uplicate',
+    icon: 'duplicate',
+    key: 'Ctrl+D',
+    enabled: () => pane.hasFocus || hasObjects(),
+    run: () => {
+      if (pane.hasFocus) exec('duplicateSlide');
+      else clipboard.duplicate();
+    },
+  });
   cmd('delete', {
     label: 'De&lete',
     icon: 'delete',

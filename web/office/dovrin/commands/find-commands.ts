@@ -16,7 +16,6 @@ export function addFindCommands(finder: Finder, editor: SlideEditor): void {
   cmd('replace', { label: 'R&eplace...', icon: 'replace', key: 'Ctrl+H', run: () => openFind(finding, true) });
   cmd('goTo', {
     label: '&Go to Slide...',
-    key: 'Ctrl+G',
     run: async () => {
       const number = Number.parseInt((await prompt('Slide number:', String(editor.idx + 1), 'Go to Slide')) ?? '', 10);
       if (number) editor.goto(clamp(number, 1, Number.MAX_SAFE_INTEGER) - 1);

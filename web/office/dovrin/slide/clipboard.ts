@@ -108,6 +108,14 @@ export class ObjectClipboard {
     return true;
   }
 
+  /** Puts copies of the selected objects beside them, and leaves what was copied before as it is. */
+  duplicate(): void {
+    const copies = copiesFor(this.editor.list, this.editor.objects.selection);
+    const beside = (object: DrawingObject) =>
+      edit(object, { x: object.x + STEP, y: object.y + STEP, placed: undefined });
+    if (copies.length > 0) this.editor.add('Duplicate', copies.map(beside));
+  }
+
   private pasteOwn(): void {
     const { copied } = this;
     if (!copied) return;

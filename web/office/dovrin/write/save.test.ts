@@ -122,6 +122,8 @@ test('a deck takes over the design of another, in other colours, and is whole wi
   expect(new Set(now.slides.map(({ layout }) => layout)).isSubsetOf(new Set(now.layouts.map(({ key }) => key)))).toBe(
     true,
   );
+  const held = ({ slides }: Deck) => slides.map(({ content }) => content().objects.map((one) => one.placeholder));
+  expect(held(now)).toEqual(held(adopted));
   const [title] = now.masters[0]?.content().objects ?? [];
   expect(Math.round((title?.x ?? 0) + (title?.w ?? 0))).toBe(Math.round((now.size.w * 900) / 960));
   expect(again.names.filter((name) => /slideMasters\/[^/]*$/.test(name))).toHaveLength(1);

@@ -64,6 +64,11 @@ export interface SlideApp {
   /** "#" and six hex digits. */
   applyFontColor: (color: string) => void;
   toggleTask: (on: boolean) => void;
+  /** Tells the user what to do next. */
+  status: (text: string) => void;
+  insertPictureFiles: (files: File[]) => Promise<void>;
+  /** Has the outline drawn again. */
+  outlineDirty: () => void;
   FONTS?: string[] | (() => string[]);
 }
 

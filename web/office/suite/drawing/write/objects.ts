@@ -43,6 +43,17 @@ function namesXml(xml: string, before: DrawingObject | undefined, after: Drawing
   );
 }
 
+/** An object that fills another place of its layout than before says so. */
+function holdsXml(xml: string, before: DrawingObject | undefined, { placeholder }: DrawingObject): string {
+  if (!before?.placeholder || equal(before.placeholder, placeholder)) return xml;
+  const { type, idx } = placeholder ?? {};
+  return changeChild(
+    xml,
+    (root) => path(naming(root), 'nvPr', 'ph'),
+    (ph) => (placeholder ? attributes(ph, { type: type === 'obj' ? undefined : type, idx }) : ''),
+  );
+}
+
 const boxOf = ({ x, y, w, h, rot = 0, flipH = false, flipV = false }: Placement) => ({ x, y, w, h, rot, flipH, flipV });
 
 const isAt = (before: Placement | undefined, after: Placement): boolean =>
@@ -284,7 +295,7 @@ export function objectXml(object: DrawingObject, context: WriteContext, inGroup 
   const start = place && before ? context.carry(place) : newObject(object, context, inGroup);
   const onlyMoved = before !== undefined && isOnlyMoved(before, object);
   const changed = inAlternatives(start, onlyMoved, (xml) =>
-    ownXml(namesXml(xml, before, object, context), before, object, context),
+    ownXml(holdsXml(namesXml(xml, before, object, context), before, object), before, object, context),
   );
   return placeXml(changed, before, object);
 }
