@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, shallowRef } from 'vue';
+import { asRecord } from '../../../src/common/json.ts';
 import type { Settings } from './settings.ts';
 
 export type Camera = ReturnType<typeof createCamera>;
@@ -19,6 +20,22 @@ export function createCamera({ pip }: Settings, onFailure: (error: unknown) => v
     microphoneDevices.value = devices?.filter(({ kind }) => kind === 'audioinput') ?? [];
     pip.cameraId ||= cameraDevices.value[0]?.deviceId ?? '';
     pip.microphoneId ||= microphoneDevices.value[0]?.deviceId ?? '';
+  }
+
+  function capture(): Promise<MediaStream> {
+    const size = { width: { ideal: 640 }, height: { ideal: 480 } };
+    const exactly = (deviceId: string) => (deviceId ? { deviceId: { exact: deviceId } } : {});
+    const hasSound = pip.microphoneId !== '';
+    return navigator.mediaDevices
+      .getUserMedia({ video: { ...exactly(pip.cameraId), ...size }, audio: hasSound && exactly(pip.microphoneId) })
+      .catch((error: unknown) => {
+        // A device that was chosen in another browser, or has been unplugged: any other will do.
+        if (asRecord(error).name !== 'OverconstrainedError') throw error;
+        return navigator.mediaDevices.getUserMedia({
+          video: size,
+          audio: hasSound && microphoneDevices.value.length > 0,
+        });
+      });
   }
 
   function stopCameraStream(): void {
@@ -44,20 +61,18 @@ export function createCamera({ pip }: Settings, onFailure: (error: unknown) => v
     async startCameraStream(): Promise<void> {
       if (isGone) return;
       const current = ++latest;
-      const exactly = (deviceId: string) => (deviceId ? { deviceId: { exact: deviceId } } : {});
       try {
-        const captured = await navigator.mediaDevices.getUserMedia({
-          video: { ...exactly(pip.cameraId), width: { ideal: 640 }, height: { ideal: 480 } },
-          audio: pip.microphoneId ? exactly(pip.microphoneId) : false,
-        });
+        const captured = await capture();
         // Permission may come when nobody wants the camera any more.
         if (current !== latest) {
           for (const track of captured.getTracks()) track.stop();
           return;
         }
         stream.value = captured;
-        const { width = 4, height = 3 } = captured.getVideoTracks()[0]?.getSettings() ?? {};
+        const { width = 4, height = 3, deviceId } = captured.getVideoTracks()[0]?.getSettings() ?? {};
         aspect.value = width / height;
+        pip.cameraId = deviceId ?? pip.cameraId;
+        pip.microphoneId = captured.getAudioTracks()[0]?.getSettings().deviceId ?? pip.microphoneId;
       } catch (error) {
         if (current !== latest) return;
         pip.enabled = false;
