@@ -49,6 +49,18 @@ test('the same bytes, text or address are stored once, until their entry goes or
   expect(bodies()).toMatchObject({ a: 'edited', copy: 'same', Pasted: 'text' });
 });
 
+test('a file that is attached to two documents is an entry of each', async () => {
+  const { kernel, kb, run } = await importingKernel({ 'photo.txt': 'same' });
+  const boards = [await kernel.addEntry(kb, { title: 'One' }), await kernel.addEntry(kb, { title: 'Two' })];
+  const parents = [...boards.map(({ id }) => id), boards[1]?.id];
+  const summaries: unknown[] = [];
+  for (const parent of parents) {
+    summaries.push((await run('ingest', { path: 'photo.txt', parent, embedded: true })).summary);
+  }
+  expect(summaries).toMatchObject([{ created: 1 }, { created: 1 }, { skipped: 1 }]);
+  expect((await run('ingest', { path: 'photo.txt' })).summary).toMatchObject({ created: 1 });
+});
+
 test('a file that is overwritten before its text is extracted is imported as it was', async () => {
   const { kernel, kb, store, write, bodies } = await importingKernel({ 'a.md': 'first', Makefile: 'all:' });
   for (const path of ['a.md', 'Makefile']) await kernel.ingest({ kb, path });

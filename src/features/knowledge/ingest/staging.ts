@@ -14,6 +14,8 @@ export type Staged =
   | { status: 'skipped'; id: string; reason: 'unchanged' | 'duplicate' };
 
 const FILE_KEY = 'file:';
+/** Before the document to which an attachment belongs. */
+const OWNER = '@';
 
 /** The record of an item, while its entry still holds it. */
 export function liveRecord({ rt, map }: Destination, connector: string, externalId: string): ItemRecord | undefined {
@@ -21,7 +23,7 @@ export function liveRecord({ rt, map }: Destination, connector: string, external
   if (!record) return undefined;
   const byContent = connector === DIRECT && externalId.startsWith(FILE_KEY);
   const holds = byContent
-    ? rt.store.getMeta(record.entryId)?.sourceBlob === externalId.slice(FILE_KEY.length)
+    ? rt.store.getMeta(record.entryId)?.sourceBlob === externalId.slice(FILE_KEY.length).split(OWNER, 1)[0]
     : rt.store.hasEntry(record.entryId);
   return holds ? record : undefined;
 }
@@ -61,7 +63,10 @@ export async function stageSource(
   const { kind, url = '', mtime, connector = DIRECT, tags = [], title = '' } = source;
   const { path, digest } = inspected;
   const hash = source.hash || digest;
-  const item = { connector, externalId: source.externalId || `${kind}:${hash}`, hash, mtime, path: path || url };
+  // What is attached goes when its document is deleted, so no other may count on it.
+  const owner = source.embedded ? OWNER + source.parentId : '';
+  const externalId = source.externalId || `${kind}:${hash}${owner}`;
+  const item = { connector, externalId, hash, mtime, path: path || url };
 
   // Its folder has come back before it, as it brings along what was trashed with it.
   await revive(destination, connector, item.externalId);
@@ -70,7 +75,7 @@ export async function stageSource(
     return { status: 'skipped', id: record.entryId, reason: 'unchanged' };
   }
   const own = record?.borrowed ? undefined : record;
-  const twin = !own && kind === 'file' && liveRecord(destination, DIRECT, FILE_KEY + digest);
+  const twin = !own && !owner && kind === 'file' && liveRecord(destination, DIRECT, FILE_KEY + digest);
   if (twin) {
     map.set({ ...item, entryId: twin.entryId, borrowed: true });
     return { status: 'skipped', id: twin.entryId, reason: 'duplicate' };
