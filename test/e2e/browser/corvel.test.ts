@@ -170,3 +170,45 @@ test('a list is sorted, filtered, charted and moved above a thousand formulas, a
   expect([await filtered(), await chart.count()]).toEqual([0, 0]);
   expect(await sums()).toEqual(before);
 }, 60_000);
+
+test('rows are entered with Tab, tables grow with them, and a protected form leads from field to field', async () => {
+  const page = await openOfficePage('corvel');
+  const active = () => page.evaluate(() => [L.grid.sel().r, L.grid.sel().c]);
+  const typed = async (...texts: string[]) => {
+    for (const text of texts) {
+      await page.keyboard.type(text);
+      await press(page, 'Tab');
+    }
+  };
+  await typed('Item', 'Price');
+  await press(page, 'Enter');
+  expect(await active()).toEqual([1, 0]);
+  await typed('Tea', '3');
+  await press(page, 'Enter', 'ArrowUp', 'Control+t', 'Enter');
+  await page.evaluate(() => L.grid.select(2, 0));
+  // The last cell of the table leads to a new row.
+  await typed('Rice', '5');
+  expect(await active()).toEqual([3, 0]);
+  await page.keyboard.type('Sum');
+  await press(page, 'Tab', 'Alt+=', 'Enter');
+  expect(await column(page, 1, 4)).toEqual(['Price', 3, 5, 8]);
+
+  await page.evaluate(() => {
+    const sheet = L.grid.sheet();
+    L.ops.tx(L.grid.wb, 'Form', () => {
+      for (const r of [1, 2])
+        L.ops.format(sheet, [{ r1: r, c1: 1, r2: r, c2: 1 }], { locked: false } as never, 'Unlock');
+    });
+    void L.ui.exec('protectSheet');
+  });
+  await page.getByLabel('Select locked cells').uncheck();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.evaluate(() => L.grid.select(1, 1));
+  const locked = await cell(page, 3, 5);
+  await page.mouse.click(locked.x, locked.y);
+  expect(await active()).toEqual([1, 1]);
+  await press(page, 'Tab');
+  expect(await active()).toEqual([2, 1]);
+  await press(page, 'Tab');
+  expect(await active()).toEqual([1, 1]);
+});
