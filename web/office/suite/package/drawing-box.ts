@@ -246,7 +246,7 @@ function setFrame(edits: BoxEdits, frame: XmlElement, box: BoxChange, anchored: 
   edits.size(childOf(frame, 'ext'), box);
   if (foldNamespace(frame.namespaceURI) === NS.p) return;
   const { rot, flipH, flipV } = box;
-  edits.attribute(frame, 'rot', rot === undefined ? rot : Math.round(rot * PER_DEGREE));
+  edits.attribute(frame, 'rot', rot === undefined ? rot : Math.round((((rot % 360) + 360) % 360) * PER_DEGREE));
   edits.attribute(frame, 'flipH', flipH === undefined ? flipH : Number(flipH));
   edits.attribute(frame, 'flipV', flipV === undefined ? flipV : Number(flipV));
 }

@@ -256,7 +256,9 @@ export class BodyReader {
           break;
         case 'br': {
           const type = at(child, 'type');
-          runs.push({ t: 'br', type: type === 'page' || type === 'column' ? type : 'line', ...item });
+          const own = { t: 'br', type: type === 'page' || type === 'column' ? type : 'line', ...item } as const;
+          // One may say where the text goes on beside a drawing.
+          runs.push(at(child, 'clear') === null ? own : this.read(own, child));
           break;
         }
         case 'sym':

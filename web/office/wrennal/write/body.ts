@@ -220,7 +220,7 @@ export class BodyWriter {
       case 'tab':
         return item.to ? (this.kept(item) ?? ptab(item.to)) : '<w:tab/>';
       case 'br':
-        return item.type === 'line' ? '<w:br/>' : tag('w:br', { 'w:type': item.type });
+        return this.kept(item) ?? tag('w:br', { 'w:type': item.type === 'line' ? undefined : item.type });
       case 'sym': {
         const code = (item.char.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0');
         return tag('w:sym', { 'w:font': item.font, 'w:char': code });
