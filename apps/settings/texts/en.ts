@@ -336,6 +336,7 @@ export const en = {
   plStateOff: 'Off',
   plPaired: 'Paired chats: {count}',
   plNeed: 'Fill these in first, then switch the channel on.',
+  plNeedOrCode: 'Set the channel up with a code first, or fill in its details by hand.',
   plSetup: 'Set up with a code',
   plSetupHint: 'The messenger creates what is needed: you scan a code and agree.',
   plStart: 'Start',

@@ -330,6 +330,7 @@ export const zhCN: Translation<typeof en> = {
   plStateOff: '关闭',
   plPaired: '已配对的聊天：{count}',
   plNeed: '请先填写这些内容，再开启渠道。',
+  plNeedOrCode: '请先扫码设置，或手动填写这些内容。',
   plSetup: '扫码设置',
   plSetupHint: '聊天软件会创建所需的一切：你只需扫码并同意。',
   plStart: '开始',
