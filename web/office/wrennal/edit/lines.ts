@@ -80,7 +80,15 @@ function chosenLine(lines: readonly Line[], x: number, direction: 1 | -1): Line 
   if (!first) return undefined;
   // Cells of one row begin at about the same height.
   const row = ranked.filter(({ line }) => Math.abs(line.middle - first.line.middle) < (line.bottom - line.top) * 1.5);
-  return (row.find(({ away }) => away === 0) ?? ranked.find(({ away }) => away === 0) ?? first).line;
+  const [next, ...others] = row.filter(({ away }) => away === 0);
+  if (!next) return (ranked.find(({ away }) => away === 0) ?? first).line;
+  // A line may go on behind something that stands in its middle.
+  const level = others.filter(({ line }) => Math.abs(line.middle - next.line.middle) < (line.bottom - line.top) / 2);
+  const apart = ({ line: { p } }: typeof next) => {
+    const { left, right } = p.getBoundingClientRect();
+    return Math.max(0, left - x, x - right);
+  };
+  return [next, ...level].toSorted((a, b) => apart(a) - apart(b))[0]?.line;
 }
 
 /** The letter of a text at which a line reaches `x`. Letters follow each other by line, and then across. */

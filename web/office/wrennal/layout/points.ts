@@ -49,6 +49,8 @@ export function domOf(root: ParentNode, { key, o }: Point): { node: Node; offset
     if (paragraph.closest<HTMLElement>('[contenteditable]')?.contentEditable === 'false') continue;
     for (const { element, extent } of pieces(paragraph)) {
       if (o < extent.from || o > extent.to) continue;
+      // The space at which a line was broken has no place to show a caret in.
+      if (found && o === extent.from && element.classList.contains('gap')) return found;
       const text = plainText(element, extent);
       const isEdge = element.classList.contains('edge');
       if (isEdge && element.firstChild) return { node: element.firstChild, offset: EDGE.length };
