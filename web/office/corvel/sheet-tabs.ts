@@ -30,7 +30,7 @@ export class SheetTabs {
     element.append(this.list, add);
     workspace.on((event) => {
       if (event !== 'selection') this.render();
-      add.hidden = workspace.readOnly || !cmds.insertSheet;
+      add.hidden = workspace.readOnly || workspace.wb.isLocked || !cmds.insertSheet;
     });
     this.list.addEventListener('keydown', (event) => {
       const by = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
@@ -51,7 +51,7 @@ export class SheetTabs {
 
   /** A tab that is dragged shows where it will be. */
   private drag(press: PointerEvent, from: number): void {
-    if (this.workspace.readOnly) return;
+    if (this.workspace.readOnly || this.workspace.wb.isLocked) return;
     const tab = press.currentTarget as HTMLElement;
     const places = this.workspace.wb.sheets.flatMap(({ state }, i) => (state === 'visible' ? [i] : []));
     const boxes = Array.from(this.list.children, (element) => element.getBoundingClientRect());

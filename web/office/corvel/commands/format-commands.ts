@@ -3,6 +3,7 @@ import { cmd } from '../../suite/ui/commands.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { below } from '../../suite/ui/toolbar.ts';
+import { localFormat } from '../edit/local-formats.ts';
 import type { Grid } from '../grid/grid.ts';
 import { fitColumns, fitRows } from '../grid/fitting.ts';
 import type { GridPointer } from '../grid/pointer.ts';
@@ -80,7 +81,13 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
   });
 
   const code = (id: string, label: string, value: string, key?: string) =>
-    cmd(id, { label, icon: id, ...(key && { key }), enabled: mayEdit, run: () => format({ code: value }, label) });
+    cmd(id, {
+      label,
+      icon: id,
+      ...(key && { key }),
+      enabled: mayEdit,
+      run: () => format({ code: localFormat(value) }, label),
+    });
   code('formatGeneral', '&General', 'General', 'Ctrl+Shift+`');
   code('formatNumber', '&Number', '#,##0.00', 'Ctrl+Shift+1');
   code('formatCurrency', '&Currency', '"$"#,##0.00_);[Red]\\("$"#,##0.00\\)', 'Ctrl+Shift+4');

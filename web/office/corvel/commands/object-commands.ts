@@ -86,7 +86,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
   });
   cmd('newSheetChart', {
     label: 'Chart on new sheet',
-    enabled: () => !workspace.readOnly,
+    enabled: () => !workspace.readOnly && !workspace.wb.isLocked,
     run: () => wizard().open({ sheet: true }),
   });
 

@@ -204,7 +204,7 @@ async function askHow(inserts: boolean, usual: 'r' | 'c'): Promise<'r' | 'c' | '
 /* ---------------------------------------------------------------------- sheets */
 
 function addSheetCommands(workspace: Workspace): void {
-  const mayEdit = () => !workspace.readOnly;
+  const mayEdit = () => !workspace.readOnly && !workspace.wb.isLocked;
   const visible = () => workspace.wb.sheets.filter(({ state }) => state === 'visible');
   const show = (sheet: Sheet) => workspace.activate(workspace.wb.sheets.indexOf(sheet));
 

@@ -5,6 +5,7 @@ import { format } from '../../../../src/common/number-formats/format-value.ts';
 import { Cell, type CellValue, type Formula } from '../model/cell.ts';
 import { contains } from '../model/ranges.ts';
 import type { CellPlace } from '../model/workbook.ts';
+import { localFormat } from './local-formats.ts';
 
 export type Entry = { cell: Cell } | { fault: string; at: number };
 
@@ -29,7 +30,7 @@ export function entryOf(text: string, place: CellPlace): Entry {
   const { v, fmt } = parseInput(text, { date1904: wb.date1904 });
   // Into a cell that shows percents, one types percents.
   const value = typeof v === 'number' && isPercent(style.code) && !text.includes('%') ? v / 100 : v;
-  const changes = fmt && style.code === 'General' ? { code: fmt } : {};
+  const changes = fmt && style.code === 'General' ? { code: localFormat(fmt) } : {};
   const wraps = typeof v === 'string' && v.includes('\n') ? { align: { wrap: true } } : {};
   return { cell: new Cell(value, wb.styles.changed(plain, { ...changes, ...wraps })) };
 }
@@ -43,7 +44,7 @@ function valueText(value: CellValue, code: string, date1904: boolean): string {
   if (typeof value === 'string') return value;
   if (isDate(code) && value >= 0) {
     const shown = value < 1 ? 'h:mm:ss' : Number.isInteger(value) ? 'm/d/yyyy' : DAY_TIME;
-    return format(shown, value, { date1904 }).text;
+    return format(localFormat(shown), value, { date1904 }).text;
   }
   if (isPercent(code)) return `${general(value * 100, 17, true)}%`;
   return general(value, 17, true);

@@ -290,6 +290,8 @@ export class Workbook implements contract.Workbook {
   readonly strings: readonly SharedText[] = [];
   /** Colours that the file puts in place of the format's own palette. */
   readonly palette: readonly string[] = [];
+  /** Sheets may not come, go, move or get other names. */
+  readonly isLocked: boolean = false;
   /** Days are counted from 1904. */
   readonly date1904: boolean = false;
   /** References in parts that are only kept; null until something moves. */

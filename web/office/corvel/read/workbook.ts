@@ -40,6 +40,7 @@ export function readWorkbook(pkg: SourcePackage, options: ReadOptions = {}): Wor
   wb.palette = palette;
   wb.overlays = overlays;
   wb.date1904 = flagOf(childOf(root, 'workbookPr'), 'date1904');
+  wb.isLocked = flagOf(childOf(root, 'workbookProtection'), 'lockStructure');
   wb.untitled = false;
   const strings = sharedTexts(textOf('sharedStrings'));
   wb.strings = strings;
