@@ -7,6 +7,8 @@ export interface TaskRunner {
   isBusy(): boolean;
   /** Completes when the run has ended. Fails only for an unknown id, or while another task runs. */
   runNow(id: string, options?: { trigger?: TaskTrigger }): Promise<void>;
+  /** Tells the clients that the stored tasks have changed. */
+  notifyChanged?(): void;
 }
 
 export interface HookRunner {

@@ -32,16 +32,20 @@ export function handleTasksAction(
   const json = args.format === 'json';
   const find = () => findRecord('tasks', store, args, t);
 
-  function logged(task: TaskRecord) {
+  const host = runner ?? getTaskRunner();
+
+  /** Has the log and the clients know what was done to a task. */
+  function told(task: TaskRecord) {
     const { id, name, schedule, enabled } = task;
     logCronTaskMutate(logger, { action, source, id, name, schedule, enabled });
+    host?.notifyChanged?.();
     return { id, name, schedule };
   }
 
   function save(task: JsonObject) {
     if (!parseSchedule(asTrimmed(task.schedule)).ok) throw new Error(t('tasks.invalidSchedule'));
     if (!asTrimmed(task.prompt)) throw new Error(t('tasks.promptRequired'));
-    return logged(store.upsert(task));
+    return told(store.upsert(task));
   }
 
   function update(): ToolResult {
@@ -54,10 +58,9 @@ export function handleTasksAction(
 
   async function run(): Promise<ToolResult> {
     const task = find();
-    const host = runner ?? getTaskRunner();
     if (!host) return fail(t('tasks.webRequired'));
     if (host.isBusy()) return fail(t('tasks.busy'));
-    const names = logged(task);
+    const names = told(task);
     await host.runNow(task.id, { trigger: source === 'tool' ? 'tool' : 'cli' });
     return ok(t('tasks.runStarted', names));
   }
@@ -78,11 +81,11 @@ export function handleTasksAction(
       case 'remove': {
         const task = find();
         store.remove(task.id);
-        return ok(t('tasks.removed', logged(task)));
+        return ok(t('tasks.removed', told(task)));
       }
       case 'enable':
       case 'disable':
-        return ok(t(`tasks.${action}d`, logged(store.upsert({ ...find(), enabled: action === 'enable' }))));
+        return ok(t(`tasks.${action}d`, told(store.upsert({ ...find(), enabled: action === 'enable' }))));
       case 'run':
         return run();
       default:

@@ -6,6 +6,7 @@ import { needs } from '../../../../test/support/needs.ts';
 import { startServer, type TestServer } from '../../../../test/support/server.ts';
 import { hookStoreForPaths } from '../../../features/automation/hook-store.ts';
 import { getHookRunner, getTaskRunner } from '../../../features/automation/runners.ts';
+import { handleTasksAction } from '../../../features/automation/task-actions.ts';
 import { taskStoreForPaths } from '../../../features/automation/task-store.ts';
 import { tEnglish as t } from '../../../platform/foundation/i18n/i18n.ts';
 
@@ -48,6 +49,13 @@ describe('a task', () => {
 
     await socket.ask('task_remove', { id }, 'task_removed');
     expect(await socket.request('task_run', { id })).toMatchObject({ message: t('web.taskNotFound') });
+  });
+
+  test('that the agent adds shows at once', async () => {
+    const host = await startServer();
+    const socket = await host.connect();
+    await handleTasksAction(taskStoreForPaths(host.paths), 'add', TASK, { t });
+    expect((await socket.next('tasks')).items).toMatchObject([{ prompt: TASK.prompt }]);
   });
 
   test('is switched off by its third failure, which the desktop hears of whatever the settings', async () => {

@@ -144,6 +144,7 @@ export function startTasks(
       if (runningTaskId !== null) throw new Error(t('tasks.busy'));
       await executeTask(task, trigger);
     },
+    notifyChanged: () => bus.broadcastAll(tasksEvent()),
   });
   lifetime.onClose(() => setTaskRunner(null));
 
