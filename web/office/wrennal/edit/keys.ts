@@ -6,7 +6,7 @@ import { cascadeOf } from '../model/cascade.ts';
 import type { Point } from '../model/places.ts';
 import type { Editor } from './editor.ts';
 import { lineEnd, lineStep } from './lines.ts';
-import { endOfText, step } from './moves.ts';
+import { endOfText, neighbour, step } from './moves.ts';
 import { tableAround } from './spans.ts';
 import type { Typing } from './typing.ts';
 
@@ -36,6 +36,7 @@ export class CaretKeys {
     const command = isMac ? event.metaKey : event.ctrlKey;
     const byWord = isMac ? false : event.ctrlKey;
     const { f } = selection;
+    if (key.startsWith('Arrow') && !command && this.inTurned(key, shiftKey)) return true;
     switch (key) {
       case 'ArrowLeft':
       case 'ArrowRight': {
@@ -77,6 +78,33 @@ export class CaretKeys {
       default:
         return false;
     }
+  }
+
+  /** Where lines run down or up, so do the letters, and the next line is beside. False in other text. */
+  private inTurned(key: string, extends_: boolean): boolean {
+    const { editor } = this;
+    const { focusNode } = document.getSelection() ?? {};
+    const holder = focusNode?.parentElement?.closest('.turned');
+    const f = editor.selection?.f;
+    if (!holder || !f) return false;
+    const isUp = holder.classList.contains('up');
+    const onward = isUp ? 'ArrowUp' : 'ArrowDown';
+    if (key === 'ArrowUp' || key === 'ArrowDown') {
+      this.go(step(editor.doc, f, key === onward ? 1 : -1, 'letter'), extends_);
+      return true;
+    }
+    const range = document.createRange();
+    range.setStart(focusNode as Node, document.getSelection()?.focusOffset ?? 0);
+    const { left, right, top, bottom } = range.getBoundingClientRect();
+    const width = right - left || editor.view.scale() * 16;
+    const x = (left + right) / 2 + (key === 'ArrowLeft' ? -width : width) * 1.1;
+    const target = document.elementFromPoint(x, (top + bottom) / 2);
+    const to = this.pointAt({ clientX: x, clientY: (top + bottom) / 2, target });
+    const isStuck = !to || (to.key === f.key && to.o === f.o);
+    const beside = isStuck && neighbour(editor.doc, f.key, key === 'ArrowRight' ? 1 : -1);
+    if (beside) this.go({ key: beside.key, o: 0 }, extends_);
+    else if (to) this.go(to, extends_);
+    return true;
   }
 
   private isRightToLeft(): boolean {
