@@ -18,6 +18,8 @@ export function* paperPages({ size, ...others }: Deck, slides: readonly Slide[] 
   const view = new SlideView();
   host.append(view.element);
   try {
+    // Paper has one page at least.
+    if (slides.length === 0) yield { el: view.element, pw: size.w, ph: size.h };
     for (const slide of slides) {
       view.show(deck, slide);
       yield { el: view.element, pw: size.w, ph: size.h };

@@ -1,4 +1,5 @@
 import { bus } from '../../suite/core/bus.ts';
+import { h } from '../../suite/core/dom.ts';
 import type { DrawingObject } from '../../suite/drawing/model.ts';
 import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
@@ -8,7 +9,7 @@ import type { TextSelection } from '../../suite/drawing/text/changes.ts';
 import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
 import { N } from '../../suite/page/i18n.ts';
 import { brushOn } from '../../suite/ui/brush.ts';
-import { refresh } from '../../suite/ui/commands.ts';
+import { exec, refresh } from '../../suite/ui/commands.ts';
 import { menuOpen } from '../../suite/ui/menus.ts';
 import { changeSheet } from '../model/changes.ts';
 import { slideAt, type SlideSheet } from '../model/deck.ts';
@@ -39,6 +40,12 @@ export class SlideEditor {
   /** Set while a change comes from the editors themselves, which show it already. */
   private isOwnChange = false;
   private readonly status: SlideEditorHost['status'];
+  /** Stands where a slide would be. */
+  private readonly firstSlide = h(
+    'button',
+    { type: 'button', class: 'first-slide', onclick: () => exec('newSlide') },
+    'Click to add the first slide',
+  );
 
   constructor(container: HTMLElement, presentation: Presentation, host: SlideEditorHost) {
     this.presentation = presentation;
@@ -48,6 +55,7 @@ export class SlideEditor {
     this.drawing = new PromptingDrawing(layer, {});
     this.view = new SlideView(this.drawing);
     this.stage = new Stage(container, this.view);
+    this.stage.frame.append(this.firstSlide);
     const editing: TextHost = {
       ...host,
       drawing: this.drawing,
@@ -115,6 +123,7 @@ export class SlideEditor {
     const slide = slideAt(deck, this.shown);
     this.stage.resize(deck.size);
     this.view.element.hidden = !slide;
+    this.firstSlide.hidden = slide !== undefined;
     if (!slide) return;
     this.view.show(deck, slide);
     this.objects.refresh();
@@ -153,8 +162,11 @@ export class SlideEditor {
   setTool(tool: DrawingTool | null): void {
     this.endInteraction();
     if (this.editing()) this.endText();
-    if (tool) brushOn()?.stop();
-    else this.scroller.classList.remove('drawing');
+    if (tool) {
+      brushOn()?.stop();
+      // Its keys are the slide's.
+      this.scroller.focus({ preventScroll: true });
+    }
     this.objects.setTool(tool);
     this.showTool();
     refresh();
@@ -190,7 +202,7 @@ export class SlideEditor {
 
   private showTool(): void {
     const isDrawing = this.objects.tool !== null;
-    // What was to be drawn is there, so the advice how to do it has served.
+    // The advice how to draw has served.
     if (!isDrawing && this.scroller.classList.contains('drawing')) this.status('');
     this.scroller.classList.toggle('drawing', isDrawing);
   }
@@ -265,7 +277,12 @@ export class SlideEditor {
 
   private onKey(event: KeyboardEvent): void {
     // An open menu has the keys, though the slide has the focus.
-    if (menuOpen()) return;
+    if (menuOpen() || event.defaultPrevented) return;
+    if (event.key === 'Escape' && this.tool) {
+      this.setTool(null);
+      event.preventDefault();
+      return;
+    }
     if (!this.editing()) {
       this.objects.key(event);
       return;

@@ -296,9 +296,12 @@ export class TextEditor {
       return;
     }
     this.settle();
-    if (event.inputType !== 'insertText' || !event.data) return;
-    if (WORD_END.test(event.data)) this.host.wordEnded?.(event.data);
-    this.correct(event.data);
+    if (event.inputType === 'insertText' && event.data) this.endWord(event.data);
+  }
+
+  private endWord(typed: string): void {
+    if (WORD_END.test(typed)) this.host.wordEnded?.(typed);
+    this.correct(typed);
   }
 
   /** Puts the word right behind which something was typed, `length` signs of which are in the text already. */
@@ -355,6 +358,7 @@ export class TextEditor {
         const { next } = this.current ?? {};
         if (data === null || (!next && selection.p0 === selection.p1)) return false;
         this.type(data, selection, joins);
+        this.endWord(data);
         return true;
       }
       case 'insertParagraph':
