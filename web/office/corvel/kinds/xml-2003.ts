@@ -1,11 +1,12 @@
 import { serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
 import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
-import { Cell, type CellValue } from '../model/cell.ts';
+import { Cell, type CellValue, Row } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
-import { contains } from '../model/ranges.ts';
+import { cellName, contains } from '../model/ranges.ts';
 import type { Edge, Style } from '../model/style.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
-import { escaped, tag } from '../write/text.ts';
+import { esc } from '../../suite/package/xml-tree.ts';
+import { tag } from '../write/text.ts';
 import { digitWidth } from '../grid/metrics.ts';
 import { fontFamily } from '../grid/fonts.ts';
 import { toNumbered } from './numbered-references.ts';
@@ -99,9 +100,12 @@ function styleXml(wb: Workbook, style: Style, id: string): string {
   );
 }
 
+/** This kind of file has no way to write the characters that XML can't hold. */
+const plain = (text: string): string => esc(text.replaceAll(/[^\t\n\r\x20-\ufffd]/g, ''));
+
 function dataXml(sheet: Sheet, value: CellValue, code: string): string {
   if (value === null) return '';
-  const data = (type: string, text: string) => tag('Data', { 'ss:Type': type }, escaped(text));
+  const data = (type: string, text: string) => tag('Data', { 'ss:Type': type }, plain(text));
   if (typeof value === 'string') return data('String', value);
   if (typeof value === 'boolean') return data('Boolean', value ? '1' : '0');
   if (typeof value === 'object') return data('Error', value.e);
@@ -126,18 +130,26 @@ function sheetXml(sheet: Sheet, styleId: (number: number) => string | null): str
     }),
   );
   const rows: string[] = [];
-  sheet.rows.forEach((row, r) => {
-    if (!row) return;
+  const comments = new Map(sheet.comments.map((comment) => [cellName(comment.r, comment.c), comment]));
+  /** Where something belongs to cells that hold nothing. */
+  const held = [...sheet.merges, ...sheet.links.map(({ range }) => range)].map(({ r1, c1 }) => ({ r: r1, c: c1 }));
+  const others = Map.groupBy([...held, ...sheet.comments], ({ r }) => r);
+  const count = Math.max(sheet.rows.length, ...Array.from(others.keys(), (r) => r + 1));
+  for (let r = 0; r < count; r++) {
+    const reach = (others.get(r) ?? []).map(({ c }) => c + 1);
+    if (!sheet.rows[r] && reach.length === 0) continue;
+    const row = sheet.rows[r] ?? new Row();
     const cells: string[] = [];
-    const last = Math.max(row.cells.length, ...sheet.merges.filter(({ r1 }) => r1 === r).map(({ c1 }) => c1 + 1));
+    const last = Math.max(row.cells.length, ...reach);
     for (let c = 0; c < last; c++) {
       const merge = sheet.merges.find((range) => contains(range, r, c));
       if (merge && (merge.r1 !== r || merge.c1 !== c)) continue;
-      const cell = row.cells[c] ?? (merge ? new Cell(null) : undefined);
+      const comment = comments.get(cellName(r, c));
+      const link = sheet.links.find(({ range }) => contains(range, r, c));
+      const cell = row.cells[c] ?? (merge || comment || link ? new Cell(null) : undefined);
       if (!cell) continue;
       const { f } = cell;
       const isHome = f && !f.kept && (!f.array || (f.r === r && f.c === c));
-      const link = sheet.links.find(({ range }) => contains(range, r, c));
       const array = isHome && f.array ? f.array : null;
       const span = array && `RC:R[${array.r2 - array.r1}]C[${array.c2 - array.c1}]`;
       cells.push(
@@ -153,6 +165,7 @@ function sheetXml(sheet: Sheet, styleId: (number: number) => string | null): str
             'ss:HRef': link ? (link.url ?? `#${link.place}`) : null,
           },
           dataXml(sheet, cell.v, sheet.styleOf(r, c, cell).code),
+          comment ? tag('Comment', { 'ss:Author': comment.author }, tag('Data', {}, plain(comment.text))) : '',
         ),
       );
     }
@@ -165,7 +178,7 @@ function sheetXml(sheet: Sheet, styleId: (number: number) => string | null): str
     };
     if (cells.length > 0 || row.height !== undefined || row.hidden || row.filtered)
       rows.push(tag('Row', attributes, ...cells));
-  });
+  }
   const { rows: top, columns: left } = view.frozen;
   const frozen =
     top || left
