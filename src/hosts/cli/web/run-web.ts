@@ -53,8 +53,9 @@ export async function runWeb(config: Config, paths: Paths, logger: Logger, argv:
 
   async function performRestart({ reason }: { reason: string }): Promise<void> {
     if (leaving) return;
-    // A successor prints nowhere, so with a new token it would lock out every open page and the user with them.
-    const secret = address.generatedToken ? address.token : undefined;
+    // A successor prints nowhere, so with a new token it would lock out every open page and the user with them. It
+    // makes one wherever the settings have none, be it that they had one until now.
+    const secret = address.token;
     // First, because it can fail, and the server then has to go on serving.
     scheduleSuccessor({ paths, argv: [LAUNCHER_FILE, 'web', ...argv], reason, secret });
     logger.info(EVENTS.process.exit, { reason: reason || 'restart', pid });
