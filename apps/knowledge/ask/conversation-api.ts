@@ -1,5 +1,6 @@
 import { computed, type InjectionKey, markRaw, reactive, shallowRef, watch, watchEffect } from 'vue';
 import { asTexts } from '../../../src/common/json.ts';
+import { leadingMdH1 } from '../../../src/common/knowledge/headings.ts';
 import type { MentionCandidate } from '../../../src/common/mention.ts';
 import { parseRefMarkers } from '../../../src/common/ref-markers.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
@@ -19,7 +20,7 @@ import { storeKey } from '../data/storage-keys.ts';
 import type { EditorApi } from '../documents/editor-api.ts';
 import { entryIcon } from '../entries/glyphs.ts';
 import { canEditEntry } from '../entries/kinds.ts';
-import { leadingMdH1, stripLeadingMdH1 } from '../entries/leading-heading.ts';
+import { stripLeadingMdH1 } from '../entries/leading-heading.ts';
 import type { SearchApi } from '../search/search-api.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { TreeDragItem } from '../tree/drag-payloads.ts';

@@ -10,12 +10,12 @@ interface Context {
   tr: Tr;
 }
 
-/** The tabs for the window's title bar. Null without any. */
+/** The tabs for the window's title bar. Null until the last ones are back. */
 export function titleTabs({ browse, menus, layout, tr }: Context) {
   const { tabs, closing, tabLabel, activateTab, readonly, kb, parentId } = browse;
   const { openTabs, activeTabKey } = tabs;
   const { value: isCovering } = layout.docCover;
-  if (openTabs.value.length === 0) return null;
+  if (openTabs.value.length === 0 && browse.booting.value) return null;
   return {
     items: openTabs.value.map((tab) => ({
       key: tab.key,
@@ -26,12 +26,13 @@ export function titleTabs({ browse, menus, layout, tr }: Context) {
     addTitle: tr('create'),
     closeTitle: tr('closeTab'),
     tools: [
-      layout.canCover.value && {
-        icon: isCovering ? 'arrowsIn' : 'arrowsOut',
-        title: tr(isCovering ? 'docCoverRestore' : 'docCover'),
-        open: isCovering,
-        onClick: layout.toggleDocCover,
-      },
+      layout.canCover.value &&
+        openTabs.value.length > 0 && {
+          icon: isCovering ? 'arrowsIn' : 'arrowsOut',
+          title: tr(isCovering ? 'docCoverRestore' : 'docCover'),
+          open: isCovering,
+          onClick: layout.toggleDocCover,
+        },
     ],
     onPick: activateTab,
     onClose: closing.closeTab,

@@ -2,6 +2,7 @@ import { computed, type InjectionKey, type Ref, shallowRef, watch } from 'vue';
 import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import { downloadBlob } from '../../../web/widgets/download-link.ts';
+import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { type Closable, settleUnsaved } from '../closing/settle-unsaved.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { createPaper } from '../paper/paper.ts';
@@ -86,11 +87,10 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   }
 
   const justSaved = shallowRef<OpenedDocument | null>(null);
+  const flash = createTimer(SAVED_FLASH_MS);
   function flashSaved(saved: OpenedDocument): void {
     justSaved.value = saved;
-    setTimeout(() => {
-      if (justSaved.value === saved) justSaved.value = null;
-    }, SAVED_FLASH_MS);
+    flash.restart(() => (justSaved.value = null));
   }
 
   const save = async (saved: OpenedDocument): Promise<boolean> => (await run(() => store(saved))) ?? false;
@@ -155,7 +155,6 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     /** Saves the document on screen. True as well when there is nothing to save. */
     async saveEntry(): Promise<boolean> {
       const saved = document.value;
-      saved?.reportTyping?.();
       // A title that is being typed is not reported yet.
       saved?.reportTyping?.();
       if (!saved || !isUnsaved(saved)) return true;

@@ -1,4 +1,4 @@
-import { computed, type Ref, ref, type ShallowRef } from 'vue';
+import { computed, type Ref, ref, type ShallowRef, watch } from 'vue';
 import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
 import { findTextHits, replaceTextAll } from './find-text.ts';
 import type { OpenedDocument } from './opened-document.ts';
@@ -20,6 +20,11 @@ export function createFind({ document, editor, canEdit }: Context) {
   /** The match that is shown, from 0. */
   const at = ref(0);
   const hits = computed(() => (open.value ? findTextHits(document.value?.body ?? '', query.value) : []));
+
+  // What another document holds is counted anew, and so is what is left of a text that is being changed.
+  watch([document, () => hits.value.length], ([shown, count], [before]) => {
+    at.value = shown === before ? Math.max(0, Math.min(at.value, count - 1)) : 0;
+  });
 
   function reveal(step = 0): void {
     const { length } = hits.value;

@@ -12,7 +12,4 @@ export function setLeadingMdH1(body: string, title: string): string {
   return heading ? heading + rest : rest.replace(/^\n/, '');
 }
 
-/** The title in the body's leading heading; empty without one. */
-export const leadingMdH1 = (body: string) => (LEADING_H1.exec(body)?.[0] ?? '').trim().replace(/^#\s+/, '');
-
 export const stripLeadingMdH1 = (body: string) => setLeadingMdH1(body, '');

@@ -162,15 +162,19 @@ export function createKnowledgeWindow(shell: Shell) {
     // The document or the base may be gone.
     if (!kbId.value) await openWith({}, opens);
     await layout.restoreChat();
-    booting.value = false;
-    layoutHold.value = false;
   }
 
   /** One thing after another, so that what the window began with doesn't take the place of what was asked since. */
-  let opening = start();
+  let opening = start()
+    .catch(running.fail)
+    .finally(() => {
+      // Whatever came of it, the window shows what there is.
+      booting.value = false;
+      layoutHold.value = false;
+    });
   dispose.add(
     os.bus.on('app:reopen', ({ winId, options }) => {
-      if (winId === win.id) opening = opening.catch(() => undefined).then(() => openWith(options, opens));
+      if (winId === win.id) opening = opening.then(() => openWith(options, opens)).catch(running.fail);
     }),
   );
   dispose.add(os.bus.on('ev:knowledge_changed', (event) => browse.applyKnowledgeChange(event)));

@@ -46,10 +46,20 @@ export function createLayout({ shell: { os, win }, state, tabs, dispose }: Conte
   watch([() => win.pickChatOpen, () => win.pickChatWide], () => (win.docCover = false));
   dispose.add(() => Object.assign(win, { pickChatWide: false, docCover: false }));
 
+  // In a narrow window the tree and the chat lie over the document, and so one of them at a time.
+  watch(
+    () => sidePane.state.overlayOpen,
+    (open) => open && (win.pickChatOpen = false),
+  );
+  watch(
+    () => win.pickChatOpen,
+    (open) => open && sidePane.state.narrow && sidePane.toggle(false),
+  );
+
   let isRestored = false;
   watch(
     () => win.pickChatOpen,
-    (open) => isRestored && keepPreference(storage, 'pickChatOpen', open),
+    (open) => isRestored && !sidePane.state.narrow && keepPreference(storage, 'pickChatOpen', open),
     { flush: 'sync' },
   );
 

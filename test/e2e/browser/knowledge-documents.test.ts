@@ -68,6 +68,13 @@ test('each document keeps its own text, title and history, however fast the user
     const own = Array.from({ length: 10 }, (_, turn) => `${names[at]}${turn * 2 + at}`);
     expect([title, ...body.trim().split(/\s+/).slice(2)]).toEqual([['Lisboa', 'Porto'][at], ...own]);
   }
+
+  // A name that is being typed in the path goes with its document.
+  await window.locator('.crumb-file').click();
+  await window.locator('.crumb-name').fill('Faro');
+  await page.keyboard.press('Control+[');
+  await expect.poll(() => window.locator('.crumb-file').innerText()).toBe('Lisboa.md');
+  expect(await window.locator('.trow-name').allInnerTexts()).toEqual(['Lisboa', 'Porto']);
 });
 
 test('a long text that is being typed is back after a reload, and newer text is not overwritten unasked', async () => {
