@@ -1,3 +1,4 @@
+import { errorMessage } from '../../../../../src/common/errors.ts';
 import type { LossEntry } from '../../../suite/package/losses.ts';
 import { readCompoundFile } from '../../../suite/crypto/compound-file.ts';
 import { t } from '../../../suite/page/i18n.ts';
@@ -198,10 +199,20 @@ function fillCells(
   Object.assign(sheet, { links, comments });
 }
 
+/** The library speaks of records and buffers where a file is damaged. */
+function readingFaults<T>(read: () => T): T {
+  try {
+    return read();
+  } catch (error) {
+    if (/password|encrypt/i.test(errorMessage(error))) throw error;
+    throw new Error(t('This file is damaged and could not be repaired.'), { cause: error });
+  }
+}
+
 /** A workbook of the old binary kind, and what of it the app can't show. */
 export async function readXls(bytes: Uint8Array, options: ReadOptions): Promise<{ wb: Workbook; losses: LossEntry[] }> {
   const { read, utils } = await import('@e965/xlsx');
-  const old = read(bytes, { cellFormula: true, cellNF: true, sheetStubs: true });
+  const old = readingFaults(() => read(bytes, { cellFormula: true, cellNF: true, sheetStubs: true }));
   const stream = readCompoundFile(bytes).stream('Workbook');
   const isKnown = stream !== null && u16(new DataView(stream.buffer, stream.byteOffset), 4) === VERSION;
   const book = isKnown ? new BookRecords(stream, options.language ?? 'en') : null;
