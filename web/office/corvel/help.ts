@@ -9,7 +9,7 @@ export const HELP: AppHelp = {
         'A formula begins with an equals sign. =SUM(B2:B9) adds up the cells from B2 to B9, and changes with them.',
         'While you write a formula, a click on a cell puts its name there.',
       ],
-      commands: ['editCell', 'fillDown', 'viewFormulas'],
+      commands: ['autoSum', 'editCell', 'fillDown', 'viewFormulas'],
     },
     {
       title: 'Sort and filter a list',
