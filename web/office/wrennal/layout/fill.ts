@@ -190,13 +190,22 @@ class Column {
     const height = around.length > 0 ? this.filler.measurer.height(request) : plain;
     const notes = notesIn(p, request.from, request.to);
 
-    if (!this.fits(y + height, notes)) return this.split(request, props, y, cursor);
+    if (!this.fits(y + height - this.slack(p, props), notes)) return this.split(request, props, y, cursor);
     this.place({ t: 'p', ...request, x: 0, y, height }, cursor, notes);
     const broke = breaksIn(p).find(({ at }) => at === request.to);
     const isLast = request.to >= plen(p);
     this.before = isLast ? { props, style, after: this.spaceAfter(props) } : null;
     const next = isLast ? { i: cursor.i + 1, from: 0 } : { i: cursor.i, from: request.to };
     return broke ? this.done(next, broke.type) : next;
+  }
+
+  /** Room between lines, which a paragraph's last one can do without at the page's end. */
+  private slack(p: Paragraph, props: ParaProps): number {
+    const { context, cell } = this.room;
+    const text = p.runs.find(({ t }) => t === 'text');
+    const look = text ? context.cascade.run(p, text, cell) : context.cascade.mark(p, cell);
+    const rule = lineRule(props, context.section);
+    return rule.rule === 'auto' ? Math.max(0, -2 * context.looks.of(look, 'latin', rule).shift) : 0;
   }
 
   /** Paragraphs that follow each other with the same lines around them stand in one frame. */

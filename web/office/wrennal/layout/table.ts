@@ -103,24 +103,77 @@ export class TableFiller {
       const cut = mayCut || isFirst ? this.cutRow(whole, cells, room.height - y - taken, room) : null;
       if (cut?.next && cut.placed) {
         add(cut.row);
-        return { part: this.part(table, layout, rows), next: { row: i, cells: cut.next } };
+        return { part: this.part(table, layout, rows, room), next: { row: i, cells: cut.next } };
       }
       if (isFirst) {
         add(row);
         continue;
       }
       const next = { row: i, ...(cells && { cells }) };
-      return rows.length > headed ? { part: this.part(table, layout, rows), next } : { next };
+      return rows.length > headed ? { part: this.part(table, layout, rows, room), next } : { next };
     }
-    return { part: this.part(table, layout, rows) };
+    return { part: this.part(table, layout, rows, room) };
   }
 
-  private part(table: Table, layout: TableLayout, rows: readonly PlacedRow[]): PlacedTable {
+  private part(table: Table, layout: TableLayout, rows: readonly PlacedRow[], room: Room): PlacedTable {
     const { x, columns, looks } = layout;
     const width = columns.reduce((sum, column) => sum + column, 0);
     const last = rows.at(-1);
     const height = last ? last.y + last.height : 0;
-    return { t: 'tbl', table, tblPr: looks.tblPr, x, y: 0, width, height, rows: withMerged(rows, layout.rows, height) };
+    return {
+      t: 'tbl',
+      table,
+      tblPr: looks.tblPr,
+      x,
+      y: 0,
+      width,
+      height,
+      rows: this.withMerged(rows, layout.rows, height, room),
+    };
+  }
+
+  /** Cells that are merged over several rows end with the page's part of the table, and go on in the next one. */
+  private withMerged(rows: readonly PlacedRow[], all: readonly PlacedRow[], height: number, room: Room): PlacedRow[] {
+    const first = rows.find(({ repeated }) => !repeated);
+    const cut = rows.map((row) => ({
+      ...row,
+      cells: row.cells.map((cell) =>
+        cell.height > height - row.y + WITHIN && cell.tcPr.merge === 'start'
+          ? this.cutCell(cell, 0, height - row.y, room)
+          : { ...cell, height: Math.min(cell.height, height - row.y) },
+      ),
+    }));
+    const at = all.findIndex(({ row }) => row === first?.row);
+    const start = all[at];
+    if (!first || !start || at === 0) return cut;
+    const rests = all.slice(0, at).flatMap(({ y, cells }) =>
+      cells.flatMap((cell) => {
+        const before = start.y - y;
+        const rest = cell.height - before;
+        return cell.tcPr.merge === 'start' && rest > 1
+          ? [this.cutCell(cell, before, Math.min(rest, height - first.y), room)]
+          : [];
+      }),
+    );
+    return cut.map((row) =>
+      row.row === first.row && !row.repeated ? { ...row, cells: [...row.cells, ...rests] } : row,
+    );
+  }
+
+  /** The part of a merged cell that a page shows, `before` of which were on the pages before it. */
+  private cutCell(cell: PlacedCell, before: number, height: number, { context }: Room): PlacedCell {
+    const { top, bottom, left, right } = cell.margins;
+    if (cell.turned) return { ...cell, height, ...(before > 0 && { used: 0, parts: [] }) };
+    const fill = (start: Cursor, size: number) =>
+      this.filler.fill(cell.cell.blocks, start, {
+        width: cell.width - left - right,
+        height: size - top - bottom,
+        context,
+        cell: cell.text,
+      });
+    const start = before > 0 ? fill(START, before).next : START;
+    const filled = start && fill(start, height);
+    return { ...cell, height, used: filled?.height ?? 0, parts: filled?.parts ?? [] };
   }
 
   /* ------------------------------------------------------------ whole tables */
@@ -376,28 +429,4 @@ function spanned(
 function headings(rows: readonly PlacedRow[]): readonly PlacedRow[] {
   const end = rows.findIndex(({ row }) => !row.trPr.header);
   return end < 0 ? [] : rows.slice(0, end);
-}
-
-/**
- * Cells that are merged over several rows end with the page's part of the table, and go on, without their text, in the
- * next one.
- */
-function withMerged(rows: readonly PlacedRow[], all: readonly PlacedRow[], height: number): PlacedRow[] {
-  const first = rows.find(({ repeated }) => !repeated);
-  const cut = rows.map((row) => ({
-    ...row,
-    cells: row.cells.map((cell) => ({ ...cell, height: Math.min(cell.height, height - row.y) })),
-  }));
-  const at = all.findIndex(({ row }) => row === first?.row);
-  const start = all[at];
-  if (!first || !start || at === 0) return cut;
-  const rests = all.slice(0, at).flatMap(({ y, cells }) =>
-    cells.flatMap((cell) => {
-      const rest = y + cell.height - start.y;
-      return cell.tcPr.merge === 'start' && rest > 1
-        ? [{ ...cell, height: Math.min(rest, height - first.y), used: 0, parts: [] }]
-        : [];
-    }),
-  );
-  return cut.map((row) => (row.row === first.row && !row.repeated ? { ...row, cells: [...row.cells, ...rests] } : row));
 }
