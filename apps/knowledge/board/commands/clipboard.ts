@@ -1,8 +1,9 @@
+import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
 import { cloneElements, cloneNodes, pasteDelta } from '../../../../src/common/board/editing/copies.ts';
 import { elementFrame } from '../../../../src/common/board/geometry/boxes.ts';
 import { canvasSelectionText } from '../../../../src/common/board/body/text.ts';
 import { labelOf } from '../../../../src/common/board/model/canvas.ts';
-import type { Drawing, Point } from '../../../../src/common/board/model/records.ts';
+import type { CanvasNode, Drawing, Point } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 import type { AddedPicture } from '../session/pictures.ts';
 import { deleteSelected } from './deleting.ts';
@@ -45,6 +46,7 @@ function clipOf(surface: BoardSurface): Clip {
     nodes: doc.value.nodes.filter(({ id }) => cardIds.has(id)),
     edges: doc.value.edges.filter(({ fromNode, toNode }) => cardIds.has(fromNode) && cardIds.has(toNode)),
     drawing: { ...drawing.value, elements: copied, files: Object.fromEntries(files) },
+    kb: document.kb,
     board: document.key,
     pictures,
     text: '',
@@ -84,10 +86,26 @@ async function pasteClip(surface: BoardSurface, clip: Clip, at: Point): Promise<
   const boxes = [...clip.nodes, ...clip.drawing.elements.map(elementFrame)];
   const offset = pasteDelta(boxes, at, STAGGER * clip.pasted);
   surface.kit.clip.value = { ...clip, pasted: clip.pasted + 1 };
-  if (clip.board === surface.board.document.key) return insertClip(surface, clip, offset);
+  if (clip.board === surface.board.document.key) {
+    insertClip(surface, clip, offset);
+    return;
+  }
   const { drawing, added } = await bringPictures(surface, clip);
-  insertClip(surface, { ...clip, drawing }, offset);
+  const created = insertClip(surface, { ...clip, drawing }, offset);
   await Promise.all(added.map((picture) => settlePicture(surface.board, picture)));
+  for (const id of created) await bringEntry(surface, id, clip.kb);
+}
+
+/** The document behind a card may belong to the other board as well. */
+async function bringEntry({ board, item, copyEntry }: BoardSurface, id: string, kb: string): Promise<void> {
+  const pasted = item(id);
+  const entry = pasted?.kind === 'node' && pasted.record.entry;
+  // One that can't be read now may be there later.
+  const own = entry ? await copyEntry(kb, entry).catch(() => null) : null;
+  if (own) {
+    const show = (card: CanvasNode) => ({ ...card, entry: own.id, file: own.path });
+    board.arrive(({ doc }) => ({ doc: changeNodes(doc, [id], show) }));
+  }
 }
 
 /** The pictures belong to the other board, and would go with it. */
@@ -115,8 +133,9 @@ export function duplicateSelected(surface: BoardSurface): void {
   insertClip(surface, clipOf(surface), { dx: STAGGER, dy: STAGGER });
 }
 
-function insertClip({ board }: BoardSurface, clip: Clip, offset: { dx: number; dy: number }): void {
-  if (clip.nodes.length + clip.drawing.elements.length === 0) return;
+/** Gives the ids of the copies, which are selected. */
+function insertClip({ board }: BoardSurface, clip: Clip, offset: { dx: number; dy: number }): string[] {
+  if (clip.nodes.length + clip.drawing.elements.length === 0) return [];
   let created: string[] = [];
   board.change(({ doc, drawing }) => {
     const cards = cloneNodes(clip, idsOf(clip.nodes), offset);
@@ -135,4 +154,5 @@ function insertClip({ board }: BoardSurface, clip: Clip, offset: { dx: number; d
     };
   });
   if (created.length > 0) board.selection.value = created;
+  return created;
 }

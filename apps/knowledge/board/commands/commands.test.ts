@@ -30,7 +30,12 @@ function openBoard(doc = canvasOf([]), drawing = drawingOf(), ...selected: strin
   const surface = effectScope(true).run(() => {
     const context = { os: os as never, save: async () => true, isReadonly: () => false, untitled: '' };
     const board = createBoardSession(createOpenedDocument('kb', entry), context);
-    const services = { fileEntry: () => {}, addDocument: async () => '', openFile: () => {} };
+    const services = {
+      fileEntry: () => {},
+      addDocument: async () => '',
+      copyEntry: async () => null,
+      openFile: () => {},
+    };
     return createSurface(board, { kit: createKit(), tr: createTr({ lang: 'en' }), ...services });
   });
   if (!surface) throw new Error('no surface');

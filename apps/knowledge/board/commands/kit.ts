@@ -10,7 +10,8 @@ export type LineKind = (typeof LINE_MENU)[number]['id'];
 /** What was copied on a board, as it was then. */
 export interface Clip extends Canvas {
   drawing: Drawing;
-  /** The key of the board that it came from, and what reads its pictures there. */
+  /** The base and the key of the board that it came from, and what reads its pictures there. */
+  kb: string;
   board: string;
   pictures: Pick<Pictures, 'read'>;
   /** What the system's clipboard got. While that still has it, nothing newer was copied elsewhere. */

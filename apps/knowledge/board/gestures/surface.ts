@@ -10,6 +10,7 @@ import {
 } from 'vue';
 import { pointInShapeFrame } from '../../../../src/common/board/geometry/hit-test.ts';
 import type { Box, Camera, CanvasNode, Point, Size } from '../../../../src/common/board/model/records.ts';
+import type { Entry } from '../../../../src/common/knowledge/entry.ts';
 import type { BoardIndex, BoardItem, CardItem, DrawnItem } from '../scene/board-index.ts';
 import { createBoardIndex } from '../scene/board-index.ts';
 import { type Port, portsOf } from '../scene/ports.ts';
@@ -43,6 +44,8 @@ interface Context {
   fileEntry(id: string, parent: string): unknown;
   /** Makes a document below the board. Gives its id, or the empty text when it could not be made. */
   addDocument(title: string): Promise<string>;
+  /** Makes a document that belongs to another board this board's own. Null for one that stands by itself. */
+  copyEntry(kb: string, id: string): Promise<Pick<Entry, 'id' | 'path'> | null>;
   /** Shows the file behind a card. */
   openFile(card: CanvasNode): unknown;
 }
@@ -56,7 +59,7 @@ const READABLE_ZOOM = 0.33;
 const MANY_ITEMS = 250;
 
 /** The board as it is on screen: what is in view, and what the pointer is doing. */
-export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocument, openFile }: Context) {
+export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocument, copyEntry, openFile }: Context) {
   const stageEl = shallowRef<HTMLElement | null>(null);
   const size = shallowRef<Size>({ width: 0, height: 0 });
   const tool = shallowRef<ToolName>('select');
@@ -118,6 +121,7 @@ export function createSurface(board: BoardSession, { kit, tr, fileEntry, addDocu
     tr,
     fileEntry,
     addDocument,
+    copyEntry,
     openFile,
     stageEl,
     size,

@@ -18,7 +18,7 @@ export const BOARDS: InjectionKey<Boards> = Symbol('boards');
 interface Context {
   documents: Pick<OpenDocuments, 'accompany' | 'all' | 'whileClosed'>;
   drafts: DraftStore;
-  os: Pick<Os, 'storage' | 'fileUrl' | 'uploadPart' | 'invoke' | 'pickModel' | 'state'>;
+  os: Pick<Os, 'storage' | 'fileUrl' | 'upload' | 'uploadPart' | 'invoke' | 'pickModel' | 'state'>;
   isReadonly(kb: string): boolean;
   untitled: string;
   save(document: OpenedDocument): Promise<boolean>;
@@ -46,7 +46,7 @@ export function createBoards({ documents, drafts, api, browse, run, ...context }
   return {
     kit: createKit(),
     models: createModels(context.os),
-    attachments: createAttachments({ api }),
+    attachments: createAttachments({ api, os: context.os }),
     places: createCardPlaces({ documents, boardOf, drafts, api }),
     of: boardOf,
 
