@@ -199,13 +199,13 @@ class Column {
     return broke ? this.done(next, broke.type) : next;
   }
 
-  /** Room between lines, which a paragraph's last one can do without at the page's end. */
+  /** Room between lines, which the last one on a page can do without. */
   private slack(p: Paragraph, props: ParaProps): number {
     const { context, cell } = this.room;
     const text = p.runs.find(({ t }) => t === 'text');
     const look = text ? context.cascade.run(p, text, cell) : context.cascade.mark(p, cell);
     const rule = lineRule(props, context.section);
-    return rule.rule === 'auto' ? Math.max(0, -2 * context.looks.of(look, 'latin', rule).shift) : 0;
+    return rule.rule === 'auto' ? Math.max(0, -2 * context.looks.of(look, 'latin', rule).shift - WITHIN) : 0;
   }
 
   /** Paragraphs that follow each other with the same lines around them stand in one frame. */
@@ -229,8 +229,9 @@ class Column {
     const lines = this.filler.measurer.lines(request);
     const isFirst = this.parts.length === 0;
     let count = 0;
+    const slack = this.slack(request.p, props);
     for (const { bottom, end } of lines) {
-      if (!this.fits(y + bottom, notesIn(request.p, request.from, end))) break;
+      if (!this.fits(y + bottom - slack, notesIn(request.p, request.from, end))) break;
       count++;
     }
     const isLast = request.to >= plen(request.p);
