@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
-import { openShell } from '../../support/browser/shell.ts';
+import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 
 async function openBoard() {
@@ -124,4 +124,38 @@ test('documents of the tree are shown on the board, open from there, and are fil
   await row('Trip').click();
   await card.dblclick();
   await window.locator('.doc-bar').getByText('Note').waitFor();
+});
+
+test('a photo that was pasted on another board stays there when the first board is deleted', async () => {
+  const { page, window, kb, id, openApp } = await openBoard();
+  const stage = window.locator('.board-stage');
+  const photo = stage.locator('.board-picture');
+  const { x = 0, y = 0 } = (await stage.boundingBox()) ?? {};
+  await dropAll(page, writeTree(tempDir(), await photos(page, 1)), [x + 100, y + 200]);
+  await photo.click();
+  await page.keyboard.press('Control+c');
+
+  const call = { action: 'create', target: 'entry', kb, title: 'Other', modality: 'canvas', content: '' };
+  const other = (await invokeKnowledge(window, call)).entry.id;
+  await openApp('knowledge', { kb, id: other });
+  await window.locator('.crumb-file', { hasText: 'Other' }).waitFor();
+  await stage.focus();
+  await page.keyboard.press('Control+v');
+  await photo.waitFor();
+  const attached = async (parent: string) => {
+    const { tree } = (await invokeKnowledge(window, {
+      action: 'list',
+      target: 'entry',
+      kb,
+      parent,
+      embedded: true,
+    })) as unknown as { tree: { children: unknown[] } };
+    return tree.children.length;
+  };
+  await expect.poll(() => attached(other)).toBe(1);
+  await page.keyboard.press('Control+s');
+  await window.getByText('Saved', { exact: true }).waitFor();
+  await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id });
+  await loadShell(page);
+  await photo.waitFor();
 });
