@@ -345,9 +345,10 @@ export class Recalculation {
     this.timer = null;
     const end = performance.now() + SLICE_MS;
     for (let count = 1; ; count++) {
-      const entry = this.stack.at(-1) ?? (this.next < this.end ? this.due[this.next++] : undefined);
+      const waiting = this.stack.length > 0 ? this.stack.at(-1) : undefined;
+      const entry = waiting ?? (this.next < this.end ? this.due[this.next++] : undefined);
       if (!entry) break;
-      this.advance(entry);
+      this.advance(entry, waiting !== undefined);
       if (count % 64 === 0 && performance.now() > end && this.open > 0) {
         this.timer = setTimeout(() => this.work());
         break;
@@ -361,8 +362,8 @@ export class Recalculation {
     if (!this.busy) for (const resolve of this.waiting.splice(0)) resolve();
   }
 
-  private advance(entry: Entry): void {
-    const top = this.stack.at(-1) === entry;
+  /** `top` when it lies on the stack already. */
+  private advance(entry: Entry, top: boolean): void {
     if (entry.gone || entry.state === 'done') {
       if (top) this.stack.pop();
       return;
@@ -380,7 +381,7 @@ export class Recalculation {
     }
     const value = this.result(entry);
     if (value === undefined) return;
-    if (this.stack.at(-1) === entry) this.stack.pop();
+    if (this.stack.length > 0 && this.stack.at(-1) === entry) this.stack.pop();
     this.finish(entry, value);
   }
 
@@ -417,7 +418,7 @@ export class Recalculation {
     scope.c = entry.c;
     try {
       const value = entry.program.run(scope);
-      return entry.formula.array ? value : single(value, scope);
+      return entry.formula.array || typeof value === 'number' ? value : single(value, scope);
     } catch (thrown) {
       if (thrown instanceof Failure) return thrown.error;
       if (thrown instanceof Missing) {
@@ -470,7 +471,7 @@ export class Recalculation {
     this.open--;
     const { sheet, formula, r, c } = entry;
     if (!formula.array) {
-      store(sheet, r, entry.cell, isGrid(value) ? value.get(0, 0) : value);
+      store(sheet, r, entry.cell, typeof value === 'object' && isGrid(value) ? value.get(0, 0) : value);
       return;
     }
     if (!formula.spills) {
@@ -513,7 +514,7 @@ export class Recalculation {
       const cell = sheet.rows[r]?.cells[c];
       if (cell === undefined) return null;
       if (cell.f !== null && this.open > 0) {
-        const entry = this.entryOf(sheet, r, c, cell.f);
+        const entry = cell.f.array ? this.entryOf(sheet, r, c, cell.f) : this.entriesOf(sheet)[c]?.[r];
         if (entry && entry.state !== 'done') throw new Missing([entry]);
       }
       return cell.v;
