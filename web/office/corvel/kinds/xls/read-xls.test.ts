@@ -30,6 +30,7 @@ sheet.set_landscape()
 sheet.write_comment('A2', 'Check')
 chart = book.add_chart({'type': 'bar', 'subtype': 'stacked'})
 chart.add_series({'name': "='Sales & more'!$B$1", 'categories': "='Sales & more'!$A$2:$A$4", 'values': "='Sales & more'!$B$2:$B$4"})
+chart.add_series({'values': "='Sales & more'!$B$2:$B$4"})
 chart.set_title({'name': 'By month'})
 sheet.insert_chart('D5', chart)
 book.close()
@@ -63,6 +64,6 @@ test('an old workbook brings its looks, rules, drawings and charts along, and ke
   expect(chart).toMatchObject({
     kind: 'barStacked',
     title: 'By month',
-    series: [{ refs: { vals: "'Sales & more'!$B$2:$B$4", name: "'Sales & more'!$B$1" } }],
+    series: [{ refs: { vals: "'Sales & more'!$B$2:$B$4", name: "'Sales & more'!$B$1" } }, { refs: {} }],
   } satisfies Partial<Record<keyof ChartRecord, unknown>>);
 });
