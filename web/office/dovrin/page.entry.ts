@@ -14,7 +14,7 @@ import { hooks } from '../suite/ui/hooks.ts';
 import { contextMenu } from '../suite/ui/menus.ts';
 import { menuBar } from '../suite/ui/menu-bar.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
-import { addToolbars, contextEntries, menusFor, ribbonSpec } from './commands/bars.ts';
+import { addToolbars, contextEntries, menusFor, ribbonSpec, slideEntries } from './commands/bars.ts';
 import { addChartCommands, openObject } from './commands/chart-commands.ts';
 import { addClipboardCommands } from './commands/clipboard-commands.ts';
 import { addDesignCommands } from './commands/design-commands.ts';
@@ -111,8 +111,9 @@ startKeys(menuBar(element('menurow'), menusFor(presentation)), [left.slides.list
 addToolbars(element('toolbars'), app, format);
 statusBar(element('statusbar'), presentation, editor);
 editor.scroller.addEventListener('contextmenu', (event) =>
-  contextMenu(event, [...spelling.entriesAt(event), ...contextEntries(editor, format)]),
+  contextMenu(event, [...spelling.entriesAt(event), ...contextEntries(presentation, editor, format)]),
 );
+left.slides.list.addEventListener('contextmenu', (event) => contextMenu(event, slideEntries(presentation)));
 hooks.refocus = () => editor.focus();
 hooks.ownsText = (text) => editor.scroller.contains(text);
 

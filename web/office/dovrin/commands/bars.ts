@@ -45,11 +45,29 @@ const TABLE: MenuEntry[] = [
   { label: 'Table St&yle', sub: BAND_IDS },
 ];
 
+const SHAPES: MenuEntry = { label: '&Shapes', icon: 'autoshapes', sub: shapeItems };
+const OBJECTS: MenuEntry[] = [
+  ...ids('insertPicture insertClipArt insertTextBox'),
+  SHAPES,
+  'insertTable',
+  'insertChart',
+];
+const SHOWS = ids('showFromStart showFromCurrent - rehearse clearTimings');
+const SHOW: MenuEntry = { label: 'Slide Sho&w', sub: SHOWS };
+
+const fromLayout = (presentation: Presentation): MenuEntry => ({
+  label: 'New Slide &From Layout',
+  sub: () => layoutItems(presentation.deck, (layout) => exec('newSlideFrom', layout)),
+});
+
+/** What lies behind the objects of a slide. */
+const ground = (presentation: Presentation): MenuEntry[] => [
+  { label: '&Layout|slide', icon: 'layout', sub: () => layoutChoices(presentation) },
+  { label: 'Desi&gn', icon: 'design', sub: designItems },
+  'background',
+];
+
 export function menusFor(presentation: Presentation): BarMenu[] {
-  const fromLayout: MenuEntry = {
-    label: 'New Slide &From Layout',
-    sub: () => layoutItems(presentation.deck, (layout) => exec('newSlideFrom', layout)),
-  };
   return [
     { label: '&File', items: fileMenu },
     {
@@ -73,13 +91,7 @@ export function menusFor(presentation: Presentation): BarMenu[] {
     { label: '&View', items: ['viewNormal', 'viewSorter', '-', 'slidesPane', '-', 'zoomFit', 'zoomIn', 'zoomOut'] },
     {
       label: '&Insert',
-      items: [
-        'newSlide',
-        fromLayout,
-        ...ids('- insertPicture insertClipArt insertTextBox'),
-        { label: '&Shapes', icon: 'autoshapes', sub: shapeItems },
-        ...ids('insertTable insertChart - hyperlink removeLink - headerFooter'),
-      ],
+      items: ['newSlide', fromLayout(presentation), '-', ...OBJECTS, ...ids('- hyperlink removeLink - headerFooter')],
     },
     {
       label: 'F&ormat',
@@ -96,21 +108,29 @@ export function menusFor(presentation: Presentation): BarMenu[] {
     { label: '&Table', items: ['insertTable', '-', ...TABLE] },
     {
       label: '&Slide',
-      items: [
-        ...ids('newSlide duplicateSlide deleteSlide hideSlide -'),
-        { label: '&Layout|slide', icon: 'layout', sub: () => layoutChoices(presentation) },
-        { label: 'Desi&gn', icon: 'design', sub: designItems },
-        'background',
-      ],
+      items: [...ids('newSlide duplicateSlide deleteSlide hideSlide -'), ...ground(presentation)],
     },
-    { label: 'Slide Sho&w', items: ids('showFromStart showFromCurrent - rehearse clearTimings') },
+    { label: 'Slide Sho&w', items: SHOWS },
     { label: 'T&ools', items: ids('spelling autoCorrect - showAssistant') },
     HELP_MENU,
   ];
 }
 
-/** What a right click offers: first what the text or the objects under it can do. */
-export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEntry[] {
+/** What a right click on slides in their pane offers. */
+export const slideEntries = (presentation: Presentation): MenuEntry[] => [
+  'newSlide',
+  fromLayout(presentation),
+  ...ids('duplicateSlide deleteSlide - cutSlide copySlide pasteSlide - hideSlide -'),
+  ...ground(presentation),
+  '-',
+  SHOW,
+];
+
+/**
+ * What a right click on the slide offers: first what the text or the objects under it can do. An embedding page hides the
+ * menus, so that whatever its own bar lacks is found here alone.
+ */
+export function contextEntries(presentation: Presentation, editor: SlideEditor, format: TextFormat): MenuEntry[] {
   const clipboard = ids('cut copy paste');
   const text: MenuEntry[] = [
     {
@@ -143,17 +163,14 @@ export function contextEntries(editor: SlideEditor, format: TextFormat): MenuEnt
     ];
   }
   return [
-    'paste',
-    'selectAll',
-    '-',
-    'newSlide',
-    'duplicateSlide',
-    'deleteSlide',
-    'hideSlide',
-    '-',
-    'background',
+    ...ids('paste selectAll -'),
+    { label: '&Insert', sub: OBJECTS },
+    ...ids('newSlide duplicateSlide deleteSlide hideSlide -'),
+    ...ground(presentation),
     'headerFooter',
-    'autoCorrect',
+    '-',
+    SHOW,
+    ...ids('find replace autoCorrect'),
   ];
 }
 

@@ -2,25 +2,12 @@ import { h } from '../../suite/core/dom.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { exec } from '../../suite/ui/commands.ts';
 import { drag } from '../../suite/ui/drag.ts';
-import { contextMenu } from '../../suite/ui/menus.ts';
 import type { Slide } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { moveSlides } from '../model/slides.ts';
 import { titleOf } from './prompts.ts';
 import { clockText, readTransition } from '../show/transition.ts';
 import type { Thumbnails } from './thumbnails.ts';
-
-const MENU = [
-  'newSlide',
-  'duplicateSlide',
-  'deleteSlide',
-  '-',
-  'cutSlide',
-  'copySlide',
-  'pasteSlide',
-  '-',
-  'hideSlide',
-];
 
 interface Row {
   slide: Slide;
@@ -51,7 +38,6 @@ export class SlidesPane {
     presentation.onChange(() => this.render());
     presentation.onFocus(() => this.follow());
     this.list.addEventListener('keydown', (event) => this.onKey(event));
-    this.list.addEventListener('contextmenu', (event) => contextMenu(event, MENU));
     this.render();
   }
 
