@@ -203,7 +203,11 @@ class Painting {
       const length = element.textContent.length;
       if (length > longest && lineOf(element) > 0) [longest, shift] = [length, own];
     }
-    if (Math.abs(shift) < 0.01) return;
+    const shown = Array.from(this.element.children).filter((child) => extents.has(child) && !child.matches('.edge'));
+    const hasObjects = shown.some(({ classList }) => classList.contains('ob'));
+    // A line of pictures alone needs no room for letters below them.
+    if (hasObjects && shown.every(({ classList }) => classList.contains('ob'))) this.element.classList.add('pictures');
+    if (Math.abs(shift) < 0.01 || (hasObjects && shift > 0)) return;
     this.element.classList.add('shifted');
     this.element.style.setProperty('--shift', `${shift}px`);
   }
