@@ -93,6 +93,8 @@ test('by pointer: slides are chosen, moved, copied and hidden; text is found, re
   expect((await texts(page)).map(([title]) => title)).toEqual(['The start', 'The start', 'Results']);
 
   await page.evaluate(() => L.editor.goto(2));
+  await page.locator('.stage').getByText('Results').click();
+  expect(await page.evaluate(() => L.te.active())).toBe(true);
   await page.locator('.stage').getByText('Results').dblclick();
   await page.evaluate(() => {
     // As the embedding page's selection bar writes.

@@ -254,7 +254,9 @@ export class SlideEditor {
       const isClick =
         pressed && Math.hypot(event.clientX - pressed.clientX, event.clientY - pressed.clientY) < CLICK_REACH;
       const [only, ...others] = this.objects.selection;
-      const words = event.target instanceof Element ? event.target.closest('.drawn-words,.prompting') : null;
+      // The drag that a press might have become has taken the event's own target.
+      const under = document.elementFromPoint(event.clientX, event.clientY);
+      const words = under?.closest('.drawn-words,.prompting');
       const adds = event.shiftKey || event.ctrlKey || event.metaKey;
       if (isClick && words && !adds && !this.editing() && only && others.length === 0) this.editText(only.id, event);
     });

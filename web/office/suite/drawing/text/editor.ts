@@ -509,7 +509,9 @@ function joinAt(paragraphs: readonly Paragraph[], { p0, o0 }: TextSelection, bac
 }
 
 function cellAt(event: MouseEvent | null | undefined): Cell | null {
-  const cell = event?.target instanceof Element ? event.target.closest<HTMLElement>('[data-cell]') : null;
+  // The event's own target may be what had caught the pointer.
+  const under = event ? document.elementFromPoint(event.clientX, event.clientY) : null;
+  const cell = under?.closest<HTMLElement>('[data-cell]');
   const [row, column] = (cell?.dataset.cell ?? '').split('.').map(Number);
   return row === undefined || column === undefined ? null : [row, column];
 }
