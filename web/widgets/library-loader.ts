@@ -1,3 +1,5 @@
+import { loadWhenServed } from './server-back.ts';
+
 /** Where a library's files are, and how it shows itself: as a module, or by the global that its script defines. */
 export type LibrarySpec = {
   url: string;
@@ -34,7 +36,8 @@ export function unknownLibrary(name: string): Promise<never> {
 
 /** Loads a library's script and its style sheet side by side. */
 export async function loadLibrary(name: string, spec: LibrarySpec, sources: LibrarySources): Promise<unknown> {
-  const [library] = await Promise.all([loadScript(spec, name, sources), spec.css && sources.loadCss(spec.css)]);
+  const load = () => Promise.all([loadScript(spec, name, sources), spec.css && sources.loadCss(spec.css)]);
+  const [library] = await loadWhenServed(load);
   return library;
 }
 

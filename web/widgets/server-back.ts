@@ -1,6 +1,8 @@
 import { sleep } from '../../src/common/time.ts';
 
 const RETRY_MS = 1000;
+/** Where it is not the server, trying again helps nobody. */
+const MOST_ATTEMPTS = 3;
 
 /** Whether the page's server can be reached at all, whatever it answers. */
 export const isServerThere = (): Promise<boolean> =>
@@ -14,14 +16,33 @@ export async function serverBack(): Promise<void> {
   while (!(await isServerThere())) await sleep(RETRY_MS);
 }
 
-/** Loads a page of the same origin into a frame, as soon as there is a server that has it. */
+/** Loads something that the server has. Where that is away, or was just now, it is tried again. */
+export async function loadWhenServed<Value>(load: () => Promise<Value>): Promise<Value> {
+  for (let attempts = 1; ; attempts++) {
+    try {
+      return await load();
+    } catch (error) {
+      if (attempts >= MOST_ATTEMPTS && (await isServerThere())) throw error;
+      await serverBack();
+    }
+  }
+}
+
+/** False where the browser shows its own page about a failure, or where something that the page loads failed. */
+function isWhole({ contentWindow, contentDocument }: HTMLIFrameElement): boolean {
+  if (!contentWindow || !contentDocument) return false;
+  const loaded = contentWindow.performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+  return loaded.every(({ responseStatus }) => responseStatus !== 0);
+}
+
+/** Loads a page of the same origin into a frame. While the server is away, it waits for it. */
 export async function loadFramePage(frame: HTMLIFrameElement, url: string): Promise<void> {
-  for (;;) {
+  for (let attempts = 1; ; attempts++) {
     const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
     frame.src = url;
     await loaded;
-    // The browser's own page about the failure is of no origin.
-    if (frame.contentDocument || (await isServerThere())) return;
+    if (isWhole(frame) || attempts === MOST_ATTEMPTS) return;
+    await sleep(RETRY_MS);
     await serverBack();
     // Another page may have been asked for meanwhile.
     if (!frame.isConnected || frame.src !== new URL(url, document.baseURI).href) return;

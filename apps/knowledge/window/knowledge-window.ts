@@ -164,6 +164,13 @@ export function createKnowledgeWindow(shell: Shell) {
     await layout.restoreChat();
   }
 
+  /** Opens what could not be opened for want of a connection. */
+  async function openLate(): Promise<void> {
+    if (kbId.value) return;
+    await run(browse.refreshKbs);
+    await openWith(win.options, opens);
+  }
+
   /** One thing after another, so that what the window began with doesn't take the place of what was asked since. */
   let opening = start()
     .catch(running.fail)
@@ -178,7 +185,12 @@ export function createKnowledgeWindow(shell: Shell) {
     }),
   );
   dispose.add(os.bus.on('ev:knowledge_changed', (event) => browse.applyKnowledgeChange(event)));
-  dispose.add(os.bus.on('ws:open', () => browse.applyKnowledgeChange()));
+  dispose.add(
+    os.bus.on('ws:open', () => {
+      opening = opening.catch(() => undefined).then(openLate);
+      browse.applyKnowledgeChange();
+    }),
+  );
   onBeforeUnmount(dispose.run);
 
   const tabsInTitle = computed(() => os.titleTabsOn());

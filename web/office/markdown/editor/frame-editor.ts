@@ -80,10 +80,10 @@ export interface OpenedEditor {
 /** Sets up the editor library in the frame, with everything that it does differently here. Null when stale. */
 export async function openFrameEditor(options: FrameEditorOptions): Promise<OpenedEditor | null> {
   const { iframe, props, view, isStale, on } = options;
-  // Asked for at once, and again if there was no server by then.
-  const early = officeLib('hljs').catch(() => null);
-  const frame = await loadEditorFrame(iframe, document.baseURI);
-  const hljs = ((await early) ?? (await officeLib('hljs'))) as HLJSApi;
+  const [frame, hljs] = await Promise.all([
+    loadEditorFrame(iframe, document.baseURI),
+    officeLib('hljs') as Promise<HLJSApi>,
+  ]);
   if (isStale()) return null;
   const Library = libraryCtor<EditorLibrary & { md2html: never }>(Reflect.get(frame.win, 'Vditor'));
   adaptParser(frame.win);
