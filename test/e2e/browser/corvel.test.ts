@@ -184,7 +184,10 @@ test('rows are entered with Tab, tables grow with them, and a protected form lea
   await press(page, 'Enter');
   expect(await active()).toEqual([1, 0]);
   await typed('Tea', '3');
-  await press(page, 'Enter', 'ArrowUp', 'Control+t', 'Enter');
+  await press(page, 'Enter', 'ArrowUp', 'Control+t');
+  const confirm = page.getByRole('button', { name: 'OK' });
+  await confirm.click();
+  await expect.poll(() => page.evaluate(() => L.ui.checked('autoFilter'))).toBe(true);
   await page.evaluate(() => L.grid.select(2, 0));
   // The last cell of the table leads to a new row.
   await typed('Rice', '5');
@@ -202,7 +205,8 @@ test('rows are entered with Tab, tables grow with them, and a protected form lea
     void L.ui.exec('protectSheet');
   });
   await page.getByLabel('Select locked cells').uncheck();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await confirm.click();
+  await expect.poll(() => page.evaluate(() => L.ui.checked('protectSheet'))).toBe(true);
   await page.evaluate(() => L.grid.select(1, 1));
   const locked = await cell(page, 3, 5);
   await page.mouse.click(locked.x, locked.y);
