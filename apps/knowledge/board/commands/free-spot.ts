@@ -1,4 +1,4 @@
-import { grow, overlaps } from '../../../../src/common/board/geometry/boxes.ts';
+import { grow, holdsBox, overlaps } from '../../../../src/common/board/geometry/boxes.ts';
 import type { Box, Point, Size } from '../../../../src/common/board/model/records.ts';
 import { clamp } from '../../../../src/common/clamp.ts';
 import { clearView } from '../gestures/navigating.ts';
@@ -14,15 +14,21 @@ export function freeSpot(surface: BoardSurface, size: Size): Point {
   const area = clearView(surface);
   const around = grow(area, Math.max(area.width, area.height));
   const taken = surface.scene.value.index.inside(around).flatMap(({ kind, bounds }) => (kind === 'edge' ? [] : bounds));
-  return spotIn(area, taken, size);
+  return spotIn(area, taken, size, around);
 }
 
-/** As near to the middle of the view as it can be without covering anything, and in view if there is room. */
-export function spotIn(view: Box, taken: readonly Box[], { width, height }: Size): Point {
+/**
+ * As near to the middle of the view as it can be without covering anything, and in view if there is room. What lies
+ * outside of `around` is not known.
+ */
+export function spotIn(view: Box, taken: readonly Box[], { width, height }: Size, around: Box): Point {
   const [wide, high] = [view.width - width, view.height - height];
   const middle = { x: view.x + wide / 2, y: view.y + high / 2 };
   const distance = ({ x, y }: Point) => Math.hypot(x - middle.x, y - middle.y);
-  const isFree = ({ x, y }: Point) => !taken.some((box) => overlaps(box, { x, y, width, height }));
+  const isFree = ({ x, y }: Point) => {
+    const spot = { x, y, width, height };
+    return holdsBox(around, spot) && !taken.some((box) => overlaps(box, spot));
+  };
   const nearest = (spots: Point[]) => spots.sort((a, b) => distance(a) - distance(b)).find(isFree);
 
   const inView: Point[] = [middle];
@@ -35,8 +41,14 @@ export function spotIn(view: Box, taken: readonly Box[], { width, height }: Size
     { x: box.x + box.width + GAP, y: along(middle.y, box.y, box.height - height) },
     { x: along(middle.x, box.x, box.width - width), y: box.y + box.height + GAP },
   ];
-  const { x, y } = nearest(inView) ?? nearest(taken.flatMap(beside)) ?? middle;
+  const { x, y } = nearest(inView) ?? nearest(taken.flatMap(beside)) ?? notHiding(taken, middle);
   return { x: Math.round(x), y: Math.round(y) };
+}
+
+/** A little further on for each thing that begins about there. */
+function notHiding(taken: readonly Box[], { x, y }: Point): Point {
+  const isHidden = (box: Box) => Math.hypot(box.x - x, box.y - y) < GAP;
+  return taken.some(isHidden) ? notHiding(taken, { x: x + GAP, y: y + GAP }) : { x, y };
 }
 
 /** As near to `wanted` as something that is that much shorter than a side can lie along it. */
