@@ -196,6 +196,8 @@ export class Sheet implements contract.Sheet {
     this.name = name;
     this.kind = kind;
     this.part = part;
+    // A chart that has a sheet to itself stands on plain paper.
+    if (kind === 'chart') this.view = { ...VIEW, headings: false, gridLines: false };
   }
 
   get(r: number, c: number): Cell | undefined {

@@ -216,7 +216,7 @@ export async function readXls(bytes: Uint8Array, options: ReadOptions): Promise<
   const stream = readCompoundFile(bytes).stream('Workbook');
   const isKnown = stream !== null && u16(new DataView(stream.buffer, stream.byteOffset), 4) === VERSION;
   const book = isKnown ? new BookRecords(stream, options.language ?? 'en') : null;
-  const listed = book?.sheets.filter(({ name }) => old.SheetNames.includes(name));
+  const listed = book?.sheets.filter(({ name, kind }) => kind === CHART_SHEET || old.SheetNames.includes(name));
   const all = listed ?? old.SheetNames.map((name) => ({ name, start: 0, kind: 0 }));
   const cellSheets = all.filter(({ kind }) => kind !== CHART_SHEET).map(({ name }) => name);
   const wb = readWorkbook(newPackage(cellSheets, book?.formats.font(0)), options) as Mutable<Workbook>;
@@ -227,10 +227,10 @@ export async function readXls(bytes: Uint8Array, options: ReadOptions): Promise<
   let lost = 0;
   for (const [i, { name, start }] of all.entries()) {
     const [cells, sheet] = [old.Sheets[name], wb.sheets[i] as Mutable<Sheet> | undefined];
-    if (!cells || !sheet) continue;
+    if (!sheet) continue;
     const hidden = old.Workbook?.Sheets?.[old.SheetNames.indexOf(name)]?.Hidden;
     if (hidden) sheet.state = hidden === 2 ? 'veryHidden' : 'hidden';
-    if (sheet.kind === 'worksheet') {
+    if (cells && sheet.kind === 'worksheet') {
       fillCells(sheet, cells, utils.decode_cell);
       sheet.merges = (cells['!merges'] ?? []).map(({ s, e }) => ({ r1: s.r, c1: s.c, r2: e.r, c2: e.c }));
       const filter = parseRange(cells['!autofilter']?.ref ?? '');
