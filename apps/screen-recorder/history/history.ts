@@ -3,6 +3,7 @@ import { errorMessage } from '../../../src/common/errors.ts';
 import type { FileListing } from '../../../src/common/file-api.ts';
 import { asList, asRecord, asText, type JsonObject, parseJson } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import { whenConnected } from '../../../web/app-kit/when-connected.ts';
 import { ROOT } from '../recording/slices.ts';
 import type { Text } from '../texts/texts.ts';
 import { finalizeViaService } from './finalize.ts';
@@ -68,19 +69,6 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
     return { found, now };
   }
 
-  /** Uploads may get through before the desktop's own connection is back, and the service needs that. */
-  function untilConnected(): Promise<void> {
-    const { promise, resolve } = Promise.withResolvers<void>();
-    if (os.state.connected) resolve();
-    else {
-      const stop = os.bus.on('ws:open', () => {
-        stop();
-        resolve();
-      });
-    }
-    return promise;
-  }
-
   async function save(
     { id, title, startedAt, mimeType, durationSec }: Finished,
     prepare: () => Promise<void>,
@@ -104,9 +92,10 @@ export function createHistory({ os }: Shell, t: Text, toast: (text: string) => v
     upsertHistoryEntry(pending);
     try {
       await prepare();
-      await untilConnected();
       const args = { dir: `${ROOT}/${id}`, durationSec, title, status };
-      const video = await finalizeViaService(os.service, args, (phase) => upsertHistoryEntry({ ...pending, phase }));
+      const onPhase = (phase: string) => upsertHistoryEntry({ ...pending, phase });
+      // The uploads may get through before the desktop's own connection is back.
+      const video = await whenConnected(os, () => finalizeViaService(os.service, args, onPhase));
       upsertHistoryEntry({ ...pending, ...video, status, phase: '' });
       await persistHistory();
       toast(t(status === 'recovered' ? 'toastRecovered' : video.ffmpeg ? 'toastSaved' : 'toastSavedNoFfmpeg'));
