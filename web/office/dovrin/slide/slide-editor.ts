@@ -55,7 +55,6 @@ export class SlideEditor {
     this.drawing = new PromptingDrawing(layer, {});
     this.view = new SlideView(this.drawing);
     this.stage = new Stage(container, this.view);
-    this.stage.frame.append(this.firstSlide);
     const editing: TextHost = {
       ...host,
       drawing: this.drawing,
@@ -123,7 +122,8 @@ export class SlideEditor {
     const slide = slideAt(deck, this.shown);
     this.stage.resize(deck.size);
     this.view.element.hidden = !slide;
-    this.firstSlide.hidden = slide !== undefined;
+    if (slide) this.firstSlide.remove();
+    else this.stage.frame.append(this.firstSlide);
     if (!slide) return;
     this.view.show(deck, slide);
     this.objects.refresh();
