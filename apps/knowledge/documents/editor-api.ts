@@ -1,4 +1,5 @@
 import { computed, type InjectionKey, type Ref, shallowRef, watch } from 'vue';
+import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import { downloadBlob } from '../../../web/widgets/download-link.ts';
@@ -19,7 +20,7 @@ import type { OpenDocuments } from './open-documents.ts';
 import type { OpenedDocument } from './opened-document.ts';
 import { createReading } from './reading.ts';
 import { createRenaming } from './renaming.ts';
-import { saveAnew, saveDocument } from './saving.ts';
+import { importAnew, saveAnew, saveDocument } from './saving.ts';
 import type { Show } from './show.ts';
 import { createSidePanel } from './side-panel.ts';
 
@@ -75,10 +76,7 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   /** Saves text, properties and what an editor of its own holds. A failure rejects. */
   async function store(saved: OpenedDocument): Promise<boolean> {
     const { ownEditor } = saved;
-    if (saved.isGone) {
-      await saveAnew(saved, api);
-      return true;
-    }
+    if (saved.isGone) return (await saveAnew(saved, { api, os })) !== null;
     if (ownEditor?.dirty && !(await ownEditor.save())) return false;
     const isClean = !saved.dirty || (await saveDocument(saved, { api, os, tr }));
     if (isClean) flashSaved(saved);
@@ -94,6 +92,13 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   }
 
   const save = async (saved: OpenedDocument): Promise<boolean> => (await run(() => store(saved))) ?? false;
+
+  /** Shows the new document that takes the place of a deleted one. */
+  async function goOnIn({ kb }: OpenedDocument, make: () => Promise<EntryMeta | null>): Promise<boolean> {
+    const successor = await run(make);
+    if (successor) await browse.jumpTo(kb, successor.id);
+    return !!successor;
+  }
 
   const closableOf = (closing: OpenedDocument): Closable => ({
     key: closing.key,
@@ -158,11 +163,11 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
       // A title that is being typed is not reported yet.
       saved?.reportTyping?.();
       if (!saved || !isUnsaved(saved)) return true;
-      if (!saved.isGone) return save(saved);
-      const successor = await run(() => saveAnew(saved, api));
-      if (successor) await browse.jumpTo(saved.kb, successor.id);
-      return successor !== undefined;
+      return saved.isGone ? goOnIn(saved, () => saveAnew(saved, { api, os })) : save(saved);
     },
+
+    /** The same when the file of a deleted document was saved in its own editor. */
+    goOnAnew: (saved: OpenedDocument) => goOnIn(saved, () => importAnew(saved, { api, os })),
 
     /**
      * Asks what is to become of the unsaved work in these documents, and sees to it. False when they have to stay open.

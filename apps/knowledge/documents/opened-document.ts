@@ -35,8 +35,6 @@ export interface OwnEditor {
   readonly dirty: boolean;
   /** False when it wasn't saved, which the user has been told. */
   save(): Promise<boolean>;
-  /** The same into another file, once the document's own is gone. */
-  saveTo(path: string): Promise<boolean>;
   /** Drops the edits. */
   discard(): unknown;
 }

@@ -1,12 +1,13 @@
+import { genId } from '../../../src/common/ids.ts';
 import type { Entry, EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
+import { fetchServer, responseError } from '../../../web/widgets/failed-response.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { hasOwnBody, isBoard } from '../entries/kinds.ts';
 import { normTags } from '../entries/tags.ts';
 import type { Tr } from '../texts/dictionary.ts';
-import { extensionOf, originName } from '../entries/origin.ts';
 import { originalFile } from './files.ts';
-import type { OpenedDocument, OwnEditor, Typed } from './opened-document.ts';
+import type { OpenedDocument, Typed } from './opened-document.ts';
 
 interface Context {
   api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
@@ -74,26 +75,37 @@ function fieldsOf(entry: Entry, { title, tags, summary, official, body }: Typed)
   return { title: name, content: body, tags: normTags(tags), summary, official, ...own };
 }
 
-/** Makes a new document of what is unsaved in one that was deleted. */
-export async function saveAnew(document: OpenedDocument, api: Create): Promise<EntryMeta> {
+interface Anew {
+  api: Create;
+  os: Pick<Os, 'upload' | 'fileUrl'>;
+}
+
+/** Makes a new document of what is unsaved in one that was deleted. Null when it wasn't saved, which the user knows. */
+export async function saveAnew(document: OpenedDocument, { api, os }: Anew): Promise<EntryMeta | null> {
   document.reportTyping?.();
-  if (document.ownEditor?.dirty) return saveFileAnew(document, document.ownEditor, api);
-  const fields = fieldsOf(document.entry, document.typed());
-  const { entry } = await api.inv({ action: 'create', target: 'entry', kb: document.kb, ...fields });
+  const { kb, entry: gone, ownEditor } = document;
+  if (!hasOwnBody(gone)) {
+    const isSaved = !ownEditor?.dirty || (await ownEditor.save());
+    return isSaved ? importAnew(document, { api, os }) : null;
+  }
+  const { entry } = await api.inv({ action: 'create', target: 'entry', kb, ...fieldsOf(gone, document.typed()) });
   document.revert();
   return entry;
 }
 
-/** The same for an Office document, whose edits go into a new file. */
-async function saveFileAnew(document: OpenedDocument, editor: OwnEditor, api: Create): Promise<EntryMeta> {
+/** A file can be read and written at its address though its document was deleted. This imports what lies there. */
+export async function importAnew(document: OpenedDocument, { api, os }: Anew): Promise<EntryMeta> {
   const { kb, entry: gone } = document;
-  const blank = (['docx', 'xlsx', 'pptx'] as const).find((type) => type === extensionOf(originName(gone)));
-  if (!blank) throw new Error(`"${gone.title}" can't be made anew`);
-  const { content: _content, ...fields } = fieldsOf(gone, document.typed());
-  const call = { action: 'create', target: 'entry', kb, ...fields, modality: 'document', blank } as const;
-  const { entry } = await api.inv(call);
-  const file = originalFile((await api.getEntry(kb, entry.id)) ?? entry, kb);
-  if (!file || !(await editor.saveTo(file.path))) throw new Error(`"${gone.title}" was not saved`);
+  const { title, tags, summary, official } = fieldsOf(gone, document.typed());
+  const { path: address = '', name = '' } = originalFile(gone, kb) ?? {};
+  const response = await fetchServer(os.fileUrl(address));
+  if (!response.ok) throw await responseError(response);
+  const file = new File([await response.blob()], name);
+  const { path } = await os.upload(file, `uploads/${genId('saved')}/${name}`, { silent: true });
+  const { results } = await api.inv({ action: 'ingest', kb, path, title });
+  const [{ id = '', error = name } = {}] = results;
+  if (!id) throw new Error(error);
+  const { entry } = await api.inv({ action: 'update', target: 'entry', kb, id, tags, summary, official });
   document.revert();
   return entry;
 }

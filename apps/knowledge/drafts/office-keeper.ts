@@ -73,10 +73,11 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
       dirty.value = false;
       await drafts.remove(document.kb, stored);
     };
-    async function saveTo(path?: string): Promise<boolean> {
-      const bytes = path && (await drafts.files.read(stored.file));
-      if (!path || !bytes) return false;
-      await drafts.files.write(path, bytes);
+    async function save(): Promise<boolean> {
+      const file = originalFile(document.entry, document.kb);
+      const bytes = file && (await drafts.files.read(stored.file));
+      if (!file || !bytes) return false;
+      await drafts.files.write(file.path, bytes);
       await drop();
       return true;
     }
@@ -84,8 +85,7 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
       get dirty() {
         return dirty.value;
       },
-      save: async () => saveTo(originalFile(document.entry, document.kb)?.path),
-      saveTo,
+      save,
       discard: drop,
     };
   }

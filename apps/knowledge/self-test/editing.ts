@@ -9,7 +9,7 @@ import { createTr } from '../texts/dictionary.ts';
 import { shallowRef } from 'vue';
 import { previewTooLarge } from '../../../web/widgets/preview/preview-kinds.ts';
 import { createReading } from '../documents/reading.ts';
-import { saveAnew, saveDocument } from '../documents/saving.ts';
+import { saveDocument } from '../documents/saving.ts';
 import type { NoteDraft } from '../drafts/draft-record.ts';
 import { draftTitleWins } from '../drafts/draft-title.ts';
 import { exportFileName, exportOriginalShowsMarkdown, exportPageCount } from '../export/export-rules.ts';
@@ -110,18 +110,6 @@ export const selfTestEditorApi: Suite = async ({ assert }) => {
     theirs = 'Theirs';
     assert.equal(await importPaper({ ...paper, body: 'Mine' }, 'kb', document), false);
     assert.deepEqual([document.body, document.dirty], ['Theirs', false]);
-
-    // The edits of an Office document that was deleted go into a new one of its kind.
-    const letter = (id: string) => ({ ...normalizeEntry({ id, source: '/a.docx' }), assets: [{ name: 'a.docx' }] });
-    const deleted = createOpenedDocument('kb', letter('k3'));
-    const saved: string[] = [];
-    const saveTo = async (path: string) => saved.push(path) > 0;
-    deleted.ownEditor = { dirty: true, save: async () => false, saveTo, discard: () => {} };
-    sent.length = 0;
-    const inv = async (call: object) => (sent.push(call), { entry: letter('k4') });
-    await saveAnew(deleted, { inv: inv as never, getEntry: (async () => letter('k4')) as never });
-    assert.equal((sent as { blank?: string }[])[0]?.blank, 'docx');
-    assert.ok(saved[0]?.endsWith('/kb/assets/k4/a.docx'));
   });
 
   await assert.case('export-target', () => {

@@ -190,6 +190,39 @@ test('unsaved edits of an Office document are back after a reload, and can be sa
   await expect.poll(() => paper(third).innerText()).toContain('Dear Vasco');
 });
 
+test('what is typed in an Office document outlives its deletion, however it is saved', async () => {
+  const { page, openApp, workspace } = await openShell({ files: { 'sums.csv': 'Name,Sum\n' } });
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  await invoke(window, { action: 'ingest', kb, path: `${workspace}/sums.csv`, title: 'Sums' });
+  const remove = async (title: string) => {
+    const id = await rowOf(window, title).getAttribute('data-doc-id');
+    await invoke(window, { action: 'remove', target: 'entry', kb, id });
+    await rowOf(window, title).waitFor({ state: 'detached' });
+    return id;
+  };
+  await rowOf(window, 'Sums').click();
+  const sheet = window.frameLocator('iframe[src*="corvel"]').locator('.grid-scroller');
+  await sheet.first().click({ position: { x: 120, y: 60 } });
+  await page.keyboard.type('Vasco\n');
+  const before = await remove('Sums');
+  await page.keyboard.press('Control+s');
+  await rowOf(window, 'Sums').waitFor();
+  expect(await rowOf(window, 'Sums').getAttribute('data-doc-id')).not.toBe(before);
+  await expect.poll(() => tabsOf(window)).toEqual(['Sums']);
+
+  await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
+  await page.getByRole('menuitem', { name: 'Word document' }).click();
+  const paper = window.frameLocator('iframe[src*="wrennal"]').locator('.pages');
+  await paper.click();
+  await page.keyboard.type('Dear Vasco');
+  await remove('New document');
+  await closeTab(window, 'New document');
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
+  await rowOf(window, 'New document').click();
+  await expect.poll(() => paper.innerText()).toContain('Dear Vasco');
+});
+
 test('Office documents keep their unsaved text when they are renamed, and while others are looked at', async () => {
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');
