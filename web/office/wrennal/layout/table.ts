@@ -120,6 +120,8 @@ export class TableFiller {
     const width = columns.reduce((sum, column) => sum + column, 0);
     const last = rows.at(-1);
     const height = last ? last.y + last.height : 0;
+    // The line below the table takes room of its own.
+    const line = px(Math.max(0, ...(last?.cells ?? []).map(({ tcPr }) => tcPr.borders?.bottom?.width ?? 0)));
     return {
       t: 'tbl',
       table,
@@ -127,7 +129,7 @@ export class TableFiller {
       x,
       y: 0,
       width,
-      height,
+      height: height + line,
       rows: this.withMerged(rows, layout.rows, height, room),
     };
   }
@@ -262,8 +264,11 @@ export class TableFiller {
   private rows(table: Table, looks: TableLooks, columns: readonly number[], context: TextContext): PlacedRow[] {
     const isMirrored = looks.tblPr.rtl === true;
     const total = columns.reduce((sum, width) => sum + width, 0);
-    const about = `${table.rows.length} ${columns.join()}`;
+    const sizes = `${table.rows.length} ${columns.join()}`;
+    /** By column, how thick the line is that the row above ends with. */
+    let lines: readonly number[] = [];
     const rows = table.rows.map((row, r): { row: Row; cells: readonly ColumnCell[]; height: number } => {
+      const about = `${sizes} ${lines.join()}`;
       // Most rows stay as they were when one of them is written in.
       const { tblPr } = table;
       const known = this.knownRows.get(row);
@@ -275,7 +280,8 @@ export class TableFiller {
           const span = cell.tcPr.span ?? 1;
           const left = columns.slice(0, column).reduce((sum, width) => sum + width, 0);
           const width = columns.slice(column, column + span).reduce((sum, one) => sum + one, 0);
-          const placed = this.cell(cell, looks.cell(cell, r, column), looks, width, context);
+          const look = looks.cell(cell, r, column);
+          const placed = this.cell(cell, look, looks, width, context, lines[column]);
           const found = { ...placed, x: isMirrored ? total - left - width : left, column };
           column += span;
           return found;
@@ -283,6 +289,9 @@ export class TableFiller {
       };
       const cells = isKnown ? known.cells : make();
       if (!isKnown) this.knownRows.set(row, { about, r, tblPr, context, cascade: context.cascade, cells });
+      lines = cells.flatMap(({ tcPr: { span = 1, borders } }) =>
+        Array.from({ length: span }, () => px(borders?.bottom?.width ?? 0)),
+      );
       const { height = 0, heightRule } = row.trPr;
       const needed = Math.max(0, ...cells.filter(({ tcPr }) => !tcPr.merge).map(neededBy));
       return { row, cells, height: heightRule === 'exact' ? px(height) : Math.max(needed, px(height), 1) };
@@ -329,8 +338,17 @@ export class TableFiller {
     });
   }
 
-  private cell(cell: Cell, look: CellLook, looks: TableLooks, width: number, context: TextContext): PlacedCell {
-    const margins = looks.margins(look.tcPr);
+  private cell(
+    cell: Cell,
+    look: CellLook,
+    looks: TableLooks,
+    width: number,
+    context: TextContext,
+    lineAbove = 0,
+  ): PlacedCell {
+    const own = looks.margins(look.tcPr);
+    // The thicker of two lines between rows is drawn, and takes its room.
+    const margins = { ...own, top: own.top + Math.max(0, lineAbove - px(look.tcPr.borders?.top?.width ?? 0)) };
     const turned = TURNED[look.tcPr.direction ?? ''];
     const placed = { cell, tcPr: look.tcPr, text: look.text, margins, x: 0, width, height: 0 };
     // How long its lines may be is known once the rows are.
