@@ -211,7 +211,8 @@ export function createConversationApi(context: Context) {
       os.mentionSearch(query, ['skill']).catch(() => []),
       query && kb ? api.listEntries(kb, call).catch(() => []) : [],
     ]);
-    const current = state.view.value === 'browse' ? state.sel.value : null;
+    const isRead = state.view.value === 'browse' && !editor.document.value?.isNew;
+    const current = isRead ? state.sel.value : null;
     const kbTitle = kbMeta.value?.title || kb;
     const all = { children: [...hits, ...(tree.value?.children ?? [])] };
     const recent = browse.metas.recent.value;

@@ -149,7 +149,7 @@ export function createKnowledgeWindow(shell: Shell) {
   const layout = createLayout({ shell, state, tabs: browse.tabs, dispose });
   provide(LAYOUT, layout);
 
-  keepWindowRecord({ win, state, statistics, planet, dispose });
+  keepWindowRecord({ win, state, editor, statistics, planet, dispose });
   registerKeys({ os, state, browse, boards, editor, planetTools, dispose });
   guardLeaving({ shell, tr, browse, importing, documents, officeKeeper, dispose });
   watchEffect(() => applyMenu({ os, tr, browse, editor, search, importing, layout }));

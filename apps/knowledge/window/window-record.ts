@@ -1,5 +1,6 @@
 import { watchEffect } from 'vue';
 import type { WindowRecord } from '../../../web/core/records/window.ts';
+import type { EditorApi } from '../documents/editor-api.ts';
 import type { PlanetApi } from '../planet/planet-api.ts';
 import type { StatsApi } from '../statistics/stats-api.ts';
 import type { Dispose } from './dispose.ts';
@@ -7,21 +8,25 @@ import type { WindowState } from './state.ts';
 
 interface Context {
   win: WindowRecord;
-  state: Pick<WindowState, 'kbId' | 'view' | 'tab' | 'sel'>;
+  state: Pick<WindowState, 'kbId' | 'view' | 'tab'>;
+  editor: Pick<EditorApi, 'document'>;
   statistics: Pick<StatsApi, 'dashOn'>;
   planet: Pick<PlanetApi, 'planetHud'>;
   dispose: Dispose;
 }
 
 /** Tells the shell what the window shows: for the room of the chat pane, and for what is said in it. */
-export function keepWindowRecord({ win, state, statistics, planet, dispose }: Context): void {
-  const { kbId, view, tab: page, sel } = state;
+export function keepWindowRecord({ win, state, editor, statistics, planet, dispose }: Context): void {
+  const { kbId, view, tab: page } = state;
 
   function shownDocument(): WindowRecord['pickContext'] {
     const star = view.value === 'planet' ? planet.planetHud.value : null;
     if (star) return { kb: star.node.kb, id: star.node.id, title: star.title };
-    const open = view.value === 'browse' && page.value === 'content' ? sel.value : null;
-    return open && { kb: kbId.value, id: open.id, title: open.title };
+    const open = view.value === 'browse' && page.value === 'content' ? editor.document.value : null;
+    if (!open) return null;
+    // An agent can't read what has no entry yet, or none any more.
+    const id = open.isNew || open.isGone ? '' : open.id;
+    return { kb: open.kb, id, title: open.entry.title };
   }
 
   watchEffect(() => (win.kbId = kbId.value), { flush: 'sync' });
