@@ -199,13 +199,13 @@ class Column {
     return broke ? this.done(next, broke.type) : next;
   }
 
-  /** Of the room between lines, the last one on a page can do without half. */
+  /** Room between lines, which the last one on a page can do without. */
   private slack(p: Paragraph, props: ParaProps): number {
     const { context, cell } = this.room;
     const text = p.runs.find(({ t }) => t === 'text');
     const look = text ? context.cascade.run(p, text, cell) : context.cascade.mark(p, cell);
     const rule = lineRule(props, context.section);
-    return rule.rule === 'auto' ? Math.max(0, -context.looks.of(look, 'latin', rule).shift) : 0;
+    return rule.rule === 'auto' ? Math.max(0, -2 * context.looks.of(look, 'latin', rule).shift - WITHIN) : 0;
   }
 
   /** Paragraphs that follow each other with the same lines around them stand in one frame. */
