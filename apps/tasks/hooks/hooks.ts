@@ -1,10 +1,6 @@
-import { computed, onScopeDispose, ref } from 'vue';
 import type { HookEventName, HookRecord } from '../../../src/common/hook.ts';
-import { isRecord } from '../../../src/common/json.ts';
-import type { HookEvents } from '../../../src/common/protocol/payloads/hook.ts';
-import { useLoaded } from '../../../web/app-kit/loaded.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import { useDraft } from '../draft.ts';
+import { useRecords } from '../records.ts';
 import { instructionOf } from '../tasks/tasks.ts';
 import { hasText, type Text } from '../texts/texts.ts';
 import { blankDraft, draftOf, type HookDraft, isComplete, saveArguments, typeAllowed } from './hook-draft.ts';
@@ -22,18 +18,11 @@ export function createHooks({ os, t: shellText, attempt, notifyFailure }: Shell,
   /** Refused or failed, a call is no fault of the window. */
   const call = <Data>(args: Record<string, unknown>) => os.invoke<Data>('hooks', args, { reportError: false });
 
-  const list = useLoaded(async (): Promise<HookEvents['hooks']> => {
+  const { members, openForm, save } = useRecords<HookRecord, HookDraft>(os, 'ev:hooks', async () => {
     const { data } = await call<{ hooks?: HookRecord[]; runningId?: string }>({ action: 'list' });
     return { items: data?.hooks ?? [], runningId: data?.runningId || null };
   });
-  const items = computed(() => list.value.value?.items ?? []);
-  const detailId = ref('');
-  const form = useDraft<HookDraft>();
-
-  function openForm(draft: HookDraft): void {
-    detailId.value = '';
-    form.open(draft);
-  }
+  const { list, draft: edited, textMissed } = members;
 
   /** What the user does to a stored hook. The list is read again also after a failure. */
   async function change(args: Record<string, unknown>): Promise<void> {
@@ -41,41 +30,11 @@ export function createHooks({ os, t: shellText, attempt, notifyFailure }: Shell,
     await list.reload();
   }
 
-  const stops = [
-    os.bus.on('ev:hooks', (event) => {
-      if (!isRecord(event)) return;
-      const { items = [], runningId = null } = event as Partial<HookEvents['hooks']>;
-      list.value.value = { items, runningId };
-      list.failure.value = '';
-    }),
-    os.bus.on('ws:open', () => void list.reload()),
-  ];
-  onScopeDispose(() => {
-    for (const stop of stops) stop();
-  });
-
   return {
-    list,
-    items,
-    runningId: computed(() => list.value.value?.runningId ?? null),
-    enabledCount: computed(() => items.value.filter(({ enabled }) => enabled).length),
-    /** Follows the list, and closes when the hook is gone. */
-    detail: computed(() => (form.draft.value ? undefined : items.value.find(({ id }) => id === detailId.value))),
-    draft: form.draft,
-    saving: form.saving,
-    dirty: form.dirty,
-    textMissed: form.textMissed,
-    cancelEdit: form.cancelEdit,
-
-    openDetail(hook: HookRecord): void {
-      if (!form.draft.value) detailId.value = hook.id;
-    },
-    closeDetail(): void {
-      detailId.value = '';
-    },
+    ...members,
 
     startNew(): void {
-      if (!form.draft.value) openForm(blankDraft());
+      if (!edited.value) openForm(blankDraft());
     },
     startEdit: (hook: HookRecord) => openForm(draftOf(hook)),
     applyExample(example: 1 | 2): void {
@@ -96,15 +55,15 @@ export function createHooks({ os, t: shellText, attempt, notifyFailure }: Shell,
     },
 
     async save(): Promise<void> {
-      const draft = form.draft.value;
+      const draft = edited.value;
       if (!draft) return;
       const problem = !typeAllowed(draft, draft.type) ? 'hkStopOnlyExec' : !isComplete(draft) ? 'hkInvalid' : null;
       if (problem) {
         os.notify(t(problem), '', { type: 'error' });
-        if (problem === 'hkInvalid') form.textMissed.value++;
+        if (problem === 'hkInvalid') textMissed.value++;
         return;
       }
-      await form.save((current) => call(saveArguments(current))).then(list.reload, notifyFailure);
+      await save((current) => call(saveArguments(current))).then(list.reload, notifyFailure);
     },
 
     toggle: ({ id, enabled }: HookRecord) => change({ action: enabled ? 'disable' : 'enable', id }),

@@ -1,11 +1,8 @@
-import { computed, onScopeDispose, ref, shallowRef } from 'vue';
-import { isRecord } from '../../../src/common/json.ts';
-import type { TaskEvents } from '../../../src/common/protocol/payloads/task.ts';
+import { onScopeDispose, shallowRef } from 'vue';
 import { parseSchedule } from '../../../src/common/schedule.ts';
 import type { TaskRecord } from '../../../src/common/task.ts';
-import { useLoaded } from '../../../web/app-kit/loaded.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
-import { useDraft } from '../draft.ts';
+import { useRecords } from '../records.ts';
 import { type Builder, builderError, compileBuilder, parseToBuilder } from '../schedule/builder.ts';
 import { hasText, type Text } from '../texts/texts.ts';
 
@@ -31,12 +28,12 @@ export const instructionOf = (example: string): string => example.replace(/^[^:�
 
 /** The server's scheduled tasks, and the form that changes them. */
 export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: Text) {
-  const list = useLoaded<TaskEvents['tasks']>(() => request('task_list'));
-  const items = computed(() => list.value.value?.items ?? []);
-  const detailId = ref('');
+  const { members, openForm, save, starting } = useRecords<TaskRecord, TaskDraft>(os, 'ev:tasks', () =>
+    request('task_list'),
+  );
+  const { draft: edited, textMissed, runningId } = members;
   /** Channel plugins that can be told now. */
   const targets = shallowRef<string[]>([]);
-  const form = useDraft<TaskDraft>();
 
   async function loadPlugins(): Promise<void> {
     const answer = await request('plugins_list').catch(() => null);
@@ -44,10 +41,9 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
     targets.value = reachable.map(({ name }) => name);
   }
 
-  function openForm(fields: Partial<TaskDraft>, schedule = 'every 1h'): void {
-    detailId.value = '';
+  function edit(fields: Partial<TaskDraft>, schedule = 'every 1h'): void {
     const empty = { task: null, name: '', prompt: '', channels: [DESKTOP] };
-    form.open({ ...empty, ...fields, builder: parseToBuilder(schedule) });
+    openForm({ ...empty, ...fields, builder: parseToBuilder(schedule) });
   }
 
   async function store({ task, name, prompt, builder, channels }: TaskDraft): Promise<void> {
@@ -63,58 +59,23 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
     await request('task_save', { task: changed });
   }
 
-  /** Asked to run, which the list tells only a moment later. */
-  const starting = shallowRef<string | null>(null);
-  const runningId = computed(() => list.value.value?.runningId ?? starting.value);
-
   function refuse(message: string): void {
     os.notify(message, '', { type: 'error' });
   }
 
-  const stops = [
-    os.bus.on('ev:tasks', (event) => {
-      if (!isRecord(event)) return;
-      const { items = [], runningId = null } = event as Partial<TaskEvents['tasks']>;
-      list.value.value = { items, runningId };
-      list.failure.value = '';
-    }),
-    os.bus.on('ws:open', () => {
-      void list.reload();
-      void loadPlugins();
-    }),
-  ];
-  onScopeDispose(() => {
-    for (const stop of stops) stop();
-  });
+  onScopeDispose(os.bus.on('ws:open', () => void loadPlugins()));
   void loadPlugins();
 
   return {
-    list,
-    items,
+    ...members,
     targets,
-    runningId,
-    enabledCount: computed(() => items.value.filter(({ enabled }) => enabled).length),
-    /** Follows the list, and closes when the task is gone. */
-    detail: computed(() => (form.draft.value ? undefined : items.value.find(({ id }) => id === detailId.value))),
-    draft: form.draft,
-    saving: form.saving,
-    dirty: form.dirty,
-    textMissed: form.textMissed,
-    cancelEdit: form.cancelEdit,
-
-    openDetail(task: TaskRecord): void {
-      if (!form.draft.value) detailId.value = task.id;
-    },
-    closeDetail(): void {
-      detailId.value = '';
-    },
 
     startNew(): void {
-      if (!form.draft.value) openForm({});
+      if (!edited.value) edit({});
     },
     startEdit(task: TaskRecord): void {
       const { name, prompt } = task;
-      openForm({ task, name, prompt, channels: [...channelsOf(task)] }, task.schedule);
+      edit({ task, name, prompt, channels: [...channelsOf(task)] }, task.schedule);
     },
     applyExample(example: 1 | 2): void {
       const isChinese = os.lang === 'zh-CN';
@@ -123,20 +84,20 @@ export function createTasks({ os, request, attempt, notifyFailure }: Shell, t: T
         2: { name: isChinese ? '日志错误巡检' : 'Log ERROR watch', schedule: 'every 30m' },
       };
       const { name, schedule } = examples[example];
-      openForm({ name, prompt: instructionOf(t(`ex${example}`)) }, schedule);
+      edit({ name, prompt: instructionOf(t(`ex${example}`)) }, schedule);
     },
 
     async save(): Promise<void> {
-      const draft = form.draft.value;
+      const draft = edited.value;
       if (!draft) return;
       const error = builderError(draft.builder);
       if (error) return refuse(t(error));
       if (!parseSchedule(compileBuilder(draft.builder)).ok) return refuse(t('invalid'));
       if (!draft.prompt.trim()) {
-        form.textMissed.value++;
+        textMissed.value++;
         return refuse(t('promptRequired'));
       }
-      await form.save(store).catch(notifyFailure);
+      await save(store).catch(notifyFailure);
     },
 
     toggle: (task: TaskRecord) => attempt(() => request('task_save', { task: { ...task, enabled: !task.enabled } })),
