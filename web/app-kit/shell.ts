@@ -1,6 +1,6 @@
 import { inject, type InjectionKey } from 'vue';
-import { errorMessage } from '../../src/common/errors.ts';
-import { createRequest } from '../../src/common/protocol/request.ts';
+import { errorMessage, hasErrorCode } from '../../src/common/errors.ts';
+import { createRequest, WS_DISCONNECTED } from '../../src/common/protocol/request.ts';
 import type { MessageKey, MessageVars } from '../core/i18n/translate.ts';
 import type { MountContext } from '../shell/api/app-api.ts';
 
@@ -22,7 +22,8 @@ export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
   const t: Translate = os.t;
 
   function notifyFailure(error: unknown): void {
-    os.notify(t('error'), errorMessage(error), { type: 'error' });
+    const isOffline = hasErrorCode(error, WS_DISCONNECTED);
+    os.notify(t('error'), isOffline ? t('connectionLost') : errorMessage(error), { type: 'error' });
   }
 
   function notifySuccess(title: string, timeout?: number): void {
