@@ -77,7 +77,8 @@ export class SlideApp implements AppMembers {
   updateTitle(): void {
     const { name, type, isPlaced } = this.file;
     const mark = this.presentation.dirty ? '*' : '';
-    document.title = `${mark}${name}${isPlaced ? `.${type}` : ''} - ${APP_NAME}`;
+    const title = `${mark}${name}${isPlaced ? `.${type}` : ''} - ${APP_NAME}`;
+    if (document.title !== title) document.title = title;
   }
 
   async openFile(file: File, info?: OpenInfo): Promise<void> {

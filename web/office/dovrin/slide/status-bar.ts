@@ -19,18 +19,23 @@ export function statusBar(element: HTMLElement, presentation: Presentation, edit
     tbButton('zoomIn'),
     tbButton('zoomFit'),
   );
+  // This hears of every letter that is typed, of which the bar tells nothing.
+  const write = (part: HTMLElement | undefined, words: string) => {
+    if (part && part.textContent !== words) part.textContent = words;
+  };
   const show = () => {
     const { deck, index, slide } = presentation;
-    place?.replaceChildren(t('Slide {0} of {1}', index + 1, deck.slides.length));
+    write(place, t('Slide {0} of {1}', index + 1, deck.slides.length));
     const { themeName = '' } = (slide && masterOf(deck, layoutOf(deck, slide))?.content()) ?? {};
     const label = designLabel(themeName);
-    design?.replaceChildren(label === themeName ? themeName : t(label));
-    zoom?.replaceChildren(`${editor.zoomPct()}%`);
+    write(design, label === themeName ? themeName : t(label));
   };
+  const showZoom = () => write(zoom, `${editor.zoomPct()}%`);
   presentation.onChange(show);
   presentation.onFocus(show);
-  bus.on('zoom', show);
+  bus.on('zoom', showZoom);
   show();
+  showZoom();
   // The bar stands before the dictionary is there.
   void i18n.whenReady(show);
 }

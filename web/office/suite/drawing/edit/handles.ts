@@ -1,7 +1,6 @@
 import { rotPt } from '../../core/geometry.ts';
 import { adj, handles, isLine } from '../geometry/geometry.ts';
 import type { DrawingObject, Placement } from '../model.ts';
-import { isMoved } from '../paint/drawing.ts';
 import { canTurn } from './arrange.ts';
 import { type End, endsOf, type Site } from './connectors.ts';
 import type { Grip } from './resize.ts';
@@ -59,6 +58,14 @@ interface Chosen {
   placement: Placement;
 }
 
+/** What the marks of an object depend on, besides its place. Its text, which somebody may be typing, is nothing to them. */
+const FORM = ['kind', 'geom', 'adj', 'path', 'flipH', 'flipV'];
+
+function hasSameForm(before: DrawingObject, after: DrawingObject): boolean {
+  const [old, now] = [before as unknown as Record<string, unknown>, after as unknown as Record<string, unknown>];
+  return before.id === after.id && FORM.every((key) => old[key] === now[key]);
+}
+
 /** How far all of these have gone together since the marks were made; null when anything else about them has changed. */
 function shiftBetween(before: readonly Chosen[], after: readonly Chosen[]): End | null {
   const [first] = before;
@@ -67,7 +74,7 @@ function shiftBetween(before: readonly Chosen[], after: readonly Chosen[]): End 
   const shift = { x: now.placement.x - first.placement.x, y: now.placement.y - first.placement.y };
   const isSame = after.every(({ object, placement }, i) => {
     const old = before[i];
-    if (!old || old.object.id !== object.id || !isMoved(old.object, object)) return false;
+    if (!old || !hasSameForm(old.object, object)) return false;
     const { x, y } = old.placement;
     return (
       Math.abs(placement.x - x - shift.x) < 1e-6 &&

@@ -13,7 +13,7 @@ interface Shown {
 const PLACE = new Set(['x', 'y', 'rot']);
 
 /** Whether two records of one object differ only in where it lies. */
-export function isMoved(before: DrawingObject, after: DrawingObject): boolean {
+function isMoved(before: DrawingObject, after: DrawingObject): boolean {
   const [old, now] = [before as unknown as Record<string, unknown>, after as unknown as Record<string, unknown>];
   return [...new Set([...Object.keys(old), ...Object.keys(now)])].every(
     (key) => PLACE.has(key) || old[key] === now[key],
