@@ -1,4 +1,5 @@
 import type { GraphEdge, GraphNode } from '../../../src/common/knowledge/graph.ts';
+import { readRelated } from '../links/read-chips.ts';
 import { buildRelatedOption, edgeLineStyle } from '../links/related-chart.ts';
 import { classifyRelatedRows } from '../links/related-rows.ts';
 import { bodyHasWikiLink, retitleWikiLinks, wikiIdSpans, wikiLinkSpans } from '../links/wiki-spans.ts';
@@ -25,6 +26,11 @@ export const selfTestGraph: Suite = async ({ assert }) => {
     ]);
     const shown = [...rows.out, ...rows.in, ...rows.missing].map(({ id, rel, origin }) => `${id} ${rel} ${origin}`);
     assert.deepEqual(shown, ['b amends manual', 'c related manual', 'gone related manual']);
+    const { chips } = readRelated(graph, 'd/a', []);
+    assert.deepEqual(
+      chips.map(({ id }) => id),
+      ['b'],
+    );
 
     const option = buildRelatedOption(graph, 'd/a', { labels: { path: 'Path' } });
     const [series] = option.series;
