@@ -20,6 +20,26 @@ function isMoved(before: DrawingObject, after: DrawingObject): boolean {
   );
 }
 
+/**
+ * A browser looks at all neighbours of an element that moves. So a page with more objects than this has them in parts, each
+ * as large as the page.
+ */
+const PART = 64;
+
+/** Makes these the children of an element, and moves only those that stand elsewhere. */
+function putInOrder(parent: HTMLElement, children: readonly HTMLElement[]): void {
+  let after = parent.firstElementChild;
+  for (const child of children) {
+    if (child === after) after = after.nextElementSibling;
+    else parent.insertBefore(child, after);
+  }
+  while (after) {
+    const next = after.nextElementSibling;
+    after.remove();
+    after = next;
+  }
+}
+
 /** The objects of a page as elements in a layer. Showing a changed list draws only what is new in it. */
 export class Drawing {
   readonly layer: HTMLElement;
@@ -94,20 +114,27 @@ export class Drawing {
   /** Puts the elements into the order of their objects. */
   private arrange(objects: readonly DrawingObject[]): void {
     const next = new Map<string, Shown>();
-    let after: Element | null = this.layer.firstElementChild;
     for (const object of objects) {
-      const known = this.shown.get(object.id);
-      const element = this.elementFor(object, known);
-      next.set(object.id, { object, element });
-      if (known && known.element !== element) {
-        if (after === known.element) after = after.nextElementSibling;
-        known.element.remove();
-      }
-      if (after === element) after = after.nextElementSibling;
-      else this.layer.insertBefore(element, after);
+      next.set(object.id, { object, element: this.elementFor(object, this.shown.get(object.id)) });
     }
-    for (const [id, { element }] of this.shown) if (!next.has(id)) element.remove();
+    for (const [id, { element }] of this.shown) if (next.get(id)?.element !== element) element.remove();
     this.shown = next;
+    const elements = Array.from(next.values(), ({ element }) => element);
+    if (elements.length <= PART) {
+      putInOrder(this.layer, elements);
+      return;
+    }
+    const parts = Array.from({ length: Math.ceil(elements.length / PART) }, (_, i) => this.partAt(i));
+    putInOrder(this.layer, parts);
+    for (const [i, part] of parts.entries()) putInOrder(part, elements.slice(i * PART, (i + 1) * PART));
+  }
+
+  private partAt(i: number): HTMLElement {
+    const known = this.layer.children[i];
+    if (known instanceof HTMLElement && known.className === 'drawn-part') return known;
+    const part = document.createElement('div');
+    part.className = 'drawn-part';
+    return part;
   }
 
   elementOf(id: string): HTMLElement | null {
