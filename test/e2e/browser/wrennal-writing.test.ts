@@ -2,7 +2,6 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import type { Suite } from '../../../web/office/suite/contract.ts';
 import type { WrennalPage } from '../../../web/office/suite/contract/wrennal.ts';
 import type { PageView } from '../../../web/office/wrennal/layout/view.ts';
 import type { Item } from '../../../web/office/wrennal/model/blocks.ts';
@@ -12,7 +11,6 @@ import { tempDir } from '../../support/home.ts';
 import { runPython } from '../../support/libreoffice.ts';
 
 declare const L: Omit<WrennalPage, 'layout' | 'D'> & { layout: PageView; D: WrennalPage['D'] & { doc: OpenFile } };
-declare const MO: Suite;
 
 async function openBlank(): Promise<Page> {
   const page = await openOfficePage('wrennal', 'new&lang=en', { permissions: ['clipboard-read', 'clipboard-write'] });
@@ -183,7 +181,8 @@ test('a selection is dragged over pages, copied, moved and taken back', async ()
   const count = () => page.evaluate(() => L.D.allParas(L.D.doc).length);
   const [before, selected] = [
     await count(),
-    await page.evaluate(() => MO.ostrel.selection()?.text.split('\n').length ?? 0),
+    // The selection may end at a paragraph's first letter, wherever the scrolling has stopped.
+    await page.evaluate(() => L.O.textRange(...L.ed.range(), '\n').split('\n').length),
   ];
   expect(selected).toBeGreaterThan(20);
   await keyboard.press('Control+x');

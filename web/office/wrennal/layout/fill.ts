@@ -199,13 +199,16 @@ class Column {
     return broke ? this.done(next, broke.type) : next;
   }
 
-  /** Room between lines, which the last one on a page can do without. */
+  /** Room between lines, which the last one on a page can do without; columns keep it. */
   private slack(p: Paragraph, props: ParaProps): number {
     const { context, cell } = this.room;
     const text = p.runs.find(({ t }) => t === 'text');
     const look = text ? context.cascade.run(p, text, cell) : context.cascade.mark(p, cell);
     const rule = lineRule(props, context.section);
-    return rule.rule === 'auto' ? Math.max(0, -2 * context.looks.of(look, 'latin', rule).shift - WITHIN) : 0;
+    const isColumn = context.section.columns.count > 1;
+    return rule.rule === 'auto' && !isColumn
+      ? Math.max(0, -2 * context.looks.of(look, 'latin', rule).shift - WITHIN)
+      : 0;
   }
 
   /** Paragraphs that follow each other with the same lines around them stand in one frame. */

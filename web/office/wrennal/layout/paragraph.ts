@@ -177,6 +177,7 @@ class Painting {
   private readonly fields: OpenField[] = [];
   private readonly commented = new Set<string>();
   private readonly shifts = new Map<Element, number>();
+  private hasObjects = false;
 
   constructor(piece: Piece, width: number, context: TextContext, pageFields?: PageFields) {
     this.piece = piece;
@@ -200,13 +201,13 @@ class Painting {
   private shift(): void {
     let [longest, shift] = [-1, 0];
     for (const [element, own] of this.shifts) {
-      const length = element.textContent.length;
-      if (length > longest && lineOf(element) > 0) [longest, shift] = [length, own];
+      const { from = 0, to = 0 } = extents.get(element) ?? {};
+      if (to - from > longest && lineOf(element) > 0) [longest, shift] = [to - from, own];
     }
-    const shown = Array.from(this.element.children).filter((child) => extents.has(child) && !child.matches('.edge'));
-    const hasObjects = shown.some(({ classList }) => classList.contains('ob'));
+    const { hasObjects } = this;
+    const isShown = (child: Element) => extents.has(child) && !child.matches('.edge, .ob');
     // A line of pictures alone needs no room for letters below them.
-    if (hasObjects && shown.every(({ classList }) => classList.contains('ob'))) this.element.classList.add('pictures');
+    if (hasObjects && !Array.from(this.element.children).some(isShown)) this.element.classList.add('pictures');
     if (Math.abs(shift) < 0.01 || (hasObjects && shift > 0)) return;
     this.element.classList.add('shifted');
     this.element.style.setProperty('--shift', `${shift}px`);
@@ -440,6 +441,7 @@ class Painting {
 
   private addObject(item: Item & { t: 'drawing' }, props: RunProps, at: number): void {
     const { object } = item;
+    this.hasObjects = true;
     const holder = this.span(item, props, 'latin');
     holder.classList.add('ob');
     holder.contentEditable = 'false';
