@@ -125,4 +125,6 @@ export interface PluginTurnResult {
   errorScene: string;
   /** Everything has been said already, so that an empty `text` needs no apology. */
   suppressEmptyReply: boolean;
+  /** The turn was stopped before its end. */
+  aborted?: boolean;
 }

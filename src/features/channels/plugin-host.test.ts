@@ -183,6 +183,24 @@ describe('inbound messages', () => {
     ]);
   });
 
+  test('a chat whose turn is cut off by a restart hears of it afterwards, once', async () => {
+    const { chat, host, newHost } = setting();
+    const cut = Promise.withResolvers<void>();
+    const result = { sid: 's1', text: '', files: [], error: '', errorScene: '', suppressEmptyReply: false };
+    const first = newHost({ runTurn: () => cut.promise.then(() => ({ ...result, aborted: true })) });
+    await first.start();
+    const replies = [chat.say('ann', 'Go'), chat.say('ann', 'And then?')];
+    await first.stop();
+    cut.resolve();
+    expect(await Promise.all(replies)).toEqual(['', '']);
+
+    await host.start();
+    await expect.poll(() => chat.pushed).toMatchObject([{ peer: 'ann', text: t('plugins.turnLost') }]);
+    await host.stop();
+    await host.start();
+    expect([await chat.say('ann', 'Go'), chat.pushed.length]).toEqual(['re: Go', 1]);
+  });
+
   test('approvals are asked one at a time, so that an answer reaches the question it was meant for', async () => {
     const { chat, host } = await running({}, async ({ confirm }) =>
       (await Promise.all(['#1', '#2', '#3', '#4'].map(confirm))).join(),

@@ -45,12 +45,17 @@ export function createPluginHost(options: PluginHostOptions) {
   const catalogue = createCatalogue(() => discoverPlugins(paths, bundledDir));
   const leases = createLeases(services);
   const state = createHostState(services);
-  const lifecycle = createLifecycle(services, { catalogue, leases, canRun, retryMs, contextFor });
+  const lifecycle = createLifecycle(services, { catalogue, leases, canRun, retryMs, contextFor, onStarted });
   const approvals = createApprovals(services, lifecycle.isStopped);
   const pairing = createPairing(services, state);
-  const handle = createInbound(services, { state, approvals, pairing, runTurn });
+  const { isStopped } = lifecycle;
+  const { handle, takeUnanswered } = createInbound(services, { state, approvals, pairing, runTurn, isStopped });
   const outbound = createOutbound(services, state, lifecycle.running);
   const wizard = createSetupWizard(services, { catalogue, leases, save: options.applyPluginConfig });
+
+  function onStarted(plugin: string): void {
+    for (const peer of takeUnanswered(plugin)) void outbound.sendWithRetries(plugin, peer, t('plugins.turnLost'));
+  }
 
   function contextFor(instance: ChannelPlugin, connectionState: ConnectionState): PluginContext {
     const plugin = instance.name;

@@ -12,8 +12,8 @@ export interface PairingRecord {
   via?: 'plugin';
 }
 
-/** `pairings` go by peer key; `sessions`, and `lastPeers` for the shared ones, by session key. */
-type PluginHostState = Record<'pairings' | 'sessions' | 'lastPeers', JsonObject>;
+/** `pairings` and `unanswered` go by peer key; `sessions`, and `lastPeers` for the shared ones, by session key. */
+type PluginHostState = Record<'pairings' | 'sessions' | 'lastPeers' | 'unanswered', JsonObject>;
 
 const MAIN = '__main__';
 
@@ -33,7 +33,12 @@ export function createHostState({ paths, configOf }: HostServices) {
   function read(): PluginHostState {
     const stored = asRecord(readJsonSafe(file));
     const map = (name: keyof PluginHostState) => ({ ...asRecord(stored[name]), ...unsaved[name] });
-    return { pairings: map('pairings'), sessions: map('sessions'), lastPeers: map('lastPeers') };
+    return {
+      pairings: map('pairings'),
+      sessions: map('sessions'),
+      lastPeers: map('lastPeers'),
+      unanswered: map('unanswered'),
+    };
   }
 
   function put(map: keyof PluginHostState, key: string, value: unknown): void {
@@ -57,6 +62,14 @@ export function createHostState({ paths, configOf }: HostServices) {
     },
     sessionOf: (sessionKey: string) => asText(read().sessions[sessionKey]),
     bindSession: (sessionKey: string, sid: string) => put('sessions', sessionKey, sid),
+    /** Whether a chat is waiting for an answer, which also holds when this process ends. */
+    noteUnanswered: (plugin: string, peer: string, isWaiting: boolean) =>
+      put('unanswered', peerKey(plugin, peer), isWaiting || undefined),
+    unansweredPeers(plugin: string): string[] {
+      const prefix = peerKey(plugin, '');
+      const keys = Object.entries(read().unanswered).flatMap(([key, isWaiting]) => (isWaiting ? [key] : []));
+      return keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length));
+    },
     noteMainPeer: (plugin: string, peer: string) => put('lastPeers', mainKey(plugin), peer),
 
     /** The chat of a session: for the shared one, the contact who wrote last. */

@@ -22,6 +22,11 @@ export type RunTurn = (request: PluginTurnRequest) => Promise<PluginTurnResult>;
 
 export type Handle = (plugin: ChannelPlugin, message: ImInboundMessage, hooks?: InboundHooks) => Promise<ImReply>;
 
+export interface Inbound {
+  handle: Handle;
+  takeUnanswered(plugin: string): string[];
+}
+
 export const textReply = (text: string): ImReply => ({ text, files: [] });
 
 interface InboundDeps {
@@ -29,22 +34,33 @@ interface InboundDeps {
   approvals: Approvals;
   pairing: Pairing;
   runTurn: RunTurn;
+  /** Whether the host is being stopped, and turns are broken off. */
+  isStopped: () => boolean;
 }
 
 /** The road of a chat message: an open approval, else the pairing gate, else a turn in its session's queue. */
-export function createInbound(services: HostServices, { state, approvals, pairing, runTurn }: InboundDeps): Handle {
+export function createInbound(
+  services: HostServices,
+  { state, approvals, pairing, runTurn, isStopped }: InboundDeps,
+): Inbound {
   const { logger, t, getConfig, configOf } = services;
   const turns = createSerialQueues();
+  /** How many messages of each peer are being worked on. */
+  const waiting = new Map<string, number>();
 
-  function replyText(pluginName: string, { text, error, errorScene, suppressEmptyReply }: PluginTurnResult): string {
+  function replyText(pluginName: string, result: PluginTurnResult): string {
+    const { text, error, errorScene, suppressEmptyReply, aborted } = result;
+    if (aborted && !error) return text ? `${text}\n\n${t('plugins.turnStopped')}` : t('plugins.turnStopped');
     if (!error) return text || (suppressEmptyReply ? '' : t('plugins.noReply'));
     return errorScene || error.includes('\n- ')
       ? formatImTurnError({ message: error, scene: errorScene, pluginName, t })
       : t('plugins.turnError', { message: error });
   }
 
-  async function takeTurn(chat: Chat, sessionKey: string, content: string): Promise<ImReply> {
+  /** Gives nothing when the host stops first. */
+  async function takeTurn(chat: Chat, sessionKey: string, content: string): Promise<ImReply | undefined> {
     const { plugin, peer } = chat;
+    if (isStopped()) return undefined;
     try {
       if (sessionKey === mainKey(plugin)) state.noteMainPeer(plugin, peer);
       const sid = state.sessionOf(sessionKey);
@@ -52,6 +68,7 @@ export function createInbound(services: HostServices, { state, approvals, pairin
       const model = configOf(plugin).model || undefined;
       const result = await runTurn({ plugin, peer, sid: sid || undefined, content, confirm, model });
       if (result.sid) state.bindSession(sessionKey, result.sid);
+      if (result.aborted && isStopped()) return undefined;
       return { text: replyText(plugin, result), files: result.files, sid: result.sid };
     } catch (error) {
       const message = errorMessage(error);
@@ -60,7 +77,27 @@ export function createInbound(services: HostServices, { state, approvals, pairin
     }
   }
 
-  return async function handle(instance, message, hooks) {
+  /** A chat whose messages are cut off by the end of this process is told so by the next one. */
+  async function answerOrOwe({ plugin, peer }: Chat, turn: () => Promise<ImReply | undefined>): Promise<ImReply> {
+    const key = peerKey(plugin, peer);
+    waiting.set(key, (waiting.get(key) ?? 0) + 1);
+    state.noteUnanswered(plugin, peer, true);
+    const reply = await turn();
+    const left = (waiting.get(key) ?? 1) - 1;
+    if (left > 0) waiting.set(key, left);
+    else waiting.delete(key);
+    if (reply && left === 0) state.noteUnanswered(plugin, peer, false);
+    return reply ?? textReply('');
+  }
+
+  /** The chats that an earlier process has left without an answer. Each is given once. */
+  function takeUnanswered(plugin: string): string[] {
+    const peers = state.unansweredPeers(plugin).filter((peer) => !waiting.has(peerKey(plugin, peer)));
+    for (const peer of peers) state.noteUnanswered(plugin, peer, false);
+    return peers;
+  }
+
+  const handle: Handle = async (instance, message, hooks) => {
     const plugin = instance.name;
     const peer = asText(message.peer).trim();
     const text = asText(message.text).trim();
@@ -77,6 +114,9 @@ export function createInbound(services: HostServices, { state, approvals, pairin
     if (turns.size(sessionKey) >= MAX_QUEUE) return textReply(t('plugins.queueFull'));
     const say = hooks?.onConfirmRequest ?? (instance.push && ((said: string) => instance.push?.(peer, { text: said })));
     const needsMention = message.isGroup === true && configOf(plugin).requireMention !== false;
-    return turns.run(sessionKey, () => takeTurn({ plugin, peer, say, needsMention }, sessionKey, text));
+    const chat = { plugin, peer, say, needsMention };
+    return answerOrOwe(chat, () => turns.run(sessionKey, () => takeTurn(chat, sessionKey, text)));
   };
+
+  return { handle, takeUnanswered };
 }

@@ -31,6 +31,7 @@ interface LifecycleDeps {
   canRun: () => boolean;
   retryMs: number;
   contextFor: (instance: ChannelPlugin, state: ConnectionState) => PluginContext;
+  onStarted: (name: string) => void;
 }
 
 export type Lifecycle = ReturnType<typeof createLifecycle>;
@@ -38,7 +39,7 @@ export type Lifecycle = ReturnType<typeof createLifecycle>;
 /** Keeps the running plugins in line with the configuration, one step at a time. */
 export function createLifecycle(
   { logger, t, configOf, notifierOf }: HostServices,
-  { catalogue, leases, canRun, retryMs, contextFor }: LifecycleDeps,
+  { catalogue, leases, canRun, retryMs, contextFor, onStarted }: LifecycleDeps,
 ) {
   const active = new Map<string, Active>();
   const waiting = new Set<string>();
@@ -72,6 +73,7 @@ export function createLifecycle(
     try {
       await entry.instance.start(contextFor(entry.instance, entry.lease.state));
       logger?.info(EVENTS.plugin.start, { plugin: name });
+      onStarted(name);
     } catch (error) {
       const message = (entry.error = logFailure(name, error));
       notifierOf(name)(name, t('plugins.startFailed', { name, message }), 'error');

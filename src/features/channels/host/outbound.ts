@@ -100,5 +100,5 @@ export function createOutbound(
     retries.clear();
   }
 
-  return { sends, cancelRetries };
+  return { sends, sendWithRetries, cancelRetries };
 }

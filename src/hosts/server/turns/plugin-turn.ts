@@ -45,7 +45,7 @@ export function createPluginTurns(
     let pushedText = false;
     let text = '';
 
-    const { error, errorScene } = await turns.runSlotTurn(slot, {
+    const { aborted, maxIterations, error, errorScene } = await turns.runSlotTurn(slot, {
       content,
       unattended: true,
       handlers: (relay) => ({
@@ -71,7 +71,8 @@ export function createPluginTurns(
         },
       }),
     });
-    return { sid: slot.sid, text, files, error, errorScene, suppressEmptyReply: pushedText && !text };
+    if (maxIterations) text = [text, t('plugins.stepLimit')].filter(Boolean).join('\n\n');
+    return { sid: slot.sid, text, files, error, errorScene, suppressEmptyReply: pushedText && !text, aborted };
   }
 
   return async function runPluginTurn(request: PluginTurnRequest): Promise<PluginTurnResult> {

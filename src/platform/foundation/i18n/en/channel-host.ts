@@ -22,6 +22,10 @@ export default {
     'The plugin {name} cannot send messages by itself, so the approval could not be asked for.',
   'plugins.queueFull': 'I am still working through your earlier messages. Please send this one again in a moment.',
   'plugins.turnError': 'Something went wrong: {message}',
+  'plugins.turnStopped': '(Stopped before it was finished.)',
+  'plugins.turnLost':
+    'I was restarted before I could answer your last message. Please send it again if you still need an answer.',
+  'plugins.stepLimit': '(I have reached the step limit for one turn. Write "continue" and I will go on.)',
   'plugins.noReply': '(Finished, with nothing to add.)',
   'plugins.setupUnsupported': 'The plugin {name} has no set-up wizard. Enter its credentials in config.json instead.',
   'plugins.setupScan': 'To connect {name}, open or scan this link: {url}',
