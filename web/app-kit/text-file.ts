@@ -1,28 +1,12 @@
 import { codedError, hasErrorCode } from '../../src/common/errors.ts';
 import type { Os } from '../shell/api/app-api.ts';
+import { askAboutChange } from '../widgets/changed-file.ts';
 import { fetchServer, responseError } from '../widgets/failed-response.ts';
 import { decodeText, encodeText, type TextForm } from './text-form.ts';
-import { appTexts } from './texts.ts';
 
 const FILE_CHANGED = 'FILE_CHANGED';
 
-const fileTexts = appTexts(
-  {
-    title: 'The file has changed',
-    question:
-      '“{name}” was changed after you opened it. Write your text over the changes, or load them and drop your text?',
-    overwrite: 'Overwrite',
-    load: 'Load Changes',
-  },
-  {
-    title: '文件已被更改',
-    question: '“{name}”在你打开后被更改过。要用你的文本覆盖这些更改，还是放弃你的文本并载入更改？',
-    overwrite: '覆盖',
-    load: '载入更改',
-  },
-);
-
-type FileShell = Pick<Os, 'fileUrl' | 'choose' | 'lang' | 't'>;
+type FileShell = Pick<Os, 'fileUrl' | 'choose' | 'lang'>;
 
 /** "load" is the user's wish to have the file's newer text instead; "kept" leaves both as they are. */
 export type SaveOutcome = 'saved' | 'load' | 'kept';
@@ -83,14 +67,7 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
     } catch (error) {
       if (!hasErrorCode(error, FILE_CHANGED)) throw error;
     }
-    const t = fileTexts({ os: os as Os });
-    const buttons = [
-      { id: 'cancel', label: os.t('cancel') },
-      { id: 'load', label: t('load') },
-      { id: 'overwrite', label: t('overwrite'), primary: true },
-    ];
-    const name = path.slice(path.lastIndexOf('/') + 1);
-    const choice = await os.choose(t('question', { name }), buttons, { title: t('title') });
+    const choice = await askAboutChange(os.choose, path, os.lang);
     if (choice === 'load') return 'load';
     if (choice !== 'overwrite') return 'kept';
     await write(text, '');

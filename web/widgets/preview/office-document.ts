@@ -1,6 +1,7 @@
 import { shallowReactive, shallowRef, watch } from 'vue';
+import { askAboutChange } from '../changed-file.ts';
 import { fetchServer, responseError } from '../failed-response.ts';
-import type { PreviewProps } from './preview-types.ts';
+import type { PreviewHost, PreviewProps } from './preview-types.ts';
 
 type DocumentBytes = ArrayBuffer | Uint8Array | Blob;
 
@@ -17,7 +18,10 @@ interface OfficeEditor {
 
 interface OfficeFile {
   src(): string;
+  host(): PreviewHost;
   onSaved(size: number): void;
+  /** Shows the file as it is now. */
+  reload(): Promise<void>;
 }
 
 /** The office document in a preview: its bytes, whether it is being edited, and writing it back. */
@@ -33,6 +37,8 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
   const editor = shallowRef<OfficeEditor>();
   /** What the file holds since the last save. The running editor must not get it: new bytes restart it. */
   let written: Blob | undefined;
+  /** Tells what the file held when it was last read or written here from what others write. */
+  let version = '';
 
   function hold(document: Partial<typeof closed>) {
     written = undefined;
@@ -46,15 +52,35 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
     office.edit = edit;
   }
 
-  async function save(blob: Blob) {
+  /** False when the file has another's changes, which the user would rather keep. */
+  async function save(blob: Blob): Promise<boolean> {
     if (props.readonly) throw new Error('read-only');
     const { bytes } = office;
-    const response = await fetchServer(file.src(), { method: 'PUT', body: blob });
+    const put = (headers?: HeadersInit) => fetchServer(file.src(), { method: 'PUT', body: blob, headers });
+    let response = await put(version ? { 'If-Match': version } : undefined);
+    const { choose, lang } = file.host();
+    if (response.status === 412 && choose) {
+      const choice = await askAboutChange(choose, props.path ?? '', typeof lang === 'function' ? lang() : (lang ?? ''));
+      if (choice === 'load' && office.bytes === bytes) await file.reload();
+      if (choice !== 'overwrite') return false;
+      response = await put();
+    }
     if (!response.ok) throw await responseError(response);
-    if (office.bytes !== bytes) return;
+    if (office.bytes !== bytes) return true;
+    version = response.headers.get('ETag') ?? '';
     written = blob;
     office.saved = true;
     file.onSaved(blob.size);
+    return true;
+  }
+
+  /** Shows what another has written, such as the agent, unless there are edits, whose save will ask. */
+  async function followFile(): Promise<void> {
+    const [{ bytes }, known] = [office, version];
+    const isUnedited = () => office.bytes === bytes && version === known && !isOfficeDirty();
+    if (!bytes || !known || !isUnedited()) return;
+    const response = await fetchServer(file.src(), { method: 'HEAD' });
+    if (response.ok && response.headers.get('ETag') !== known && isUnedited()) await file.reload();
   }
 
   /** The editor's own word. Only the editor knows whether something was typed while a save was on its way. */
@@ -108,7 +134,10 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
   return {
     office,
     editor,
-    show: (bytes: ArrayBuffer) => hold({ bytes, edit: !props.readonly }),
+    show(bytes: ArrayBuffer, shown: string) {
+      version = shown;
+      hold({ bytes, edit: !props.readonly });
+    },
     close: () => hold({}),
     save,
     setDirty,
@@ -119,6 +148,7 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
       discardOfficeEdits,
       snapshotOffice,
       openOfficeDraft,
+      followFile,
       jumpTo: (id: string) => editor.value?.jumpTo?.(id) ?? false,
     },
   };

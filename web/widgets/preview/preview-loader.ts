@@ -22,7 +22,7 @@ interface LoaderOptions {
   /** Returns the views to their resting state. */
   resetViews(): void;
   showModel(url: string, signal: AbortSignal): Promise<void>;
-  showOffice(bytes: ArrayBuffer): void;
+  showOffice(bytes: ArrayBuffer, version: string): void;
 }
 
 const NO_FILE: Omit<PreviewState, 'steps'> = {
@@ -125,9 +125,9 @@ export function createPreviewLoader(options: LoaderOptions) {
 
   async function download(kind: PreviewKind, signal: AbortSignal) {
     state.loading = true;
-    const { body, size } = await downloadSource(src(), previewOpenLimit(kind), signal);
+    const { body, size, version } = await downloadSource(src(), previewOpenLimit(kind), signal);
     const bytes = await (previewTooLarge(kind, size) ? body.slice(0, SAMPLE_BYTES) : body).arrayBuffer();
-    return { bytes, size };
+    return { bytes, size, version };
   }
 
   async function openText(kind: PreviewKind, signal: AbortSignal) {
@@ -142,11 +142,11 @@ export function createPreviewLoader(options: LoaderOptions) {
   }
 
   async function openOffice(kind: PreviewKind, signal: AbortSignal) {
-    const { bytes, size } = await download(kind, signal);
+    const { bytes, size, version } = await download(kind, signal);
     signal.throwIfAborted();
     state.size = size;
     if (previewTooLarge(kind, size)) refuseSize();
-    else options.showOffice(bytes);
+    else options.showOffice(bytes, version);
   }
 
   /** The kinds whose viewer fetches the source by itself, once its size has been found acceptable. */

@@ -13,12 +13,15 @@ export async function measureSource(url: string, signal: AbortSignal): Promise<n
   return size >= 0 ? size : undefined;
 }
 
-/** Downloads a source of at most `limit` bytes. Of a larger one only the beginning comes, with the size as far as known. */
+/**
+ * Downloads a source of at most `limit` bytes. Of a larger one only the beginning comes, with the size as far as known.
+ * The version tells this content from any later one, where the server knows.
+ */
 export async function downloadSource(
   url: string,
   limit: number,
   signal: AbortSignal,
-): Promise<{ body: Blob; size: number }> {
+): Promise<{ body: Blob; size: number; version: string }> {
   const response = await fetchServer(url, { signal });
   if (!response.ok) throw await responseError(response);
   const declared = declaredSize(response);
@@ -33,7 +36,8 @@ export async function downloadSource(
     received += value.length;
   }
   await reader?.cancel();
-  return { body: new Blob(chunks), size: declared > limit ? declared : received };
+  const version = response.headers.get('ETag') ?? '';
+  return { body: new Blob(chunks), size: declared > limit ? declared : received, version };
 }
 
 /** The full path of the file behind one of our own file addresses, whichever workspace that was resolved in. */

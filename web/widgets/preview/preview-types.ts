@@ -1,3 +1,4 @@
+import type { Choose } from '../changed-file.ts';
 import type { ModelSceneFactory } from './model-scene.ts';
 import type { PreviewKind } from './preview-kinds.ts';
 import type { MessageVars } from './preview-messages.ts';
@@ -19,6 +20,7 @@ export interface PreviewServices {
 export interface PreviewHost extends PreviewServices {
   fileUrl(this: void, path: string): string;
   notify(title: string, body: string, options: { type: 'success' | 'error'; channel?: 'toast' }): unknown;
+  choose?: Choose;
   /** The server runs on the user's own machine. */
   local?: boolean;
   openWithSystem?(path: string): Promise<boolean> | boolean;

@@ -91,8 +91,7 @@ export async function openInOffice(win: FrameWindow, options: OpenOptions): Prom
       return 'exported';
     }
     if (readonly || !onSave || fileName.toLowerCase() !== name.toLowerCase()) return download(fileName, blob);
-    await onSave(blob);
-    return 'saved';
+    return (await onSave(blob)) === false ? 'cancelled' : 'saved';
   };
 
   try {
