@@ -106,7 +106,7 @@ test('a host folds rows with its mask, draws kinds itself, and may turn the defa
     },
     { 'item-assistant': ({ index }: { index: number }) => h('b', index) },
   );
-  expect(texts('.cv-body > *')).toEqual(['roundProcess', 'a.icoattachment · out/a.ico · 1.5 KB', '3']);
+  expect(texts('.cv-part > *')).toEqual(['roundProcess', 'a.icoattachment · out/a.ico · 1.5 KB', '3']);
   await click('.cv-fold');
   await click('.cv-file');
   expect(onStepfold).toHaveBeenCalledWith('round');
