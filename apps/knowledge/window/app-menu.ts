@@ -23,9 +23,9 @@ interface Context {
 /** The menu bar's menu and what the title bar offers, as things stand now. Their accelerators are the window's keys. */
 export function applyMenu({ os, tr, browse, editor, search, importing, layout }: Context): void {
   const { kb, readonly, view, createEntry, newLink, setView } = browse;
-  const { focusOn, toggleFocus, chatPlace, setChatPlace } = layout;
+  const { focusSwitch, toggleFocus, chatPlace, setChatPlace } = layout;
   const canCreate = !!kb.value && !readonly.value;
-  const focusIcon = focusOn.value ? 'panelLeft' : 'panelLeftClose';
+  const { value: focus } = focusSwitch;
 
   const make = (name: 'text' | 'folder' | 'docx' | 'xlsx' | 'pptx', accel = '') => {
     const { label, icon } = CREATE_KINDS[name];
@@ -56,7 +56,7 @@ export function applyMenu({ os, tr, browse, editor, search, importing, layout }:
         },
         '-',
         { label: tr('save'), icon: 'save', accel: 'mod+s', onClick: editor.saveEntry },
-        { label: tr('focusMode'), icon: focusIcon, accel: 'mod+\\', checked: focusOn.value, onClick: toggleFocus },
+        { label: tr(focus.label), icon: focus.icon, accel: 'mod+\\', checked: focus.on, onClick: toggleFocus },
         '-',
         {
           label: tr('findInDoc'),
@@ -86,7 +86,7 @@ export function applyMenu({ os, tr, browse, editor, search, importing, layout }:
 
   const step = { align: 'leading', wideOnly: true } as const;
   os.setTitleActions([
-    { icon: focusIcon, title: tr('focusMode'), align: 'leading', open: focusOn.value, onClick: toggleFocus },
+    { icon: focus.icon, title: tr(focus.label), align: 'leading', open: focus.on, onClick: toggleFocus },
     { ...step, icon: 'chevronLeft', title: tr('navBack'), enabled: browse.canBack(), onClick: browse.navBack },
     {
       ...step,

@@ -64,7 +64,12 @@ export function createLayout({ shell: { os, win }, state, tabs, dispose }: Conte
   );
 
   return {
-    focusOn,
+    /** What `toggleFocus` does now, and whether it is on. */
+    focusSwitch: computed(() => {
+      const { narrow, overlayOpen } = sidePane.state;
+      if (narrow) return { label: 'treeLabel', icon: 'panelLeft', on: overlayOpen } as const;
+      return { label: 'focusMode', icon: focusOn.value ? 'panelLeft' : 'panelLeftClose', on: focusOn.value } as const;
+    }),
     chatPlace,
     /** The chat pane stands beside the document. In a narrow window it lies over it. */
     canCover: computed(() => win.pickChatOpen && !sidePane.state.narrow),
