@@ -16,7 +16,8 @@ export function processesIn(dir: string): Map<number, string> {
   return found;
 }
 
-const isOfBrowser = (command: string) => /^\S*chrom/.test(command);
+/** A browser's child runs as "/proc/self/exe" until it has named itself. */
+const isOfBrowser = (command: string) => /^(\S*chrom|\/proc\/self\/exe )/.test(command);
 
 /** The processes of `dir` that have to end with the server. A browser may stay, for the next start to attach to. */
 export const dependantsIn = (dir: string): number[] =>

@@ -2,7 +2,7 @@ import { sleep } from '../../src/common/time.ts';
 
 const RETRY_MS = 1000;
 /** Where it is not the server, trying again helps nobody. */
-const MOST_ATTEMPTS = 3;
+const MOST_ATTEMPTS = 10;
 
 /** Whether the page's server can be reached at all, whatever it answers. */
 export const isServerThere = (): Promise<boolean> =>
