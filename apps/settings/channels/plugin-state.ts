@@ -11,7 +11,10 @@ const ICONS: Readonly<Record<string, string>> = {
 
 export const pluginIcon = (name: string): string => ICONS[name] ?? 'plug';
 
-const isCutOff = ({ info }: PluginListItem) => info?.ws === 'failed' || info?.polling === 'failed';
+export const isCutOff = ({ info }: PluginListItem) => info?.ws === 'failed' || info?.polling === 'failed';
+
+/** What the user still has to enter or correct something for. */
+export const isIdle = (item: PluginListItem): boolean => !item.running || isCutOff(item);
 
 /** The colour of a channel's badge, and the text in it. An "err" would mark the window as broken. */
 export function pluginState(item: PluginListItem, ready: boolean) {

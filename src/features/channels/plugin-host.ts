@@ -42,12 +42,15 @@ export function createPluginHost(options: PluginHostOptions) {
   const services = servicesFor(options);
   const { paths, logger, t, getConfig, configOf, notifierOf } = services;
 
-  const catalogue = createCatalogue(() => discoverPlugins(paths, bundledDir));
+  const catalogue = createCatalogue(
+    () => discoverPlugins(paths, bundledDir),
+    () => options.getI18n().language,
+  );
   const leases = createLeases(services);
   const state = createHostState(services);
   const lifecycle = createLifecycle(services, { catalogue, leases, canRun, retryMs, contextFor, onStarted });
   const approvals = createApprovals(services, lifecycle.isStopped);
-  const pairing = createPairing(services, state);
+  const pairing = createPairing(services, { state, titleOf: catalogue.titleOf });
   const { isStopped } = lifecycle;
   const { handle, takeUnanswered } = createInbound(services, { state, approvals, pairing, runTurn, isStopped });
   const outbound = createOutbound(services, state, lifecycle.running);

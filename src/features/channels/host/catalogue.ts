@@ -1,6 +1,7 @@
 import type { PluginConfig } from '../../../common/config.ts';
 import { asList, asRecord, asText, type JsonObject } from '../../../common/json.ts';
 import { importAfresh } from '../../../platform/foundation/import-afresh.ts';
+import type { Language } from '../../../common/language.ts';
 import type { ChannelPlugin } from '../contract.ts';
 
 export interface DisplayMeta {
@@ -44,7 +45,7 @@ export function checkPlugin(module: JsonObject, directory: string): asserts modu
 export type Catalogue = ReturnType<typeof createCatalogue>;
 
 /** Loads plugins, and remembers how each presents itself so that the settings can name those that do not run. */
-export function createCatalogue(discover: () => Map<string, string>) {
+export function createCatalogue(discover: () => Map<string, string>, getLanguage: () => Language) {
   const known = new Map<string, DisplayMeta>();
 
   async function load(name: string, file: string): Promise<JsonObject> {
@@ -58,6 +59,11 @@ export function createCatalogue(discover: () => Map<string, string>) {
     load,
     knows: (name: string) => known.has(name),
     metaOf: (name: string) => known.get(name) ?? UNKNOWN,
+    /** What the user calls it. */
+    titleOf(name: string): string {
+      const { title, titleEn } = known.get(name) ?? UNKNOWN;
+      return (getLanguage() === 'en' ? titleEn || title : title || titleEn) || name;
+    },
     async readMeta(name: string, file: string): Promise<void> {
       // A broken plugin is reported when somebody wants it to run.
       await load(name, file).catch(() => {});

@@ -76,7 +76,8 @@ export function createLifecycle(
       onStarted(name);
     } catch (error) {
       const message = (entry.error = logFailure(name, error));
-      notifierOf(name)(name, t('plugins.startFailed', { name, message }), 'error');
+      const title = catalogue.titleOf(name);
+      notifierOf(name)(title, t('plugins.startFailed', { name: title, message }), 'error');
       // A half-made connection is closed before another process may take over.
       void onChain(() => stopPlugin(name, entry));
     }

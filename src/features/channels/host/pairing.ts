@@ -23,12 +23,18 @@ interface PendingPairing {
 export type Pairing = ReturnType<typeof createPairing>;
 
 /** Strangers must send back a code that only the desktops show. */
-export function createPairing({ logger, t, notifierOf }: HostServices, state: HostState) {
+export function createPairing(
+  { logger, t, notifierOf }: HostServices,
+  { state, titleOf }: { state: HostState; titleOf: (plugin: string) => string },
+) {
   const pending = new Map<string, PendingPairing>();
 
   function issueCode(plugin: string, peer: string): void {
     const code = String(randomInt(10 ** (PAIR_DIGITS - 1), 10 ** PAIR_DIGITS));
-    const [title, body] = [t('plugins.pairNoticeTitle'), t('plugins.pairNotice', { plugin, peer, code })];
+    const [title, body] = [
+      t('plugins.pairNoticeTitle'),
+      t('plugins.pairNotice', { plugin: titleOf(plugin), peer, code }),
+    ];
     const notice = { title, body, type: 'info', time: nowIso(), category: 'plugin', source: plugin, priority: 'high' };
     pending.set(peerKey(plugin, peer), {
       code,

@@ -33,8 +33,7 @@ export function createSetupWizard(
   const entries = new Map<string, SetupEntry>();
 
   async function run(plugin: string, setup: Setup, lease: PluginConnectionLease, entry: SetupEntry): Promise<void> {
-    const { title, titleEn } = catalogue.metaOf(plugin);
-    const name = title || titleEn || plugin;
+    const name = catalogue.titleOf(plugin);
     const { signal } = entry.abort;
     const notify = notifierOf(plugin);
     const logStep = (step: string) => logger?.info(EVENTS.plugin.login, { plugin, step: `setup-${step}` });

@@ -298,11 +298,15 @@ export function openWechat(ctx: PluginContext): Channel {
     }
   }
 
-  void keepTrying(step, { signal, baseMs: 1000, onFailure: (error) => replies.report(error) });
+  let hasGivenUp = false;
+  void keepTrying(step, { signal, baseMs: 1000, onFailure: (error) => replies.report(error) }).then((error) => {
+    hasGivenUp = error !== undefined;
+  });
 
   return {
     info() {
-      if (!credentials) return { bound: false, bindingUrl: login.link() };
+      const isLost = hasGivenUp || !gateway.isKnown();
+      if (!credentials) return { bound: false, bindingUrl: login.link(), ...(isLost && { polling: 'failed' }) };
       const { accountId: account, userId: user, boundAt } = credentials;
       return { bound: true, account, user, boundAt };
     },

@@ -33,6 +33,9 @@ export type Gateway = ReturnType<typeof createGateway>;
 
 export const withoutSlash = (address: string): string => address.replace(/\/$/, '');
 
+/** The built-in addresses only stand in for those that the user has to enter. */
+export const isRealAddress = (address: string): boolean => URL.parse(address)?.hostname.endsWith('.example') === false;
+
 /** The first three numbers of a version, a byte each. */
 export function clientVersion(version: string): number {
   const [major = 0, minor = 0, patch = 0] = version.split('.').map((part) => (Number.parseInt(part, 10) || 0) & 0xff);
@@ -66,8 +69,8 @@ export function createGateway(ctx: PluginContext, getCredentials: () => Credenti
 
   return {
     loginBase,
-    /** Whether there is anybody to ask: the built-in address is only a stand-in. */
-    isKnown: () => URL.parse(loginBase())?.hostname.endsWith('.example') === false,
+    /** Whether there is anybody to ask. */
+    isKnown: () => isRealAddress(loginBase()),
 
     baseInfo: () => ({
       channel_version: COMPAT_VERSION,

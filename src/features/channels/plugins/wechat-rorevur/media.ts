@@ -8,7 +8,7 @@ import type { PluginContext } from '../../contract.ts';
 import { isPicture } from '../shared/pictures.ts';
 import { receiveFile } from '../shared/received-files.ts';
 import { fetchWithin, sendFailure } from '../shared/requests.ts';
-import { type Gateway, gatewayError, withoutSlash } from './gateway.ts';
+import { type Gateway, gatewayError, isRealAddress, withoutSlash } from './gateway.ts';
 
 const MAX_MEDIA_BYTES = 52_428_800;
 const MAX_RECEIVED_MB = 1024;
@@ -122,6 +122,7 @@ export function createMedia(ctx: PluginContext, gateway: Gateway, signal: AbortS
         asTrimmed(media.full_url) ||
         (parameter && `${store}/download?encrypted_query_param=${encodeURIComponent(parameter)}`);
       if (!url) throw new Error('media has no url');
+      if (!isRealAddress(url)) throw new Error('plugins.wechat-rorevur.cdnUrl is not set');
       const response = await fetchWithin({ ms: TRANSFER_MS, signal }, 'download', url);
       if (!response.ok) throw new Error(`download HTTP ${response.status}`);
       const key = mediaKey(topAeskey, asText(media.aes_key));
