@@ -1,8 +1,9 @@
+import { genId } from '../../../src/common/ids.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import type { DraftStore } from '../drafts/draft-store.ts';
-import type { NoteDraft } from '../drafts/draft-record.ts';
-import { splitDraftOrphans } from '../drafts/worth-keeping.ts';
+import type { DraftRecord } from '../drafts/draft-record.ts';
+import { isBlankDraft, splitDraftOrphans } from '../drafts/worth-keeping.ts';
 import { normTags } from '../entries/tags.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { WindowState } from '../window/state.ts';
@@ -19,25 +20,39 @@ interface Context {
   drafts: DraftStore;
   tabs: Tabs;
   windows: Pick<OtherWindows, 'isElsewhere'>;
-  os: Pick<Os, 'notify' | 'choose'>;
+  os: Pick<Os, 'notify' | 'choose' | 'upload'>;
   tr: Tr;
 }
 
 /** Brings back the documents whose unsaved work outlived the page, each in a tab with its dot. */
 export function createDraftReview({ state: { kbId }, api, drafts, tabs, windows, os, tr }: Context) {
+  async function saveAnew(kb: string, draft: DraftRecord): Promise<void> {
+    const title = draft.title || tr('untitledDoc');
+    if (draft.type === 'office') {
+      const bytes = await drafts.files.read(draft.file);
+      if (!bytes) throw new Error(`There is no draft of "${title}"`);
+      const place = `uploads/${genId('saved')}/${draft.name}`;
+      const { path } = await os.upload(new File([bytes], draft.name), place, { silent: true });
+      const { results } = await api.inv({ action: 'ingest', kb, path, title });
+      if (!results[0]?.id) throw new Error(results[0]?.error);
+      return;
+    }
+    const { type, body, tags = '', summary = '' } = draft;
+    const fields = { title, content: body, tags: normTags(tags), summary };
+    const board = type === 'canvas' && { modality: 'canvas', source: `${title}.canvas` };
+    await api.inv({ action: 'create', target: 'entry', kb, ...fields, ...board });
+  }
+
   /** The document was deleted while something in it was unsaved. */
-  async function offerLost(kb: string, draft: NoteDraft): Promise<void> {
+  async function offerLost(kb: string, draft: DraftRecord): Promise<void> {
     const buttons = [
       { id: 'discard', label: tr('dontSave') },
       { id: 'cancel', label: tr('cancel') },
       { id: 'save', label: tr('save'), primary: true },
     ];
-    const { title, body, tags = '', summary = '' } = draft;
-    const choice = await os.choose(tr('saveChangesGone', { name: title || tr('untitledDoc') }), buttons);
-    if (choice === 'save') {
-      const fields = { title: title || tr('untitledDoc'), content: body, tags: normTags(tags), summary };
-      await api.inv({ action: 'create', target: 'entry', kb, ...fields });
-    }
+    const name = draft.title || tr('untitledDoc');
+    const choice = await os.choose(tr('saveChangesGone', { name }), buttons);
+    if (choice === 'save') await saveAnew(kb, draft);
     if (choice === 'save' || choice === 'discard') await drafts.remove(kb, draft);
   }
 
@@ -75,8 +90,7 @@ export function createDraftReview({ state: { kbId }, api, drafts, tabs, windows,
     }
 
     for (const draft of orphans) {
-      const isLost =
-        draft.type === 'note' && draft.state === 'edit' && !found.has(draft.id) && draft.body.trim() !== '';
+      const isLost = draft.state === 'edit' && !found.has(draft.id) && !isBlankDraft(draft);
       if (isLost) await offerLost(kb, draft);
       else await drafts.remove(kb, draft);
     }

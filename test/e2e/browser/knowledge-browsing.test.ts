@@ -221,6 +221,18 @@ test('what is typed in an Office document outlives its deletion, however it is s
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   await rowOf(window, 'New document').click();
   await expect.poll(() => paper.innerText()).toContain('Dear Vasco');
+
+  // The page is gone by then.
+  await paper.click();
+  await page.keyboard.type('My ');
+  const id = await rowOf(window, 'New document').getAttribute('data-doc-id');
+  await page.waitForTimeout(4000);
+  await loadShell(page);
+  await invoke(await openApp('notepad'), { action: 'remove', target: 'entry', kb, id });
+  const again = await openApp('knowledge');
+  await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
+  await rowOf(again, 'New document').click();
+  await expect.poll(() => paper.innerText()).toContain('My ');
 });
 
 test('Office documents keep their unsaved text when they are renamed, and while others are looked at', async () => {
