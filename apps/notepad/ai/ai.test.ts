@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { extractApplyText, fenceFor } from './answer-text.ts';
+import { extractApplyText, fenceFor, inPlaceOf } from './answer-text.ts';
 import { findPassage } from './passages.ts';
 import { actionPrompt, detectTranslateTarget, truncCtx } from './prompts.ts';
 
@@ -11,6 +11,13 @@ test.each([
   ['```\nA\n```js\nx\n```\nB\n```', '````', 'A\n```js\nx\n```\nB'],
   ['As `x` says:\n\n```js\nx\n```\n\nSo be it.', '````', 'As `x` says:\n\n```js\nx\n```\n\nSo be it.'],
 ])('of %j with %s, %j is applied', (answer, fence, text) => expect(extractApplyText(answer, fence)).toBe(text));
+
+test.each([
+  ['Old text.\n', 'New text.', 'New text.\n'],
+  ['  if (a)\r\n', 'if (b)', '  if (b)\r\n'],
+  ['half a ', '\thalf\n', '\thalf\n'],
+  ['\n\n', 'New', 'New'],
+])('%j makes room for %j as %j', (old, answer, text) => expect(inPlaceOf(old, answer)).toBe(text));
 
 test('the fence of an answer is longer than any in the text, and the prompt says so', () => {
   const source = 'Text\n````\n```\n````';

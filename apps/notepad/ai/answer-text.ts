@@ -33,3 +33,12 @@ export function extractApplyText(answer: string, fence = '```'): string {
   const [, wrapped] = /^```(?:md|markdown|text)?[ \t]*\r?\n([^]*)\n```$/.exec(answer.trim()) ?? [];
   return wrapped ?? answer.trim();
 }
+
+/** An answer that takes the place of `old`, between the same blanks and line ends. */
+export function inPlaceOf(old: string, answer: string): string {
+  const blanks = old.length - old.trimStart().length;
+  if (blanks === old.length) return answer;
+  const before = /^\s/.test(answer) ? '' : old.slice(0, blanks);
+  const after = /\s$/.test(answer) ? '' : old.slice(old.trimEnd().length);
+  return before + answer + after;
+}

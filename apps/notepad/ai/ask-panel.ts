@@ -8,7 +8,7 @@ import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { Preferences } from '../documents/preferences.ts';
 import type { Tab, Tabs } from '../documents/tabs.ts';
 import type { Text, TextKey } from '../texts/texts.ts';
-import { extractApplyText, fenceFor } from './answer-text.ts';
+import { extractApplyText, fenceFor, inPlaceOf } from './answer-text.ts';
 import { findPassage, type Passage } from './passages.ts';
 import { type ActionKind, actionPrompt, MAX_CTX, MAX_SELECTION, questionPrompt, type RewriteStyle } from './prompts.ts';
 
@@ -30,6 +30,10 @@ export interface AssistantMessage {
   /** What the answer is about. For "append" it ends where the answer goes. */
   passage: Passage;
   fence: string;
+  /** The turn broke off, so this is an error or half an answer. */
+  failed: boolean;
+  /** How and where the answer was put into the document last. */
+  applied?: Passage & { mode: ApplyMode };
 }
 
 interface Turn {
@@ -84,6 +88,7 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
       tab,
       passage,
       fence,
+      failed: false,
     });
     ask.msgs = [...ask.msgs, { role: 'user', text: label }, message];
     running = message;
@@ -97,11 +102,13 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
     }
 
     try {
-      const { sid, text } = await askToEnd(os, prompt, { sid: ask.sid, onEvent, reportError: false });
+      const { sid, text, error } = await askToEnd(os, prompt, { sid: ask.sid, onEvent, reportError: false });
       if (sid) ask.sid = sid;
       if (text) message.text = text;
+      message.failed = Boolean(error);
     } catch (error) {
       message.text ||= errorMessage(error);
+      message.failed = true;
       os.notify(t('aiFailed'), errorMessage(error), { type: 'error' });
     }
     finish(message);
@@ -118,6 +125,9 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
     }
     const tab = tabs.active.value;
     const document = tabs.textOf(tab);
+    const { applied } = message;
+    // A double click, or a second press, finds the answer where the first has put it.
+    if (home && applied?.mode === mode && document.startsWith(applied.text, applied.from)) return tabs.focus();
     const cursor = getSelection();
     const place = home && findPassage(document, message.passage);
     const change = changeFor();
@@ -127,6 +137,7 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
       scrollIntoView: true,
       userEvent: 'input.replace',
     });
+    message.applied = { mode, from: change.from, text: change.insert };
     tabs.touch(tab);
     tabs.focus();
 
@@ -137,7 +148,7 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
       // What the answer is about is no longer there, and nothing else may make room for it.
       if (place === undefined) return { from: cursor.to, to: cursor.to, insert: text };
       const end = place + message.passage.text.length;
-      if (mode !== 'append') return { from: place, to: end, insert: text };
+      if (mode !== 'append') return { from: place, to: end, insert: inPlaceOf(message.passage.text, text) };
       const gap = end > 0 && document[end - 1] !== '\n' ? '\n' : '';
       return { from: end, to: end, insert: gap + text };
     }
