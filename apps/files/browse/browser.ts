@@ -162,6 +162,8 @@ export function createBrowser(shell: Shell, files: FilesApi, t: Text) {
   watch([cwd, () => os.lang], () => os.setSub(cwdLabel(cwd.value, t)), { immediate: true });
   onScopeDispose(os.bus.on('ev:turn_end', () => void refresh()));
   onScopeDispose(os.bus.on('files:changed', () => void refresh()));
+  // Changes may have gone unseen while the connection was lost.
+  onScopeDispose(os.bus.on('ws:open', () => void refresh()));
 
   return {
     folder,

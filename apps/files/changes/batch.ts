@@ -2,6 +2,9 @@
 
 import { ref, shallowRef } from 'vue';
 
+/** How many entries are removed or brought back side by side. */
+export const AT_ONCE = 8;
+
 export interface ConflictAnswer {
   action: 'replace' | 'keepBoth' | 'stop';
   applyAll: boolean;
@@ -56,18 +59,37 @@ export function createBatches() {
     },
 
     /**
-     * Runs `work` on one item after the other until it says "stop", and gives false when another batch is running.
-     * Nothing in the window can be pressed meanwhile, but its keys still work.
+     * Runs `work` on one item after the other, or on some `atOnce`, until it says "stop". Gives false when another batch is
+     * running. Nothing in the window can be pressed meanwhile, but its keys still work.
      */
-    async each<Item>(title: string, items: readonly Item[], work: (item: Item) => Promise<'stop' | void>) {
+    async each<Item>(
+      title: string,
+      items: readonly Item[],
+      work: (item: Item) => Promise<'stop' | void>,
+      { atOnce = 1 } = {},
+    ) {
       if (progress.value) return false;
       progress.value = { title, done: 0, total: items.length, cancel: false };
       const running = progress.value;
-      try {
-        for (const item of items) {
-          if (running.cancel || (await work(item)) === 'stop') break;
-          running.done++;
+      const waiting = items.values();
+      let stopped = false;
+      async function workOff(): Promise<void> {
+        for (const item of waiting) {
+          if (stopped || running.cancel) return;
+          try {
+            stopped = (await work(item)) === 'stop' || stopped;
+          } catch (error) {
+            stopped = true;
+            throw error;
+          }
+          if (!stopped) running.done++;
         }
+      }
+      try {
+        // What has begun is seen to its end, also when something beside it fails.
+        const ends = await Promise.allSettled(Array.from({ length: atOnce }, workOff));
+        const failed = ends.find((end) => end.status === 'rejected');
+        if (failed) throw failed.reason;
         return true;
       } finally {
         progress.value = null;

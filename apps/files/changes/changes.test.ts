@@ -48,7 +48,10 @@ async function openChanges(files: Record<string, string>, config = {}) {
   };
   const shell = { os, t: String, notifyFailure, attempt } as unknown as Shell;
   const t: Text = (key, vars) => `${key} ${JSON.stringify(vars ?? {})}`;
-  const view = { browser: { search: { forget: vi.fn() }, refresh: vi.fn() }, selection: { forget: vi.fn() } };
+  const view = {
+    browser: { search: { forget: vi.fn() }, refresh: vi.fn() },
+    selection: { forget: vi.fn(), choose: vi.fn() },
+  };
   const changes = createChanges(shell, t, createFilesApi(shell.os, t), view);
   const answerWith = (next: () => ConflictAnswer | undefined) =>
     watch(changes.conflict, (conflict) => conflict?.resolve(next()), { flush: 'sync' });

@@ -25,7 +25,7 @@ export function createCreating(bench: Workbench) {
       items.push({ to: path });
     });
     keep();
-    await bench.settle();
+    await bench.settle([], items);
   }
 
   return {
@@ -42,7 +42,7 @@ export function createCreating(bench: Workbench) {
       const to = joinBrowserPath(parentBrowserPath(path) ?? '.', name);
       await shell.attempt(() => journal.transfer(items, 'move', path, to));
       keep();
-      await bench.settle(items.length > 0 ? [row.path] : []);
+      await bench.settle(items.length > 0 ? [row.path] : [], items);
     },
   };
 }

@@ -1,6 +1,7 @@
 import { isTrashPath } from '../browse/browser.ts';
 import { TRASH_ROOT } from '../browse/places.ts';
 import { isRefusal } from '../files-api.ts';
+import { AT_ONCE } from './batch.ts';
 import { outermost } from './journal.ts';
 import { newOutcome, type Workbench } from './workbench.ts';
 
@@ -30,15 +31,20 @@ export function createRemoving(bench: Workbench) {
     const outcome = newOutcome();
     const gone: string[] = [];
     const { items, keep } = journal.begin('delete');
-    await batches.each(t('batchDelete'), paths, async (path) => {
-      try {
-        await (hard ? files.remove(path) : journal.discard(items, path));
-        gone.push(path);
-        outcome.ok++;
-      } catch (error) {
-        return bench.fail(outcome, error);
-      }
-    });
+    await batches.each(
+      t('batchDelete'),
+      paths,
+      async (path) => {
+        try {
+          await (hard ? files.remove(path) : journal.discard(items, path));
+          gone.push(path);
+          outcome.ok++;
+        } catch (error) {
+          return bench.fail(outcome, error);
+        }
+      },
+      { atOnce: AT_ONCE },
+    );
     keep();
     // What has gone shows in the list; only what has stayed needs a word.
     if (outcome.fail > 0) bench.report(t('opDeleted', { n: outcome.ok }), outcome);
@@ -60,16 +66,21 @@ export function createRemoving(bench: Workbench) {
           },
         );
         const outcome = newOutcome();
-        await batches.each(t('batchDelete'), entries, async ({ name }) => {
-          const path = `${TRASH_ROOT}/${name}`;
-          try {
-            await files.remove(path);
-            gone.push(path);
-            outcome.ok++;
-          } catch (error) {
-            return bench.fail(outcome, error);
-          }
-        });
+        await batches.each(
+          t('batchDelete'),
+          entries,
+          async ({ name }) => {
+            const path = `${TRASH_ROOT}/${name}`;
+            try {
+              await files.remove(path);
+              gone.push(path);
+              outcome.ok++;
+            } catch (error) {
+              return bench.fail(outcome, error);
+            }
+          },
+          { atOnce: AT_ONCE },
+        );
         if (outcome.fail > 0) bench.report(t('opDeleted', { n: outcome.ok }), outcome);
       });
       await bench.settle(gone);

@@ -72,7 +72,7 @@ export function createTransfers(bench: Workbench) {
     if (!ran) return outcome;
     keep();
     bench.report(t(copy ? 'opCopied' : 'opMoved', { n: outcome.ok }), outcome);
-    await bench.settle(gone);
+    await bench.settle(gone, items);
     return outcome;
   }
 
@@ -94,7 +94,7 @@ export function createTransfers(bench: Workbench) {
       if (!ran) return;
       keep();
       bench.report(t('opCopied', { n: outcome.ok }), outcome);
-      await bench.settle();
+      await bench.settle([], items);
     },
 
     take(mode: Clipboard['mode'], rows: readonly Row[]): void {

@@ -1,6 +1,7 @@
 import { basenameBrowserPath } from '../../../src/common/browser-path.ts';
 import { errorMessage } from '../../../src/common/errors.ts';
 import { isRefusal } from '../files-api.ts';
+import { AT_ONCE } from './batch.ts';
 import type { Step } from './journal.ts';
 import type { Workbench } from './workbench.ts';
 
@@ -17,7 +18,7 @@ export function createUndo(bench: Workbench) {
     const record = journal.take();
     if (!record) return void os.notify(t('undoEmpty'), '', { type: 'info' });
 
-    const left = [...record.items];
+    const left = new Set(record.items);
     const failed: string[] = [];
     const gone: string[] = [];
     let lost: unknown;
@@ -34,25 +35,31 @@ export function createUndo(bench: Workbench) {
     }
 
     try {
-      if (left.some(({ from }) => !from)) trash = await bench.trashIsOpen();
-      await batches.each(t('undo'), record.items.toReversed(), async (step) => {
-        try {
-          if (!(await revert(step))) return 'stop';
-        } catch (error) {
-          // Out of reach, the rest waits for the next attempt.
-          if (!isRefusal(error)) throw error;
-          failed.push(`${basenameBrowserPath(step.from ?? step.to)}: ${errorMessage(error)}`);
-        }
-        left.pop();
-      });
+      if (record.items.some(({ from }) => !from)) trash = await bench.trashIsOpen();
+      await batches.each(
+        t('undo'),
+        record.items.toReversed(),
+        async (step) => {
+          try {
+            if (!(await revert(step))) return 'stop';
+          } catch (error) {
+            // Out of reach, the rest waits for the next attempt.
+            if (!isRefusal(error)) throw error;
+            failed.push(`${basenameBrowserPath(step.from ?? step.to)}: ${errorMessage(error)}`);
+          }
+          left.delete(step);
+          // Removed entries lie apart, so their order doesn't matter.
+        },
+        { atOnce: record.type === 'delete' ? AT_ONCE : 1 },
+      );
     } catch (error) {
       lost = error;
     }
 
-    if (left.length > 0) journal.putBack({ type: record.type, items: left });
+    if (left.size > 0) journal.putBack({ type: record.type, items: [...left] });
     if (lost) shell.notifyFailure(lost);
     if (failed.length > 0) os.notify(t('undoFailed'), failed.join('\n'), { type: 'error' });
-    else if (left.length === 0)
+    else if (left.size === 0)
       os.notify(t('undoDone'), '', { type: 'success', category: 'app', channel: 'toast', source: 'files' });
     await bench.settle(gone);
   }

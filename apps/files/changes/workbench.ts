@@ -11,7 +11,7 @@ import type { Journal, Step } from './journal.ts';
 /** The view that follows the changes: what has gone leaves it, and the folder is read again. */
 export interface ChangedView {
   browser: { search: Pick<Browser['search'], 'forget'>; refresh: Browser['refresh'] };
-  selection: Pick<Selection, 'forget'>;
+  selection: Pick<Selection, 'forget' | 'choose'>;
 }
 
 /** How a batch went, for the notice at its end. */
@@ -72,11 +72,12 @@ export function createWorkbench(
       return true;
     },
 
-    /** Shows the folder as it is now, and nothing that is no longer where it was. */
-    async settle(gone: readonly string[] = []): Promise<void> {
+    /** Shows the folder as it is now, and nothing that is no longer where it was. What has come into it is selected. */
+    async settle(gone: readonly string[] = [], come: readonly Step[] = []): Promise<void> {
       browser.search.forget(gone);
       selection.forget(gone);
       await browser.refresh({ byUser: true });
+      selection.choose(come.map(({ to }) => to));
     },
 
     report(title: string, { ok, skip, fail, error }: Outcome): void {

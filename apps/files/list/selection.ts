@@ -66,6 +66,13 @@ export function createSelection({ folder, search }: Browser, { sortedEntries }: 
     clearSel,
     selectAll: () => setSel(sortedEntries.value),
     invertSel: () => setSel(sortedEntries.value.filter((row) => !isSel(row.path))),
+    /** Selects those of the entries that the folder on show holds, if there are any. */
+    choose(paths: readonly string[]): void {
+      if (paths.length === 0 || search.isOn()) return;
+      const wanted = new Set(paths);
+      const rows = sortedEntries.value.filter((row) => wanted.has(row.path));
+      if (rows.length > 0) setSel(rows, rows[0], rows[0]);
+    },
     forget(paths: readonly string[]): void {
       const isGone = withinAny(paths);
       keep((row) => (isGone(row.path) ? undefined : row));
