@@ -268,7 +268,7 @@ describe('installing', () => {
     untouched();
   });
 
-  test('an archive that is swapped, or that holds another app, is refused', async () => {
+  test('an archive that is swapped, or that holds another app or none, is refused', async () => {
     const { market, client, untouched } = await stocked();
     await market.stock('other', '1.0.0', soundApp('other'));
     market.overrides.set(/blobs/, (res) => {
@@ -279,6 +279,8 @@ describe('installing', () => {
     market.overrides.clear();
     await expect(client.install('notes')).rejects.toThrow('zip: manifest id mismatch');
     await expect(client.install('../notes')).rejects.toThrow('not a valid app id');
+    await market.stock('notes', '3.0.0', { 'SKILL.md': 'Notes' });
+    await expect(client.install('notes')).rejects.toThrow('the package has no app.js');
     untouched();
   });
 
@@ -288,9 +290,13 @@ describe('installing', () => {
     market.overrides.set(/download/, (res) => sendJson(res, { version: '3.0.0', files }));
     await expect(client.install('notes')).rejects.toThrow('nothing to install');
     untouched();
+    files['SKILL.md'] = { content: 'Notes' };
     files['Logo.svg'] = { content: '<svg><script>x</script></svg>' };
-    files['assets/a'] = { encoding: 'base64', content: 'cG5n' };
-    expect(await client.install('notes')).toMatchObject({ version: '3.0.0', files: 2 });
-    expect(readTree(paths.mivos)).toEqual({ 'notes/logo.svg': '<svg></svg>', 'notes/assets/a': 'png' });
+    await expect(client.install('notes')).rejects.toThrow('nothing to install');
+    untouched();
+    files['app.js'] = { encoding: 'base64', content: 'cG5n' };
+    expect(await client.install('notes')).toMatchObject({ version: '3.0.0', files: 3 });
+    const installed = { 'notes/SKILL.md': 'Notes', 'notes/logo.svg': '<svg></svg>', 'notes/app.js': 'png' };
+    expect(readTree(paths.mivos)).toEqual(installed);
   });
 });

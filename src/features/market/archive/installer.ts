@@ -1,5 +1,6 @@
 import { type FileHandle, mkdir, open, stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { discardDir, stageFor, swapIn } from '../../app-package/staging.ts';
 import { throwIfAborted } from '../abort.ts';
 import { digestChunks, readChunks } from './chunks.ts';
@@ -17,6 +18,8 @@ export interface InstallOptions extends ExtractOptions {
   maxArchiveBytes?: number;
   expectedManifestId?: string;
   expectedManifestVersion?: string;
+  /** Without these the package is of no use, and what is installed stays. */
+  requiredFiles?: readonly string[];
 }
 
 /** One handle serves every pass, so the file that was hashed is the one that is extracted. */
@@ -41,7 +44,8 @@ async function hashArchive(handle: FileHandle, total: number, options: InstallOp
 
 /** Replaces `destDir` with the archive's package, once every byte is verified. A failure leaves it as it was. */
 export async function installMarketArchive(options: InstallOptions): Promise<Extracted & FileDigest> {
-  const { archivePath, destDir, signal, expectedManifestId: id, expectedManifestVersion: version } = options;
+  const { archivePath, destDir, signal, requiredFiles = [] } = options;
+  const { expectedManifestId: id, expectedManifestVersion: version } = options;
   throwIfAborted(signal);
   const sha256 = options.sha256.toLowerCase();
   if (!isSha256(sha256)) throw zipError('invalid expected sha256');
@@ -55,6 +59,8 @@ export async function installMarketArchive(options: InstallOptions): Promise<Ext
       const extracted = await extractArchive(handle, size, stage.staging, options);
       if (id && extracted.manifest.id !== id) throw zipError('manifest id mismatch');
       if (version && extracted.manifest.version !== version) throw zipError('manifest version mismatch');
+      const missing = requiredFiles.find((rel) => !probe(join(stage.staging, rel))?.isFile());
+      if (missing) throw zipError(`the package has no ${missing}`);
       throwIfAborted(signal);
       swapIn(stage);
       return { ...extracted, size, sha256 };

@@ -18,6 +18,8 @@ import { type MarketArchiveDescriptor, normalizeArchiveDescriptor } from './desc
 import { downloadArchive } from './download.ts';
 
 const MARKET_DISK_RESERVE_BYTES = 64 * MIB;
+/** What makes an app of a package. */
+const APP_FILES = ['SKILL.md', 'app.js'];
 
 export interface MarketInstallOptions {
   signal?: AbortSignal;
@@ -92,6 +94,7 @@ export function createInstaller({ api, baseURL, t }: MarketService, mivosDir: st
         manifestSha256,
         requireEmbeddedManifest: true,
         pathAllowed: isAppPackagePath,
+        requiredFiles: APP_FILES,
         expectedManifestId: id,
         expectedManifestVersion: last.version,
         signal,
@@ -121,7 +124,7 @@ export function createInstaller({ api, baseURL, t }: MarketService, mivosDir: st
 
     throwIfAborted(signal);
     const files = legacyFiles(answer);
-    if (files.size === 0) throw new Error(t('web.marketEmptyPackage', { id }));
+    if (!APP_FILES.every((rel) => files.has(rel))) throw new Error(t('web.marketEmptyPackage', { id }));
     installFiles(files, stageFor(dir));
     return { id, version: asText(answer.version) || version, dir, files: files.size };
   }
