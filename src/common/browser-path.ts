@@ -57,6 +57,16 @@ export function basenameBrowserPath(path: string): string {
   return whole.slice(whole.lastIndexOf('/') + 1) || whole;
 }
 
+/** What a document in `folder` means by a relative address, such as "../images/a.png". */
+export function resolveBrowserPath(folder: string, relative: string): string {
+  let path = folder;
+  for (const name of relative.split('/')) {
+    if (name === '..') path = parentBrowserPath(path) ?? path;
+    else if (name && name !== '.') path = joinBrowserPath(path, name);
+  }
+  return path;
+}
+
 /** Whether the path is the folder itself or lies somewhere in it. */
 export function isWithin(path: string, folder: string): boolean {
   const [inner, outer] = [bare(path), bare(folder)];

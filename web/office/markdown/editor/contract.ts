@@ -52,6 +52,8 @@ export interface MarkdownEditorProps {
    * history, unsaved state, uploads and AI results of the old document end.
    */
   document?: string;
+  /** The folder that the document's file lies in: pictures with a relative address are shown from there. */
+  folder?: string;
   /** Shown above the text of a document on paper, where it can be edited. */
   title?: string;
   titlePlaceholder?: string;

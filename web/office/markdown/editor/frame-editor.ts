@@ -86,7 +86,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   ]);
   if (isStale()) return null;
   const Library = libraryCtor<EditorLibrary & { md2html: never }>(Reflect.get(frame.win, 'Vditor'));
-  adaptParser(frame.win);
+  adaptParser(frame.win, () => props.folder);
   takeOverDrawings(Library, () => isOnDark(view()));
 
   const { promise: ready, resolve } = Promise.withResolvers<void>();

@@ -1,3 +1,4 @@
+import { resolveBrowserPath } from '../../../../src/common/browser-path.ts';
 import { officeHost } from '../../config.ts';
 import { hideCjkBold, hideCjkBoldInPage, showCjkBold } from '../cjk-bold.ts';
 import { filesAddress, workspacePath } from '../images.ts';
@@ -15,7 +16,7 @@ const BOLD_READERS = [
 type Parser = Record<string, (text: string) => string>;
 
 /** Adapts the library's parser, before the library makes its first one. */
-export function adaptParser(win: FrameWindow): void {
+export function adaptParser(win: FrameWindow, folder: () => string | undefined): void {
   const Lute = Reflect.get(win, 'Lute') as { New: () => Parser };
   const { New } = Lute;
   Lute.New = () => {
@@ -26,7 +27,7 @@ export function adaptParser(win: FrameWindow): void {
     }
     for (const name of WRITERS) {
       const write = parser[name]?.bind(parser);
-      if (write) parser[name] = (text) => withAddresses(write(text));
+      if (write) parser[name] = (text) => withAddresses(write(text), folder());
     }
     const read = parser.VditorDOM2Md?.bind(parser);
     if (read) parser.VditorDOM2Md = rememberLast(read);
@@ -43,22 +44,33 @@ function rememberLast(read: (html: string) => string): (html: string) => string 
   };
 }
 
+/** The path of a picture with a relative address, and nothing for any other. */
+function besideDocument(folder: string, src: string): string {
+  if (!src || /^(?:[a-z][a-z\d+.-]*:|[/\\#?~])/i.test(src)) return '';
+  try {
+    return resolveBrowserPath(folder, decodeURIComponent(src));
+  } catch {
+    return resolveBrowserPath(folder, src);
+  }
+}
+
 /**
  * Shows the pictures of the workspace. Their address in the document carries no access token, as that is anew at each
  * start; the one with the token goes where the library doesn't save it. It has to be there from the beginning, for a
  * picture is fetched as soon as it is on the page.
  */
-function withAddresses(html: string): string {
-  if (!html.includes('/api/files?')) return html;
+function withAddresses(html: string, folder?: string): string {
+  if (!html.includes(folder === undefined ? '/api/files?' : '<img')) return html;
   return html.replace(/<img\b[^>]*>/g, (tag) => {
     const template = document.createElement('template');
     template.innerHTML = tag;
     const picture = template.content.querySelector('img');
     const src = picture?.getAttribute('src') ?? '';
     const path = URL.parse(src, location.href)?.origin === location.origin ? workspacePath(src) : '';
-    const address = path && officeHost().fileUrl?.(path);
+    const near = folder === undefined || path ? '' : besideDocument(folder, src);
+    const address = (path || near) && officeHost().fileUrl?.(path || near);
     if (!picture || !address) return tag;
-    picture.setAttribute('src', filesAddress(path));
+    if (path) picture.setAttribute('src', filesAddress(path));
     picture.srcset = address;
     return template.innerHTML;
   });
