@@ -116,6 +116,14 @@ describe('messages', () => {
     platform.say('oc_1', { file_key: 'f2', file_name: 'big' }, { message_type: 'file' });
     await expect.poll(() => platform.texts().at(-1)).toContain('media exceeds 1MB');
     expect([readdirSync(folder).length, turns.length]).toEqual([1, 1]);
+
+    platform.resources.set('pic', { bytes: Buffer.from('pixels'), type: 'image/png' });
+    const content = [
+      [{ tag: 'text', text: 'What is this?' }],
+      ['gone', 'pic'].map((key) => ({ tag: 'img', image_key: key })),
+    ];
+    platform.say('oc_1', { title: '', content }, { message_type: 'post' });
+    await expect.poll(() => turns[1]).toMatch(/What is this\?\n.*\n\[Picture, saved at .*pic\.png\]$/);
   });
 
   test('a group is heard when it mentions the bot, also in a rich text, and approves to the letter', async () => {

@@ -6,7 +6,14 @@ import { asQuotation } from '../shared/quotation.ts';
 import { receiveFile } from '../shared/received-files.ts';
 import type { Replies } from '../shared/replies.ts';
 import type { FeishuApi } from './api.ts';
-import { expandMentionPlaceholders, forwardedLines, type IsBot, parsePostToText, typeOf } from './message-text.ts';
+import {
+  expandMentionPlaceholders,
+  filesInPost,
+  forwardedLines,
+  type IsBot,
+  parsePostToText,
+  typeOf,
+} from './message-text.ts';
 
 const MEDIA_TYPES = new Set(['image', 'file', 'audio', 'media', 'sticker']);
 const LONGEST_EXTRACT = 1500;
@@ -57,6 +64,19 @@ export function createMessageReader(ctx: PluginContext, api: FeishuApi, replies:
     return type === 'media' ? t('plugins.feishuVideoReceived', file) : t('plugins.feishuFileReceived', file);
   }
 
+  /** Whoever sends a picture with some words sends a rich text. The words count also when a picture is gone. */
+  async function notesOfPost(id: string, post: JsonObject): Promise<string[]> {
+    const notes: string[] = [];
+    for (const { type, content } of filesInPost(post)) {
+      try {
+        notes.push(await mediaNote(id, type, content));
+      } catch (error) {
+        replies.report(error, 'media: ');
+      }
+    }
+    return notes;
+  }
+
   async function forwardNote(id: string, content: JsonObject): Promise<string> {
     const title = asText(content.title) || asText(content.file_name);
     let summary: string;
@@ -103,7 +123,8 @@ export function createMessageReader(ctx: PluginContext, api: FeishuApi, replies:
     async body(message: JsonObject): Promise<string> {
       const type = asText(message.message_type) || 'text';
       const [id, content] = [asText(message.message_id), asRecord(parseJson(asText(message.content)))];
-      if (type === 'text' || type === 'post') return words(message);
+      if (type === 'text') return words(message);
+      if (type === 'post') return [words(message), ...(await notesOfPost(id, content))].filter(Boolean).join('\n');
       if (MEDIA_TYPES.has(type)) return mediaNote(id, type, content);
       return type === 'merge_forward' ? forwardNote(id, content) : t('plugins.feishuUnsupported', { type });
     },

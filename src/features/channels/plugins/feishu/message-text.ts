@@ -25,15 +25,34 @@ function elementText(element: unknown, isBot: IsBot): string {
   }
 }
 
+interface PostParts {
+  title: string;
+  rows: unknown[][];
+}
+
+function partsOf(post: JsonObject): PostParts {
+  const block = asRecord(post.zh_cn ?? post.en_us ?? post);
+  const rows = asList(block.content ?? post.content).filter(Array.isArray);
+  return { title: asText(block.title) || asText(post.title), rows };
+}
+
+/** The pictures and videos in a rich text, as the content of a message of their own would name them. */
+export function filesInPost(post: JsonObject): { type: 'image' | 'media'; content: JsonObject }[] {
+  const elements = partsOf(post).rows.flat().map(asRecord);
+  return elements.flatMap((content) => {
+    if (content.tag !== 'img' && content.tag !== 'media') return [];
+    return { type: content.tag === 'img' ? 'image' : 'media', content };
+  });
+}
+
 /** A rich text, or its JSON, as lines of Markdown. The bot's own mention is only what called it, and falls away. */
 export function parsePostToText(content: unknown, isBot: IsBot = () => false): string {
   const post = typeof content === 'string' ? parseJson(content) : content;
   if (post === undefined) return asTrimmed(content);
   if (!isRecord(post)) return '';
-  const block = asRecord(post.zh_cn ?? post.en_us ?? post);
-  const rows = asList(block.content ?? post.content).filter(Array.isArray);
-  const lines = rows.map((row: unknown[]) => row.map((element) => elementText(element, isBot)).join(''));
-  return [asText(block.title) || asText(post.title), ...lines].filter(Boolean).join('\n').trim();
+  const { title, rows } = partsOf(post);
+  const lines = rows.map((row) => row.map((element) => elementText(element, isBot)).join(''));
+  return [title, ...lines].filter(Boolean).join('\n').trim();
 }
 
 /** Puts names in the place of a text's `@_user_1`, and nothing in the place of the bot's. */
