@@ -3,9 +3,9 @@ import type { KbSummary } from '../../../src/common/knowledge/base.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import type { Bases } from '../browsing/bases.ts';
-import type { Closing } from '../browsing/closing.ts';
 import type { Summaries } from '../browsing/stores/summaries.ts';
 import { type KnowledgeApi, LONG_CALL } from '../data/knowledge-api.ts';
+import type { EditorApi } from '../documents/editor-api.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
@@ -24,11 +24,11 @@ interface Context {
   run: Running['run'];
   summaries: Pick<Summaries, 'take' | 'refreshKbs'>;
   bases: Pick<Bases, 'selectKb' | 'leaveKb'>;
-  closing: Pick<Closing, 'confirmCloseDocs'>;
+  editor: Pick<EditorApi, 'dropUnsaved'>;
 }
 
 /** Makes, changes and deletes knowledge bases. */
-export function createAdministration({ os, tr, state, api, run, summaries, bases, closing }: Context) {
+export function createAdministration({ os, tr, state, api, run, summaries, bases, editor }: Context) {
   const { kbId, kbMeta, kbs } = state;
   const newKbOpen = shallowRef(false);
   /** The base whose settings have just been stored. */
@@ -68,14 +68,14 @@ export function createAdministration({ os, tr, state, api, run, summaries, bases
       return stored.kb;
     },
 
-    /** Unsaved work is asked about first, but the documents stay open until the base is gone. */
+    /** What is unsaved in its documents goes with them, and not before. */
     async deleteKb(): Promise<void> {
       const { value: kb } = kbId;
       const { title = '', entries = 0 } = kbMeta.value ?? {};
       if (!kb || !(await os.confirm(tr('deleteKbConfirm', { title: title || kb, n: entries })))) return;
-      if (!(await closing.confirmCloseDocs())) return;
       await run(async () => {
         await api.inv({ action: 'remove', target: 'kb', kb }, LONG_CALL);
+        await editor.dropUnsaved(kb);
         await summaries.refreshKbs();
         await bases.leaveKb(kb);
       });

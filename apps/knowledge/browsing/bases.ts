@@ -85,6 +85,14 @@ export function createBases(context: Context) {
 
   type Prepare = Parameters<Show>[0];
 
+  /** Asks about what is unsaved in the base that is left, which may have been deleted. */
+  async function mayLeave(): Promise<boolean> {
+    const { value: left } = kbId;
+    if (!left) return true;
+    const isGone = !state.kbs.value.some(({ id }) => id === left) && (await api.kbBrief(left)) === null;
+    return isGone ? closing.confirmLeaveGone() : closing.confirmCloseDocs();
+  }
+
   /** Shows a base, with its last document or with `wanted`. */
   async function enterBase(kb: string, { wanted, openActive = true }: { wanted?: DocumentTab; openActive?: boolean }) {
     const keptView: View = ['search', 'stats'].includes(state.view.value) ? state.view.value : 'browse';
@@ -106,7 +114,7 @@ export function createBases(context: Context) {
       const openFirst = first && (await opening.loadTab(first, wanted ? preparation : calm(preparation)));
       if (wanted && !openFirst) return null;
       // Last, as the answer changes the documents.
-      if (kbId.value && !(await closing.confirmCloseDocs())) return null;
+      if (!(await mayLeave())) return null;
       const screen = openFirst ? openFirst() : { kb, view: keptView };
       return {
         ...screen,
@@ -140,6 +148,8 @@ export function createBases(context: Context) {
     if (kbId.value !== kb) return;
     const [next] = state.kbs.value;
     if (next && (await enterBase(next.id, {}))) return;
+    // The user wants to keep that text on screen.
+    if (closing.hasUnsaved()) return;
     await opening.go(async () => ({
       kb: '',
       enter() {

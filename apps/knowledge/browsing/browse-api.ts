@@ -58,7 +58,7 @@ interface Context {
   officeKeeper: Pick<OfficeKeeper, 'adopt'>;
   show: Show;
   run: Running['run'];
-  editor: Pick<EditorApi, 'settleUnsaved' | 'renameEntry' | 'openPage' | 'write'>;
+  editor: Pick<EditorApi, 'settleUnsaved' | 'dropUnsaved' | 'renameEntry' | 'openPage' | 'write'>;
   dispose: Dispose;
   /** The main area can show it. */
   hasScreen(view: View): boolean;
@@ -131,7 +131,7 @@ export function createBrowseApi(context: Context) {
     refreshBase: refreshTree,
     reviewDrafts,
   });
-  const administration = createAdministration({ os, tr, state, api, run, summaries, bases, closing });
+  const administration = createAdministration({ os, tr, state, api, run, summaries, bases, editor });
   const deleteSelection = createDeleting({ state, api, os, tr, run, tree, selection, metas, titleOf, refreshAll });
   const actions = createTreeActions({ state, tree, selection, opening, treeEl, deleteSelection });
   const moving = createMoving({ state, api, run, tree, refreshAll });

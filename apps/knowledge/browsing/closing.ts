@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue';
 import { createQueue } from '../data/queue.ts';
 import type { DocumentTab } from '../documents/document-tab.ts';
+import { isUnsaved } from '../documents/editor-api.ts';
 import type { OpenDocuments } from '../documents/open-documents.ts';
 import type { OpenedDocument } from '../documents/opened-document.ts';
 import type { OfficeKeeper } from '../drafts/office-keeper.ts';
@@ -49,6 +50,15 @@ export function createClosing({ tabs, documents, opening, officeKeeper, isInTitl
     return settle(opened.flat());
   }
 
+  const openedDocuments = () => tabs.openTabs.value.flatMap(({ key }) => documents.at(key) ?? []);
+
+  /** The same for a base that was deleted, from which nothing more can be read. */
+  function confirmLeaveGone(): Promise<boolean> {
+    const opened = openedDocuments();
+    for (const document of opened) document.isGone = true;
+    return settle(opened);
+  }
+
   async function closeNow(keys: readonly string[]): Promise<boolean> {
     const leaving = keys.flatMap((key) => tabs.at(key) ?? []);
     const gone = new Set(leaving.map(({ key }) => key));
@@ -79,6 +89,8 @@ export function createClosing({ tabs, documents, opening, officeKeeper, isInTitl
     closingTabKey,
     tabUnsaved,
     confirmCloseDocs,
+    confirmLeaveGone,
+    hasUnsaved: () => openedDocuments().some(isUnsaved),
     closeTabs,
     closeTab: (key: string) => closeTabs([key]),
 

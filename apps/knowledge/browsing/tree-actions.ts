@@ -105,13 +105,15 @@ export function createTreeActions({ state, tree, selection, opening, treeEl, del
     }
   }
 
-  /** Keys that mean the same in the tree and in the list. True when it was one. */
-  function commonKey(event: KeyboardEvent, selectAll: () => void): boolean {
+  /** Keys that mean the same in the tree and in the list, on whose row `at` they are pressed. True when it was one. */
+  function commonKey(event: KeyboardEvent, at: string, selectAll: () => void): boolean {
     const { key, metaKey, ctrlKey } = event;
     const isCommand = metaKey || ctrlKey;
     if (isCommand && key.toLowerCase() === 'a') selectAll();
-    else if (!isCommand && (key === 'Delete' || key === 'Backspace')) void deleteSelection();
-    else return false;
+    else if (!isCommand && (key === 'Delete' || key === 'Backspace')) {
+      selection.ensureFocusSelected(at);
+      void deleteSelection();
+    } else return false;
     return true;
   }
 
@@ -171,7 +173,7 @@ export function createTreeActions({ state, tree, selection, opening, treeEl, del
         if (foldable) stepOut(foldable);
       } else if (event.key === 'Enter') {
         if (row) void onTreeOpen(row);
-      } else if (!commonKey(event, selectAllTree)) return;
+      } else if (!commonKey(event, selKey(row), selectAllTree)) return;
       event.preventDefault();
     },
 
@@ -196,7 +198,7 @@ export function createTreeActions({ state, tree, selection, opening, treeEl, del
         }
       } else if (event.key === 'Enter') {
         if (current) void openEntryOrFolder(current);
-      } else if (!commonKey(event, selectAllBrowse)) return;
+      } else if (!commonKey(event, selKey(current), selectAllBrowse)) return;
       event.preventDefault();
     },
   };

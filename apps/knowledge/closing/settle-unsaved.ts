@@ -65,7 +65,8 @@ async function askWhatToSave(unsaved: readonly Closable[], { os, tr }: Context):
     return choice === 'discard' ? new Set() : null;
   }
   const checks = unsaved.map((item) => ({ id: item.key, label: nameOf(item) }));
-  const choice = await os.choose(tr('saveChangesMany'), buttons, { checks });
+  const question = unsaved.every(({ isGone }) => isGone) ? 'saveChangesManyGone' : 'saveChangesMany';
+  const choice = await os.choose(tr(question), buttons, { checks });
   if (choice === 'cancel' || !['save', 'discard'].includes(choice.id)) return null;
   return new Set(unsaved.filter(({ key }) => choice.id === 'save' && choice.checked.includes(key)));
 }

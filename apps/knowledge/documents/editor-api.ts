@@ -1,5 +1,4 @@
 import { computed, type InjectionKey, type Ref, shallowRef, watch } from 'vue';
-import type { EntryMeta } from '../../../src/common/knowledge/entry.ts';
 import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import { downloadBlob } from '../../../web/widgets/download-link.ts';
@@ -73,10 +72,16 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   const isWriting = computed(() => reading.canEdit.value && !reading.file.value && state.tab.value === 'content');
   watch(isWriting, (writing) => (state.editing.value = writing), { immediate: true });
 
+  /** Where the text of a deleted document is saved: in its base, or in another when that is gone, too. */
+  function refugeOf({ kb }: OpenedDocument): string {
+    const { value: kbs } = state.kbs;
+    return kbs.some(({ id }) => id === kb) ? kb : (kbs[0]?.id ?? kb);
+  }
+
   /** Saves text, properties and what an editor of its own holds. A failure rejects. */
   async function store(saved: OpenedDocument): Promise<boolean> {
     const { ownEditor } = saved;
-    if (saved.isGone) return (await saveAnew(saved, { api, os })) !== null;
+    if (saved.isGone) return (await saveAnew(saved, { api, os, into: refugeOf(saved) })) !== null;
     if (ownEditor?.dirty && !(await ownEditor.save())) return false;
     const isClean = !saved.dirty || (await saveDocument(saved, { api, os, tr }));
     if (isClean) flashSaved(saved);
@@ -94,9 +99,10 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   const save = async (saved: OpenedDocument): Promise<boolean> => (await run(() => store(saved))) ?? false;
 
   /** Shows the new document that takes the place of a deleted one. */
-  async function goOnIn({ kb }: OpenedDocument, make: () => Promise<EntryMeta | null>): Promise<boolean> {
-    const successor = await run(make);
-    if (successor) await browse.jumpTo(kb, successor.id);
+  async function goOnAnew(saved: OpenedDocument, make: typeof saveAnew): Promise<boolean> {
+    const into = refugeOf(saved);
+    const successor = await run(() => make(saved, { api, os, into }));
+    if (successor) await browse.jumpTo(into, successor.id);
     return !!successor;
   }
 
@@ -163,17 +169,23 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
       // A title that is being typed is not reported yet.
       saved?.reportTyping?.();
       if (!saved || !isUnsaved(saved)) return true;
-      return saved.isGone ? goOnIn(saved, () => saveAnew(saved, { api, os })) : save(saved);
+      return saved.isGone ? goOnAnew(saved, saveAnew) : save(saved);
     },
 
     /** The same when the file of a deleted document was saved in its own editor. */
-    goOnAnew: (saved: OpenedDocument) => goOnIn(saved, () => importAnew(saved, { api, os })),
+    goOnAnew: (saved: OpenedDocument) => goOnAnew(saved, importAnew),
 
     /**
      * Asks what is to become of the unsaved work in these documents, and sees to it. False when they have to stay open.
      * Whoever closes them calls `documents.close` afterwards.
      */
     settleUnsaved: settle,
+
+    /** Drops what is unsaved in a base that the user has deleted. */
+    async dropUnsaved(kb: string): Promise<void> {
+      const lost = documents.all().filter((document) => document.kb === kb && isUnsaved(document));
+      for (const document of lost) await closableOf(document).discard();
+    },
 
     openPage,
 

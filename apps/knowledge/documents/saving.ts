@@ -78,34 +78,37 @@ function fieldsOf(entry: Entry, { title, tags, summary, official, body }: Typed)
 interface Anew {
   api: Create;
   os: Pick<Os, 'upload' | 'fileUrl'>;
+  /** The base of the new document. The old one may be gone with the deleted document. */
+  into: string;
 }
 
 /** Makes a new document of what is unsaved in one that was deleted. Null when it wasn't saved, which the user knows. */
-export async function saveAnew(document: OpenedDocument, { api, os }: Anew): Promise<EntryMeta | null> {
+export async function saveAnew(document: OpenedDocument, { api, os, into }: Anew): Promise<EntryMeta | null> {
   document.reportTyping?.();
-  const { kb, entry: gone, ownEditor } = document;
+  const { entry: gone, ownEditor } = document;
   if (!hasOwnBody(gone)) {
     const isSaved = !ownEditor?.dirty || (await ownEditor.save());
-    return isSaved ? importAnew(document, { api, os }) : null;
+    return isSaved ? importAnew(document, { api, os, into }) : null;
   }
-  const { entry } = await api.inv({ action: 'create', target: 'entry', kb, ...fieldsOf(gone, document.typed()) });
+  const fields = fieldsOf(gone, document.typed());
+  const { entry } = await api.inv({ action: 'create', target: 'entry', kb: into, ...fields });
   document.revert();
   return entry;
 }
 
 /** A file can be read and written at its address though its document was deleted. This imports what lies there. */
-export async function importAnew(document: OpenedDocument, { api, os }: Anew): Promise<EntryMeta> {
-  const { kb, entry: gone } = document;
+export async function importAnew(document: OpenedDocument, { api, os, into }: Anew): Promise<EntryMeta> {
+  const { entry: gone } = document;
   const { title, tags, summary, official } = fieldsOf(gone, document.typed());
-  const { path: address = '', name = '' } = originalFile(gone, kb) ?? {};
+  const { path: address = '', name = '' } = originalFile(gone, document.kb) ?? {};
   const response = await fetchServer(os.fileUrl(address));
   if (!response.ok) throw await responseError(response);
   const file = new File([await response.blob()], name);
   const { path } = await os.upload(file, `uploads/${genId('saved')}/${name}`, { silent: true });
-  const { results } = await api.inv({ action: 'ingest', kb, path, title });
+  const { results } = await api.inv({ action: 'ingest', kb: into, path, title });
   const [{ id = '', error = name } = {}] = results;
   if (!id) throw new Error(error);
-  const { entry } = await api.inv({ action: 'update', target: 'entry', kb, id, tags, summary, official });
+  const { entry } = await api.inv({ action: 'update', target: 'entry', kb: into, id, tags, summary, official });
   document.revert();
   return entry;
 }

@@ -141,6 +141,52 @@ test('what others change shows, and text outlives the deletion of its document',
   await expect.poll(() => textOf(window).innerText()).toContain('The river.');
 });
 
+test('text that was typed in a base outlives the base, unless the user deletes it', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const home = await firstBase(window);
+  const dialog = page.getByRole('dialog');
+  const makeBase = async (title: string) => {
+    const { kb } = await invoke(window, { action: 'create', target: 'kb', title });
+    const ids = await create(window, kb.id, 'Lisbon', 'Porto');
+    for (const [at, city] of ['Lisbon', 'Porto'].entries()) {
+      await openApp('knowledge', { kb: kb.id, id: ids[at] ?? '' });
+      await expect.poll(() => textOf(window).innerText()).toContain(`About ${city}.`);
+      await type(window, ` By ${city}.`);
+    }
+    return kb.id;
+  };
+
+  const trips = await makeBase('Trips');
+  const removed = invoke(window, { action: 'remove', target: 'kb', kb: trips });
+  await dialog.getByRole('button', { name: 'Allow Once' }).click();
+  await removed;
+  await dialog.getByText('were deleted in the meantime').waitFor();
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  expect(await textOf(window).innerText()).toContain('By Porto.');
+  await textOf(window).click();
+  await page.keyboard.press('Control+s');
+  await dialog.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => window.locator('.trow-name').allInnerTexts()).toEqual(['Porto', 'Lisbon']);
+
+  // The keyboard acts on the document it is on, not on the one that was clicked last.
+  await rowOf(window, 'Porto').click();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Delete');
+  await dialog.getByText('Move “Lisbon”').waitFor();
+  await page.keyboard.press('Escape');
+
+  await makeBase('Plans');
+  await window.getByRole('button', { name: 'More views' }).click();
+  await page.getByRole('menuitem', { name: 'Settings of the knowledge base' }).click();
+  await window.getByRole('button', { name: 'Delete the knowledge base' }).click();
+  await dialog.getByRole('button', { name: 'OK' }).click();
+  await dialog.getByRole('button', { name: 'Allow Once' }).click();
+  await expect.poll(() => window.locator('.trow-name').allInnerTexts()).toEqual(['Porto', 'Lisbon']);
+  expect(await firstBase(window)).toBe(home);
+  expect(await dialog.count()).toBe(0);
+});
+
 test('a document has one window at a time, and takes its text along into its own', async () => {
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');

@@ -20,6 +20,11 @@ export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
     setSel(selectRange(visible, anchor.value, key));
   }
 
+  /** A selected row takes the others along; any other is taken alone. */
+  function ensureRowSelected(key: string): void {
+    if (key && !keys.value.has(key)) setSel([key], key);
+  }
+
   return {
     selKeys,
     selectedIds: computed(() => selKeys.value.map((key) => key.slice('entry:'.length))),
@@ -29,9 +34,11 @@ export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
     extendTo,
     clearSel: () => setSel([], ''),
 
-    /** A selected row takes the others along; any other is taken alone. */
-    ensureRowSelected(key: string): void {
-      if (key && !keys.value.has(key)) setSel([key], key);
+    ensureRowSelected,
+
+    /** The same for the row that the keyboard is on, which a click may have taken out of the selection. */
+    ensureFocusSelected(key: string): void {
+      if (key !== anchor.value) ensureRowSelected(key);
     },
 
     /** Answers whether the click also opens the row. */
