@@ -74,8 +74,11 @@ export function createKnowledgeWindow(shell: Shell) {
   dispose.add(sidePane.release);
 
   const tr = createTr(os);
-  // In a narrow window the tree lies over what it leads to.
-  watch([state.sel, state.view], () => sidePane.state.narrow && sidePane.toggle(false));
+  // In a narrow window the tree lies over what it leads to. A change of the open document is no reason to close it.
+  watch(
+    () => [state.sel.value?.id, state.view.value].join(),
+    () => sidePane.state.narrow && sidePane.toggle(false),
+  );
 
   const api = createKbApi(os);
   const running = createRunning(shell, state.busy);

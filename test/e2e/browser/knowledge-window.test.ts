@@ -203,3 +203,26 @@ async function counter(page: Page) {
     return session.send('Memory.getDOMCounters');
   };
 }
+
+test('on a phone the tree stays until it has led somewhere, or something else is to be seen', async () => {
+  const { page, openApp } = await openShell({ viewport: { width: 390, height: 800 } });
+  const window = await openApp('knowledge');
+  await createNotes(window, 'Lisbon');
+  const tree = window.locator('.side');
+  const open = () => window.getByRole('button', { name: 'Documents', exact: true }).click();
+  await open();
+  await rowOf(window, 'Lisbon').click();
+  await tree.waitFor({ state: 'detached' });
+  await open();
+  await createNotes(window, 'Porto');
+  await rowOf(window, 'Porto').waitFor();
+  await window.locator('.side-mask').click({ position: { x: 360, y: 300 } });
+  await tree.waitFor({ state: 'detached' });
+
+  const { input } = paneOf(window);
+  await page.evaluate(() => Object.assign(shell.store.windows.at(-1) ?? {}, { pickChatOpen: true }));
+  await input.waitFor();
+  await open();
+  await input.waitFor({ state: 'hidden' });
+  expect(await tree.isVisible()).toBe(true);
+});
