@@ -251,15 +251,13 @@ export class SheetDataReader {
       const name = text.charCodeAt(start + skip);
       if (name === V) {
         const from = text.indexOf('>', start) + 1;
-        if (text.charCodeAt(from - 2) === SLASH) {
-          // A formula's empty text is a result too.
+        const isClosed = text.charCodeAt(from - 2) === SLASH;
+        const to = isClosed ? from : text.indexOf('<', from);
+        this.at = isClosed ? from : text.indexOf('>', to) + 1;
+        if (from === to) {
+          // A formula's empty text is a result too. Without a type, the formula has yet to be computed.
           if (type === V) value = '';
-          this.at = from;
-          continue;
-        }
-        const to = text.indexOf('<', from);
-        this.at = text.indexOf('>', to) + 1;
-        if (type === S) {
+        } else if (type === S) {
           const shared = this.strings[numberIn(text, from, to)];
           value = shared?.text ?? '';
           rich = shared?.rich ?? null;

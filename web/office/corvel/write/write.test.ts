@@ -115,6 +115,12 @@ test('a workbook that was only opened, or changed and undone, is saved byte for 
   }
 });
 
+test('formulas that another program has left without results get them on opening', async () => {
+  const wb = calculated(await openBook(files[0]!));
+  await wb.calculator?.settled();
+  expect(wb.sheets.map((sheet, i) => sheet.get(i === 0 ? 3 : 0, i === 0 ? 1 : 0)?.v)).toEqual([8, 16]);
+});
+
 test('with one cell changed, only its row and what depends on it are written', async () => {
   for (const file of files) {
     const wb = calculated(await openBook(file));
