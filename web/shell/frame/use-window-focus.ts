@@ -1,10 +1,14 @@
 import { computed, watch } from 'vue';
 import { store } from '../../core/store.ts';
 import { focusedWindow, focusWindow } from '../../core/windows/focus.ts';
+import { useListener } from '../../widgets/use-listener.ts';
 import { closestTo, type Frame, SEARCH_PARTS } from './frame.ts';
 
 /** Hands the keyboard to the app whenever its window becomes the focused one, so that keys work without a click. */
 export function useWindowFocus({ win, windowEl, body }: Frame) {
+  /** What last had the keyboard in the app, such as a field or the frame of a document. */
+  let lastFocused: EventTarget | null | undefined = null;
+
   const isFocused = computed(() => focusedWindow() === win);
   const mayTakeKeys = computed(
     () => isFocused.value && (win.options.activate !== false || store.keyFocusId === win.id),
@@ -18,12 +22,25 @@ export function useWindowFocus({ win, windowEl, body }: Frame) {
     // What a dialog of the app covers takes no keys.
     const dialog = win.appOs?.modalTarget.querySelector<HTMLElement>('[aria-modal="true"]');
     const root = body.value?.shadowRoot?.querySelector<HTMLElement>('.app-root');
-    (dialog ?? root)?.focus({ preventScroll: true });
+    const last = lastFocused instanceof HTMLElement && lastFocused.isConnected ? lastFocused : null;
+    (dialog ?? last ?? root)?.focus({ preventScroll: true });
+    // It may have been hidden or switched off since.
+    if (last && !windowEl.value?.contains(document.activeElement)) root?.focus({ preventScroll: true });
   }
 
   // Also once the app is there, and when a drop-down that had the focus has gone.
   const occasions = [mayTakeKeys, () => win.cleanup, () => win.titleMenuOpen || win.titleSearchOpen];
   watch(occasions, focusAppRoot, { flush: 'post' });
+
+  useListener(window, 'focusout', (event) => {
+    const path = event.composedPath();
+    if (body.value && path.includes(body.value)) [lastFocused] = path;
+  });
+  // All that is heard of a frame that takes the keyboard.
+  useListener(window, 'blur', () => {
+    const active = body.value?.shadowRoot?.activeElement;
+    if (active instanceof HTMLIFrameElement) lastFocused = active;
+  });
 
   return {
     isFocused,
