@@ -38,6 +38,10 @@ interface Editors {
   text: TextEditor;
 }
 
+/** No anchor lies above or before the first cell. */
+const withinSheet = (object: DrawingObject): DrawingObject =>
+  object.x < 0 || object.y < 0 ? { ...object, x: Math.max(0, object.x), y: Math.max(0, object.y) } : object;
+
 /** Selecting and editing the objects that lie over the cells. */
 export class SheetObjects {
   private readonly workspace: Workspace;
@@ -202,7 +206,8 @@ export class SheetObjects {
   /* --------------------------------------------------------------- changes */
 
   /** Puts other objects over the sheet, as one step. What moved gets a new anchor of its old kind. */
-  change(label: string, objects: readonly DrawingObject[], joins?: string): void {
+  change(label: string, wanted: readonly DrawingObject[], joins?: string): void {
+    const objects = wanted.map(withinSheet);
     const { sheet, wb } = this.workspace;
     const { metrics } = this.grid.viewport;
     const before = this.drawing.objects;

@@ -137,8 +137,9 @@ export function spin(spec: SpinSpec): Spin {
 
 /** A labelled control in a row of its own. */
 export function field(label: string, control: HTMLElement & { input?: HTMLElement }, { cls = '' } = {}): HTMLElement {
-  const id = control.id || control.input?.id || control.querySelector('input,select')?.id;
-  const text = h('label', { for: id });
+  const named = control.input ?? control.querySelector('input, select, textarea') ?? control;
+  named.id ||= nextId('field');
+  const text = h('label', { for: named.id });
   text.innerHTML = ampHTML(label);
   return h('div', { class: `field ${cls}`.trim() }, text, control);
 }
