@@ -38,13 +38,6 @@ const FREEZE: MenuEntry = {
   sub: ids('freezePanes freezeToRow freezeHeader freezeTopRow freezeFirstCol - unfreezePanes'),
 };
 
-const fileMenu = (): MenuEntry[] => [
-  ...ids('newFile open - save saveAs exportPDF - pageSetup'),
-  PRINTING,
-  ...ids('pageBreak print - options -'),
-  ...recentMenuItems(),
-];
-
 const RULES: MenuItem = {
   label: '&Conditional Formatting',
   sub: ids('conditionalFormat manageRules - clearRules'),
@@ -58,6 +51,28 @@ const TABLE: MenuEntry = {
   label: '&Table',
   sub: ids('insertTable renameTable tableTotals dissolveTable'),
 };
+
+const PAGE: MenuEntry[] = ['pageSetup', PRINTING, 'pageBreak'];
+const VIEW: MenuEntry[] = [FREEZE, ...ids('- viewGridlines viewHeadings viewFormulas viewZeros')];
+const LINKS = ids('hyperlink removeLinks - defineName');
+
+const objects = (): MenuEntry[] => [
+  ...ids('insertChart newSheetChart insertPicture insertClipArt'),
+  shapeMenu(),
+  ...ids('insertTextBox insertLine'),
+];
+const data = (): MenuEntry[] => [
+  TABLE,
+  OUTLINE,
+  ...ids('- validation chooseFromList nameManager - protectSheet lockCells hideFormulas'),
+];
+
+const fileMenu = (): MenuEntry[] => [
+  ...ids('newFile open - save saveAs exportPDF -'),
+  ...PAGE,
+  ...ids('print - options -'),
+  ...recentMenuItems(),
+];
 
 const ROWS: MenuItem = { label: '&Row', sub: ids('rowHeight autoFitRows hideRows showRows') };
 const COLUMNS: MenuItem = {
@@ -81,19 +96,16 @@ export const menus = (): BarMenu[] => [
   },
   {
     label: '&View',
-    items: [
-      FREEZE,
-      ...ids('- viewGridlines viewHeadings viewFormulas viewZeros - zoomIn zoomOut zoom100 zoomToSelection'),
-    ],
+    items: [...VIEW, ...ids('- zoomIn zoomOut zoom100 zoomToSelection')],
   },
   {
     label: '&Insert',
     items: [
       ...ids('insertCells insertRows insertColumns insertSheet -'),
       ...ids('deleteCells deleteRows deleteColumns deleteSheet -'),
-      ...ids('insertChart newSheetChart insertPicture insertClipArt'),
-      shapeMenu(),
-      ...ids('insertTextBox insertLine - hyperlink removeLinks defineName'),
+      ...objects(),
+      '-',
+      ...LINKS,
     ],
   },
   {
@@ -113,12 +125,7 @@ export const menus = (): BarMenu[] => [
   },
   {
     label: '&Data',
-    items: [
-      ...ids('sortAsc sortDesc sort - autoFilter clearFilter reapplyFilter -'),
-      TABLE,
-      OUTLINE,
-      ...ids('- validation chooseFromList nameManager - protectSheet lockCells hideFormulas'),
-    ],
+    items: [...ids('sortAsc sortDesc sort - autoFilter clearFilter reapplyFilter -'), ...data()],
   },
   { label: '&Tools', items: ids('spelling autoCorrect - showAssistant') },
   HELP_MENU,
@@ -136,9 +143,13 @@ export const sheetEntries = ({ wb }: Workspace): MenuEntry[] => {
   ];
 };
 
-/** What a right click on cells or headings offers. */
+/**
+ * What a right click on cells or headings offers. An embedding page hides the menus, so that whatever its own bar lacks is
+ * found here alone.
+ */
 export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cell'): MenuEntry[] => [
-  ...CLIPBOARD,
+  ...ids('cut copy paste'),
+  { label: 'Paste &Special', sub: ids(PASTE).slice(1) },
   '-',
   ...structureEntries(workspace, on),
   'clearContents',
@@ -149,11 +160,13 @@ export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cel
   NUMBERS,
   BORDERS,
   RULES,
-  ...(on === 'cell' ? ['-', 'sortAsc', 'sortDesc', 'autoFilter', 'validation', 'hyperlink'] : []),
-  ...(on === 'cell' ? [] : ['-', on === 'column' ? 'autoFitColumns' : 'autoFitRows']),
   '-',
-  FREEZE,
-  'autoCorrect',
+  { label: '&Insert', sub: [...objects(), '-', ...LINKS] },
+  ...(on === 'cell' ? ids('sortAsc sortDesc autoFilter') : [on === 'column' ? 'autoFitColumns' : 'autoFitRows']),
+  { label: '&Data', sub: [...ids('sort clearFilter reapplyFilter -'), ...data()] },
+  { label: '&Page Layout', sub: PAGE },
+  { label: '&View', sub: VIEW },
+  ...ids('- find spelling autoCorrect'),
 ];
 
 const hexOf = (pick: ColorPick): string => (typeof pick === 'string' ? pick : '');

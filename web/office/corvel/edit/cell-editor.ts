@@ -5,6 +5,7 @@ import { correctField, withLastWordCorrected } from '../../suite/proofing/autoco
 import { t } from '../../suite/page/i18n.ts';
 import { msg } from '../../suite/ui/message.ts';
 import type { Grid } from '../grid/grid.ts';
+import { widenFor } from '../grid/fitting.ts';
 import { fontCss, fontFamily } from '../grid/fonts.ts';
 import { Cell } from '../model/cell.ts';
 import { cellName, contains, type SheetRange } from '../model/ranges.ts';
@@ -185,7 +186,10 @@ export class CellEditor {
     this.workspace.edit('Typing', () => {
       if (array && entry.cell.f) this.putArray(editing, entry.cell, ranges.at(-1));
       else if (fill) this.fillRanges(editing, entry.cell, ranges);
-      else this.put(editing, entry.cell);
+      else {
+        this.put(editing, entry.cell);
+        widenFor(sheet, r, c);
+      }
     });
     extendTable(this.workspace, { r1: r, c1: c, r2: r, c2: c });
     this.end();

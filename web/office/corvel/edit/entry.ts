@@ -1,4 +1,4 @@
-import { parseInput } from '../../../../src/common/number-formats/typed-input.ts';
+import { parseInput, type TypedInput } from '../../../../src/common/number-formats/typed-input.ts';
 import { isDate, isPercent } from '../../../../src/common/number-formats/format-kind.ts';
 import { general } from '../../../../src/common/number-formats/general.ts';
 import { format } from '../../../../src/common/number-formats/format-value.ts';
@@ -6,11 +6,42 @@ import { Cell, type CellValue, type Formula } from '../model/cell.ts';
 import { contains } from '../model/ranges.ts';
 import type { CellPlace } from '../model/workbook.ts';
 import { localFormat } from './local-formats.ts';
+import { resultFormat } from './result-format.ts';
 
 export type Entry = { cell: Cell } | { fault: string; at: number };
 
 /** What begins a formula besides "=". */
 const FORMULA = /^(?:=|[+-](?=[^\d.\s]))/;
+
+/** Brackets and quotation marks that are still open at the end of a formula, closed. */
+function withEndings(typed: string): string {
+  let endings = '';
+  for (const [part] of typed.matchAll(/"[^"]*"?|'[^']*'?|[(){}]/g)) {
+    if (part === '(' || part === '{') endings = (part === '(' ? ')' : '}') + endings;
+    else if (part === endings[0]) endings = endings.slice(1);
+    else if (part.startsWith('"') && (part.length === 1 || !part.endsWith('"'))) endings = `"${endings}`;
+  }
+  return typed + endings;
+}
+
+function readFormula(typed: string, place: CellPlace): Formula | { fault: string; at: number } {
+  const { calculator } = place.sheet.wb;
+  if (!calculator) return { text: typed, r: place.r, c: place.c };
+  const formula = calculator.read(typed, place);
+  const whole = 'fault' in formula ? withEndings(typed) : typed;
+  if (whole === typed) return formula;
+  const completed = calculator.read(whole, place);
+  return 'fault' in completed ? formula : completed;
+}
+
+/** Money may be typed in other currencies than the dollar too. */
+function parseTyped(text: string, date1904: boolean): TypedInput {
+  const sign = /^\s*[(+-]?\s*([€£¥￥])|([€£¥￥])\s*$/.exec(text);
+  const currency = (sign?.[1] ?? sign?.[2])?.replace('￥', '¥');
+  if (!sign || !currency) return parseInput(text, { date1904 });
+  const typed = parseInput(text.replace(/[€£¥￥]/, '$'), { date1904 });
+  return typeof typed.v === 'number' ? { v: typed.v, fmt: typed.fmt?.replaceAll('$', currency) } : { v: text };
+}
 
 /** What a cell becomes when somebody types a text into it. The cell keeps its format, but for one that says nothing. */
 export function entryOf(text: string, place: CellPlace): Entry {
@@ -24,10 +55,12 @@ export function entryOf(text: string, place: CellPlace): Entry {
   if (text.startsWith("'")) return { cell: new Cell(text.slice(1), wb.styles.changed(number, { quoted: true })) };
   if (FORMULA.test(text) && text.length > 1) {
     const typed = text.startsWith('=') ? text.slice(1) : text;
-    const formula = wb.calculator?.read(typed, place) ?? { text: typed, r, c };
-    return 'fault' in formula ? formula : { cell: new Cell(null, plain, formula) };
+    const formula = readFormula(typed, place);
+    if ('fault' in formula) return formula;
+    const code = style.code === 'General' ? resultFormat(formula, place) : undefined;
+    return { cell: new Cell(null, code ? wb.styles.changed(plain, { code }) : plain, formula) };
   }
-  const { v, fmt } = parseInput(text, { date1904: wb.date1904 });
+  const { v, fmt } = parseTyped(text, wb.date1904);
   // Into a cell that shows percents, one types percents.
   const value = typeof v === 'number' && isPercent(style.code) && !text.includes('%') ? v / 100 : v;
   const changes = fmt && style.code === 'General' ? { code: localFormat(fmt) } : {};

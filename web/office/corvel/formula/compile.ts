@@ -206,19 +206,20 @@ function compileUnary(op: '-' | '+' | '@', node: Node, array: boolean): Compiled
   return (scope) => lift(of(scope), (value) => -toNumber(value), scope, array);
 }
 
-type Operation = (a: CellValue, b: CellValue) => CellValue;
+/** `days` is how the workbook counts them, for dates that stand there as texts. */
+type Operation = (a: CellValue, b: CellValue, days: boolean) => CellValue;
 
 const finite = (value: number) => (Number.isFinite(value) ? value : fail(NUM));
 
 const OPERATIONS: Record<Exclude<BinaryOperator, ':' | ' ' | ','>, Operation> = {
-  '+': (a, b) => add(toNumber(a), toNumber(b)),
-  '-': (a, b) => add(toNumber(a), -toNumber(b)),
-  '*': (a, b) => finite(toNumber(a) * toNumber(b)),
-  '/': (a, b) => {
-    const [x, y] = [toNumber(a), toNumber(b)];
+  '+': (a, b, days) => add(toNumber(a, days), toNumber(b, days)),
+  '-': (a, b, days) => add(toNumber(a, days), -toNumber(b, days)),
+  '*': (a, b, days) => finite(toNumber(a, days) * toNumber(b, days)),
+  '/': (a, b, days) => {
+    const [x, y] = [toNumber(a, days), toNumber(b, days)];
     return y === 0 ? fail(DIV0) : finite(x / y);
   },
-  '^': (a, b) => power(toNumber(a), toNumber(b)),
+  '^': (a, b, days) => power(toNumber(a, days), toNumber(b, days)),
   '&': (a, b) => toText(a) + toText(b),
   '=': (a, b) => compare(a, b) === 0,
   '<>': (a, b) => compare(a, b) !== 0,
@@ -255,11 +256,12 @@ function compileBinary(op: BinaryOperator, left: Node, right: Node, array: boole
   const operation = OPERATIONS[op];
   if (!array) {
     const [x, y] = [compileSingle(left), compileSingle(right)];
-    return (scope) => operation(x(scope), y(scope));
+    return (scope) => operation(x(scope), y(scope), scope.wb.date1904);
   }
   return (scope) => {
     const [x, y] = [a(scope), b(scope)];
-    if (!isGrid(x) && !isGrid(y)) return operation(x, y);
-    return liftAll([x, y], ([p = null, q = null]) => operation(p, q));
+    const { date1904 } = scope.wb;
+    if (!isGrid(x) && !isGrid(y)) return operation(x, y, date1904);
+    return liftAll([x, y], ([p = null, q = null]) => operation(p, q, date1904));
   };
 }

@@ -1,4 +1,4 @@
-import { parseNumber } from '../../../../src/common/number-formats/typed-input.ts';
+import { parseInput, parseNumber } from '../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue, ErrorValue } from '../model/cell.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -138,12 +138,14 @@ export function eachValue(value: Value, visit: (value: CellValue, r: number, c: 
 
 /* ------------------------------------------------------------- conversions */
 
-export function toNumber(value: CellValue): number {
+/** A text counts as it would when it was typed, as a date only where it is told how the workbook counts its days. */
+export function toNumber(value: CellValue, date1904?: boolean): number {
   if (typeof value === 'number') return value;
   if (value === null) return 0;
   if (typeof value === 'boolean') return value ? 1 : 0;
   if (typeof value === 'object') return fail(value);
-  const parsed = parseNumber(value.trim())?.v;
+  const text = value.trim();
+  const parsed = (parseNumber(text) ?? (date1904 === undefined ? null : parseInput(text, { date1904 })))?.v;
   return typeof parsed === 'number' ? parsed : fail(VALUE);
 }
 

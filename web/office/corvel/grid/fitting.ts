@@ -1,5 +1,6 @@
 import { format } from '../../../../src/common/number-formats/format-value.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
+import type { Cell, CellValue } from '../model/cell.ts';
 import { changeColumns } from '../model/columns.ts';
 import { contains } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -12,6 +13,25 @@ import { piecesOf, wrappedLines } from './text-lines.ts';
 
 const SIDES = 8;
 
+function cellWidth({ wb }: Sheet, look: ReturnType<Looks['of']>, value: CellValue, rich: Cell['rich'] = null): number {
+  const text = format(look.code, value, { date1904: wb.date1904 }).text;
+  const lines = wrappedLines(piecesOf(wb, text, look, rich, 1), Infinity);
+  return Math.max(...lines.map((line) => line.width)) + SIDES + (look.style.align.indent ?? 0) * 9;
+}
+
+/** As part of a step, makes room for a date or an amount that was entered, unless somebody has sized the column. */
+export function widenFor(sheet: Sheet, r: number, c: number): void {
+  const { wb } = sheet;
+  const cell = sheet.get(r, c);
+  const value = cell?.f ? wb.calculator?.evaluate(cell.f, { sheet, r, c }) : cell?.v;
+  if (!cell || typeof value !== 'number' || sheet.merges.some((merge) => contains(merge, r, c))) return;
+  const look = new Looks(wb).of(cell.s);
+  const column = sheet.columns.find(({ c1, c2 }) => c >= c1 && c <= c2);
+  if (look.code === 'General' || column?.customWidth || column?.hidden) return;
+  const width = columnCharacters(wb, Math.ceil(cellWidth(sheet, look, value)));
+  if (width > (column?.width ?? sheet.columnWidth)) changeColumns(sheet, c, c, () => ({ width }));
+}
+
 /** Makes columns as wide as their longest text. */
 export function fitColumns(workspace: Workspace, grid: Grid, c1: number, c2: number): void {
   const { sheet } = workspace;
@@ -21,10 +41,7 @@ export function fitColumns(workspace: Workspace, grid: Grid, c1: number, c2: num
   const widths = new Map<number, number>();
   sheet.each(0, c1, Infinity, c2, (cell, r, c) => {
     if (cell.v === null || sheet.merges.some((merge) => contains(merge, r, c))) return;
-    const look = looks.of(cell.s);
-    const text = format(look.code, cell.v, { date1904: wb.date1904 }).text;
-    const lines = wrappedLines(piecesOf(wb, text, look, cell.rich, 1), Infinity);
-    const width = Math.max(...lines.map((line) => line.width)) + SIDES + (look.style.align.indent ?? 0) * 9;
+    const width = cellWidth(sheet, looks.of(cell.s), cell.v, cell.rich);
     widths.set(c, Math.max(widths.get(c) ?? 0, width));
   });
   workspace.edit('AutoFit', () => {

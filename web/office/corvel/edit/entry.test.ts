@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { format } from '../../../../src/common/number-formats/format-value.ts';
+import { Cell, type CellValue } from '../model/cell.ts';
+import { newWorkbook } from '../read/open-workbook.ts';
+import { entryOf } from './entry.ts';
+
+/** Types texts into a row, one cell after the other, and gives what each of them shows. */
+async function typed(...texts: string[]): Promise<(string | undefined)[]> {
+  const wb = newWorkbook({});
+  const sheet = wb.activeSheet;
+  const shown = (v: CellValue, s: number) => format(wb.styles.get(s).code, v, {}).text.trim();
+  for (const [c, text] of texts.entries()) {
+    const entry = entryOf(text, { sheet, r: 0, c });
+    wb.tx('Typing', () => sheet.put(0, c, 'fault' in entry ? new Cell(entry.fault) : entry.cell));
+    await wb.calculator?.settled();
+  }
+  return texts.map((_, c) => shown(sheet.get(0, c)?.v ?? null, sheet.styleNumber(0, c)));
+}
+
+test.each([
+  [
+    ['3', '=SUM(A1,(2+A1', '=A1&"x', '=SUM(A1))'],
+    ['3', '8', '3x', 'Nothing more is expected here'],
+  ],
+  [
+    ['€1,300.50', '=A1*2', '=SUM(A1:B1)', '=A1/B1'],
+    ['€1,300.50', '€2,601.00', '€3,901.50', '0.5'],
+  ],
+  [
+    ['1/31/2026', '=A1+7', '=B1-A1', '=EDATE(A1,1)', '=A1-"1/1/2026"'],
+    ['1/31/2026', '2/7/2026', '7', '2/28/2026', '30'],
+  ],
+  [
+    ['15%', '=A1*2', '=A1+A1', '="10:30"+"1:00"'],
+    ['15%', '0.3', '30%', '11:30'],
+  ],
+])('%j shows as %j', async (texts, shown) => {
+  expect(await typed(...texts)).toEqual(shown);
+});
