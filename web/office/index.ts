@@ -1,4 +1,4 @@
-import { defineAsyncComponent } from 'vue';
+import { lazyComponent } from '../widgets/lazy-component.ts';
 import { configureOffice, type OfficeHost } from './config.ts';
 import { officeLib } from './libraries.ts';
 
@@ -13,17 +13,17 @@ export interface OfficePackOptions {
 
 /**
  * The one object through which the shell reaches the office pack, which is built apart from it. Its components are
- * `defineAsyncComponent(() => import(…))`, so that each comes with the first template that uses it.
+ * `lazyComponent(() => import(…))`, so that each comes with the first template that uses it.
  */
 export function createOfficeComponents({ base = 'lib/ostrel-office/', host }: OfficePackOptions = {}) {
   configureOffice({ ...host, base });
   return {
     lib: officeLib,
-    markdownEditor: defineAsyncComponent(() => import('./markdown/editor/MarkdownEditor.vue')),
-    markdownPreview: defineAsyncComponent(() => import('./markdown/MarkdownPreview.vue')),
-    officeEditor: defineAsyncComponent(() => import('./hosting/office/OfficeEditor.vue')),
-    docToolbar: defineAsyncComponent(() => import('./hosting/toolbar/DocToolbar.vue')),
-    pdfViewer: defineAsyncComponent(() => import('./hosting/pdf/PdfViewer.vue')),
-    toolbarMode: defineAsyncComponent(() => import('./hosting/toolbar/ToolbarMode.vue')),
+    markdownEditor: lazyComponent(() => import('./markdown/editor/MarkdownEditor.vue')),
+    markdownPreview: lazyComponent(() => import('./markdown/MarkdownPreview.vue')),
+    officeEditor: lazyComponent(() => import('./hosting/office/OfficeEditor.vue')),
+    docToolbar: lazyComponent(() => import('./hosting/toolbar/DocToolbar.vue')),
+    pdfViewer: lazyComponent(() => import('./hosting/pdf/PdfViewer.vue')),
+    toolbarMode: lazyComponent(() => import('./hosting/toolbar/ToolbarMode.vue')),
   };
 }

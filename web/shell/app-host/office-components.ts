@@ -1,5 +1,6 @@
-import { type Component, defineAsyncComponent } from 'vue';
+import { type Component } from 'vue';
 import { getOfficePack, type OfficePack } from '../../services/libs/office-pack.ts';
+import { lazyComponent } from '../../widgets/lazy-component.ts';
 
 /** The office pack's components, by the names that templates use. */
 const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {
@@ -15,7 +16,7 @@ const COMPONENTS: Record<string, (pack: OfficePack) => Component> = {
 export function officeComponents(components = COMPONENTS): Record<string, Component> {
   const standIns = Object.entries(components).map(([name, pick]) => [
     name,
-    defineAsyncComponent(async () => pick(await getOfficePack())),
+    lazyComponent(async () => pick(await getOfficePack())),
   ]);
   return Object.fromEntries(standIns);
 }
