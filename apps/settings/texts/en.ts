@@ -358,6 +358,8 @@ export const en = {
   plExpires: 'Valid for {minutes} more min.',
   plExpired: 'The code is no longer valid. Ask for a new one.',
   plDone: 'Set up. Find the new bot in the messenger and write to it.',
+  plDenied: 'It was refused on the phone.',
+  plOffline: 'The platform could not be reached. Check the connection to the internet.',
   plCancelled: 'Stopped.',
   plOpenLink: 'Open the link instead',
   plCopyLink: 'Copy the link',

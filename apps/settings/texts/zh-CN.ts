@@ -349,6 +349,8 @@ export const zhCN: Translation<typeof en> = {
   plExpires: '还有 {minutes} 分钟有效。',
   plExpired: '二维码已失效，请重新获取。',
   plDone: '设置完成。在聊天软件中找到新的机器人，给它发消息即可。',
+  plDenied: '已在手机上拒绝。',
+  plOffline: '无法连接到平台，请检查网络连接。',
   plCancelled: '已停止。',
   plOpenLink: '改为打开链接',
   plCopyLink: '复制链接',
