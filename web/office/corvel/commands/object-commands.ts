@@ -117,7 +117,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
     },
   });
 
-  const insertPictures = (pick: () => Promise<readonly File[]>) => async () => {
+  const insertPictures = (pick: () => Promise<readonly File[]> | readonly File[]) => async () => {
     if (workspace.isForbidden('objects')) return;
     const files = await pick();
     const { x, y, w, h } = objects.page;
@@ -126,6 +126,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
     const pictures = await Promise.all(files.map((file, i) => pictureFrom(file, String(first + i), room)));
     if (pictures.length > 0) objects.add('Insert Picture', pictures);
   };
+  objects.insertPictures = (files) => insertPictures(() => files)();
   cmd('insertPicture', {
     label: '&Picture...',
     icon: 'image',
@@ -168,18 +169,24 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
     enabled: () => boolean = some,
   ) => cmd(id, { label, enabled, run: () => objects.commit(label, change) });
   arrange('deleteObjects', '&Delete', deleteObjects);
-  arrange(
-    'groupObjects',
-    '&Group',
-    (list, ids) => groupObjects(list, ids, 'Group').objects,
-    () => some() && canGroup(objects.objects, objects.ids),
-  );
-  arrange(
-    'ungroupObjects',
-    '&Ungroup',
-    (list, ids) => ungroupObjects(list, ids).objects,
-    () => some() && objects.selection.some(({ kind }) => kind === 'group'),
-  );
+  cmd('groupObjects', {
+    label: '&Group',
+    enabled: () => some() && canGroup(objects.objects, objects.ids),
+    run: () => {
+      const grouped = groupObjects(objects.objects, objects.ids, 'Group');
+      objects.commit('&Group', () => grouped.objects);
+      objects.select([grouped.id]);
+    },
+  });
+  cmd('ungroupObjects', {
+    label: '&Ungroup',
+    enabled: () => some() && objects.selection.some(({ kind }) => kind === 'group'),
+    run: () => {
+      const freed = ungroupObjects(objects.objects, objects.ids);
+      objects.commit('&Ungroup', () => freed.objects);
+      objects.select(freed.ids);
+    },
+  });
   const order = (id: string, label: string, way: Order) =>
     arrange(id, label, (list, ids) => orderObjects(list, ids, way));
   order('bringToFront', 'Bring to &Front', 'front');

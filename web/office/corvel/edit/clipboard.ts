@@ -38,6 +38,7 @@ export interface ObjectClipboard {
   copy: (cut?: boolean) => boolean;
   /** Cells were copied since. */
   forgetCopy: () => void;
+  insertPictures: (files: readonly File[]) => Promise<void>;
 }
 
 const PASTE_HINT = 'Use Ctrl+V to paste from other programs.';
@@ -117,6 +118,11 @@ export class CellClipboard {
     const text = data.getData('text/plain');
     if (this.copied && normalized(text) === normalized(this.copied.text)) {
       this.pasteCells();
+      return;
+    }
+    const pictures = Array.from(data.files).filter(({ type }) => type.startsWith('image/'));
+    if (!text && pictures.length > 0) {
+      void this.objects?.insertPictures(pictures);
       return;
     }
     if (!text && this.objects?.clipboard) {

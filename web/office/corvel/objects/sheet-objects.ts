@@ -57,6 +57,7 @@ export class SheetObjects {
   /** Opens what is behind an object, as a chart's data. */
   open: (object: DrawingObject) => void = () => {};
   menu: (event: MouseEvent) => void = () => {};
+  insertPictures: (files: readonly File[]) => Promise<void> = async () => {};
   /** Hears that objects were copied, so that cells no longer are. */
   onCopy: () => void = () => {};
 
