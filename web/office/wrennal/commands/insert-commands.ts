@@ -111,6 +111,15 @@ export function addInsertCommands(
   ] as const) {
     cmd(id, { label, icon: id, key, enabled: () => enabled() && isInMain(editor), run: () => addNote(editor, kind) });
   }
+  const commit = (label: string, doc: Doc, joins: string) =>
+    editor.file.history.commit({ label, doc, selection: editor.clamped(doc), joins });
+  /** Twice, as a table that has grown has moved what it tells of. */
+  const renewContents = (label: string, joins: string) => {
+    for (let pass = 0; pass < 2; pass++) {
+      const doc = updateContents(editor.doc, options());
+      if (doc) commit(label, doc, joins);
+    }
+  };
   cmd('toc', {
     label: '&Table of Contents',
     icon: 'toc',
@@ -118,9 +127,7 @@ export function addInsertCommands(
     run: () => {
       const joins = `contents/${Date.now()}`;
       editor.edit('Table of Contents', (doc, { f }) => insertContents(doc, f, options()), joins);
-      // The table itself has moved what it tells of.
-      const doc = updateContents(editor.doc, options());
-      if (doc) editor.file.history.commit({ label: 'Table of Contents', doc, selection: editor.clamped(doc), joins });
+      renewContents('Table of Contents', joins);
     },
   });
   cmd('updateTOC', {
@@ -130,9 +137,11 @@ export function addInsertCommands(
     enabled: () => !editor.readOnly,
     run: () => {
       const renewed = updateFields(editor.doc, (code) => (/^(?:DATE|TIME)\b/.test(code) ? resultOf(code) : undefined));
-      const doc = updateContents(renewed, options()) ?? renewed;
-      if (doc === editor.doc) void msg('This document has nothing to update.');
-      else editor.file.history.commit({ label: 'Update', doc, selection: editor.clamped(doc) });
+      const joins = `contents/${Date.now()}`;
+      const before = editor.doc;
+      if (renewed !== before) commit('Update', renewed, joins);
+      renewContents('Update', joins);
+      if (editor.doc === before) void msg('This document has nothing to update.');
     },
   });
   cmd('symbol', {

@@ -11,6 +11,7 @@ import { ensureStyles, findStyle } from './styles.ts';
 import { insertBlocks } from './text-changes.ts';
 
 const CODE = ' TOC \\o "1-3" \\h \\z \\u ';
+const LINE_STYLES = ['TOC1', 'TOC2', 'TOC3'];
 const PLAIN = {};
 
 interface Entry {
@@ -100,7 +101,7 @@ export interface ContentsOptions {
 }
 
 export function insertContents(doc: Doc, at: Point, { pageOf, width }: ContentsOptions): Edited {
-  const styled = ensureStyles(doc, ['TOC1', 'TOC2', 'TOC3']);
+  const styled = ensureStyles(doc, LINE_STYLES);
   const found = headings(styled, 3, pageOf);
   const lines = linesOf(found.doc, found.entries, width, CODE);
   return insertBlocks(found.doc, at, [...lines, { t: 'p', key: newKey(), pPr: {}, runs: [] }]);
@@ -159,27 +160,30 @@ function tablesIn(blocks: readonly Block[]): { from: number; to: number; code: s
 export function updateContents(doc: Doc, options: ContentsOptions): Doc | null {
   const tables = tablesIn(doc.main.blocks);
   if (tables.length === 0) return null;
-  return tables.toReversed().reduce((now, { from, to, code }) => {
-    const levels = Number(/\\o\s+"\d-(\d)"/.exec(code)?.[1] ?? 3);
-    const found = headings(now, levels, options.pageOf);
-    const lines = linesOf(found.doc, found.entries, options.width, code);
-    const [first, last] = [found.doc.main.blocks[from], found.doc.main.blocks[to]];
-    // What stands before and behind the field in its paragraphs stays.
-    const head =
-      first?.t === 'p'
-        ? first.runs.slice(
-            0,
-            first.runs.findIndex(({ t }) => t === 'fb'),
-          )
-        : [];
-    const tail = last?.t === 'p' ? last.runs.slice(last.runs.findLastIndex(({ t }) => t === 'fe') + 1) : [];
-    const whole = lines.map((p, i) => ({
-      ...p,
-      runs: [...(i === 0 ? head : []), ...p.runs, ...(i === lines.length - 1 ? tail : [])],
-    }));
-    const section = last?.t === 'p' ? last.pPr.section : undefined;
-    const end = whole.at(-1);
-    if (section && end) whole[whole.length - 1] = { ...end, pPr: editedFrom({ ...end.pPr, section }, end.pPr) };
-    return replaceBlocks(found.doc, { path: ['main', 'blocks'], i: from }, to - from + 1, whole);
-  }, doc);
+  return tables.toReversed().reduce(
+    (now, { from, to, code }) => {
+      const levels = Number(/\\o\s+"\d-(\d)"/.exec(code)?.[1] ?? 3);
+      const found = headings(now, levels, options.pageOf);
+      const lines = linesOf(found.doc, found.entries, options.width, code);
+      const [first, last] = [found.doc.main.blocks[from], found.doc.main.blocks[to]];
+      // What stands before and behind the field in its paragraphs stays.
+      const head =
+        first?.t === 'p'
+          ? first.runs.slice(
+              0,
+              first.runs.findIndex(({ t }) => t === 'fb'),
+            )
+          : [];
+      const tail = last?.t === 'p' ? last.runs.slice(last.runs.findLastIndex(({ t }) => t === 'fe') + 1) : [];
+      const whole = lines.map((p, i) => ({
+        ...p,
+        runs: [...(i === 0 ? head : []), ...p.runs, ...(i === lines.length - 1 ? tail : [])],
+      }));
+      const section = last?.t === 'p' ? last.pPr.section : undefined;
+      const end = whole.at(-1);
+      if (section && end) whole[whole.length - 1] = { ...end, pPr: editedFrom({ ...end.pPr, section }, end.pPr) };
+      return replaceBlocks(found.doc, { path: ['main', 'blocks'], i: from }, to - from + 1, whole);
+    },
+    ensureStyles(doc, LINE_STYLES),
+  );
 }

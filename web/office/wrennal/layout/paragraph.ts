@@ -425,7 +425,9 @@ class Painting {
     if (language) span.lang = language;
     if (link) {
       span.classList.add('lk');
-      span.dataset.tip = link.tip ?? link.url ?? link.anchor ?? '';
+      // The bookmark that a link within the document leads to has a name for programs.
+      const tip = link.tip ?? link.url;
+      if (tip) span.dataset.tip = tip;
     }
     if (rPr.change) markRevision(span, 'rev-look', rPr.change);
     if (ins) markRevision(span, 'rev-ins', ins);

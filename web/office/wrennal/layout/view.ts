@@ -264,9 +264,7 @@ export class PageView {
   /** Lays out the rest at once, as paper needs it. */
   finish(): void {
     clearTimeout(this.waiting);
-    if (!this.next) return;
-    while (this.next) this.addPage();
-    this.goOn();
+    if (this.next) this.goOn(Infinity);
   }
 
   /** Shows what an edit has made of the document. Pages are filled anew from the edit to the first that begins as before. */
