@@ -29,6 +29,9 @@ export function minutesLeft(setup: PluginSetupView | null, now = Date.now()): nu
   return Math.max(0, Math.ceil(((setup?.expiresAt ?? 0) - now) / 60_000));
 }
 
+/** What the channel itself asks the user to do or to correct. */
+export const adviceOf = ({ info }: PluginListItem): string => (typeof info?.advice === 'string' ? info.advice : '');
+
 /** Some channels are bound to an account by opening an address on the phone. */
 export const bindingUrl = ({ info }: PluginListItem): string =>
   isRecord(info) && typeof info.bindingUrl === 'string' && /^https?:\/\//.test(info.bindingUrl) ? info.bindingUrl : '';

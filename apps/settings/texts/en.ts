@@ -335,8 +335,7 @@ export const en = {
   plStateNeed: 'Details missing',
   plStateOff: 'Off',
   plPaired: 'Paired chats: {count}',
-  plRefused:
-    'The platform refuses the connection, or there is nobody to connect to. What to correct stands in the notifications.',
+  plRefused: 'The platform refuses the connection.',
   'plGuide.feishu':
     'By hand: create an app with a bot on open.larksuite.com or open.feishu.cn, and copy its ID and secret. docs/channels.md lists the permissions and, for Lark, the address to set.',
   'plGuide.slack':
@@ -344,8 +343,6 @@ export const en = {
   'plGuide.telegram': 'In Telegram, write “/newbot” to @BotFather: it makes a bot for you and gives you the token.',
   'plGuide.wecom':
     'In WeCom, create an AI bot (智能机器人) in API mode with a long connection. Its page shows the BotID and the Secret.',
-  'plGuide.wechat':
-    'WeChat is reached through a gateway. Enter its address in config.json, as “loginUrl” under plugins.wechat-rorevur.',
   plGuideOpen: 'Open the page',
   plNeed: 'Fill these in first, then switch the channel on.',
   plNeedOrCode: 'Set the channel up with a code first, or fill in its details by hand.',

@@ -329,14 +329,13 @@ export const zhCN: Translation<typeof en> = {
   plStateNeed: '缺少信息',
   plStateOff: '关闭',
   plPaired: '已配对的聊天：{count}',
-  plRefused: '平台拒绝了连接，或没有可连接的对象。需要更正的内容见通知。',
+  plRefused: '平台拒绝了连接。',
   'plGuide.feishu':
     '手动设置：在 open.feishu.cn 创建带机器人的应用，并复制它的 ID 和 Secret。所需权限见 docs/channels.md。',
   'plGuide.slack':
     '创建一个启用 Socket Mode 的应用。App Token 以“xapp-”开头，Bot Token 以“xoxb-”开头。所需权限见 docs/channels.md。',
   'plGuide.telegram': '在 Telegram 中给 @BotFather 发送“/newbot”，它会为你创建机器人并给出令牌。',
   'plGuide.wecom': '在企业微信中创建 API 模式的智能机器人，并选择长连接。页面上会显示 BotID 和 Secret。',
-  'plGuide.wechat': '微信通过网关连接。请在 config.json 的 plugins.wechat-rorevur 下，将网关地址填为“loginUrl”。',
   plGuideOpen: '打开页面',
   plNeed: '请先填写这些内容，再开启渠道。',
   plNeedOrCode: '请先扫码设置，或手动填写这些内容。',

@@ -123,6 +123,7 @@ export function openFeishu(ctx: PluginContext): Channel {
       bot: api.knownBot(),
       ws: connection.state(),
       owner: ownerId(),
+      advice: replies.advice(),
     }),
     stop: () => stopping.abort(),
     push: (peer, message) => replies.push(message, sender.chat({ chatId: peer }, { repeat: false })),

@@ -38,13 +38,19 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
     }
   }
 
+  let advice = '';
+
   return {
     report,
+
+    /** What the user has to correct, for the settings; nothing while the connection is kept up. */
+    advice: () => advice,
 
     logStep: (step: string, more: JsonObject = {}) => ctx.logger?.info(EVENTS.plugin.login, { plugin, step, ...more }),
 
     /** The connection is lost until the user corrects something. */
     giveUp(error: unknown, title: string, body: string): void {
+      advice = body;
       report(error, '', { fatal: true });
       ctx.notify(title, body, 'error');
     },

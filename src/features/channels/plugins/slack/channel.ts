@@ -143,7 +143,12 @@ export function openSlack(ctx: PluginContext): Channel {
   return {
     info() {
       const user = api.knownBot()?.user;
-      return { configured: isConfigured(), bot: user ? `@${user}` : '', ws: connection.state() };
+      return {
+        configured: isConfigured(),
+        bot: user ? `@${user}` : '',
+        ws: connection.state(),
+        advice: replies.advice(),
+      };
     },
     stop: () => stopping.abort(),
     push: (peer, message) => replies.push(message, chatWith(peer, '', false)),

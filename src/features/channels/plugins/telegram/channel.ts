@@ -155,7 +155,8 @@ export function openTelegram(ctx: PluginContext): Channel {
   return {
     info() {
       const name = api.knownBot()?.username;
-      return { configured: asTrimmed(ctx.config.botToken) !== '', bot: name ? `@${name}` : '', polling: state };
+      const configured = asTrimmed(ctx.config.botToken) !== '';
+      return { configured, bot: name ? `@${name}` : '', polling: state, advice: replies.advice() };
     },
     stop: () => stopping.abort(),
     push: (peer, message) => replies.push(message, chatWith(peer, false)),

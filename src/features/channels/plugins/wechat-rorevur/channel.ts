@@ -306,7 +306,8 @@ export function openWechat(ctx: PluginContext): Channel {
   return {
     info() {
       const isLost = hasGivenUp || !gateway.isKnown();
-      if (!credentials) return { bound: false, bindingUrl: login.link(), ...(isLost && { polling: 'failed' }) };
+      if (!credentials)
+        return { bound: false, bindingUrl: login.link(), advice: login.advice(), ...(isLost && { polling: 'failed' }) };
       const { accountId: account, userId: user, boundAt } = credentials;
       return { bound: true, account, user, boundAt };
     },

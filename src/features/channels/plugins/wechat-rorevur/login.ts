@@ -30,8 +30,15 @@ export function createLogin(ctx: PluginContext, { gateway, replies, signal }: De
   /** What the user was told since the channel lost its account, or started. The settings show the rest. */
   const told = new Set<MessageKey>();
   let link = '';
+  /** What the user has to do beyond scanning the code. */
+  let advice = '';
 
   const notify = (body: string, type = 'info') => ctx.notify(ctx.t('plugins.wechatTitle'), body, type);
+
+  function advise(body: string, type?: string): void {
+    advice = body;
+    notify(body, type);
+  }
 
   function tellOnce(key: MessageKey, body: string, type?: string): void {
     if (told.has(key)) return;
@@ -61,6 +68,7 @@ export function createLogin(ctx: PluginContext, { gateway, replies, signal }: De
     const answer = await gateway.post(`get_bot_qrcode?bot_type=${BOT_TYPE}`, body, options);
     if (!asText(answer.qrcode)) throw new Error(`get_bot_qrcode: ${briefly(answer)}`);
     link = asText(answer.qrcode_img_content);
+    advice = '';
     return asText(answer.qrcode);
   }
 
@@ -114,6 +122,7 @@ export function createLogin(ctx: PluginContext, { gateway, replies, signal }: De
         case 'scaned':
           if (code) forgetCode();
           code = '';
+          advice = '';
           break;
         case 'need_verifycode': {
           const written = readVerifyCode();
@@ -124,8 +133,8 @@ export function createLogin(ctx: PluginContext, { gateway, replies, signal }: De
           ensureDir(ctx.paths.dataDir);
           if (code) {
             forgetCode();
-            notify(ctx.t('plugins.wechatVerifyWrong', { file: verifyFile }), 'warning');
-          } else if (!isAsked) notify(ctx.t('plugins.wechatVerify', { file: verifyFile }));
+            advise(ctx.t('plugins.wechatVerifyWrong', { file: verifyFile }), 'warning');
+          } else if (!isAsked) advise(ctx.t('plugins.wechatVerify', { file: verifyFile }));
           code = '';
           isAsked = true;
           pauseMs = 2000;
@@ -147,7 +156,7 @@ export function createLogin(ctx: PluginContext, { gateway, replies, signal }: De
           if (asText(answer.redirect_host)) base = `https://${asText(answer.redirect_host)}`;
           break;
         case 'binded_redirect':
-          notify(ctx.t('plugins.wechatAlreadyBound'), 'warning');
+          advise(ctx.t('plugins.wechatAlreadyBound'), 'warning');
           return 'taken';
         case 'confirmed':
           return bind(answer, base);
@@ -164,11 +173,16 @@ export function createLogin(ctx: PluginContext, { gateway, replies, signal }: De
     /** What the phone has to open just now. */
     link: () => link,
 
+    advice: () => advice,
+
     /** The notices may come again. */
     beginAnew: () => told.clear(),
 
     /** Says so once when nobody can be asked. */
-    tellUnknown: () => tellOnce('plugins.wechatNoGateway', ctx.t('plugins.wechatNoGateway'), 'warning'),
+    tellUnknown(): void {
+      advice = ctx.t('plugins.wechatNoGateway');
+      tellOnce('plugins.wechatNoGateway', advice, 'warning');
+    },
 
     async run(): Promise<Outcome> {
       try {

@@ -64,7 +64,7 @@ export function openWecom(ctx: PluginContext): Channel {
   }
 
   return {
-    info: () => ({ configured: isConfigured(), ws: connection.state() }),
+    info: () => ({ configured: isConfigured(), ws: connection.state(), advice: replies.advice() }),
     stop: () => stopping.abort(),
     push: (peer, message) => replies.push(message, sender.chatWith(peer, { repeat: false })),
   };

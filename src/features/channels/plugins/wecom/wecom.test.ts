@@ -15,7 +15,7 @@ async function connected(section = {}, turn?: Turn) {
   const platform = await wecomPlatform();
   const keys = { botId: 'b', secret: 's', wsUrl: `${platform.url}/`, allowFrom: ['ann', 'group'] };
   const channel = await startChannel('wecom', { ...keys, ...section }, turn);
-  await expect.poll(channel.info).toEqual({ configured: true, ws: 'connected' });
+  await expect.poll(channel.info).toMatchObject({ ws: 'connected' });
   return { platform, ...channel };
 }
 
