@@ -71,9 +71,10 @@ offerThemeColors(() => editor.view.surroundings.theme);
 const clipboard = new ObjectClipboard(presentation, editor, (slides) => file.withSlides(slides));
 const app = new SlideApp(file, presentation, format, task);
 const thumbnails = new Thumbnails(() => presentation.deck);
-const left = new LeftPane(element('leftpane'), presentation, thumbnails, () => {
+const left = new LeftPane(element('leftpane'), presentation, thumbnails, ({ writing = false } = {}) => {
   app.setView('normal');
   editor.focus();
+  if (writing) editor.fillPrompt();
 });
 const finder = new Finder(presentation, editor, () => app.setView('normal'));
 const notes = new NotesPane(element('notes'), presentation);

@@ -122,6 +122,7 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
     };
     editor.endText();
     editor.add('Insert Table', [table], instead);
+    editor.editText(id, null, { cell: [0, 0] });
   }
 
   const steps: readonly (readonly [string, string, string, (table: Table, cells: CellRange) => Table | null])[] = [
@@ -241,14 +242,18 @@ function asWide(old: Table, table: Table): Table {
 function askForTable(insert: (rows: number, columns: number) => void): void {
   const [columns, rows] = [3, 3].map((value) => spin({ value, min: 1, max: 75, dec: 0 }));
   if (!columns || !rows) return;
-  dialog({
+  const { done } = dialog({
     title: 'Insert Table',
     width: 300,
     body: h('div', null, field('Number of &columns:', columns), field('Number of &rows:', rows)),
     focus: columns.input,
     buttons: [
-      { label: 'OK', primary: true, onClick: () => insert(rows.get(), columns.get()) },
+      { label: 'OK', primary: true },
       { label: 'Cancel', cancel: true },
     ],
+  });
+  // By then the keyboard is the slide's again, and can go to the first cell.
+  void done.then((pressed) => {
+    if (pressed === 0) insert(rows.get(), columns.get());
   });
 }

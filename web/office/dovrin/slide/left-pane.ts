@@ -1,7 +1,7 @@
 import { h } from '../../suite/core/dom.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { Outline } from './outline.ts';
-import { SlidesPane } from './slides-pane.ts';
+import { type OpenSlide, SlidesPane } from './slides-pane.ts';
 import type { Thumbnails } from './thumbnails.ts';
 
 /** The pane at the left: all slides, as pictures or as their text. */
@@ -9,7 +9,7 @@ export class LeftPane {
   readonly slides: SlidesPane;
   readonly outline: Outline;
 
-  constructor(element: HTMLElement, presentation: Presentation, thumbnails: Thumbnails, onOpen: () => void) {
+  constructor(element: HTMLElement, presentation: Presentation, thumbnails: Thumbnails, onOpen: OpenSlide) {
     const [pictures, texts] = [h('div', { class: 'slide-column' }), h('div', { class: 'outline', hidden: true })];
     const tabs = [pictures, texts].map((page, i) => {
       const tab = h('button', { type: 'button', class: 'tab', role: 'tab' }, i === 0 ? 'Slides' : 'Outline');

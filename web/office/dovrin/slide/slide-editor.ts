@@ -1,7 +1,7 @@
 import { bus } from '../../suite/core/bus.ts';
 import { h } from '../../suite/core/dom.ts';
 import type { DrawingObject } from '../../suite/drawing/model.ts';
-import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
+import { DrawingEditor, isLetter } from '../../suite/drawing/edit/editor.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import { redrawAround } from '../../suite/drawing/paint/object.ts';
 import { findObject } from '../../suite/drawing/placement.ts';
@@ -14,7 +14,7 @@ import { menuOpen } from '../../suite/ui/menus.ts';
 import { changeSheet } from '../model/changes.ts';
 import { slideAt, type SlideSheet } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
-import { PromptingDrawing } from './prompts.ts';
+import { isPrompting, PromptingDrawing } from './prompts.ts';
 import { SlideView } from './slide-view.ts';
 import { Stage } from './stage.ts';
 
@@ -277,6 +277,12 @@ export class SlideEditor {
     });
   }
 
+  /** Who writes with nothing selected fills the first placeholder that is empty. */
+  fillPrompt(): void {
+    const first = this.list.find(isPrompting);
+    if (first) this.editText(first.id, null);
+  }
+
   private onKey(event: KeyboardEvent): void {
     // An open menu has the keys, though the slide has the focus.
     if (menuOpen() || event.defaultPrevented) return;
@@ -286,7 +292,7 @@ export class SlideEditor {
       return;
     }
     if (!this.editing()) {
-      this.objects.key(event);
+      if (!this.objects.key(event) && this.objects.ids.size === 0 && isLetter(event)) this.fillPrompt();
       return;
     }
     if (event.key !== 'Escape' || event.isComposing) return;

@@ -1,5 +1,6 @@
 import { h } from '../../suite/core/dom.ts';
 import { t } from '../../suite/page/i18n.ts';
+import { isLetter } from '../../suite/drawing/edit/editor.ts';
 import { exec } from '../../suite/ui/commands.ts';
 import { drag } from '../../suite/ui/drag.ts';
 import type { Slide } from '../model/deck.ts';
@@ -15,6 +16,9 @@ interface Row {
   picture: HTMLElement;
 }
 
+/** Gives the keyboard to the slide that is chosen, as by a double click, or to its first empty text. */
+export type OpenSlide = (options?: { writing?: boolean }) => void;
+
 /** The slides as a column of small pictures, or as a grid that fills the window. */
 export class SlidesPane {
   /** The keys of the chosen slides, which commands for slides act on. */
@@ -23,12 +27,11 @@ export class SlidesPane {
   readonly list = h('div', { class: 'slide-list', role: 'listbox', tabindex: 0, 'aria-label': 'Slides' });
   private readonly presentation: Presentation;
   private readonly thumbnails: Thumbnails;
-  private readonly onOpen: () => void;
+  private readonly onOpen: OpenSlide;
   private readonly seen: IntersectionObserver;
   private readonly visible = new WeakSet<Element>();
 
-  /** `onOpen` hears of a double click, by which a slide is opened from the grid. */
-  constructor(element: HTMLElement, presentation: Presentation, thumbnails: Thumbnails, onOpen: () => void) {
+  constructor(element: HTMLElement, presentation: Presentation, thumbnails: Thumbnails, onOpen: OpenSlide) {
     this.presentation = presentation;
     this.thumbnails = thumbnails;
     this.onOpen = onOpen;
@@ -88,7 +91,7 @@ export class SlidesPane {
     const element = h('div', { class: 'slide-row', role: 'option' }, picture);
     element.id = `row-${slide.key}`;
     element.addEventListener('pointerdown', (event) => this.onPress(event, slide.key));
-    element.addEventListener('dblclick', this.onOpen);
+    element.addEventListener('dblclick', () => this.onOpen());
     this.seen.observe(element);
     return { slide, element, picture };
   }
@@ -217,7 +220,11 @@ export class SlidesPane {
     } else if (event.key === 'Delete' || event.key === 'Backspace') exec('deleteSlide');
     else if (event.key === 'Enter') exec('newSlide');
     else if (event.key === 'F2' || event.key === ' ') this.onOpen();
-    else return;
+    else {
+      // The letter itself arrives in the text.
+      if (isLetter(event)) this.onOpen({ writing: true });
+      return;
+    }
     event.preventDefault();
     event.stopPropagation();
   }

@@ -26,7 +26,8 @@ export function setSeriesColor(_chart: ChartRecord, series: ChartSeries, color: 
 /** An empty cell has no value; what is no number counts as 0. */
 function numberFrom(text: string): number | null {
   if (text.trim() === '') return null;
-  const number = Number.parseFloat(text.replace(',', '.'));
+  const isGrouped = /^\s*-?\d{1,3}(,\d{3})+(\.|\s*$)/.test(text);
+  const number = Number.parseFloat(isGrouped ? text.replaceAll(',', '') : text.replace(',', '.'));
   return Number.isFinite(number) ? number : 0;
 }
 

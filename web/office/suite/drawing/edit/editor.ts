@@ -391,13 +391,11 @@ export class DrawingEditor implements Dragging {
     return true;
   }
 
-  /** A letter begins to write into the selected shape, where it arrives by itself. */
+  /** A letter begins to write into the selected shape or table, where it arrives by itself. */
   private typeInto(event: KeyboardEvent): boolean {
-    const { key, ctrlKey, metaKey, altKey } = event;
-    const isLetter = (key.length === 1 && !ctrlKey && !metaKey && !altKey) || key === 'Process';
-    if (!isLetter || this.chosen.size !== 1 || this.host.readOnly?.()) return false;
+    if (!isLetter(event) || this.chosen.size !== 1 || this.host.readOnly?.()) return false;
     const [only] = this.selection;
-    if (only?.kind !== 'shape' || hasEnds(only)) return false;
+    if (only?.kind !== 'table' && (only?.kind !== 'shape' || hasEnds(only))) return false;
     this.editText(only.id, event);
     return true;
   }
@@ -441,6 +439,10 @@ export class DrawingEditor implements Dragging {
     this.update();
   }
 }
+
+/** Whether a key writes, by itself or through an input method. */
+export const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  (key.length === 1 && !ctrlKey && !metaKey && !altKey) || key === 'Process';
 
 const isWithin = (inner: Rect, outer: Rect): boolean =>
   inner.x >= outer.x &&
