@@ -47,6 +47,10 @@ export function createOrganize(shell: Shell, t: Text, library: Library, browser:
     else os.notify(t('organizeDone'), text.slice(0, NOTICE_MAX) || scopeLabel, { ...common, type: 'success' });
   }
 
+  function abort(): void {
+    if (run.value && isRunning.value) runner.abort(run.value);
+  }
+
   /** The end of a run takes the screen, but not from a text that is being edited: then it waits for that to end. */
   let isEndWaiting = false;
   function showEnd(): void {
@@ -90,8 +94,12 @@ export function createOrganize(shell: Shell, t: Text, library: Library, browser:
       showEnd();
       announce(current);
     },
-    abort(): void {
-      if (run.value && isRunning.value) runner.abort(run.value);
+    abort,
+    /** This window answers for the changes of its run, which couldn't go on without it. */
+    async mayClose(): Promise<boolean> {
+      if (!(await editing.mayLeave()) || (isRunning.value && !(await os.confirm(t('closeRunning'))))) return false;
+      abort();
+      return true;
     },
 
     async openHistory(): Promise<void> {

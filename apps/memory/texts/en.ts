@@ -7,6 +7,7 @@ export const en = {
   organizeFailed: 'Organize failed',
   organizeHint: 'Consider organizing',
   organizeCancelled: 'Organize cancelled',
+  closeRunning: 'The memory is being organized. Stop that and close the window?',
   nothingWritten: 'The agent tried to change the memory, and every change was refused.',
   orgSheetTitle: 'Organize memory',
   orgSheetScope: 'Scope',

@@ -10,6 +10,7 @@ export const zhCN: Translation<typeof en> = {
   organizeFailed: '整理失败',
   organizeHint: '可考虑整理',
   organizeCancelled: '已取消整理',
+  closeRunning: '正在整理记忆。要停止整理并关闭窗口吗？',
   nothingWritten: 'Agent 尝试修改记忆，但所有修改都被拒绝。',
   orgSheetTitle: '整理记忆',
   orgSheetScope: '将整理',
