@@ -149,8 +149,10 @@ export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, show
       if (place === undefined) return { from: cursor.to, to: cursor.to, insert: text };
       const end = place + message.passage.text.length;
       if (mode !== 'append') return { from: place, to: end, insert: inPlaceOf(message.passage.text, text) };
-      const gap = end > 0 && document[end - 1] !== '\n' ? '\n' : '';
-      return { from: end, to: end, insert: gap + text };
+      if (end > 0 && document[end - 1] !== '\n') return { from: end, to: end, insert: `\n${text}` };
+      // A file that ends with a line end goes on doing so.
+      const close = end > 0 && end === document.length ? '\n' : '';
+      return { from: end, to: end, insert: text + close };
     }
   }
 

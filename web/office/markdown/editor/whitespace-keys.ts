@@ -73,6 +73,8 @@ export function editorLinePrefix(block: Node, caretNode: Node, caretOffset: numb
     }
     if (isText(node)) text += node.data;
     else if (node.nodeName === 'BR') text = '';
+    // A picture or the like is no beginning of a line.
+    else if (node.nodeName === 'IMG') text += '\uFFFC';
     else if (!(node as Element).getAttribute?.('data-type')?.includes('marker')) return [...node.childNodes].some(walk);
     return false;
   };
