@@ -111,9 +111,16 @@ addViewCommands(app, view);
 startKeys(menuBar(element('menurow'), menusFor(editor)), [view.root, element('docmap'), element('taskpane')]);
 addToolbars(element('toolbars'), app, editor);
 startStatusBar(element('statusbar'), element('viewbar'), file, view);
-view.scroller.addEventListener('contextmenu', (event) =>
-  contextMenu(event, [...spelling.entriesAt(event), ...contextEntries(editor, objects)]),
-);
+// Before the menu that a key asks for, Chromium scrolls to the beginning of what is edited: that of the document.
+let topBeforeMenu: number | undefined;
+view.root.addEventListener('keydown', ({ key, shiftKey }) => {
+  if (key === 'ContextMenu' || (key === 'F10' && shiftKey)) topBeforeMenu = view.scroller.scrollTop;
+});
+view.scroller.addEventListener('contextmenu', (event) => {
+  if (topBeforeMenu !== undefined) view.scroller.scrollTop = topBeforeMenu;
+  topBeforeMenu = undefined;
+  contextMenu(event, [...spelling.entriesAt(event), ...contextEntries(editor, objects)]);
+});
 hooks.refocus = () => editor.show({ focus: true });
 hooks.ownsText = (target) => view.root.contains(target);
 

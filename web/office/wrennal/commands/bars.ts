@@ -7,6 +7,7 @@ import { combo } from '../../suite/ui/combo.ts';
 import { tbSplit, toolbar } from '../../suite/ui/toolbar.ts';
 import type { Editor } from '../edit/editor.ts';
 import type { ObjectLayer } from '../edit/objects.ts';
+import { revisionAt } from '../edit/review.ts';
 import { tableAround } from '../edit/spans.ts';
 import { styleDisplayName } from '../edit/styles.ts';
 import type { WordApp } from '../word-app.ts';
@@ -128,7 +129,9 @@ export function contextEntries(editor: Editor, objects: ObjectLayer): MenuEntry[
   if (!selection) return clipboard;
   const isInTable = tableAround(doc, selection.f.key) !== undefined;
   const link = linkAt(editor);
-  const isChanged = editor.spans().some(({ p }) => p.runs.some((item) => item.ins ?? item.del));
+  const isChanged = editor.collapsed()
+    ? revisionAt(doc, selection.f) !== undefined
+    : editor.spans().some(({ p }) => p.runs.some((item) => item.ins ?? item.del));
   return [
     ...clipboard,
     '-',

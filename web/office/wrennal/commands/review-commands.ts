@@ -5,7 +5,7 @@ import { dialog } from '../../suite/ui/dialog.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
 import type { Editor } from '../edit/editor.ts';
-import { nextRevision, settleAll, settleSelection, type Verdict } from '../edit/review.ts';
+import { nextRevision, revisionAt, settleAll, settleSelection, type Verdict } from '../edit/review.ts';
 import { reviewer } from '../edit/reviewer.ts';
 import { changeSettings } from '../edit/sections.ts';
 import { ordered } from '../edit/spans.ts';
@@ -66,13 +66,12 @@ function settle(editor: Editor, verdict: Verdict, label: string, go: (direction:
   const ends = editor.ends();
   const at = ends?.[0];
   if (editor.collapsed()) {
-    const near = at && nextRevision(editor.doc, { key: at.key, o: 0 }, 1);
-    const isHere = near && near.a.key === at.key && near.a.o <= at.o && near.f.o >= at.o;
-    if (!isHere) {
+    const here = at && revisionAt(editor.doc, at);
+    if (!here) {
       go(1);
       return;
     }
-    editor.select(near);
+    editor.select(here);
   }
   editor.edit(label.replace('&', ''), (doc, selection) => {
     const settled = settleSelection(doc, selection, verdict);

@@ -17,7 +17,7 @@ import { deleteBetween, deleteSelection, type Edited, markRowsDeleted } from './
 import { copied, pasteAt } from './fragments.ts';
 import { indent, restartList, toggleList } from './lists.ts';
 import { insertNote } from './notes.ts';
-import { settleAll, settleSelection } from './review.ts';
+import { revisionAt, settleAll, settleSelection } from './review.ts';
 import { reviewer, revisionNow } from './reviewer.ts';
 import { breakSection, ensureArea } from './sections.ts';
 import { cellsOf, isCaret, ordered, storyOf, tableAround } from './spans.ts';
@@ -222,6 +222,17 @@ test('what is pasted, and rows that come and go, are tracked', async () => {
   const accepted = settleAll(now, 'accept');
   expect(textsOf(accepted).length).toBe(paragraphs.length + 1);
   expect(JSON.stringify(accepted.main.blocks)).not.toMatch(/"(?:ins|del)"/);
+});
+
+test('each of several changes in a paragraph is found where it stands', async () => {
+  const doc = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+  const [{ key }] = Array.from(paragraphsIn(doc.main.blocks)) as [Paragraph];
+  const added = (now: Doc, o: number, id: string) =>
+    replaceText(now, caretAt({ key, o }), 'new', { revision: { ...REVISION, id } }).doc;
+  const now = added(added(doc, 0, '71'), 5, '72');
+  const stretch = (o: number) =>
+    revisionAt(now, { key, o }) && [revisionAt(now, { key, o })?.a.o, revisionAt(now, { key, o })?.f.o];
+  expect([1, 4, 6, 9].map(stretch)).toEqual([[0, 3], undefined, [5, 8], undefined]);
 });
 
 test('tracked formatting is saved with what it replaced, and can be refused in the saved file', async () => {

@@ -161,6 +161,15 @@ export function nextRevision(doc: Doc, from: Point | null, direction: 1 | -1): S
   return null;
 }
 
+/** The stretch that one reviewer has changed around a place; at the edge of two, the one behind it. */
+export function revisionAt(doc: Doc, { key, o }: Point): Selection | undefined {
+  const all = Array.from(paragraphsIn(doc.main.blocks, { boxes: true }));
+  const i = all.findIndex((p) => p.key === key);
+  const p = all[i];
+  const end = ({ f }: Selection) => (f.key === key ? f.o : Infinity);
+  return p && revisionsIn(p, all[i + 1]).findLast((found) => found.a.o <= o && end(found) >= o);
+}
+
 /** What was changed in a paragraph: stretches of its text, its end, and its settings once no text is left to settle. */
 function revisionsIn(p: Paragraph, next: Paragraph | undefined): Selection[] {
   const found: { from: number; to: number; by: Revision }[] = [];
