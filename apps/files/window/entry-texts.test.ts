@@ -19,7 +19,7 @@ test('a name is shown as it stands among the facts', () => {
   const info = { name, path: name, abs: `/${name}`, dir: false, size: 0, mtime: 0, kind: 'file' };
   const row = { name, label: name, path: name, dir: false, size: 0, mtime: 0 };
   const markdown = infoMarkdown(info, row, t, 'en-US');
-  expect(markdown).toContain(String.raw`### \[x\]\(javascript\:1\) \| \`y\``);
+  expect(markdown).toContain(String.raw`### &#91;x&#93;&#40;javascript\:1&#41; \| \`y\``);
   expect(markdown).toContain(
     String.raw`| **infoPath** | \`\` [x](javascript:1) \| \`y\` \`\` |`.replaceAll('\\`', '`'),
   );

@@ -38,7 +38,9 @@ export function infoMarkdown(info: FileInfo, row: Row, t: Text, locale: string):
 
 /** Names come from anywhere, and are to be read as they stand. */
 function escapeMarkdown(text: string): string {
-  return text.replace(/\s/g, ' ').replace(/[!-/:-@[-`{-~]/g, String.raw`\$&`);
+  // After a backslash, brackets would begin a formula.
+  const escape = (sign: string) => ('()[]'.includes(sign) ? `&#${sign.charCodeAt(0)};` : `\\${sign}`);
+  return text.replace(/\s/g, ' ').replace(/[!-/:-@[-`{-~]/g, escape);
 }
 
 /** Inline code in a table, where a bar would begin the next cell. */
