@@ -81,10 +81,14 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
     else win?.CSS.highlights?.delete(name);
   }
 
-  function showCiteTag(target: Element | Range, label?: string): void {
-    const page = doc();
-    page?.querySelector('.omd-cite-tag')?.remove();
+  function clearCiteTag(): void {
+    doc()?.querySelector('.omd-cite-tag')?.remove();
     clearTimeout(tagTimer);
+  }
+
+  function showCiteTag(target: Element | Range, label?: string): void {
+    clearCiteTag();
+    const page = doc();
     if (!label || !page) return;
     const { top, left } = target.getBoundingClientRect();
     const tag = Object.assign(page.createElement('span'), { className: 'omd-cite-tag', textContent: label });
@@ -110,7 +114,10 @@ export function createReveal({ frame, editor, autoHeight, coverBottom }: RevealO
     return true;
   }
 
-  const clearHighlight = () => highlight(CITE, null);
+  function clearHighlight(): void {
+    highlight(CITE, null);
+    clearCiteTag();
+  }
   const clearFindHighlight = () => highlight(FIND, null);
 
   return {
