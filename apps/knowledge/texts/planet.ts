@@ -9,7 +9,7 @@ export const planet = languages(
     planetNo3d: 'This device can’t draw in 3D, or has it turned off.',
     planetNoEdges: 'No document is linked with another yet.',
     planetNodes: 'Documents: {n}',
-    planetEdges: '{n} links',
+    planetEdges: 'Links: {n}',
     planetLensAll: 'All',
     planetLensGaps: 'Incomplete',
     planetLensPending: 'To confirm',
@@ -86,7 +86,7 @@ export const planet = languages(
     planetRun: 'Suggest links',
     planetRunning: 'Looking for links…',
     planetTickerRun: 'Looking for links ({n})…',
-    planetTickerFound: '{n} links found',
+    planetTickerFound: 'Links found: {n}',
     planetTickerIdle: 'No new links were found',
   },
   {

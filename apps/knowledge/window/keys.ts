@@ -10,7 +10,7 @@ import type { Dispose } from './dispose.ts';
 import type { WindowState } from './state.ts';
 
 interface Context {
-  os: Pick<Shell['os'], 'shortcuts' | 'modalTarget'>;
+  os: Pick<Shell['os'], 'shortcuts' | 'modalTarget' | 'sidePane'>;
   state: Pick<WindowState, 'appEl' | 'view' | 'tab'>;
   browse: Pick<BrowseApi, 'navBack' | 'navForward' | 'actions' | 'tree' | 'treeEl' | 'selection'>;
   boards: Pick<Boards, 'of'>;
@@ -41,6 +41,8 @@ export function registerKeys({ os, state, browse, boards, editor, planetTools, d
   /** What Escape does. The first that applies is all that happens. */
   const escapes: readonly (readonly [applies: () => unknown, act: () => unknown])[] = [
     [openPopUp, () => openPopUp()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))],
+    // In a narrow window the tree lies over the document.
+    [() => os.sidePane.state.narrow && os.sidePane.state.overlayOpen, () => os.sidePane.toggle(false)],
     [() => linkFrom.value, () => (linkFrom.value = null)],
     [() => view.value === 'planet' && enriching.planetProposal.value, () => (enriching.planetProposal.value = null)],
     [() => isBrowsing() && page.value !== 'content' && !isTyping(), () => editor.openPage('content')],

@@ -218,6 +218,9 @@ test('on a phone the tree stays until it has led somewhere, or something else is
   await rowOf(window, 'Porto').waitFor();
   await window.locator('.side-mask').click({ position: { x: 360, y: 300 } });
   await tree.waitFor({ state: 'detached' });
+  await open();
+  await page.keyboard.press('Escape');
+  await tree.waitFor({ state: 'detached' });
 
   const { input } = paneOf(window);
   await page.evaluate(() => Object.assign(shell.store.windows.at(-1) ?? {}, { pickChatOpen: true }));

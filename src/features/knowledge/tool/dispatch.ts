@@ -56,6 +56,13 @@ async function run(given: JsonObject, ctx: Call['ctx'], api: ToolApi, t: Transla
   return answer ? envelope.ok(answer.data, answer.text) : fail(t('knowledge.notAvailable', { action }));
 }
 
+const SQLITE_FULL = 13;
+
+function isDiskFull(error: unknown): boolean {
+  const { code, errcode } = asRecord(error);
+  return code === 'ENOSPC' || errcode === SQLITE_FULL;
+}
+
 /** Never throws: the kernel's failures are already worded for the caller. */
 export async function runKnowledgeCall(
   args: JsonObject = {},
@@ -67,6 +74,6 @@ export async function runKnowledgeCall(
     await api.ready();
     return await run(args, ctx, api, t);
   } catch (error) {
-    return fail(errorMessage(error));
+    return fail(isDiskFull(error) ? t('web.fileDiskFull') : errorMessage(error));
   }
 }
