@@ -27,12 +27,14 @@ export function guardLeaving(context: Context): void {
   win.beforeClose = async () => (await mayEndImport()) && browse.confirmCloseDocs();
   dispose.add(importing.endQuietly);
 
-  function storeDrafts(): void {
-    void documents.storeDrafts({ keepalive: true });
-    void officeKeeper.storeAll({ keepalive: true });
+  function storeDrafts({ keepalive = true } = {}): void {
+    void documents.storeDrafts({ keepalive });
+    void officeKeeper.storeAll({ keepalive });
   }
   dispose.add(storeDrafts);
-  useListener(window, 'pagehide', storeDrafts);
+  // What was written without a connection could not be kept.
+  dispose.add(os.bus.on('ws:open', () => storeDrafts({ keepalive: false })));
+  useListener(window, 'pagehide', () => storeDrafts());
   // A page on a phone may never hear of anything again once it is hidden.
   useListener(document, 'visibilitychange', () => document.hidden && storeDrafts());
   // What is unsaved is kept as a draft, but the user may have left by mistake.
