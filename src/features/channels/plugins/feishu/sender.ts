@@ -94,7 +94,7 @@ export function createSender(ctx: PluginContext, api: FeishuApi, replies: Replie
         },
         async ask(question) {
           const mention = atOpenId ? [{ tag: 'at', user_id: atOpenId }] : [];
-          for (const [index, text] of piecesOf(question).entries()) {
+          for (const [index, text] of chunkText(question, asNumber(ctx.config.textChunkLimit)).entries()) {
             const elements = [...(index === 0 ? mention : []), { tag: 'text', text }];
             await send(() => deliver(target, 'post', post(elements)));
           }

@@ -14,7 +14,7 @@ export type Say = (text: string) => Promise<unknown>;
 export interface Chat {
   /** Sends nothing for an empty text. */
   say: Say;
-  /** Shows an approval question to the letter. */
+  /** Shows an approval question to the letter, and whole: nobody can agree to what was cut off. */
   ask: Say;
   /** Fails when the file cannot be sent. */
   sendFile: (file: DeliveredFile) => Promise<unknown>;

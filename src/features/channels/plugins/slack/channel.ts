@@ -56,13 +56,13 @@ export function openSlack(ctx: PluginContext): Channel {
   function chatWith(peer: string, thread = '', repeat = true): Chat {
     const place = { channel: peer, ...(thread && { thread_ts: thread }) };
     const send = (work: () => Promise<unknown>) => (repeat ? replies.insist(work) : work());
-    async function post(text: string, more: JsonObject = {}): Promise<void> {
-      for (const piece of evenPieces(text, MAX_REPLY_CHARS, MAX_SEGMENTS, ctx.t('plugins.truncated')))
+    async function post(text: string, most: number, more: JsonObject = {}): Promise<void> {
+      for (const piece of evenPieces(text, MAX_REPLY_CHARS, most, ctx.t('plugins.truncated')))
         await send(() => api.call('chat.postMessage', { ...place, text: escapeText(piece), ...more }));
     }
     return {
-      say: (text) => post(text),
-      ask: (question) => post(question, { mrkdwn: false }),
+      say: (text) => post(text, MAX_SEGMENTS),
+      ask: (question) => post(question, Infinity, { mrkdwn: false }),
       sendFile: (file) => send(() => upload(file, place)),
     };
   }

@@ -53,11 +53,15 @@ export function openTelegram(ctx: PluginContext): Channel {
 
   function chatWith(peer: string, repeat = true): Chat {
     const send = (work: () => Promise<unknown>) => (repeat ? replies.insist(work) : work());
-    async function say(text: string): Promise<void> {
-      for (const piece of evenPieces(text, MAX_REPLY_CHARS, MAX_SEGMENTS, t('plugins.truncated')))
+    async function sayWithin(most: number, text: string): Promise<void> {
+      for (const piece of evenPieces(text, MAX_REPLY_CHARS, most, t('plugins.truncated')))
         await send(() => api.call('sendMessage', { json: { chat_id: peer, text: piece } }));
     }
-    return { say, ask: say, sendFile: (file) => send(() => sendFile(peer, file)) };
+    return {
+      say: (text) => sayWithin(MAX_SEGMENTS, text),
+      ask: (question) => sayWithin(Infinity, question),
+      sendFile: (file) => send(() => sendFile(peer, file)),
+    };
   }
 
   async function noteOf({ kind, fileId, fileName }: Media): Promise<string> {

@@ -131,14 +131,18 @@ export function openWechat(ctx: PluginContext): Channel {
 
   function chatWith(peer: string, repeat = true): Chat {
     const send = (work: () => Promise<void>) => (repeat ? replies.insist(work) : work());
-    async function say(text: string): Promise<void> {
-      for (const [index, piece] of linePieces(text, MAX_TEXT_BYTES, MAX_SEGMENTS, t('plugins.truncated')).entries()) {
+    async function sayWithin(most: number, text: string): Promise<void> {
+      for (const [index, piece] of linePieces(text, MAX_TEXT_BYTES, most, t('plugins.truncated')).entries()) {
         // So that they arrive in order.
         if (index > 0) await pause(SEGMENT_PAUSE_MS, signal);
         await send(() => sendItem(peer, { type: 1, text_item: { text: piece } }));
       }
     }
-    return { say, ask: say, sendFile: (file) => send(async () => sendItem(peer, await media.itemFor(peer, file))) };
+    return {
+      say: (text) => sayWithin(MAX_SEGMENTS, text),
+      ask: (question) => sayWithin(Infinity, question),
+      sendFile: (file) => send(async () => sendItem(peer, await media.itemFor(peer, file))),
+    };
   }
 
   async function typingTicket(peer: string): Promise<string> {

@@ -14,6 +14,7 @@ import { mediaLimitMb } from './media.ts';
 
 /** The platform closes a reply's stream after ten minutes. */
 const STREAM_WINDOW_MS = 570_000;
+const MAX_TEXT_BYTES = 4096;
 const MAX_SEGMENTS = 8;
 const UPLOAD_CHUNK_BYTES = 512_000;
 const MAX_CHUNKS = 100;
@@ -38,11 +39,11 @@ interface Deps {
   kindOf: (peer: string) => number;
 }
 
-/** A block in which nothing is taken for Markdown. */
-function toTheLetter(text: string): string {
+/** Blocks in which nothing is taken for Markdown. */
+function toTheLetter(text: string, maxBytes: number): string[] {
   const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map((run) => run.length));
   const fence = '`'.repeat(longest + 1);
-  return `${fence}\n${text}\n${fence}`;
+  return chunkByBytes(text, maxBytes - 2 * (fence.length + 1)).map((piece) => `${fence}\n${piece}\n${fence}`);
 }
 
 export function createSender(ctx: PluginContext, { connection, replies, kindOf }: Deps) {
@@ -118,7 +119,7 @@ export function createSender(ctx: PluginContext, { connection, replies, kindOf }
     };
     return {
       say: (text) => sendAll(piecesOf(text)),
-      ask: (question) => sendAll(piecesOf(question).map(toTheLetter)),
+      ask: (question) => sendAll(toTheLetter(question, asNumber(ctx.config.textChunkLimit) || MAX_TEXT_BYTES)),
       sendFile: (file) => send(() => sendFile(peer, file)),
     };
   }
