@@ -19,7 +19,7 @@ function buildAbsCrumbs(cwd: string, t: Text): Crumb[] {
     const path = (unix ? '/' : '') + segments.slice(0, at + 1).join('/');
     return { label, path: !unix && at === 0 ? `${path}/` : path };
   });
-  return unix ? [top, { label: '/', path: '/' }, ...below] : [top, ...below];
+  return cwd === '/' ? [top, { label: '/', path: '/' }] : [top, ...below];
 }
 
 export function crumbsOf(cwd: string, t: Text): Crumb[] {

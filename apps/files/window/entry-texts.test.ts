@@ -27,7 +27,8 @@ test('a name is shown as it stands among the facts', () => {
 
 test.each([
   ['C:/Users/x', ['@computer', 'C:/', 'C:/Users', 'C:/Users/x']],
-  ['/usr/bin', ['@computer', '/', '/usr', '/usr/bin']],
+  ['/usr/bin', ['@computer', '/usr', '/usr/bin']],
+  ['/', ['@computer', '/']],
   ['~/.ostrel/uploads', ['~/.ostrel', '~/.ostrel/uploads']],
   ['a/b', ['.', 'a', 'a/b']],
 ])('the way to %s leads over %j', (path, way) => expect(crumbsOf(path, t).map((crumb) => crumb.path)).toEqual(way));
