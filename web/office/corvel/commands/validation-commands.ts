@@ -9,6 +9,7 @@ import { check, field, select, type SelectOption, tabs } from '../../suite/ui/fi
 import { openMenu } from '../../suite/ui/menus.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { below } from '../../suite/ui/toolbar.ts';
+import { filterAt } from '../data/filter.ts';
 import { entriesOf, isValid, validationAt } from '../data/validate.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import { entryOf } from '../edit/entry.ts';
@@ -17,7 +18,7 @@ import type { Grid } from '../grid/grid.ts';
 import type { Viewport } from '../grid/viewport.ts';
 import { contains, type SheetRange } from '../model/ranges.ts';
 import type { Comparison, Validation } from '../model/rules.ts';
-import type { Sheet } from '../model/workbook.ts';
+import type { CellPlace, Sheet } from '../model/workbook.ts';
 import { without } from '../structure/shift.ts';
 import type { Workspace } from '../workspace.ts';
 
@@ -112,10 +113,12 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
   cmd('chooseFromList', {
     label: 'C&hoose from List',
     key: 'Alt+Down',
-    enabled: () => mayEdit() && validationAt(here())?.type === 'list',
-    run: () => grid.element.querySelector<HTMLElement>('.cell-button[aria-label="Choose from list"]')?.click(),
+    enabled: () => mayEdit() && (validationAt(here())?.type === 'list' || isFilterHead(here())),
+    run: () => buttons.press(here()),
   });
 }
+
+const isFilterHead = ({ sheet, r, c }: CellPlace): boolean => filterAt(sheet, r, c) !== undefined;
 
 /** Cells have one rule at most, so others give way, as part of a step. */
 function setValidation(sheet: Sheet, ranges: readonly SheetRange[], rule: Validation | null): void {

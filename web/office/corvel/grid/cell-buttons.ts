@@ -35,6 +35,11 @@ export class CellButtons {
     this.sources.push(source);
   }
 
+  /** Presses the button in a cell that is in view. */
+  press({ r, c }: Pick<CellButton, 'r' | 'c'>): void {
+    this.buttons.get(`cell:${r}:${c}`)?.click();
+  }
+
   private place(viewport: Viewport): void {
     const used = new Set<string>();
     for (const button of this.sources.flatMap((source) => source(viewport))) {

@@ -84,8 +84,8 @@ export function nextInSelection(
 /** The block of filled cells around a cell, up to empty rows and columns. */
 export function regionAround(sheet: Sheet, { r, c }: Place): SheetRange {
   const used = sheet.used();
-  let region: SheetRange = mergeAt(sheet, { r, c }) ?? { r1: r, c1: c, r2: r, c2: c };
-  if (!used) return region;
+  const start: SheetRange = mergeAt(sheet, { r, c }) ?? { r1: r, c1: c, r2: r, c2: c };
+  if (!used) return start;
   const hasCells = (r1: number, c1: number, r2: number, c2: number) => {
     let found = false;
     sheet.each(Math.max(0, r1), Math.max(0, c1), r2, c2, ({ v }) => {
@@ -94,15 +94,16 @@ export function regionAround(sheet: Sheet, { r, c }: Place): SheetRange {
     });
     return found;
   };
-  for (;;) {
-    const { r1, c1, r2, c2 } = region;
-    const grown = {
-      r1: r1 > 0 && hasCells(r1 - 1, c1 - 1, r1 - 1, c2 + 1) ? r1 - 1 : r1,
-      c1: c1 > 0 && hasCells(r1 - 1, c1 - 1, r2 + 1, c1 - 1) ? c1 - 1 : c1,
-      r2: r2 < used.r2 && hasCells(r2 + 1, c1 - 1, r2 + 1, c2 + 1) ? r2 + 1 : r2,
-      c2: c2 < used.c2 && hasCells(r1 - 1, c2 + 1, r2 + 1, c2 + 1) ? c2 + 1 : c2,
-    };
-    if (grown.r1 === r1 && grown.c1 === c1 && grown.r2 === r2 && grown.c2 === c2) return region;
-    region = grown;
+  let { r1, c1, r2, c2 } = start;
+  // All rows before the next column, whose cells beside them are then looked at once.
+  for (let grown = true; grown;) {
+    while (r2 < used.r2 && hasCells(r2 + 1, c1 - 1, r2 + 1, c2 + 1)) r2++;
+    while (r1 > 0 && hasCells(r1 - 1, c1 - 1, r1 - 1, c2 + 1)) r1--;
+    const before = c1 > 0 && hasCells(r1 - 1, c1 - 1, r2 + 1, c1 - 1);
+    const behind = c2 < used.c2 && hasCells(r1 - 1, c2 + 1, r2 + 1, c2 + 1);
+    c1 -= Number(before);
+    c2 += Number(behind);
+    grown = before || behind;
   }
+  return { r1, c1, r2, c2 };
 }
