@@ -201,6 +201,14 @@ describe('inbound messages', () => {
     expect([await chat.say('ann', 'Go'), chat.pushed.length]).toEqual(['re: Go', 1]);
   });
 
+  test('a failure repeats no key in the chat', async () => {
+    const { chat, newHost } = setting();
+    const result = { sid: 's1', text: '', files: [], errorScene: '', suppressEmptyReply: false };
+    const error = 'Incorrect API key provided: sk-0123456789abcdefghij';
+    await newHost({ runTurn: async () => ({ ...result, error }) }).start();
+    expect(await chat.say('ann', 'Hi')).toBe(t('plugins.turnError', { message: 'Incorrect API key provided: ***' }));
+  });
+
   test('approvals are asked one at a time, so that an answer reaches the question it was meant for', async () => {
     const { chat, host } = await running({}, async ({ confirm }) =>
       (await Promise.all(['#1', '#2', '#3', '#4'].map(confirm))).join(),

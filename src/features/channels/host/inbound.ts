@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { asText } from '../../../common/json.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
+import { redactLoggedText } from '../../../platform/foundation/log/redaction.ts';
 import { formatImTurnError } from '../../../platform/llm/errors/im-error.ts';
 import type {
   ChannelPlugin,
@@ -52,9 +53,11 @@ export function createInbound(
     const { text, error, errorScene, suppressEmptyReply, aborted } = result;
     if (aborted && !error) return text ? `${text}\n\n${t('plugins.turnStopped')}` : t('plugins.turnStopped');
     if (!error) return text || (suppressEmptyReply ? '' : t('plugins.noReply'));
+    // Some servers repeat the key that they refuse, and a chat may have many readers.
+    const message = redactLoggedText(error);
     return errorScene || error.includes('\n- ')
-      ? formatImTurnError({ message: error, scene: errorScene, pluginName, t })
-      : t('plugins.turnError', { message: error });
+      ? formatImTurnError({ message, scene: errorScene, pluginName, t })
+      : t('plugins.turnError', { message });
   }
 
   /** Gives nothing when the host stops first. */
@@ -73,7 +76,7 @@ export function createInbound(
     } catch (error) {
       const message = errorMessage(error);
       logger?.error(EVENTS.plugin.error, { plugin, error: message });
-      return textReply(t('plugins.turnError', { message }));
+      return textReply(t('plugins.turnError', { message: redactLoggedText(message) }));
     }
   }
 
