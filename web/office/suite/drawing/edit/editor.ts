@@ -147,10 +147,10 @@ export class DrawingEditor implements Dragging {
   }
 
   /** The selectable object under an event: a whole group, but a member of one in which something is selected. */
-  private objectAt(event: Event): string | null {
+  private objectAt(target: EventTarget | null): string | null {
     const found: string[] = [];
     const { layer } = this.host.drawing;
-    let element = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-id]') : null;
+    let element = target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null;
     while (element && layer.contains(element)) {
       found.unshift(element.dataset.id ?? '');
       element = element.parentElement?.closest<HTMLElement>('[data-id]') ?? null;
@@ -176,7 +176,7 @@ export class DrawingEditor implements Dragging {
       this.drawNew(event, this.toolInHand);
       return;
     }
-    const id = this.objectAt(event);
+    const id = this.objectAt(target);
     const adds = event.shiftKey || event.ctrlKey || event.metaKey;
     if (id === null) {
       if (!adds) this.select([]);
@@ -226,14 +226,14 @@ export class DrawingEditor implements Dragging {
 
   /** A press on what is selected already goes deeper: to a member of a group, or into a text. */
   private pressedAgain(event: PointerEvent, id: string): void {
-    const inner = this.memberAt(event, id);
+    const inner = this.memberAt(event.target, id);
     if (inner) this.select([inner]);
     else if (this.chosen.size > 1) this.select([id]);
     else if (event.target instanceof Element && event.target.closest('.drawn-words')) this.editText(id, event);
   }
 
-  private memberAt(event: Event, group: string): string | null {
-    const element = event.target instanceof Element ? event.target : null;
+  private memberAt(target: EventTarget | null, group: string): string | null {
+    const element = target instanceof Element ? target : null;
     const outer = element?.closest(`[data-id="${CSS.escape(group)}"]`);
     let member = element?.closest<HTMLElement>('[data-id]') ?? null;
     if (!outer || member === outer || findObject(this.host.objects(), group)?.kind !== 'group') return null;
@@ -242,11 +242,13 @@ export class DrawingEditor implements Dragging {
   }
 
   private onDouble(event: MouseEvent): void {
-    const id = this.objectAt(event);
+    // The drag that a press might have become has taken the event's own target.
+    const under = document.elementFromPoint(event.clientX, event.clientY);
+    const id = this.objectAt(under);
     const object = id === null ? undefined : findObject(this.host.objects(), id);
     if (!object || this.host.readOnly?.()) return;
     if (object.kind === 'group') {
-      const inner = this.memberAt(event, object.id);
+      const inner = this.memberAt(under, object.id);
       if (inner) this.select([inner]);
     } else if (object.kind === 'shape' || object.kind === 'table') this.editText(object.id, event);
     else this.host.open?.(object);
