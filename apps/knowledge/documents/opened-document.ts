@@ -92,6 +92,10 @@ export interface SaveExchange {
   write(typed: Typed): Promise<Entry>;
 }
 
+/** The base of a text that is older than its entry. */
+const NO_TEXT = 'none';
+const hashOf = ({ contentHash }: Entry) => contentHash || NO_TEXT;
+
 export const documentKey = (kb: string, id: string) => `${kb}/${id}`;
 
 /** How an entry looks in its form and its editor. */
@@ -128,7 +132,7 @@ export function createOpenedDocument(
 ): OpenedDocument {
   const exchange = createQueue();
   const { body, ...form } = typedOf(first);
-  const state = shallowReactive({ entry: first, baseHash: first.contentHash, saving: null as Typed | null });
+  const state = shallowReactive({ entry: first, baseHash: hashOf(first), saving: null as Typed | null });
   const dirty = computed(() => document.typing || !sameTyped(document.typed(), typedOf(state.entry)));
 
   /** Fields that still hold what `before` has follow the entry; the others are the user's. */
@@ -185,7 +189,7 @@ export function createOpenedDocument(
         document.form.title = before.title;
       }
       follow(entry, before);
-      if (!document.typing && document.body === entry.body) state.baseHash = entry.contentHash;
+      if (!document.typing && document.body === entry.body) state.baseHash = hashOf(entry);
     },
 
     revert() {
@@ -194,7 +198,7 @@ export function createOpenedDocument(
       Object.assign(document.form, properties);
       document.body = stored;
       document.typing = false;
-      state.baseHash = state.entry.contentHash;
+      state.baseHash = hashOf(state.entry);
     },
 
     save: ({ read, mayOverwrite, write }) =>
@@ -203,10 +207,16 @@ export function createOpenedDocument(
         if (!document.dirty) return true;
         state.saving = document.typed();
         try {
+          // The answer to an earlier try may have been lost.
+          const isOurs = document.isNew && document.sentTitle !== null;
           const current = await read();
-          if (current) document.take(current);
+          if (current) {
+            document.take(current);
+            document.isNew = false;
+            if (isOurs) state.baseHash = hashOf(current);
+          }
           const isOverwriting =
-            state.baseHash !== '' &&
+            state.entry.contentHash !== '' &&
             !sameBody(document.body, state.entry.body) &&
             state.baseHash !== state.entry.contentHash;
           if (isOverwriting && !(await mayOverwrite())) return false;
@@ -216,7 +226,7 @@ export function createOpenedDocument(
           const entry = await write(sent);
           follow(entry, sent);
           document.sentTitle = null;
-          state.baseHash = entry.contentHash;
+          state.baseHash = hashOf(entry);
           document.isNew = false;
           return !document.dirty;
         } finally {
@@ -235,6 +245,6 @@ export function createOpenedDocument(
     Object.assign(form, { tags, summary });
     Object.assign(form.official, official);
     document.body = text;
-    state.baseHash = baseHash || first.contentHash;
+    state.baseHash = baseHash || hashOf(first);
   }
 }

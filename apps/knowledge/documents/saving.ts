@@ -23,7 +23,7 @@ export function saveDocument(document: OpenedDocument, { api, os, tr }: Context)
   const { kb, id } = document;
   let isReplacing = false;
   return document.save({
-    read: async () => (document.isNew ? undefined : api.getEntry(kb, id)),
+    read: () => readEntry(document, api),
     async mayOverwrite() {
       isReplacing = await os.confirm(tr('overwriteChanged', { title: document.entry.title }));
       return isReplacing;
@@ -116,8 +116,14 @@ export async function importAnew(document: OpenedDocument, { api, os, into }: An
 /** Takes in what others have written. */
 export function refreshDocument(document: OpenedDocument, api: Pick<KnowledgeApi, 'getEntry'>): Promise<void> {
   return document.exchange(async () => {
-    if (document.isNew) return;
-    const entry = await api.getEntry(document.kb, document.id);
-    if (entry) document.take(entry);
+    const entry = await readEntry(document, api);
+    if (!entry) return;
+    document.take(entry);
+    document.isNew = false;
   });
+}
+
+/** Of a new document there is none, unless another window has stored it. */
+async function readEntry({ kb, id, isNew }: OpenedDocument, api: Pick<KnowledgeApi, 'getEntry'>) {
+  return isNew ? api.getEntry(kb, id).catch(() => undefined) : api.getEntry(kb, id);
 }

@@ -4,7 +4,7 @@ import { packBody } from '../../../../src/common/board/body/body.ts';
 import { addTextNode, changeNodes, translateNodes } from '../../../../src/common/board/editing/cards.ts';
 import { normalizeEntry } from '../../../../src/common/knowledge/entry.ts';
 import { createOpenedDocument } from '../../documents/opened-document.ts';
-import { saveDocument } from '../../documents/saving.ts';
+import { refreshDocument, saveDocument } from '../../documents/saving.ts';
 import { createTr } from '../../texts/dictionary.ts';
 import { createBoardSession } from './board-session.ts';
 
@@ -22,7 +22,7 @@ function open(body: string, { isNew = false, isReadonly = false } = {}) {
   const entry = normalizeEntry({ id: 'k_1', title: 'Plan', modality: 'canvas', body, contentHash: isNew ? '' : body });
   const server = { entry, whileWriting: () => {} };
   const api = {
-    getEntry: async () => server.entry,
+    getEntry: async () => (server.entry.contentHash ? server.entry : undefined),
     async inv({ content = server.entry.body, title = server.entry.title }: { content?: string; title?: string }) {
       server.entry = { ...server.entry, title, body: content, contentHash: content };
       server.whileWriting();
@@ -61,6 +61,20 @@ test('what is drawn is unsaved until it is undone or saved', async () => {
   expect(document.body).toContain('"x":5');
   expect(await save()).toBe(true);
   expect([server.entry.body, document.dirty]).toEqual([document.body, false]);
+});
+
+test('a new board that another window has stored meanwhile is not replaced unasked', async () => {
+  const { document, server, text } = open('', { isNew: true });
+  const stored = (text: string) => ({ ...server.entry, body: bodyOf(text), contentHash: text });
+  server.entry = stored('Theirs');
+  await refreshDocument(document, { getEntry: async () => server.entry as never });
+  expect([text(), document.isNew]).toEqual(['Theirs', false]);
+
+  const late = open('', { isNew: true });
+  late.board.change(({ doc }) => ({ doc: addTextNode(doc, { x: 0, y: 0, text: 'Mine' }).doc }));
+  late.server.entry = stored('Theirs');
+  expect(await late.save()).toBe(false);
+  expect([late.server.entry.body, late.text()]).toEqual([bodyOf('Theirs'), 'Mine']);
 });
 
 test('no undo takes back what has arrived, and a drag that is given up leaves nothing behind', () => {
