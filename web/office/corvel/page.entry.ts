@@ -204,7 +204,8 @@ const page = startOfficePage<CorvelPage>({
 });
 
 workspace.show(page.app.blankWorkbook() as Workbook);
-editor.focus();
+// A page in a frame may load while the user writes elsewhere, and is given the keyboard when it is meant.
+if (window.parent === window) editor.focus();
 
 void attach('corvel', {
   open: (file, info) => openFile(workspace, file, info),
