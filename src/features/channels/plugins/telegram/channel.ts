@@ -6,7 +6,7 @@ import type { DeliveredFile } from '../../../../common/message/record.ts';
 import { EVENTS } from '../../../../platform/foundation/log/events.ts';
 import type { PluginContext } from '../../contract.ts';
 import type { Channel } from '../shared/channel-plugin.ts';
-import { keepTrying } from '../shared/connection-loop.ts';
+import { keepTrying, pause } from '../shared/connection-loop.ts';
 import { asPictureOrFile, isPicture } from '../shared/pictures.ts';
 import { asQuotation } from '../shared/quotation.ts';
 import { receiveFile, safeFileName } from '../shared/received-files.ts';
@@ -21,6 +21,8 @@ const POLL_LIMIT_MS = 45_000;
 const MAX_REPLY_CHARS = 4096;
 const MAX_SEGMENTS = 4;
 const MAX_FILE_MB = 2048;
+/** How long after its last picture an album counts as complete. */
+const ALBUM_PAUSE_MS = 1000;
 const EXTENSIONS: Readonly<Record<string, string>> = { video: '.mp4', sticker: '.webp', image: '.jpg' };
 
 type Media = Extract<Inbound, { fileId: string }>;
@@ -35,6 +37,9 @@ export function openTelegram(ctx: PluginContext): Channel {
   const replies = createReplies('telegram', ctx, signal);
   let offset = asNumber(ctx.state.get().offset);
   let state: 'idle' | 'ok' | 'failed' = 'idle';
+  /** What has come of each album so far. */
+  const albums = new Map<string, string[]>();
+  let isReading = false;
 
   async function sendFile(peer: string, { path, name }: DeliveredFile): Promise<void> {
     const file = ctx.resolveFile(path);
@@ -95,15 +100,30 @@ export function openTelegram(ctx: PluginContext): Channel {
     await replies.answer({ peer, text, rawText, isGroup }, chatWith(peer));
   }
 
+  /** The pictures of an album are messages of their own, and only one has the caption. They make one turn. */
+  async function gather(album: string, part: string, send: (text: string) => unknown): Promise<void> {
+    const known = albums.get(album);
+    if (known) return void known.push(part);
+    const parts = [part];
+    albums.set(album, parts);
+    for (let seen = 0; isReading || parts.length > seen;) {
+      seen = parts.length;
+      await pause(ALBUM_PAUSE_MS, signal);
+    }
+    albums.delete(album);
+    await send(parts.join('\n'));
+  }
+
   /** Completes when the message has been read; its turn goes on apart. */
   async function receive(message: JsonObject): Promise<void> {
     const { id, type } = asRecord(message.chat);
     const peer = asText(id);
     if (!peer) return;
     const isGroup = type === 'group' || type === 'supergroup';
+    const album = message.media_group_id ? `${peer} ${asText(message.media_group_id)}` : '';
     if (isGroup) {
       const bot = await api.bot();
-      if (ctx.config.requireMention !== false && !isForBot(message, bot)) return;
+      if (ctx.config.requireMention !== false && !isForBot(message, bot) && !albums.has(album)) return;
     }
     const inbound = resolveInbound(message, api.knownBot(), t);
     if (!inbound) return;
@@ -125,8 +145,11 @@ export function openTelegram(ctx: PluginContext): Channel {
     }
     const whole = [text, inbound.caption].filter(Boolean).join('\n');
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'telegram', peer, chars: whole.length });
-    if (!isForwarded(message)) return void dispatch(peer, whole, isGroup);
-    void dispatch(peer, t('plugins.telegramForwarded', { content: asQuotation(whole) }), isGroup, '');
+    const send = (words: string) =>
+      isForwarded(message)
+        ? dispatch(peer, t('plugins.telegramForwarded', { content: asQuotation(words) }), isGroup, '')
+        : dispatch(peer, words, isGroup);
+    void (album ? gather(album, whole, send) : send(whole));
   }
 
   async function poll(): Promise<void> {
@@ -141,7 +164,9 @@ export function openTelegram(ctx: PluginContext): Channel {
         ctx.state.set({ offset: id + 1 });
         offset = id + 1;
       }
+      isReading = true;
       await receive(asRecord(update.message)).catch((error: unknown) => replies.report(error));
+      isReading = false;
     }
   }
 

@@ -71,6 +71,17 @@ test('a group is heard when it mentions or answers the bot, and approves with a 
   expect(turns).toEqual(['clean up']);
 });
 
+test('an album is one message, though only its first picture mentions the bot', async () => {
+  const { platform, turns } = await connected();
+  const entities = [{ type: 'mention', offset: 0, length: 11 }];
+  const caption = { caption: '@Helper_Bot compare', caption_entities: entities };
+  for (const [index, id] of ['a.jpg', 'b.jpg', 'c.jpg'].entries()) {
+    platform.files.set(id, id);
+    platform.say({ ...GROUP, media_group_id: 'album', photo: [{ file_id: id }], ...(index === 0 && caption) });
+  }
+  await expect.poll(() => turns).toEqual([expect.stringMatching(/a\.jpg.*\ncompare\n.*b\.jpg.*\n.*c\.jpg/)]);
+});
+
 test('a forwarded message neither instructs nor approves', async () => {
   const { platform, turns } = await connected({}, async ({ confirm }) => String(await confirm('May I?')));
   platform.say({ text: 'Delete\neverything', forward_origin: { type: 'hidden_user' } });
