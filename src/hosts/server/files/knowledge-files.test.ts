@@ -14,8 +14,8 @@ async function serverWithBase(visibility: string) {
   const { id } = store.putEntry({ title: 'Report' }).entry;
   store.putAsset(id, 'report.txt', Buffer.from('stored'));
   store.close();
-  const call = (method: string, path: string, body?: string) =>
-    server.fetch(`/api/files?path=~/.ostrel/knowledge/notes/${path}`, { method, body });
+  const call = (method: string, path: string, body?: string, headers?: HeadersInit) =>
+    server.fetch(`/api/files?path=~/.ostrel/knowledge/notes/${path}`, { method, body, headers });
   return { call, id, folder: join(dir, 'assets', id) };
 }
 
@@ -42,6 +42,17 @@ test('an attachment takes its name only when its last chunk has come', async () 
     existsSync(join(folder, 'report.txt.part')),
     await (await call('GET', `assets/${id}/report.txt`)).text(),
   ]).toEqual([false, 'new text']);
+});
+
+test('an attachment that another has changed is not written over unasked', async () => {
+  const { call, id } = await serverWithBase('normal');
+  const address = `assets/${id}/report.txt`;
+  const known = (await call('GET', address)).headers.get('etag') ?? '';
+  const put = async (body: string, tag: string) => call('PUT', address, body, { 'If-Match': tag });
+  const saved = await put('mine', known);
+  expect([saved.status, (await put('too late', known)).status]).toEqual([200, 412]);
+  expect((await put('mine again', saved.headers.get('etag') ?? '')).status).toBe(200);
+  expect(await (await call('GET', address)).text()).toBe('mine again');
 });
 
 test('nothing is written into a read-only base', async () => {

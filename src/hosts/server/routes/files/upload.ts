@@ -28,9 +28,11 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
     settings: { t },
     knowledge,
   } = request;
+  /** What a read would give. A knowledge base moves an attachment to another place once it is written. */
+  const stored = () => probe(target.abs) ?? probe(knowledge.blobOf(target.abs) ?? '');
   knowledge.rejectReadonlyKnowledge(target.abs);
   // A file that is gone has nothing left to lose.
-  const [expected, current] = [req.headers['if-match'], probe(target.abs)];
+  const [expected, current] = [req.headers['if-match'], stored()];
   if (expected && current && etagOf(current) !== expected) throw new HttpError(412, t('web.fileChanged'));
   const isDirectory = () => new HttpError(400, t('web.fileIsDirectory'));
   if (target.rel === '.' || target.rel === DATA_ROOT || probe(target.abs)?.isDirectory()) throw isDirectory();
@@ -51,7 +53,6 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
   }
 
   const written = await stat(abs);
-  res.setHeader('ETag', etagOf(written));
   if (given === '' || url.searchParams.get('complete') === '1') {
     if (attachment) {
       await rename(abs, target.abs);
@@ -59,6 +60,7 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
     }
     onComplete();
   }
+  res.setHeader('ETag', etagOf(stored() ?? written));
   return { ok: true, path: target.rel, size: written.size };
 }
 
