@@ -47,7 +47,7 @@ test('an answer from a private base names its sources while it is written, leads
   await openApp('knowledge', { kb: kb.id, id: log });
   await expect.poll(() => window.locator('.doc-tab.on').innerText()).toContain('Log');
   expect(await window.frameLocator('.omd-frame').locator('.omd-cite-tag').count()).toBe(0);
-  await pane.getByRole('button', { name: 'Import to paper' }).click();
+  await pane.getByRole('button', { name: 'Import to paper' }).dblclick();
   await openApp('knowledge', { kb: kb.id, id: other });
   const bodyOf = async (id: string) =>
     (await invokeKnowledge(window, { action: 'get', target: 'entry', kb: kb.id, id })).entry.body;

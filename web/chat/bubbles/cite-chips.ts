@@ -37,7 +37,8 @@ export function useCiteChips(props: BubbleProps, onJump: (cite: Cite) => void) {
     const text = citeChipText(cite);
     chip.hidden = !text;
     chip.innerHTML = text && `<span class="ico" aria-hidden="true">${icon(citeFileIcon(cite))}</span>`;
-    chip.append(text);
+    // The icon stays on the line where the name begins.
+    chip.append(text && `\u2060${text}`);
     chip.title = citeHoverTitle(cite);
     chip.setAttribute('aria-label', chip.title);
   }
