@@ -93,10 +93,19 @@ export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null
   });
   const found = cats as readonly Listed[] | null;
   const most = Math.max(0, ...series.map(({ vals }) => vals.length));
-  const names = found?.map(textOf) ?? [...chart.cats];
+  const format = found && numberFormat(found);
+  const names = found?.map(format ? ({ v }) => String(v ?? '') : textOf) ?? [...chart.cats];
   // Without names, the points are counted.
   while (names.length < most) names.push(String(names.length + 1));
-  return { ...chart, series, cats: found || names.length !== chart.cats.length ? names : chart.cats };
+  const isSame = !found && names.length === chart.cats.length;
+  return { ...chart, series, cats: isSame ? chart.cats : names, ...(format && { catFormat: format }) };
+}
+
+/** How names that are all numbers are shown. An axis may show them in its own way, and keeps dates apart by their days. */
+function numberFormat(cells: readonly Listed[]): string | undefined {
+  const first = cells.find(({ v }) => v !== null);
+  if (!first || cells.some(({ v }) => v !== null && typeof v !== 'number')) return undefined;
+  return first.sheet.styleOf(first.r, first.c).code;
 }
 
 /** Points whose x values are words stand one after the other. */

@@ -172,9 +172,9 @@ export function paintCartesian(
 
   const titles = titleRoom(ax, (axis) => wordsFor(brush.theme, size, chart.font, axis.titleFont), across);
   const [valueFirst, valueSecond] = [valueRoom(first), valueRoom(second)];
-  // A value axis lies where the categories begin, unless they run backwards or it says so itself.
-  const isFar = (side: Side) =>
-    [side.second, side.value.crosses === 'max', main.category.reverse === true].filter(Boolean).length % 2 === 1;
+  // A value axis lies where the categories begin, and a second one where they end, unless it says so itself.
+  const isFar = ({ second: isSecond, value: { crosses } }: Side) =>
+    (crosses === undefined ? isSecond : crosses === 'max') !== (main.category.reverse === true);
   const edges = { near: 0, far: 0 };
   if (first) edges[isFar(first) ? 'far' : 'near'] += valueFirst;
   if (second) edges[isFar(second) ? 'far' : 'near'] += valueSecond;
