@@ -36,9 +36,12 @@ export function useCiteChips(props: BubbleProps, onJump: (cite: Cite) => void) {
     const cite = citeOf(chip);
     const text = citeChipText(cite);
     chip.hidden = !text;
-    chip.innerHTML = text && `<span class="ico" aria-hidden="true">${icon(citeFileIcon(cite))}</span>`;
     // The icon stays on the line where the name begins.
-    chip.append(text && `\u2060${text}`);
+    const [first = '', ...rest] = text;
+    const start = Object.assign(document.createElement('span'), { className: 'cv-cite-start' });
+    start.innerHTML = `<span class="ico" aria-hidden="true">${icon(citeFileIcon(cite))}</span>`;
+    start.append(first);
+    chip.replaceChildren(...(text ? [start, rest.join('')] : []));
     chip.title = citeHoverTitle(cite);
     chip.setAttribute('aria-label', chip.title);
   }
