@@ -334,6 +334,7 @@ export const en = {
   plStateRunning: 'Running',
   plStateNeed: 'Details missing',
   plStateOff: 'Off',
+  plFirst: 'Now write to the bot from your phone. It asks for a code, which appears here among the notifications.',
   plPaired: 'Paired chats: {count}',
   plRefused: 'The platform refuses the connection.',
   'plGuide.feishu':

@@ -328,6 +328,7 @@ export const zhCN: Translation<typeof en> = {
   plStateRunning: '运行中',
   plStateNeed: '缺少信息',
   plStateOff: '关闭',
+  plFirst: '现在用手机给机器人发消息。它会要求配对码，配对码会出现在这里的通知中。',
   plPaired: '已配对的聊天：{count}',
   plRefused: '平台拒绝了连接。',
   'plGuide.feishu':
