@@ -20,11 +20,19 @@ const frame = EditorView.theme({
   '.cm-panels': { backgroundColor: 'var(--bg-1)', color: 'var(--fg)' },
   '.cm-panels.cm-panels-bottom': { borderTop: '1px solid var(--line)' },
   '.cm-textfield, .cm-button': {
+    margin: '2px 4px 2px 0',
+    padding: '4px 8px',
     border: '1px solid var(--line-strong)',
     borderRadius: 'var(--radius-sm)',
     background: 'var(--bg-input)',
     color: 'inherit',
     font: 'var(--text-sm) var(--font)',
+  },
+  '.cm-panel.cm-search': {
+    padding: '6px 32px 6px 8px',
+    '& input, & button, & label': { margin: '2px 4px 2px 0' },
+    '& label': { display: 'inline-flex', alignItems: 'center', font: 'var(--text-sm) var(--font)' },
+    '& [name=close]': { top: '6px', right: '8px', width: '24px', height: '24px', margin: '0', fontSize: '18px' },
   },
 });
 

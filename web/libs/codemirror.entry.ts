@@ -13,6 +13,7 @@ import { shell } from '@codemirror/legacy-modes/mode/shell';
 import { highlightSelectionMatches, searchKeymap } from '@codemirror/search';
 import { Compartment, EditorState, type Extension } from '@codemirror/state';
 import { EditorView, highlightActiveLine, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
+import { panelWords } from './code-editor-words.ts';
 import { codeTheme } from './code-theme.ts';
 import { longParagraphs } from './long-paragraphs.ts';
 
@@ -66,6 +67,7 @@ export function createOstrelCodeEditor(mount: HTMLElement, options: CodeEditorOp
         keymap.of([...defaultKeymap, ...historyKeymap, ...searchKeymap, indentWithTab]),
         indentUnit.of(' '.repeat(tabSize)),
         EditorState.tabSize.of(tabSize),
+        EditorState.phrases.of(panelWords()),
         EditorState.readOnly.of(readOnly),
         EditorView.lineWrapping,
         EditorView.updateListener.of((update) => {
