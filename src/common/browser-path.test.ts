@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { isWithin, joinBrowserPath, normPath, parentBrowserPath, splitBrowserPath } from './browser-path.ts';
+import {
+  isWithin,
+  joinBrowserPath,
+  normPath,
+  parentBrowserPath,
+  resolveBrowserPath,
+  splitBrowserPath,
+} from './browser-path.ts';
 
 test.each([
   ['', '.'],
@@ -35,6 +42,15 @@ test.each([
   expect(joinBrowserPath(base, name)).toBe(path);
   expect(splitBrowserPath(path).at(-1)).toBe(name);
 });
+
+test.each([
+  ['docs', './a.png', 'docs/a.png'],
+  ['docs/x', '../img/a.png', 'docs/img/a.png'],
+  ['.', '../a.png', 'a.png'],
+  ['/usr', 'a/../b', '/usr/b'],
+])('a document in %j means by %j the file %j', (folder, relative, path) =>
+  expect(resolveBrowserPath(folder, relative)).toBe(path),
+);
 
 test('a folder holds itself and what lies below it, and no neighbour of a similar name', () => {
   const inside = ['a', 'a/b', '.', 'ab', '~/.ostrel/a', '/a'].map((path) => [isWithin(path, 'a'), isWithin(path, '.')]);

@@ -85,3 +85,14 @@ test('a live stream shows in a window of its own, until it is stopped or fails',
     .first()
     .waitFor();
 });
+
+test('the pictures beside a Markdown file show, for reading and for writing', async () => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"/>';
+  const { openApp } = await openShell({ files: { 'docs/a.md': '![a](img/a.svg)', 'docs/img/a.svg': picture } });
+  const reading = await openApp('preview', { path: 'docs/a.md' });
+  const writing = await openApp('preview', { path: 'docs/a.md', markdown: true, dedupe: 'writing' });
+  for (const place of [reading, writing.frameLocator('iframe')]) {
+    const width = () => place.locator('img[alt=a]').evaluate((image: HTMLImageElement) => image.naturalWidth);
+    await expect.poll(width).toBe(90);
+  }
+});

@@ -1,3 +1,4 @@
+import { resolveBrowserPath } from '../../../src/common/browser-path.ts';
 import { officeHost } from '../config.ts';
 
 const BLANK = /\s|\u200b|\u200c|\u200d|\u2060/g;
@@ -49,8 +50,21 @@ export function filesAddress(path: string): string {
   return `/api/files?path=${encodeURIComponent(path)}`;
 }
 
-/** The address at which the page can fetch the picture now; undefined when its own address will do. */
-export function fetchableSrc(src: string): string | undefined {
-  const path = workspacePath(src);
+/** The path of a picture with a relative address, and nothing for any other. */
+export function besideDocument(folder: string, src: string): string {
+  if (!src || /^(?:[a-z][a-z\d+.-]*:|[/\\#?~])/i.test(src)) return '';
+  try {
+    return resolveBrowserPath(folder, decodeURIComponent(src));
+  } catch {
+    return resolveBrowserPath(folder, src);
+  }
+}
+
+/**
+ * The address at which the page can fetch the picture now; undefined when its own address will do. Relative ones are
+ * looked for in the document's folder, where that is known.
+ */
+export function fetchableSrc(src: string, folder?: string): string | undefined {
+  const path = workspacePath(src) || (folder === undefined ? '' : besideDocument(folder, src));
   return path ? officeHost().fileUrl?.(path) : undefined;
 }

@@ -26,6 +26,8 @@ export interface RenderRequest {
   markdown?: Record<string, unknown> | null;
   math?: boolean;
   toc?: boolean;
+  /** Where the document's file lies, for its pictures. */
+  folder?: string;
 }
 
 /** How the library reads Markdown. A host can change all of it but the removal of scripts. */

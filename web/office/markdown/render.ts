@@ -42,7 +42,7 @@ export async function renderMarkdown(markdown: string, options: RenderOptions): 
     markdown: { ...reading, imageCaption: false },
     math: MATH_OPTIONS,
   });
-  const content = safeContent(showCjkBold(html));
+  const content = safeContent(showCjkBold(html), options.folder);
   if (reading.imageCaption !== false) captionImages(content);
   prepareDiagrams(content);
   await Promise.all([typesetFormulas(content), options.hljs !== false && highlightCode(content)]);

@@ -33,12 +33,12 @@ function confine(frame: HTMLIFrameElement): void {
 }
 
 /** HTML of a document as elements. Nothing in it has been fetched before the pictures have their addresses. */
-export function safeContent(html: string): DocumentFragment {
+export function safeContent(html: string, folder?: string): DocumentFragment {
   const template = document.createElement('template');
   template.innerHTML = html;
   makeSafe(template.content);
   for (const picture of template.content.querySelectorAll('img')) {
-    const src = fetchableSrc(picture.getAttribute('src') ?? '');
+    const src = fetchableSrc(picture.getAttribute('src') ?? '', folder);
     if (src) picture.src = src;
   }
   return template.content;

@@ -1,7 +1,6 @@
-import { resolveBrowserPath } from '../../../../src/common/browser-path.ts';
 import { officeHost } from '../../config.ts';
 import { hideCjkBold, hideCjkBoldInPage, showCjkBold } from '../cjk-bold.ts';
-import { filesAddress, workspacePath } from '../images.ts';
+import { besideDocument, filesAddress, workspacePath } from '../images.ts';
 import type { FrameWindow } from './frame.ts';
 
 /** What turns Markdown or HTML into the editor's page. */
@@ -42,16 +41,6 @@ function rememberLast(read: (html: string) => string): (html: string) => string 
     if (html !== last.html) last = { html, markdown: read(html) };
     return last.markdown;
   };
-}
-
-/** The path of a picture with a relative address, and nothing for any other. */
-function besideDocument(folder: string, src: string): string {
-  if (!src || /^(?:[a-z][a-z\d+.-]*:|[/\\#?~])/i.test(src)) return '';
-  try {
-    return resolveBrowserPath(folder, decodeURIComponent(src));
-  } catch {
-    return resolveBrowserPath(folder, src);
-  }
 }
 
 /**
