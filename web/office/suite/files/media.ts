@@ -28,6 +28,14 @@ const CONVERTERS: Record<string, (data: ArrayBuffer) => Promise<Blob | null>> = 
   tif: (data) => tiff.toPNG(data),
 };
 
+const converterFor = (type: string) => CONVERTERS[/emf|wmf|tif/.exec(type)?.[0] ?? ''];
+
+/** A picture in a kind that browsers draw: itself, or a copy of it. Null for one that can't be read. */
+export async function drawable(picture: Blob): Promise<Blob | null> {
+  const convert = converterFor(picture.type);
+  return convert ? convert(await picture.arrayBuffer()) : picture;
+}
+
 /** The media of this page by id, each with an address for the page. */
 export const media = {
   add(blob: Blob, name?: string, view: Blob = blob): string {
@@ -45,8 +53,7 @@ export const media = {
   /** Null for a picture that shows as it is. For others, the address of a converted one, made when somebody first asks. */
   converted(id: string): Promise<string> | null {
     const entry = entries.get(id);
-    const convert =
-      entry && entry.view === entry.blob ? CONVERTERS[/emf|wmf|tif/.exec(entry.type)?.[0] ?? ''] : undefined;
+    const convert = entry && entry.view === entry.blob ? converterFor(entry.type) : undefined;
     const known = views.get(id);
     if (known || !entry || !convert) return known ?? null;
     const making = entry.blob.arrayBuffer().then(async (data) => {

@@ -1,6 +1,7 @@
-import { media } from '../files/media.ts';
+import { drawable, media } from '../files/media.ts';
 import { imageSize, isTurnedPhoto } from '../files/image-size.ts';
 import { loadImage } from '../files/read.ts';
+import { t } from '../page/i18n.ts';
 import type { Picture } from '../drawing/model.ts';
 import type { Rect } from '../core/geometry.ts';
 
@@ -39,6 +40,16 @@ async function load(file: Blob): Promise<Loaded> {
   }
 }
 
+async function read(file: File): Promise<Loaded> {
+  try {
+    const picture = await drawable(file);
+    if (picture) return await load(picture);
+  } catch (error) {
+    console.warn(file.name, error);
+  }
+  throw new Error(t('“{0}” can’t be read as a picture.', file.name));
+}
+
 /** The largest place in a frame for something of that size, which is never made larger than it is. */
 function within(frame: Rect, { w, h }: Loaded): Rect {
   const scale = Math.min(1, frame.w / w, frame.h / h);
@@ -48,7 +59,7 @@ function within(frame: Rect, { w, h }: Loaded): Rect {
 
 /** A picture of the file, in the middle of a frame. */
 export async function pictureFrom(file: File, id: string, frame: Rect): Promise<Picture> {
-  const loaded = await load(file);
+  const loaded = await read(file);
   const name = file.name.replace(/\.[^.]*$/, '');
   return {
     kind: 'picture',
