@@ -29,6 +29,8 @@ test('a diagram opens its links beside the desktop, and fetches nothing', async 
   expect(await page.evaluate('__ostrelBooted')).toBe(true);
   await chat.replies.locator('.diagram-box, .diagram-error').nth(1).waitFor();
   expect(asked.filter((path) => path !== '/favicon.ico')).toEqual(['/linked']);
+  const policy = () => fetch('diagram.html').then(({ headers }) => headers.get('content-security-policy'));
+  expect(await page.evaluate(policy)).toContain("default-src 'none'");
   expect(await chat.replies.locator('a[href^="javascript"], a[*|href^="javascript"]').count()).toBe(0);
 });
 

@@ -20,6 +20,11 @@ export const APP_CSP = [
 /** A preview runs in a sandboxed frame of another origin, and may use inline scripts and outside resources. */
 const RAW_CSP = "object-src 'none'; base-uri 'self'; frame-ancestors 'self'";
 
+/** For pages that say the rest themselves. */
+export const PAGE_CSP = "frame-ancestors 'self'";
+
+export const DIAGRAM_PAGE = 'diagram.html';
+
 /** The shell draws the diagrams of strangers in this page, which must reach neither the shell nor anything else. */
 const DIAGRAM_CSP = [
   "default-src 'none'",
@@ -31,7 +36,7 @@ const DIAGRAM_CSP = [
 ].join('; ');
 
 export function contentPolicy(path = ''): string {
-  if (path === '/diagram.html') return DIAGRAM_CSP;
+  if (path === `/${DIAGRAM_PAGE}`) return DIAGRAM_CSP;
   return path.startsWith(RAW_PREFIX) ? RAW_CSP : APP_CSP;
 }
 

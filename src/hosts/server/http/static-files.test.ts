@@ -66,6 +66,11 @@ test('folders redirect to their index, and nothing outside the root is served', 
     text: 'docs',
     headers: { 'content-security-policy': "frame-ancestors 'self'" },
   });
+  const modified = (await get('/docs/')).headers['last-modified'];
+  expect(await get('/docs/', { 'if-modified-since': modified })).toMatchObject({
+    status: 304,
+    headers: { 'content-security-policy': "frame-ancestors 'self'" },
+  });
   expect(await get('/a.css', {}, 'HEAD')).toMatchObject({ text: '', headers: { 'content-length': '3' } });
   const refused = await Promise.all(
     ['/..%2fsecret.js', '/%zz', '/a%00.css', '/lib/', '/gone.js'].map((path) => get(path)),

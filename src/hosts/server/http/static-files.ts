@@ -6,6 +6,7 @@ import { STATIC_ROOT } from '../../../platform/foundation/install-tree.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
 import type { ResourceGuard } from '../../../platform/security/tamper.ts';
 import { forbidden, HttpError, notFound, sendBody, type Exchange } from './answers.ts';
+import { DIAGRAM_PAGE, PAGE_CSP } from './content-policy.ts';
 import { HTML_TYPE, SCRIPT_TYPE, staticMimeFor } from './content-types.ts';
 import { withIntegrity } from './integrity.ts';
 import { pipeGzip, sendWhole, streamWithRange, type ServedFile } from './send-file.ts';
@@ -64,6 +65,8 @@ export function createStaticFiles({
       return;
     }
 
+    // The office pack's pages bring their policies. That holds for a 304 too, whose headers replace the stored ones.
+    if (extname(abs) === '.html' && rel !== DIAGRAM_PAGE) res.setHeader('Content-Security-Policy', PAGE_CSP);
     const library = inShell && isLibraryFile(rel);
     if (!library && answeredUnchanged(exchange, { abs, stat })) return;
     streamWithRange(
@@ -73,7 +76,6 @@ export function createStaticFiles({
         'Content-Type': staticMimeFor(abs),
         'Cache-Control': library ? 'public, max-age=86400' : 'no-cache',
         'Last-Modified': stat.mtime.toUTCString(),
-        ...(extname(abs) === '.html' && { 'Content-Security-Policy': "frame-ancestors 'self'" }),
       },
     );
   }
