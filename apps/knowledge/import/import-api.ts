@@ -3,6 +3,7 @@ import { errorMessage } from '../../../src/common/errors.ts';
 import { genId } from '../../../src/common/ids.ts';
 import { fileNameOf } from '../../../src/common/ref-markers.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
+import { whenConnected } from '../../../web/app-kit/when-connected.ts';
 import type { DraggedEntry } from '../../../web/chat/entry/drag-payloads.ts';
 import { invokeDeltaText, type KnowledgeApi, LONG_CALL } from '../data/knowledge-api.ts';
 import type { Tr } from '../texts/dictionary.ts';
@@ -97,6 +98,16 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
     }
   }
 
+  /** A file that was cut off by a lost connection goes once more when there is one again. */
+  async function upload(read: CollectedFile['read'], dest: string): Promise<string> {
+    // Its copy in the workspace is the base's to read, and nobody else waits for it.
+    const send = async () => (await os.upload(await read(), dest, { silent: true })).path;
+    return send().catch(async () => {
+      await whenConnected(os, () => api.inv({ action: 'list', target: 'kb' }, { reportError: false }));
+      return send();
+    });
+  }
+
   async function importFile(
     job: ImportJob,
     { rel, read }: CollectedFile,
@@ -104,11 +115,11 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
   ): Promise<void> {
     job.name = fileNameOf(rel);
     try {
-      // Its copy in the workspace is the base's to read, and nobody else waits for it.
-      const { path } = await os.upload(await read(), place(rel), { silent: true });
+      const path = await upload(read, place(rel));
       const title = fileStem(rel);
       const call = { action: 'ingest', kb, parent, dirPath: dropDirPath(rel), path, ...(title && { title }) } as const;
-      noteAnswer(job, await api.inv(call, { timeoutMs: FILE_MS, reportError: false }));
+      const ingest = () => api.inv(call, { timeoutMs: FILE_MS, reportError: false });
+      noteAnswer(job, await whenConnected(os, ingest));
     } catch (error) {
       job.failed++;
       noteFailure(job, job.name, errorMessage(error));

@@ -25,6 +25,7 @@ function openImport(answer: (call: Record<string, unknown>) => object) {
     notify: (title: string, body: string, { type }: { type: string }) => void notices.push([title, body, type]),
     setStatus: (spec: { title: string } | null) => void statuses.push(spec?.title ?? ''),
     mounts: { has: () => false },
+    bus: { on: () => () => {} },
   };
   const inv = async (call: Record<string, unknown>) => {
     calls.push(call);

@@ -10,6 +10,7 @@ import { openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
 import { needs } from '../../support/needs.ts';
+import { startWebProgram } from '../../support/program.ts';
 
 const rowOf = (window: Locator, title: string) =>
   window.locator('.trow', { has: window.page().locator(`.trow-name`, { hasText: new RegExp(`^${title}$`) }) });
@@ -90,6 +91,26 @@ test('a folder is imported as it is, unasked, and can be paused, cancelled and l
   await openApp('knowledge', { kb: await firstBase(window) });
   await window.getByRole('button', { name: 'Pause the import' }).waitFor({ state: 'detached' });
   await expect.poll(() => treeOf(window)).toEqual(['papers', '-more', '--plan', '-notes', '-plan']);
+});
+
+test('an import goes on when the server is back', async () => {
+  const { page, openApp, server, home } = await openShell({ expectedErrors: [/WebSocket|ERR_CONNECTION/] });
+  const window = await openApp('knowledge');
+  const notes = Array.from({ length: 20 }, (_, at) => [`papers/note-${at + 1}.md`, `# Note ${at + 1}`]);
+  const folder = join(writeTree(tempDir(), Object.fromEntries(notes)), 'papers');
+  const chooser = page.waitForEvent('filechooser');
+  await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
+  await page.getByRole('menuitem', { name: 'Folder…' }).click();
+  await (await chooser).setFiles(folder);
+  await window.getByRole('button', { name: 'Pause the import' }).click();
+  await window.getByText(/^Paused at/).waitFor();
+
+  await server.stop('SIGKILL');
+  await window.getByRole('button', { name: 'Go on with the import' }).click();
+  await startWebProgram(home, { port: server.port });
+  await page.getByText('0 failed').waitFor();
+  await unfold(window, 'papers');
+  await expect.poll(async () => (await treeOf(window)).length).toBe(21);
 });
 
 test('documents are put in order and below others with the mouse, and never below themselves', async () => {
