@@ -7,7 +7,7 @@ import { attach } from '../suite/page/attach.ts';
 import { startOfficePage } from '../suite/page/office-page.ts';
 import { hooks } from '../suite/ui/hooks.ts';
 import { menuBar } from '../suite/ui/menu-bar.ts';
-import { contextMenu } from '../suite/ui/menus.ts';
+import { contextMenu, openMenu } from '../suite/ui/menus.ts';
 import { recoveryPane } from '../suite/page/recent/recovery.ts';
 import { TaskPanes } from '../suite/ui/task-panes.ts';
 import texts from './chinese.json' with { type: 'json' };
@@ -124,6 +124,17 @@ pointer.moveTo = (from, to, copies) => {
   void clipboard.paste();
 };
 pointer.menu = (event, on) => contextMenu(event, contextEntries(workspace, on));
+// The menu key is heard by what has the keyboard, and means the active cell or the selected objects.
+editor.field.addEventListener('contextmenu', (event) => {
+  if (editor.active) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const { r, c } = workspace.selection;
+  const { x, y, h: height } = grid.viewport.cellBox({ r1: r, c1: c, r2: r, c2: c });
+  const { left, top } = grid.element.getBoundingClientRect();
+  const entries = objects.ids.size > 0 ? objectEntries() : contextEntries(workspace, 'cell');
+  openMenu(entries, { x: left + x, y: top + y + height }, { selectFirst: true });
+});
 
 for (const kind of ['copy', 'cut'] as const) {
   editor.field.addEventListener(kind, (event) => {

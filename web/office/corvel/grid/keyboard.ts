@@ -50,7 +50,10 @@ export class GridKeyboard {
       exec(command);
     } else if (isOurs && !this.editor.active && this.move(event)) {
       event.preventDefault();
-    } else if (bars.menus.length > 0 && (event.key === 'F10' || (event.altKey && /^[a-z]$/i.test(event.key)))) {
+    } else if (
+      bars.menus.length > 0 &&
+      ((event.key === 'F10' && !event.shiftKey) || (event.altKey && /^[a-z]$/i.test(event.key)))
+    ) {
       const bar = document.querySelector<MenuBar>('.menubar');
       if (event.key === 'F10') bar?.openIndex(0);
       if (event.key === 'F10' || bar?.openByKey(event.key)) event.preventDefault();

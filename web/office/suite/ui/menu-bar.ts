@@ -59,13 +59,15 @@ export function menuBar(container: HTMLElement, menus: BarMenu[]): MenuBar {
     menus,
     openByKey: (key: string) => {
       if (bars.barKeys?.active()) return bars.barKeys.byKey(key);
+      // An embedding page may hide the menus.
+      if (!bar.checkVisibility()) return false;
       const i = menus.findIndex(({ label }) => accessKey(label) === key.toLowerCase());
       open(i, true);
       return i >= 0;
     },
     openIndex: (i: number) => {
       if (bars.barKeys?.active()) bars.barKeys.index(i);
-      else open(i, true);
+      else if (bar.checkVisibility()) open(i, true);
     },
   });
 }
