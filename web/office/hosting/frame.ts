@@ -3,13 +3,24 @@
 /** The documents whose presses are passed on already. */
 const forwarded = new WeakSet<Document>();
 
-/** Lets the page around a frame know of presses in it, so that menus close and the window comes to the front. */
+/**
+ * Lets the page around a frame know of presses in it, so that menus close and the window comes to the front. Escape
+ * closes a menu of the toolbar too, whose document has the keyboard all along.
+ */
 export function forwardPresses(frame: HTMLIFrameElement): void {
   const page = frame.contentDocument;
   if (!page || forwarded.has(page)) return;
   forwarded.add(page);
   const forward = () => frame.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
   page.addEventListener('pointerdown', forward, true);
+  const closeMenu = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    const isHeard = !dispatchEvent(new CustomEvent('ostrel-doc-toolbar-pop', { detail: 'escape', cancelable: true }));
+    if (!isHeard) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  page.addEventListener('keydown', closeMenu, true);
 }
 
 /** Gives a frame's page the shell's design tokens as they are at `from`, each under its name after `--v-`. */

@@ -60,7 +60,8 @@ export function addClipboardCommands(clipboard: ObjectClipboard, editor: SlideEd
     icon: 'selectAll',
     key: 'Ctrl+A',
     run: () => {
-      if (inText()) document.execCommand('selectAll');
+      if (pane.hasFocus) pane.chooseAll();
+      else if (inText()) document.execCommand('selectAll');
       else editor.objects.select(editor.list.filter(({ hidden }) => !hidden).map(({ id }) => id));
     },
   });

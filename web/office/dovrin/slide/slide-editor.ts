@@ -112,9 +112,11 @@ export class SlideEditor {
   /** Selects again in the text what was selected before a field or a dialog took the keyboard. */
   returnToText(): void {
     const { root } = this.text.state;
-    if (!root || this.text.getSel()) return;
+    if (!root) return;
+    // A button takes the keyboard, but leaves the selection.
+    const selected = this.text.getSel();
     root.focus({ preventScroll: true });
-    this.text.rerender(this.selected);
+    if (!selected) this.text.rerender(this.selected);
   }
 
   render(): void {

@@ -59,6 +59,10 @@ export class SlidesPane {
     this.showState();
   }
 
+  chooseAll(): void {
+    this.choose(this.presentation.deck.slides.map(({ key }) => key));
+  }
+
   render(): void {
     const { deck } = this.presentation;
     const rows = new Map<string, Row>();

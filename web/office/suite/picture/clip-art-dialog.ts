@@ -7,12 +7,6 @@ import { dialog } from '../ui/dialog.ts';
 export async function pickClipArt(): Promise<File[]> {
   const search = h('input', { type: 'search', placeholder: t('Search'), 'aria-label': t('Search') });
   const pictures = h('div', { class: 'clip-art' });
-  const { done, close } = dialog({
-    title: 'Clip Art',
-    width: 420,
-    body: h('div', null, search, pictures),
-    buttons: [{ label: 'Cancel', cancel: true }],
-  });
   const choice = (item: ClipArt) => {
     const name = t(item.name);
     const button = h('button', { type: 'button', title: name, 'aria-label': name });
@@ -23,6 +17,12 @@ export async function pickClipArt(): Promise<File[]> {
   const show = () => pictures.replaceChildren(...clipart.search(search.value).map(choice));
   search.addEventListener('input', show);
   show();
+  const { done, close } = dialog({
+    title: 'Clip Art',
+    width: 420,
+    body: h('div', null, search, pictures),
+    buttons: [{ label: 'Cancel', cancel: true }],
+  });
   const chosen = await done;
   const item = clipart.items.find((one) => one === chosen);
   return item ? [new File([item.svg], `${item.name}.svg`, { type: 'image/svg+xml' })] : [];

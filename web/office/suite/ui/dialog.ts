@@ -4,6 +4,7 @@ import { clamp } from '../../../../src/common/clamp.ts';
 import { h } from '../core/dom.ts';
 import { hooks } from './hooks.ts';
 import { ampHTML } from './labels.ts';
+import { menuHostFor } from './menu-host.ts';
 
 type KeyHandler = (event: KeyboardEvent) => void;
 
@@ -71,7 +72,7 @@ export function dialog(spec: DialogSpec): DialogHandle {
   );
   element.style.width = `${Math.min(spec.width ?? 380, innerWidth - 16)}px`;
   const overlay = h('div', { class: `dlg-overlay${spec.modeless ? ' modeless' : ''}` }, element);
-  (document.fullscreenElement ?? document.body).append(overlay);
+  (menuHostFor() ?? document.body).append(overlay);
 
   const { offsetWidth: width, offsetHeight: height } = element;
   element.style.left = `${Math.max(4, (innerWidth - width) / 2)}px`;
