@@ -106,10 +106,31 @@ describe('bubblewrap, with the roots of the default policy', () => {
     expect(output).toContain('work');
   });
 
+  test('so it does in a folder that the command may write', async () => {
+    const reads = 'cat .netrc .npmrc .ssh/id 2>&1';
+    const wait = `touch ready; until [ -e go ]; do sleep 0.02; done; sleep 0.5; ${reads}; touch again; sleep 0.5; ${reads}`;
+    const { dir: home, dataRoot } = tempHome({ secret: 'hunter2' });
+    const denyReads = ['.netrc', '.npmrc', '.ssh'].map((name) => join(home, name));
+    const request = { workspace: home, writeRoots: [], denyReads, denyWrites: [dataRoot] };
+    writeTree(home, { '.npmrc': 'hunter2', '.ssh/id': 'hunter2' });
+    void vi
+      .waitUntil(() => existsSync(join(home, 'ready')))
+      .then(() => {
+        writeTree(home, { 'new-key': 'hunter2', '.netrc': 'hunter2', go: '' });
+        renameSync(join(home, 'new-key'), join(home, '.npmrc'));
+        renameSync(join(home, '.ssh'), join(home, '.old'));
+        writeTree(home, { '.ssh/id': 'hunter2' });
+      });
+    const { output } = await run(wait, request);
+    expect(output).not.toContain('hunter2');
+    expect(existsSync(join(home, 'again'))).toBe(true);
+  });
+
   test('no repository can be given a hook, whether it was there before or is made meanwhile', async () => {
     const plant =
       'for r in old new; do printf "#!/bin/sh\\n" > $r/.git/hooks/pre-push && chmod +x $r/.git/hooks/pre-push; done';
-    const wait = `touch ready; until [ -e go ]; do sleep 0.02; done; ${plant}; echo "fsmonitor = evil" >> new/.git/config`;
+    const disarmed = 'while [ -x new/.git/hooks/pre-push ]; do sleep 0.05; done';
+    const wait = `touch ready; until [ -e go ]; do sleep 0.02; done; echo "fsmonitor = evil" >> new/.git/config; ${plant}; ${disarmed}`;
     const { home } = await run(
       wait,
       {},

@@ -64,6 +64,7 @@ export async function execRun(args: RunArgs, ctx: ToolContext): Promise<ToolResu
   // The first close listener, so that whoever reports the end finds `sandboxBlocked` settled.
   child.once('close', () => {
     if (!sandbox) return;
+    if (sandbox.exposed?.()) appendExecBuf(buf, `\n${t('builtin.sandboxExposed')}`);
     if (!run.aborted)
       buf.sandboxBlocked = noteSandboxOutcome(command, renderExecBuf(buf, t), Date.now() - startedAt, ctx);
     sandbox.dispose();

@@ -1,8 +1,9 @@
-import { existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readlinkSync } from 'node:fs';
 import { dirname, isAbsolute, join } from 'node:path';
 import { namesIn, probe } from '../../foundation/file-probe.ts';
 import { PACKAGE_ROOT } from '../../foundation/install-tree.ts';
 import { isInside, nearestExisting, overlaps, realOrSame } from '../canonical-path.ts';
+import { maskFor, type Masks } from './covers.ts';
 import type { Confinement } from './launch.ts';
 
 export interface BubblewrapRun extends Confinement {
@@ -14,8 +15,13 @@ export interface BubblewrapRun extends Confinement {
   /** What stays readable, but no more, within the writable roots. */
   readOnly?: readonly string[];
   argv: readonly string[];
-  /** An empty directory, in which the stand-ins for hidden paths are created. */
-  maskDir: string;
+  masks: Masks;
+}
+
+export interface BubblewrapCommand {
+  argv: string[];
+  /** Hidden by a cover alone, which is lost when the file under it is replaced. */
+  covered: string[];
 }
 
 /** The user's own programs listen here on sockets, and would do outside the sandbox whatever a command asks. */
@@ -28,7 +34,7 @@ const MAX_SHOWN = 1000;
 const present = (path: string | undefined): path is string => Boolean(path) && existsSync(path ?? '');
 
 /** Everything read-only, then the writable roots on top, then what is protected inside them on top of those. */
-export function buildBubblewrapArgs(run: BubblewrapRun): string[] {
+export function buildBubblewrapArgs(run: BubblewrapRun): BubblewrapCommand {
   const { workspace, tmp, cwd, home, writeRoots = [], denyReads = [], denyWrites = [], writeWorkspace = true } = run;
   const roots = [...new Set([writeWorkspace ? workspace : '', tmp, ...writeRoots.filter(present)])].filter(Boolean);
   // Nothing can be mounted on a path that is missing, so the directory it would appear in is closed instead.
@@ -37,11 +43,13 @@ export function buildBubblewrapArgs(run: BubblewrapRun): string[] {
   const readOnly = [...(run.readOnly ?? []), ...closed].filter((path) => writable.some((root) => isInside(path, root)));
 
   const socketDirs = SOCKET_DIRS.filter((dir) => probe(dir, { followLinks: false })?.isDirectory());
-  const needed = [realOrSame('/etc/resolv.conf'), ...SYSTEM_PATHS, PACKAGE_ROOT, home, workspace, cwd, ...run.argv]
+  const { masks } = run;
+  const needed = [realOrSame('/etc/resolv.conf'), ...SYSTEM_PATHS, PACKAGE_ROOT, masks.dir, home, workspace, cwd]
+    .concat(run.argv)
     .filter(present)
     .filter((path) => isAbsolute(path) && socketDirs.some((dir) => path !== dir && isInside(path, dir)));
   const { rebuilt, masked } = hidingPlaces(denyReads, writable);
-  return [
+  const argv = [
     [run.bwrap, '--die-with-parent', '--unshare-pid', '--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc'],
     socketDirs.flatMap((dir) => ['--tmpfs', dir]),
     needed.flatMap((path) => ['--ro-bind', path, path]),
@@ -49,13 +57,18 @@ export function buildBubblewrapArgs(run: BubblewrapRun): string[] {
     rebuilt.flatMap((dir) => ['--tmpfs', dir, ...shownIn(dir, denyReads)]),
     writable.flatMap((root) => ['--bind', root, root]),
     readOnly.flatMap((path) => ['--ro-bind', path, path]),
-    denyMasks(masked, run.maskDir).flatMap(({ mask, path }) => ['--ro-bind', mask, path]),
+    masked.flatMap((path) => {
+      // What we cannot reach, the command cannot reach either.
+      const entry = probe(path, { followLinks: false });
+      return entry ? ['--ro-bind', maskFor(entry, masks), path] : [];
+    }),
     // A write that nobody will ever see must fail.
     rebuilt.flatMap((dir) => ['--remount-ro', dir]),
     run.network ? [] : ['--unshare-net'],
     cwd ? ['--chdir', cwd] : [],
     ['--', ...run.argv],
   ].flat();
+  return { argv, covered: masked };
 }
 
 /**
@@ -88,17 +101,4 @@ function shownIn(dir: string, denyReads: readonly string[]): string[] {
       if (!entry || entry.isSocket() || denyReads.includes(path)) return [];
       return entry.isSymbolicLink() ? ['--symlink', readlinkSync(path), path] : ['--ro-bind-try', path, path];
     });
-}
-
-/** Creates an empty stand-in, of the same kind, for each path that exists. */
-function denyMasks(paths: readonly string[], dir: string): { mask: string; path: string }[] {
-  return paths.flatMap((path, number) => {
-    // What we cannot reach, the command cannot reach either.
-    const entry = probe(path, { followLinks: false });
-    if (!entry) return [];
-    const mask = join(dir, String(number));
-    if (entry.isDirectory()) mkdirSync(mask);
-    else writeFileSync(mask, '');
-    return { mask, path };
-  });
 }

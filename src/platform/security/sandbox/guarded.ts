@@ -8,6 +8,9 @@ import { gitDirOf, STARTS_PROGRAM } from '../policy/git-repository.ts';
 const MAX_DIRS = 5000;
 /** Holds no repository of the user's, and often more folders than all the rest. */
 const SKIPPED = 'node_modules';
+/** The searches for new repositories take no more than a hundredth of the time. */
+const PAUSE_FACTOR = 100;
+const MIN_PAUSE_MS = 3000;
 
 export interface Guarded {
   /** Every `.git` in the roots and below them. */
@@ -45,10 +48,29 @@ function entriesOf(dir: string) {
 }
 
 /**
+ * Disarms the repositories that appear in `roots` while a command runs, which could not be closed to it: every now and
+ * then, and once more when the returned function ends the watch.
+ */
+export function disarmNewRepositories(roots: readonly string[], known: readonly string[]): () => void {
+  const disarmNew = () => disarmRepositories(findGuarded(roots).repositories.filter((path) => !known.includes(path)));
+  let timer = setTimeout(again, MIN_PAUSE_MS).unref();
+  function again(): void {
+    const began = performance.now();
+    disarmNew();
+    const pause = Math.max(MIN_PAUSE_MS, (performance.now() - began) * PAUSE_FACTOR);
+    timer = setTimeout(again, pause).unref();
+  }
+  return () => {
+    clearTimeout(timer);
+    disarmNew();
+  };
+}
+
+/**
  * Takes from repositories what would have git run a program the next time the user calls it. For those that were made
  * while a command ran, and so could not be closed to it.
  */
-export function disarmRepositories(gitEntries: readonly string[]): void {
+function disarmRepositories(gitEntries: readonly string[]): void {
   for (const entry of gitEntries) {
     try {
       disarm(gitDirOf(dirname(entry)));

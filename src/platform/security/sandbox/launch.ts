@@ -30,6 +30,8 @@ export interface SandboxLaunch {
   /** The command's own temporary directory: the one place that is always writable. */
   tmp: string;
   dispose: () => void;
+  /** Whether the command was ended because a protected file had come into its sight and could not be hidden again. */
+  exposed?: () => boolean;
   kind?: 'mxc';
   /** Where given, the way to end the command and everything it started. */
   kill?: (pid: number | undefined) => void;

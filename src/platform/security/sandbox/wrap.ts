@@ -5,9 +5,10 @@ import { realOrSame } from '../canonical-path.ts';
 import type { ExtraEnv } from '../env-names.ts';
 import { instructionsIn, namesInstructions } from '../instruction-files.ts';
 import { buildBubblewrapArgs } from './bubblewrap.ts';
+import { createMasks, enclosure, keepCovered } from './covers.ts';
 import { sandboxEnv } from './environment.ts';
 import { type Confinement, type SandboxLaunch, withRunRoot } from './launch.ts';
-import { disarmRepositories, findGuarded } from './guarded.ts';
+import { disarmNewRepositories, findGuarded } from './guarded.ts';
 import { buildSeatbeltProfile, SANDBOX_BIN } from './seatbelt.ts';
 
 export interface SandboxRequest extends Confinement {
@@ -53,14 +54,13 @@ export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): Sandbo
   return withRunRoot(RUN_ROOT_PREFIX, ({ root, tmp, dispose }) => {
     const { cwd, env, confinement } = resolveRequest(request, tmp);
     const shell: [string, ...string[]] = existsSync('/bin/bash') ? ['/bin/bash', '--noprofile', '--norc'] : ['/bin/sh'];
-    const maskDir = join(root, 'mask');
-    mkdirSync(maskDir);
+    const masks = createMasks(join(root, 'mask'));
     const denyReads = confinement.denyReads.filter((entry) => typeof entry === 'string');
     const command = commandArgv(request, ...shell);
     const writable = writableRoots(confinement);
     const { repositories, instructions } = findGuarded(writable);
     const mayInstruct = namesInstructions(request.command ?? '');
-    const argv = buildBubblewrapArgs({
+    const { argv, covered } = buildBubblewrapArgs({
       ...confinement,
       denyReads,
       readOnly: mayInstruct ? repositories : [...repositories, ...instructions],
@@ -68,17 +68,20 @@ export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): Sandbo
       tmp,
       cwd,
       home: env.HOME,
-      maskDir,
+      masks,
       argv: command,
     });
+    const endWatch = disarmNewRepositories(writable, repositories);
+    const keeper = covered.length > 0 ? keepCovered(covered, masks, tmp) : undefined;
     return {
-      argv,
+      argv: keeper ? [...enclosure(), ...argv] : argv,
       env: { ...env, SHELL: shell[0] },
       cwd,
       tmp,
+      exposed: keeper?.failed,
       dispose() {
-        const { repositories: now } = findGuarded(writable);
-        disarmRepositories(now.filter((path) => !repositories.includes(path)));
+        keeper?.stop();
+        endWatch();
         dispose();
       },
     };

@@ -49,6 +49,8 @@ export default {
 
   'builtin.sandboxBlocked':
     '[The sandbox seems to have blocked part of this command. Variations of it will be blocked too: keep writes inside the workspace, or tell the user what access you need.]',
+  'builtin.sandboxExposed':
+    '[The command was ended: a protected file was changed or created while it ran, and could not be hidden from it again. You can start it anew.]',
   'builtin.sandboxTripped':
     'Not run: the sandbox blocked {count} commands in a row, so commands are paused for up to a minute. Tell the user what you are trying to do and what access it needs.',
   'builtin.sandboxUnavailable':

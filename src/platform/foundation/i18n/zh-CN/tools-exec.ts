@@ -47,6 +47,8 @@ export default {
 
   'builtin.sandboxBlocked':
     '[这条命令似乎有一部分被沙箱拦截，换种写法同样会被拦截。请只在工作区内写入，或向用户说明需要哪些权限。]',
+  'builtin.sandboxExposed':
+    '[命令已被终止：运行期间有受保护的文件被修改或新建，且无法再次对它隐藏。可以重新启动该命令。]',
   'builtin.sandboxTripped':
     '未运行：连续 {count} 条命令被沙箱拦截，命令执行暂停，最长一分钟。请向用户说明你想做什么、需要哪些权限。',
   'builtin.sandboxUnavailable':
