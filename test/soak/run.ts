@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { tempDir } from '../support/home.ts';
 import { cleanUp } from '../support/lifetime.ts';
 
-const SCENARIOS = ['kills', 'editing', 'full-disk', 'endurance', 'windows'];
+const SCENARIOS = ['kills', 'browser/editing', 'full-disk', 'endurance', 'browser/windows'];
 const LIMIT_MS = 30 * 60_000;
 const SMALL_DISK_BYTES = 48 << 20;
 

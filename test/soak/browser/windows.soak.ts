@@ -1,11 +1,11 @@
 // Every app is opened and closed two hundred times on one page: nothing of a closed window stays behind.
 import assert from 'node:assert/strict';
-import { openPage } from '../support/browser/page.ts';
-import { loadShell, openApp } from '../support/browser/shell.ts';
-import { cleanUp } from '../support/lifetime.ts';
-import { startWebProgram } from '../support/program.ts';
-import { processesIn } from './processes.ts';
-import { workingHome } from './workload.ts';
+import { openPage } from '../../support/browser/page.ts';
+import { loadShell, openApp } from '../../support/browser/shell.ts';
+import { cleanUp } from '../../support/lifetime.ts';
+import { startWebProgram } from '../../support/program.ts';
+import { processesIn } from '../processes.ts';
+import { workingHome } from '../workload.ts';
 
 const ROUNDS = Number(process.argv[2] ?? 200);
 const READINGS = 5;

@@ -6,15 +6,15 @@ import { globSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import JSZip from 'jszip';
 import type { Locator, Page } from 'playwright-core';
-import { sleep } from '../../src/common/time.ts';
-import { invokeKnowledge, noteText } from '../support/browser/knowledge-app.ts';
-import { openPage } from '../support/browser/page.ts';
-import { loadShell, openApp } from '../support/browser/shell.ts';
-import type { TempHome } from '../support/home.ts';
-import { cleanUp } from '../support/lifetime.ts';
-import { freePort } from '../support/loopback.ts';
-import { startWebProgram } from '../support/program.ts';
-import { connectUser, KB, nextMark, type User, workingHome, workspaceOf } from './workload.ts';
+import { sleep } from '../../../src/common/time.ts';
+import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { openPage } from '../../support/browser/page.ts';
+import { loadShell, openApp } from '../../support/browser/shell.ts';
+import type { TempHome } from '../../support/home.ts';
+import { cleanUp } from '../../support/lifetime.ts';
+import { freePort } from '../../support/loopback.ts';
+import { startWebProgram } from '../../support/program.ts';
+import { connectUser, KB, nextMark, type User, workingHome, workspaceOf } from '../workload.ts';
 
 const KILLS = Number(process.argv[2] ?? 100);
 const RELOADS_EVERY = 12;
@@ -49,10 +49,10 @@ async function openDocument(page: Page, title: string): Promise<Locator> {
   }
 }
 
-const PAPERS: Paper[] = [
+const PAPERS = [
   {
     name: 'Note',
-    async open(page) {
+    async open(page: Page) {
       const window = await openDocument(page, 'Note');
       await noteText(window).locator('p').last().click();
       return window;
@@ -60,7 +60,7 @@ const PAPERS: Paper[] = [
   },
   {
     name: 'Board',
-    async open(page) {
+    async open(page: Page) {
       const window = await openDocument(page, 'Board');
       await window.locator('.board-stage').getByText('Board', { exact: false }).first().dblclick();
       return window;
@@ -68,7 +68,7 @@ const PAPERS: Paper[] = [
   },
   {
     name: LETTER,
-    async open(page) {
+    async open(page: Page) {
       const window = await openDocument(page, LETTER);
       await window.frameLocator('iframe[src*="wrennal"]').locator('.pages').click();
       return window;
@@ -76,7 +76,7 @@ const PAPERS: Paper[] = [
   },
   {
     name: FILE,
-    async open(page) {
+    async open(page: Page) {
       let window = await openApp(page, 'notepad', { path: FILE });
       // Without a server it has opened, but not read the file.
       for (const tab = window.locator('.np-tab.on', { hasText: FILE }); !(await tab.isVisible()); await sleep(1000))
@@ -85,7 +85,7 @@ const PAPERS: Paper[] = [
       return window;
     },
   },
-].map((paper) => ({ ...paper, typed: [], saved: [] }));
+].map((paper): Paper => ({ ...paper, typed: [], saved: [] }));
 
 /** What the server holds of each paper. Fails if a part of it cannot be read. */
 async function storedTexts(user: User, home: TempHome): Promise<Record<string, string>> {
