@@ -71,6 +71,9 @@ test('documents are found by their names, open in tabs, and are asked about once
   await page.keyboard.press('Escape');
   await page.keyboard.press('Home');
   await page.keyboard.press('End');
+  await page.keyboard.press('Shift+F10');
+  await page.getByRole('menuitem', { name: 'Rename' }).waitFor();
+  await page.keyboard.press('Escape');
   await page.keyboard.press('Enter');
   await expect.poll(() => textOf(window).innerText()).toContain('About Faro.');
   expect(await tabsOf(window)).toEqual(['Faro']);

@@ -14,7 +14,7 @@ async function serverWithBase(visibility: string) {
   const { id } = store.putEntry({ title: 'Report' }).entry;
   store.putAsset(id, 'report.txt', Buffer.from('stored'));
   store.close();
-  const call = (method: string, path: string, body?: string, headers?: HeadersInit) =>
+  const call = (method: string, path: string, body?: string, headers?: Record<string, string>) =>
     server.fetch(`/api/files?path=~/.ostrel/knowledge/notes/${path}`, { method, body, headers });
   return { call, id, folder: join(dir, 'assets', id) };
 }
