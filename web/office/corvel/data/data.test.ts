@@ -167,6 +167,23 @@ test('a table takes in what is typed under it and beside it, with its formulas a
   expect([rangeName(sheet.tables[0]!.range), sheet.get(6, 0)?.v]).toEqual(['A1:D6', 'x']);
 });
 
+test('running totals go on row by row in a table that grows, and shares go on to be of everything', async () => {
+  const sheet = sheetWith([['Paid', 'Total', 'Share'], [1], [2], [3]]);
+  const { wb } = sheet;
+  wb.tx('Formulas', () => {
+    for (let r = 1; r < 4; r++) {
+      sheet.put(r, 1, new Cell(null, 0, { text: `SUM(A$2:A${r + 1})`, r, c: 1 }));
+      sheet.put(r, 2, new Cell(null, 0, { text: `A${r + 1}/SUM(A$2:A$4)`, r, c: 2 }));
+    }
+  });
+  wb.tx('Table', () => addTable(sheet, range('A1:C4'), true));
+  wb.tx('Typing', () => sheet.put(4, 0, new Cell(4)));
+  wb.tx('Extend', () => growTable(sheet, growthBy(sheet, range('A5'))!));
+  await wb.calculator?.settled();
+  expect(column(sheet, 1)).toEqual(['Total', 1, 3, 6, 10]);
+  expect(column(sheet, 2)).toEqual(['Share', 0.1, 0.2, 0.3, 0.4]);
+});
+
 test('other programs find tables, filters, rules and protection', async (context) => {
   needs(context, 'openpyxl');
   const sheet = sheetWith([

@@ -2,7 +2,7 @@ import { isDate, isPercent } from '../../../../src/common/number-formats/format-
 import { editedFrom } from '../../suite/source/origins.ts';
 import { storedText } from '../formula/stored-text.ts';
 import { Cell, type Formula } from '../model/cell.ts';
-import { intersection, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
+import { contains, intersection, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
 import type { ConditionalFormat, Validation } from '../model/rules.ts';
 import type { Table } from '../model/tables.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -90,7 +90,11 @@ function stretchReferences(sheet: Sheet, { range, headerRow }: Table, r2: number
     return isAll ? { ...old, r2 } : old;
   };
   const references = new References(wb, {
-    cells: (owner, old) => ({ sheet: owner, range: owner === sheet ? stretched(old) : old }),
+    cells(owner, old, reader) {
+      // A running total within the table ends at its own row.
+      const isRunning = reader?.sheet === sheet && contains(range, reader.r, reader.c);
+      return { sheet: owner, range: owner === sheet && !isRunning ? stretched(old) : old };
+    },
   });
   references.follow();
   for (const owner of wb.sheets) {

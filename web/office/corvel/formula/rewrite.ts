@@ -16,6 +16,8 @@ interface Place {
 export interface Target {
   range: SheetRange;
   sheets: SheetNames | undefined;
+  /** The last row is counted from the formula's own cell. */
+  isRelative?: boolean;
 }
 
 export interface Changes {
@@ -108,7 +110,11 @@ function changeTable(node: TableNode, { name, column, cells }: Changes): Node {
 }
 
 function changeReference(node: Reference, { from, to = from, target }: Changes): Node {
-  const old: Target = { range: rangeOf(node, from.r, from.c), sheets: node.sheets };
+  const old: Target = {
+    range: rangeOf(node, from.r, from.c),
+    sheets: node.sheets,
+    isRelative: node.to?.absR === false,
+  };
   const next = target ? target(old) : old;
   if (!next) return { k: 'value', v: REF };
   const stays = from.r === to.r && from.c === to.c;

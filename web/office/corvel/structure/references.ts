@@ -23,8 +23,11 @@ export interface Located {
 
 /** What happens to cells, sheets and names, as references see it. All of it is asked before anything has changed. */
 export interface Relocation {
-  /** Where the cells of a range are afterwards: the same record while they stay, null when they are gone. */
-  cells?: (sheet: Sheet, range: SheetRange) => Located | null;
+  /**
+   * Where the cells of a range are afterwards: the same record while they stay, null when they are gone. `reader` is the
+   * cell whose formula counts the last of their rows from itself.
+   */
+  cells?: (sheet: Sheet, range: SheetRange, reader?: Home) => Located | null;
   /** The sheets that a reference names afterwards: the same record while they stay, null when they are gone. */
   sheets?: (sheets: SheetNames) => SheetNames | null;
   name?: Changes['name'];
@@ -72,7 +75,7 @@ export class References {
       if (sheets?.last !== undefined) return old;
       const sheet = sheets ? this.wb.sheetByName(sheets.first) : from.sheet;
       if (!sheet) return old;
-      const next = cells ? cells(sheet, range) : { sheet, range };
+      const next = cells ? cells(sheet, range, old.isRelative ? from : undefined) : { sheet, range };
       if (!next) return null;
       const isOwn = sheets ? next.sheet === sheet : next.sheet === to.sheet;
       if (next.range === range && isOwn) return old;
