@@ -121,6 +121,13 @@ test('what the author does not touch stays as it is, also when the document is l
   await content.press('Control+z');
   expect(await content.textContent()).toBe('Other');
   expect(await value(page)).toBe('Other');
+
+  await setProps(page, { document: 'c', modelValue: README });
+  await select(content, 'Last words.', { caret: true });
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('The end.');
+  await flush(page);
+  expect(await value(page)).toBe(`${README}\nThe end.\n`);
 });
 
 test('formats, faces and underlines are written as tags that nest, and one undo takes back one of them', async () => {
@@ -329,4 +336,25 @@ test('an older version put back by the host is shown', async () => {
   }
   await setProps(page, { modelValue: 'Draft one\n' });
   await expect.poll(() => content.textContent()).toBe('Draft one');
+});
+
+test('a table can be typed as Markdown, and a pipe or a line break in a cell pushes nothing out', async () => {
+  const { page, content } = await openWriter({ modelValue: 'Before\n' });
+  await select(content, 'Before', { caret: true });
+  for (const line of ['', '| a | b |', '|---|--:|', '| 1 | 2 |', '| 3 | 4 |', '']) {
+    await page.keyboard.type(line);
+    await page.keyboard.press('Enter');
+  }
+  await page.keyboard.type('After');
+  await flush(page);
+  expect((await value(page)).replaceAll(/ +/g, ' ')).toBe(
+    'Before\n\n| a | b |\n| --- | --: |\n| 1 | 2 |\n| 3 | 4 |\n\nAfter\n',
+  );
+
+  await select(content, '1', { caret: true });
+  await page.keyboard.type('|x');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('y');
+  await flush(page);
+  expect(await value(page)).toMatch(/^\| 1\\\|x<br \/>y +\| +2 +\|$/m);
 });

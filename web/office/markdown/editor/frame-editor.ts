@@ -25,6 +25,7 @@ import type { OnAction } from './popover-menus.ts';
 import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
 import { bindContentThemePanel, bindLayoutPanel, markToolbarChoice } from './toolbar-menu.ts';
+import { bindTableKeys } from './table-keys.ts';
 import { paintMarkScope } from './underline.ts';
 import { bindUndoKeys, keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
 
@@ -128,6 +129,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   bindUndoKeys(frame.document, instance, readonly, released.signal);
   const isLanguage = (name: string) => DIAGRAM_LANGUAGES.includes(name) || hljs.getLanguage(name) !== undefined;
   bindCodeFence(frame.document, isLanguage, released.signal);
+  bindTableKeys(frame.document, isWriting, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
 
   let wasOnDark = isOnDark(view());

@@ -78,6 +78,12 @@ function bare(block: string): string {
 
 const tailOf = (block: string) => /[ \t\n]*$/.exec(block)?.[0] ?? '';
 
+/** What a new block needs before it, so that it doesn't go on with the text there. */
+function blankLineAfter(text = ''): string {
+  const lineEnds = tailOf(text).split('\n').length - 1;
+  return text && '\n\n'.slice(lineEnds);
+}
+
 /** What a block says, however it is written. */
 function essence(block: string): string {
   return block.replace(/[^\p{L}\p{N}]+/gu, '') || bare(block);
@@ -153,7 +159,7 @@ function restoreUnits(units: Unit[], now: Cut, first: Map<string, string>): Rest
       if (definition === undefined) return;
       pieces.push({ text: definition === first.get(label) ? source : definition + tailOf(source), blocks: [] });
     } else if (place) {
-      addOutput(place.from, '\n\n');
+      addOutput(place.from, '\n\n', blankLineAfter(pieces.at(-1)?.text));
       pieces.push({ text: source, blocks: own });
       next = Math.max(next, place.to);
     } else {
@@ -162,15 +168,16 @@ function restoreUnits(units: Unit[], now: Cut, first: Map<string, string>): Rest
       addOutput(following?.from ?? output.length, tailOf(source) || '\n');
     }
   });
-  addOutput(output.length, '\n');
+  addOutput(output.length, '\n', blankLineAfter(pieces.at(-1)?.text));
   if (definitions.size > 0) pieces.push({ text: `\n${[...definitions.values()].join('\n')}\n`, blocks: [] });
   return { pieces, seams };
 
-  function addOutput(end: number, tail: string): void {
+  function addOutput(end: number, tail: string, lead = ''): void {
     if (end <= next) return;
     const text = output.slice(next, end).join('');
     seams.add(pieces.length);
-    pieces.push({ text: text.slice(0, text.length - tailOf(text).length) + tail, blocks: blocks.slice(next, end) });
+    const trimmed = text.slice(0, text.length - tailOf(text).length);
+    pieces.push({ text: lead + trimmed + tail, blocks: blocks.slice(next, end) });
     next = end;
   }
 }
