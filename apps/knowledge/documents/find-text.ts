@@ -43,11 +43,18 @@ export function findTextHits(markdown: string, query: string): TextSpan[] {
   return [...shownText(markdown).matchAll(pattern)].map(({ index, 0: { length } }) => ({ index, length }));
 }
 
+/** What would be markup in a replacement, rather than text. */
+const MARKUP = /[\\`*|]|~~|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|<(?=[a-z/!])|\$(?=[^$\n]+\$)/giu;
+
+/** The replacement is text too: it shows as it was typed, also in a table. */
 export function replaceTextAll(markdown: string, query: string, replacement: string): { text: string; count: number } {
   const hits = findTextHits(markdown, query);
+  const escaped = replacement.replaceAll(MARKUP, String.raw`\$&`);
+  const code = [...markdown.matchAll(PIECES)].filter(({ groups }) => groups?.code || groups?.inline);
+  const isCode = (at: number) => code.some(({ index, 0: { length } }) => index <= at && at < index + length);
   let [text, end] = ['', 0];
   for (const { index, length } of hits) {
-    text += markdown.slice(end, index) + replacement;
+    text += markdown.slice(end, index) + (escaped === replacement || isCode(index) ? replacement : escaped);
     end = index + length;
   }
   return { text: text + markdown.slice(end), count: hits.length };

@@ -64,6 +64,7 @@ export const selfTestEditorApi: Suite = async ({ assert }) => {
     const replaced =
       '# İ $&\n\n[$&](http://red/a) ![red](red.png) [[k_0123456789|$&]] <b class="red">**$&**</b>\n\n[r]: red';
     assert.deepEqual(replaceTextAll(text, 'RED', '$&'), { text: replaced, count: 4 });
+    assert.equal(replaceTextAll('| x | `x` |', 'x', 'a_b*|').text, '| a_b\\*\\| | `a_b*|` |');
     assert.equal(noteDownloadName(' a/b: c?. '), 'a b c.md');
     assert.equal(noteDownloadName('...'), 'untitled.md');
     const paths = ['./assets/a%20b.png?x#y', 'assets/%2e%2e%2Fkeys.json', 'assets/..', 'https://a/assets/b'];
