@@ -15,7 +15,7 @@ import {
   type PlacedTable,
   shiftOf,
 } from './placed.ts';
-import { px } from './units.ts';
+import { pt, px } from './units.ts';
 
 /** What an element shows, so that it can stay while that stays the same. */
 interface Shown {
@@ -287,17 +287,15 @@ export class PagePainter {
 
   private float(float: PlacedFloat): HTMLElement {
     const { item, key, x, y, context } = float;
-    const element = box(item.float?.behind ? 'fl behind' : 'fl', {
-      x,
-      y,
-      width: px(item.object.w),
-      height: px(item.object.h),
-    });
+    this.noteBoxes(item.object, float);
+    const object = { ...item.object, x: 0, y: 0 };
+    const drawn = paintObject(object, context.surroundings);
+    const h = grownHeight(object, drawn);
+    const element = box(item.float?.behind ? 'fl behind' : 'fl', { x, y, width: px(object.w), height: px(h) });
     element.dataset.object = item.object.id;
     element.dataset.anchor = String(key);
     element.contentEditable = 'false';
-    this.noteBoxes(item.object, float);
-    element.append(paintObject({ ...item.object, x: 0, y: 0 }, context.surroundings));
+    element.append(h === object.h ? drawn : paintObject({ ...object, h }, context.surroundings));
     return element;
   }
 
@@ -320,6 +318,14 @@ export class PagePainter {
     this.parts(element, filled.parts, () => undefined, added);
     return element;
   }
+}
+
+/** How high a shape that grows with its text is, which files do not always say. */
+function grownHeight(object: DrawingObject, drawn: HTMLElement): number {
+  if (object.kind !== 'shape' || object.text?.fit?.t !== 'shape') return object.h;
+  const { t = 3.6, b = 3.6 } = object.text.insets ?? {};
+  const text = drawn.querySelector<HTMLElement>('.in-box');
+  return Math.max(object.h, t + pt(parseFloat(text?.style.height ?? '0')) + b);
 }
 
 function drawEdges({ style }: HTMLElement, { borders = {} }: CellProps): void {

@@ -587,10 +587,12 @@ export class PageView {
     const all = page.regions.flatMap((region) => {
       if (region.role !== 'text') return [];
       return region.parts.flatMap((part) =>
-        part.t === 'p' ? [{ key: part.p.key, left: region.x, top: region.y + part.y }] : [],
+        part.t === 'p' ? [{ key: part.p.key, left: region.x, top: region.y + part.y, begins: part.from === 0 }] : [],
       );
     });
-    return all.findLast(({ top }) => top <= y) ?? all[0];
+    // A drawing is on the page on which its paragraph begins.
+    const begun = all.filter(({ begins }) => begins);
+    return begun.findLast(({ top }) => top <= y) ?? begun[0] ?? all[0];
   }
 
   /** What drawings on a page are painted with. */

@@ -1,4 +1,5 @@
 import { equal } from '../../suite/core/data.ts';
+import type { DrawingObject } from '../../suite/drawing/model.ts';
 import { desc, kid } from '../../suite/drawing/read/elements.ts';
 import type { WriteContext } from '../../suite/drawing/write/context.ts';
 import { changeChild, declared, tag } from '../../suite/drawing/write/markup.ts';
@@ -274,12 +275,19 @@ export class BodyWriter {
     const place = basisPlaceOf(item);
     const before = originalOf(item);
     const { object, float } = item;
-    if (!place || !before) return newDrawing(item, objectXml(object, this.context.drawings));
+    if (!place || !before) return newDrawing(item, this.object(object));
     const isMoved = equal(still(before), still(item));
     const text = inAlternatives(this.context.carry(place), isMoved, (xml) =>
       isMoved ? xml : this.changedDrawing(xml, before, item),
     );
     return setBox(text, { ...(float && positionOf(float)), w: object.w, h: object.h });
+  }
+
+  /** What `a:graphicData` holds. Of a chart that was read, the element around that is known. */
+  private object(object: DrawingObject): string {
+    const xml = objectXml(object, this.context.drawings);
+    const inner = kid(parse(xml), 'graphicData')?.children[0];
+    return inner ? raw(inner) : xml;
   }
 
   private changedDrawing(xml: string, before: DrawingItem, item: DrawingItem): string {
@@ -295,7 +303,7 @@ export class BodyWriter {
       : changeChild(
           xml,
           (root) => kid(desc(root, 'graphic'), 'graphicData')?.children[0] ?? null,
-          () => objectXml(object, this.context.drawings),
+          () => this.object(object),
         );
     if (Boolean(before.float) === Boolean(float)) return placedDrawing(drawn, before, item);
     return newDrawing(item, raw(kid(desc(parse(drawn), 'graphic'), 'graphicData')?.children[0] ?? parse(drawn)));

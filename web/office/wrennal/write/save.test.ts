@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice, runPython } from '../../../../test/support/libreoffice.ts';
 import { letterFile } from '../../../../test/support/office-files.ts';
+import { sample } from '../../suite/charts/kinds.ts';
 import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
 import { open, type SourcePackage } from '../../suite/package/source-package.ts';
 import type { PackageOutput } from '../../suite/package/writer.ts';
@@ -213,4 +214,33 @@ test('a text box of two markups keeps what is written in it, its new place and i
   });
   expect(mainText(await saveDocument(moved, 'docx'))).not.toContain('Boxed');
   expect(mainText(await saveDocument(moved, 'docx'))).toContain('CHANGED words');
+});
+
+test('a new chart is saved in a text, and so is what is changed in it later', async () => {
+  const doc = readDocument(await openFile(await letterFile()));
+  const chart = sample();
+  const object = { kind: 'chart', id: '9', name: 'Chart', x: 0, y: 0, w: 300, h: 200, part: '', chart } as const;
+  const [{ key }] = Array.from(paragraphsIn(doc.main.blocks)) as [Paragraph];
+  const added = changeParagraph(doc, key, (p) => ({ ...p, runs: [{ t: 'drawing', object, rPr: {} }, ...p.runs] }));
+  const textOfChart = ({ source: { pkg } }: Doc, part: string) => pkg?.text(part);
+  const find = (now: Doc) => {
+    const [first] = paragraphsIn(now.main.blocks);
+    const item = first?.runs.find((run) => run.t === 'drawing');
+    if (item?.t !== 'drawing' || item.object.kind !== 'chart') throw new Error('The chart is lost');
+    return { item, object: item.object, key: first?.key ?? 0 };
+  };
+  const saved = readDocument(await openFile(await savedFile(added)));
+  const known = find(saved);
+  expect(textOfChart(saved, known.object.part)).toContain('<c:v>4.3</c:v>');
+
+  const edited = editedFrom(
+    { ...known.object, chart: { ...chart, series: chart.series.map((one) => ({ ...one, vals: [77, 1, 2, 3] })) } },
+    known.object,
+  );
+  const changed = changeParagraph(saved, known.key, (p) => ({
+    ...p,
+    runs: p.runs.map((run) => (run === known.item ? editedFrom({ ...known.item, object: edited }, known.item) : run)),
+  }));
+  const again = readDocument(await openFile(await savedFile(changed)));
+  expect(textOfChart(again, find(again).object.part)).toContain('<c:v>77</c:v>');
 });

@@ -6,6 +6,7 @@ const XFRM = '<a:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/></a:xfrm>';
 const GROUP_XFRM = XFRM.replace('</a:xfrm>', '<a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/></a:xfrm>');
 const TABLE = 'http://schemas.openxmlformats.org/drawingml/2006/table';
 const CHART = 'http://schemas.openxmlformats.org/drawingml/2006/chart';
+const CHART_PART = `<c:chart xmlns:c="${CHART}" r:id=""/>`;
 
 type Prefix = 'p' | 'xdr';
 
@@ -52,7 +53,7 @@ function inPages(object: DrawingObject, prefix: Prefix): string {
     case 'table':
       return frame(object, prefix, TABLE, '<a:tbl><a:tblPr/><a:tblGrid></a:tblGrid></a:tbl>');
     case 'chart':
-      return frame(object, prefix, CHART, '<c:chart r:id=""/>');
+      return frame(object, prefix, CHART, CHART_PART);
     case 'kept':
       throw new Error('An object that is only kept cannot be made');
   }
@@ -85,6 +86,8 @@ function inText(object: DrawingObject, inGroup: boolean): string {
       const own = [tag('wpg:cNvPr'), tag('wpg:cNvGrpSpPr'), tag('wpg:grpSpPr', {}, GROUP_XFRM)];
       return tag(inGroup ? 'wpg:grpSp' : 'wpg:wgp', {}, ...own);
     }
+    case 'chart':
+      return CHART_PART;
     default:
       throw new Error(`A text has no place for a new ${object.kind} among its shapes`);
   }

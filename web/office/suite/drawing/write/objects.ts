@@ -257,7 +257,8 @@ function ownXml(xml: string, before: DrawingObject | undefined, after: DrawingOb
         ? xml
         : changeChild(
             xml,
-            (root) => desc(root, 'chart'),
+            // In a text, the chart's element has none around it that tells of its name and place.
+            (root) => (root.localName === 'chart' ? root : desc(root, 'chart')),
             (chart) => attributes(chart, { 'r:id': context.chart(after) }),
           );
     case 'kept':
