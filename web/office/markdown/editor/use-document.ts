@@ -65,6 +65,8 @@ export function useDocument({ props, emit, editor, onSwitch, onReport }: Documen
     const opened = editor();
     if (!opened) return;
     opened.instance.setValue(text.shown(), true);
+    // It belongs to a place in the text that was here.
+    opened.instance.vditor.wysiwyg.popover.style.display = 'none';
     text.settle(opened.instance);
   }
 
