@@ -129,7 +129,7 @@ test('sixteen chats wait their turn in order, and the seventeenth is refused', a
 
 test('a question that is delivered again is not asked again, not even after it has been answered', async () => {
   const held = heldAnswer('One.');
-  const { openSession } = await startServer({ steps: [held.step, 'Two.'] });
+  const { openSession, server } = await startServer({ steps: [held.step, 'Two.'] });
   const { socket, sid } = await openSession();
   const say = (content: string, messageId: string) => socket.send('chat', { sid, content, messageId });
   for (const _ of ['once', 'again']) say('First', 'msg_first1');
@@ -141,6 +141,12 @@ test('a question that is delivered again is not asked again, not even after it h
 
   await socket.sync();
   expect(socket.all('user').map(({ message }) => message.id)).toEqual(['msg_first1', 'msg_second']);
+
+  // With the session closed, nobody knows any more how the turn has ended, and its asker must not wait for ever.
+  await server.closeSlot(sid);
+  await socket.ask('session_open', { sid }, 'session');
+  const again = { sid, content: 'First', messageId: 'msg_first1' };
+  expect(await socket.ask('chat', again, 'chat_done')).toMatchObject({ aborted: true });
 });
 
 test('whoever opens a session in mid-answer gets what has been streamed, and later whether it was stopped', async () => {

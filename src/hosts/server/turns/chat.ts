@@ -40,8 +40,6 @@ function questionId({ messageId }: ChatRequest): string {
 const isStored = ({ harness }: SessionSlot, id: string) =>
   harness.session.messages.some((message) => message.id === id);
 
-const isTaken = (slot: SessionSlot, id: string) => id !== '' && (slot.questionIds.has(id) || isStored(slot, id));
-
 export function createChatRoad(
   { bus, settings, logger, lifetime }: Core,
   { slots, runner, afterTurn }: ChatDeps,
@@ -82,13 +80,20 @@ export function createChatRoad(
     bus.send(conn, { e: 'chat_done', ...slot.lastChatDone });
   }
 
+  /** An earlier run of the server took the question, and its turn ended with that. */
+  function tellLost(conn: Connection, { sid, reqId }: ChatRequest): void {
+    const end: TurnEndPayload = { text: '', error: '', aborted: true, maxIterations: false };
+    if (asText(reqId)) bus.send(conn, { e: 'chat_done', reqId: asText(reqId), sid, ...end });
+  }
+
   async function handleChat(conn: Connection, msg: ChatRequest, { reuseLastUser = false } = {}): Promise<void> {
     const slot = slots.get(msg.sid);
     if (!slot) return slots.replyChatFailed(conn, msg, t('web.sessionNotOpen'));
     const content = asTrimmed(msg.content);
     const id = questionId(msg);
     // A client whose connection broke sends again whatever it has no word of.
-    if (!content || isTaken(slot, id)) return;
+    if (!content || slot.questionIds.has(id)) return;
+    if (id && isStored(slot, id)) return tellLost(conn, msg);
 
     const isFree = reuseLastUser ? !slot.busy : !isOccupied(slot);
     if (!isFree && slot.pendingChats.length >= PENDING_CHAT_MAX) {
