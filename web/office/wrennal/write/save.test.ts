@@ -6,6 +6,7 @@ import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice, runPython } from '../../../../test/support/libreoffice.ts';
 import { letterFile } from '../../../../test/support/office-files.ts';
 import { sample } from '../../suite/charts/kinds.ts';
+import type { ChartRecord } from '../../suite/charts/model.ts';
 import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
 import { open, type SourcePackage } from '../../suite/package/source-package.ts';
 import type { PackageOutput } from '../../suite/package/writer.ts';
@@ -221,26 +222,29 @@ test('a new chart is saved in a text, and so is what is changed in it later', as
   const chart = sample();
   const object = { kind: 'chart', id: '9', name: 'Chart', x: 0, y: 0, w: 300, h: 200, part: '', chart } as const;
   const [{ key }] = Array.from(paragraphsIn(doc.main.blocks)) as [Paragraph];
-  const added = changeParagraph(doc, key, (p) => ({ ...p, runs: [{ t: 'drawing', object, rPr: {} }, ...p.runs] }));
-  const textOfChart = ({ source: { pkg } }: Doc, part: string) => pkg?.text(part);
-  const find = (now: Doc) => {
-    const [first] = paragraphsIn(now.main.blocks);
-    const item = first?.runs.find((run) => run.t === 'drawing');
-    if (item?.t !== 'drawing' || item.object.kind !== 'chart') throw new Error('The chart is lost');
-    return { item, object: item.object, key: first?.key ?? 0 };
-  };
-  const saved = readDocument(await openFile(await savedFile(added)));
-  const known = find(saved);
-  expect(textOfChart(saved, known.object.part)).toContain('<c:v>4.3</c:v>');
+  let now = changeParagraph(doc, key, (p) => ({ ...p, runs: [{ t: 'drawing', object, rPr: {} }, ...p.runs] }));
 
-  const edited = editedFrom(
-    { ...known.object, chart: { ...chart, series: chart.series.map((one) => ({ ...one, vals: [77, 1, 2, 3] })) } },
-    known.object,
-  );
-  const changed = changeParagraph(saved, known.key, (p) => ({
-    ...p,
-    runs: p.runs.map((run) => (run === known.item ? editedFrom({ ...known.item, object: edited }, known.item) : run)),
-  }));
-  const again = readDocument(await openFile(await savedFile(changed)));
-  expect(textOfChart(again, find(again).object.part)).toContain('<c:v>77</c:v>');
+  async function saved(): Promise<string | null | undefined> {
+    now = readDocument(await openFile(await savedFile(now)));
+    const item = Array.from(paragraphsIn(now.main.blocks))[0]?.runs.find(({ t }) => t === 'drawing');
+    const part = item?.t === 'drawing' && item.object.kind === 'chart' ? item.object.part : '';
+    return now.source.pkg?.text(part);
+  }
+  function change(chart: ChartRecord): void {
+    const [first] = paragraphsIn(now.main.blocks);
+    const runs = first?.runs.map((item) =>
+      item.t === 'drawing'
+        ? editedFrom({ ...item, object: editedFrom({ ...item.object, chart }, item.object) }, item)
+        : item,
+    );
+    now = changeParagraph(now, first?.key ?? 0, (p) => ({ ...p, runs: runs ?? [] }));
+  }
+
+  expect(await saved()).toContain('<c:v>4.3</c:v>');
+  const series = chart.series.map((one) => ({ ...one, vals: [77, 1, 2, 3] }));
+  change({ ...chart, series });
+  expect(await saved()).toContain('<c:v>77</c:v>');
+  // With the same data, the workbook inside stays the one that it was.
+  change({ ...chart, series, legend: 't' });
+  expect(await saved()).toContain('<c:legendPos val="t"/>');
 });

@@ -41,7 +41,8 @@ export function putChart(
   let workbook: string | undefined;
   if (!inCells) {
     const kept = sameData && pkg && oldBook ? writer.carry(pkg, oldBook) : null;
-    const book = kept ?? session.use(writer.name(`${folder}/embeddings`, 'Workbook', 'xlsx'));
+    // Names of the file are taken, unless the session knows that this one is meant.
+    const book = session.use(kept ?? writer.name(`${folder}/embeddings`, 'Workbook', 'xlsx'));
     if (kept === null) session.put(book, chartWorkbook(chart), SHEET_TYPE);
     workbook = rels.add(`${NS.rel}/package`, `/${book}`);
   }
