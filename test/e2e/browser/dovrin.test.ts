@@ -253,3 +253,31 @@ test('a protected deck asks for its password, and is saved under the same', asyn
   expect((await open(await officeCrypto.decrypt(saved, 'secret'))).main).toBe('ppt/presentation.xml');
   await expect(openDeck(page, new TextEncoder().encode('nonsense'))).rejects.toThrow(/not a valid Office Open XML/);
 }, 120_000);
+
+test('what is typed, pasted or clicked twice goes where its user means it', async () => {
+  const page = await openOfficePage('dovrin');
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await page.locator('.slide-row').click();
+  await press('Control+m');
+  await page.keyboard.type('Typed');
+  await press('Escape', 'Escape');
+  await page.evaluate(() => L.ui.exec('insertTable'));
+  await press('Enter');
+  await page.keyboard.type('cell');
+  await press('Escape', 'Escape');
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', '<table><tr><td>North<td>1<tr><td>South<td>2</table>');
+    document.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+  });
+  await expect.poll(() => page.locator('.stage .drawn-table td').allInnerTexts()).toContain('South');
+  expect(await page.locator('.stage .drawn-table td').first().innerText()).toBe('cell');
+  expect((await texts(page))[1]?.[0]).toBe('Typed');
+
+  await page.evaluate(() => L.ui.exec('insertChart'));
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.locator('.stage svg.drawn-chart').dblclick();
+  await page.getByLabel('Series 1, Category 1').waitFor();
+});

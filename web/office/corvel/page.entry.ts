@@ -13,6 +13,7 @@ import { TaskPanes } from '../suite/ui/task-panes.ts';
 import texts from './chinese.json' with { type: 'json' };
 import { addToolbars, contextEntries, menus, ribbonSpec, sheetEntries } from './commands/bars.ts';
 import { addEditCommands, goTo } from './commands/edit-commands.ts';
+import { takeDroppedPictures } from '../suite/files/dropped-pictures.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
 import { addFormatCommands } from './commands/format-commands.ts';
 import { addDataCommands } from './commands/data-commands.ts';
@@ -106,6 +107,9 @@ addHelpCommands(panes, HELP);
 addSpellingCommands(app, workspace, grid);
 const chartWizard = addObjectCommands(workspace, objects, () => page.chartWizard);
 objects.menu = (event) => contextMenu(event, objectEntries());
+takeDroppedPictures((pictures) => {
+  if (!workspace.readOnly) void objects.insertPictures(pictures);
+});
 app.formatObjects = (change, label) => objects.format(change, label);
 keyboard.objectKey = (event) => objects.key(event);
 

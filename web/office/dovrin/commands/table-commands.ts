@@ -19,12 +19,12 @@ import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { field, spin } from '../../suite/ui/fields.ts';
 import type { Presentation } from '../model/presentation.ts';
+import { ROW_HEIGHT } from '../slide/pasted-table.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
 import { anchorFor, colorFrom } from './colors.ts';
 import { roomFor } from './room.ts';
 
 type Borders = NonNullable<TableCell['borders']>;
-const ROW_HEIGHT = 29;
 
 /** Which borders a command sets, of a cell that stands at an edge of the chosen ones or among them. */
 const BORDERS: readonly (readonly [id: string, label: string, icon: string, sides: string])[] = [

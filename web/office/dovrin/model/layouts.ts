@@ -1,11 +1,10 @@
 import { edit, highestId } from '../../suite/drawing/edit/records.ts';
 import type { DrawingObject } from '../../suite/drawing/model.ts';
 import { placementOf } from '../../suite/drawing/placement.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
 import { changeSheet, changeSlide } from './changes.ts';
 import type { Deck, Layout, Sheet } from './deck.ts';
 import { isFooter, isTitle, layoutModel } from './inheritance.ts';
-import { placesFor } from './slides.ts';
+import { placesFor, standingFree } from './slides.ts';
 
 const isEmpty = (object: DrawingObject): boolean =>
   object.kind === 'shape' &&
@@ -44,8 +43,7 @@ function arranged(objects: readonly DrawingObject[], layout: Sheet): DrawingObje
     }
     if (isEmpty(object)) return [];
     // The layout has no place for it, so it stays where it stood.
-    const { placed: _, ...loose } = object;
-    return [editedFrom(loose as DrawingObject, object)];
+    return [standingFree(object)];
   });
   return [...kept, ...rest.map((place) => ({ ...place, id: String(++highest) }))];
 }

@@ -1,7 +1,8 @@
 import { uid } from '../../suite/core/data.ts';
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import { editedFrom } from '../../suite/source/origins.ts';
 import type { Deck, Layout, Sheet, Slide } from './deck.ts';
-import { isFooter } from './inheritance.ts';
+import { isFooter, layoutModel } from './inheritance.ts';
 
 /** Slides as a whole: new ones, copies, and their order. */
 
@@ -48,11 +49,31 @@ export function adopted(deck: Deck, slide: Slide, from: Deck): Slide {
   const copy = copyOfSlide(slide);
   if (deck.layouts.some(({ key }) => key === slide.layout) && from.masters === deck.masters) return copy;
   const wanted = from.layouts.find(({ key }) => key === slide.layout);
-  const alike =
-    deck.layouts.find(({ name }) => name === wanted?.name) ??
-    deck.layouts.find(({ type }) => type !== undefined && type === wanted?.type) ??
-    deck.layouts[0];
-  return { ...copy, layout: alike?.key ?? '' };
+  const sheet = slide.content();
+  const hasPlaces = (layout: Layout) =>
+    sheet.objects.every((object) => isFooter(object) || !isLost(object, layout.content()));
+  const alike = [
+    ...deck.layouts.filter(({ name }) => name === wanted?.name),
+    ...deck.layouts.filter(({ type }) => type !== undefined && type === wanted?.type),
+    ...deck.layouts,
+  ];
+  const layout = alike.find(hasPlaces) ?? alike[0];
+  const places = layout?.content();
+  const objects = sheet.objects.map((object) => (isLost(object, places) ? standingFree(object) : object));
+  const own = { ...copy, layout: layout?.key ?? '' };
+  if (objects.every((object, i) => object === sheet.objects[i])) return own;
+  const changed = editedFrom({ ...sheet, objects }, sheet);
+  return { ...own, content: () => changed };
+}
+
+/** Whether an object stands by a layout that has no place for it. */
+const isLost = ({ placed, placeholder }: DrawingObject, layout: Sheet | undefined): boolean =>
+  placed !== undefined && placeholder !== undefined && !layoutModel(layout, placeholder);
+
+/** An object that stays where it stands, whatever its layout says. */
+export function standingFree(object: DrawingObject): DrawingObject {
+  const { placed: _, ...free } = object;
+  return editedFrom(free as DrawingObject, object);
 }
 
 /** Puts slides behind the first `at` ones. */

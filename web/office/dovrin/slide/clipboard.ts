@@ -6,6 +6,7 @@ import type { Deck, Slide } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { plainText, textsOf } from '../model/text-places.ts';
 import { OtherWindows } from './other-windows.ts';
+import { copiedCells, tableWith } from './pasted-table.ts';
 import { isPrompting } from './prompts.ts';
 import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
 import type { SlideEditor } from './slide-editor.ts';
@@ -77,7 +78,10 @@ export class ObjectClipboard {
     // The event's data is gone after the first wait.
     const files = [...data.files].filter(({ type }) => type.startsWith('image/'));
     const [token, text] = [data.getData(OWN_TYPE), data.getData('text/plain')];
+    // Spreadsheets add a picture of their cells.
+    const cells = copiedCells(data.getData('text/html'));
     if (this.copied && token === this.copied.token) this.pasteOwn();
+    else if (cells) this.insertCells(cells);
     else if (files.length > 0) await this.insertPictures(files);
     else if (!token || !(await this.pasteFrom(token))) this.insertText(text);
   }
@@ -85,6 +89,12 @@ export class ObjectClipboard {
   /** For the menu's command. What was copied elsewhere since goes first, where the browser lets it be read. */
   async pasteFromSystem(): Promise<void> {
     const [item] = await navigator.clipboard.read().catch((): ClipboardItem[] => []);
+    const html = item?.types.includes('text/html') ? await item.getType('text/html') : null;
+    const cells = html && copiedCells(await html.text());
+    if (cells) {
+      this.insertCells(cells);
+      return;
+    }
     const type = item?.types.find((name) => name.startsWith('image/')) ?? 'text/plain';
     const blob = item?.types.includes(type) ? await item.getType(type) : null;
     if (blob?.type.startsWith('image/')) {
@@ -144,6 +154,11 @@ export class ObjectClipboard {
       pictures.push({ ...picture, x: picture.x + i * STEP, y: picture.y + i * STEP });
     }
     this.editor.add('Insert Picture', pictures, empty && new Set([empty.id]));
+  }
+
+  private insertCells(cells: string[][]): void {
+    const id = String(highestId(this.editor.list) + 1);
+    this.editor.add('Paste', [tableWith(cells, id, this.presentation.deck.size)]);
   }
 
   insertText(text: string): void {
