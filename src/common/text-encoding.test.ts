@@ -13,6 +13,12 @@ test.each([
   ['gb18030', GB18030, CHINESE],
   ['utf-16le', Buffer.from(`\ufeff${CHINESE}`, 'utf16le'), CHINESE],
   ['utf-16be', Buffer.from('plain letters', 'utf16le').swap16(), 'plain letters'],
+  ['utf-16le', Buffer.from('会议纪要', 'utf16le'), '会议纪要'],
+  [
+    'utf-16be',
+    Buffer.from('会议由王小明主持，\n下午三点开始。', 'utf16le').swap16(),
+    '会议由王小明主持，\n下午三点开始。',
+  ],
   ['windows-1252', Buffer.from('Déjà vu à Genève, « très cher »', 'latin1'), 'Déjà vu à Genève, « très cher »'],
   ['windows-1252', Buffer.from('Größe über 5 Ä', 'latin1'), 'Größe über 5 Ä'],
   ['utf-8', Buffer.alloc(0), ''],

@@ -1,5 +1,8 @@
 // Text whose encoding nobody declares.
 
+/** Tab, line breaks, form feed and escape. */
+const LAYOUT = new Set([9, 10, 12, 13, 27]);
+
 /** UTF-16 by its mark, or by the zeros that it has beside Latin letters; they would pass as UTF-8. */
 function utf16Of(bytes: Uint8Array): string | undefined {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return 'utf-16le';
@@ -13,8 +16,15 @@ function utf16Of(bytes: Uint8Array): string | undefined {
   }
   const isWide =
     start.length >= 4 && Math.max(even, odd) >= start.length / 4 && Math.min(even, odd) <= start.length / 50;
-  if (!isWide) return undefined;
+  if (!isWide) return ['utf-16le', 'utf-16be'].find((encoding) => isEastAsian(encoding, start));
   return odd > even ? 'utf-16le' : 'utf-16be';
+}
+
+/** Chinese, Japanese or Korean has no zeros, but half of its bytes may be anything, also what no other text has. */
+function isEastAsian(encoding: string, start: Uint8Array): boolean {
+  if (start.length < 4 || !start.some((byte) => byte < 32 && !LAYOUT.has(byte))) return false;
+  const text = new TextDecoder(encoding).decode(start.subarray(0, start.length & ~1));
+  return count(text, /[\n\r\t -~\u3000-\u30ff\u4e00-\u9fff\uac00-\ud7a3\uff00-\uffef]/g) > 0.85 * text.length;
 }
 
 function isWrittenIn(encoding: string, bytes: Uint8Array): boolean {

@@ -13,6 +13,7 @@ type Template = [program: string, ...args: string[]];
 
 const PDFTOTEXT: Template = ['pdftotext', '-layout', '{path}', '-'];
 const PANDOC: Template = ['pandoc', '-t', 'gfm', '--wrap=none', '{path}'];
+const PANDOC_BOOK: Template = ['pandoc', '-f', 'epub-raw_html', '-t', 'gfm', '--wrap=none', '{path}'];
 const TEXTUTIL: Template = ['textutil', '-convert', 'txt', '-stdout', '{path}'];
 
 /** Commas, double quotes and UTF-8. Left to choose, LibreOffice writes "?" for what its encoding lacks. */
@@ -33,7 +34,7 @@ const officeTo = (format: string) =>
 export function documentCommands(ext: string, platform = process.platform): Template[] {
   const textutil = platform === 'darwin' ? [TEXTUTIL] : [];
   if (ext === 'pdf') return [PDFTOTEXT];
-  if (ext === 'epub') return [PANDOC];
+  if (ext === 'epub') return [PANDOC_BOOK];
   if (ext === 'doc') return [...textutil, ...officeTo('txt:Text')];
   // Pandoc passes over text boxes, and with them over the whole text of some documents.
   if (ext === 'docx') return [PANDOC, ...textutil, ...officeTo('txt:Text')];
@@ -70,6 +71,12 @@ function convertWith(template: Template, path: string, ctx: SourceContext): Prom
   });
 }
 
+/** Books wrap all they say in tags for their looks. In code, they are what the book is about. */
+function withoutWrappers(markdown: string): string {
+  const wrapper = /(^```[^]*?^```|^ {4}.*|`[^`\n]+`)|<\/?(?:div|span)(?: [^>]*)?>/gm;
+  return markdown.replace(wrapper, (_, code: string | undefined) => code ?? '');
+}
+
 /** LibreOffice opens any file as a text, also a program's data, which would only fill the index with noise. */
 function isGarbled(text: string): boolean {
   const start = text.slice(0, 20_000);
@@ -96,7 +103,8 @@ export async function convertDocument(
     if (program === 'soffice' && hasLibreOffice) continue;
     const result = await convertWith(template, path, ctx);
     hasLibreOffice ||= program === 'libreoffice' && !result.missing;
-    const text = result.ok ? result.stdout.trim() : '';
+    const output = result.ok ? result.stdout : '';
+    const text = (ext === 'epub' ? withoutWrappers(output) : output).trim();
     if (text && !isGarbled(text)) return { text, tool: program };
     tried.push(`${program} (${whyNoText(result)})`);
   }

@@ -2,12 +2,14 @@ import { commandSandbox, runCommand } from './run-command.ts';
 import type { SourceContext } from './source-context.ts';
 
 const PANDOC_TIMEOUT_MS = 30_000;
+/** Without the tags that only lay a page out. */
+const HTML = 'html-native_divs-native_spans';
 
 /** Empty when the converter is forbidden, missing or fails. */
 export async function pageToMarkdown(html: string, ctx: SourceContext): Promise<string> {
   const { externalTools, maxFileBytes: maxBytes } = ctx.config.knowledge.ingest;
   if (!externalTools) return '';
   const options = { input: html, timeoutMs: PANDOC_TIMEOUT_MS, maxBytes, sandbox: commandSandbox(ctx) };
-  const result = await (ctx.runCommand ?? runCommand)(['pandoc', '-f', 'html', '-t', 'gfm', '--wrap=none'], options);
+  const result = await (ctx.runCommand ?? runCommand)(['pandoc', '-f', HTML, '-t', 'gfm', '--wrap=none'], options);
   return result.ok ? result.stdout.trim() : '';
 }

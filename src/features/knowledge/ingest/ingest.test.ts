@@ -49,6 +49,12 @@ test('the same bytes, text or address are stored once, until their entry goes or
   expect(bodies()).toMatchObject({ a: 'edited', copy: 'same', Pasted: 'text' });
 });
 
+test('empty files are no copies of one another', async () => {
+  const { run, bodies } = await importingKernel({ 'a.txt': '', 'b.txt': '' });
+  for (const path of ['a.txt', 'b.txt', 'b.txt']) await run('ingest', { path });
+  expect(Object.keys(bodies())).toEqual(['a', 'b']);
+});
+
 test('a file that is attached to two documents is an entry of each', async () => {
   const { kernel, kb, run } = await importingKernel({ 'photo.txt': 'same' });
   const boards = [await kernel.addEntry(kb, { title: 'One' }), await kernel.addEntry(kb, { title: 'Two' })];

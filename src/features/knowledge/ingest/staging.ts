@@ -2,20 +2,23 @@
 import { basename } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
 import type { Entry, Modality } from '../../../common/knowledge/entry.ts';
+import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import type { KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { DIRECT, type ExternalMap, isFolderRecord, type ItemRecord } from './external-map.ts';
 import { type Destination, placeInDir, revive } from './placement.ts';
-import { type IngestSource, inspectSource, stagedFields } from './source.ts';
+import { type IngestSource, type Inspected, inspectSource, stagedFields } from './source.ts';
 
 export type Staged =
   | { status: 'created' | 'updated'; id: string; title: string; path: string; modality: Modality; queued: boolean }
   | { status: 'skipped'; id: string; reason: 'unchanged' | 'duplicate' };
 
 const FILE_KEY = 'file:';
-/** Before the document to which an attachment belongs. */
+/** Before what a file belongs to that no other entry may share. */
 const OWNER = '@';
+/** The digest of an empty file. */
+const NOTHING = sha256Hex('');
 
 /** The record of an item, while its entry still holds it. */
 export function liveRecord({ rt, map }: Destination, connector: string, externalId: string): ItemRecord | undefined {
@@ -50,6 +53,13 @@ function releaseDuplicates(map: ExternalMap, entryId: string): void {
   }
 }
 
+function ownerOf({ embedded, kind, parentId = '' }: IngestSource, { path, digest }: Inspected): string {
+  // What is attached goes when its document is deleted, so no other may count on it.
+  if (embedded) return OWNER + parentId;
+  // Empty files have the same content, but are no copies of one another.
+  return kind === 'file' && digest === NOTHING ? `${OWNER}${parentId}/${basename(path)}` : '';
+}
+
 export async function stageSource(
   destination: Destination,
   given: IngestSource,
@@ -63,8 +73,7 @@ export async function stageSource(
   const { kind, url = '', mtime, connector = DIRECT, tags = [], title = '' } = source;
   const { path, digest } = inspected;
   const hash = source.hash || digest;
-  // What is attached goes when its document is deleted, so no other may count on it.
-  const owner = source.embedded ? OWNER + source.parentId : '';
+  const owner = ownerOf(source, inspected);
   const externalId = source.externalId || `${kind}:${hash}${owner}`;
   const item = { connector, externalId, hash, mtime, path: path || url };
 
