@@ -140,17 +140,31 @@ class RtfWriter {
       sp.line && sp.rule === 'exact' && `\\sl${-twips(sp.line)}\\slmult0`,
       sp.line && sp.rule === 'atLeast' && `\\sl${twips(sp.line)}\\slmult0`,
     ];
-    const mark = label ? `{\\listtext ${escaped(label.level.format === 'bullet' ? '•' : label.text)}\\tab}` : '';
+    // As text: without a table of lists, word processors drop what is marked as a list's number.
+    const [first] = p.runs;
+    const look = first ? this.runProps(this.cascade.run(p, first)) : '';
+    const mark = label ? `{${look} ${escaped(label.level.format === 'bullet' ? '•' : label.text)}\\tab}` : '';
     return `${settings.filter(Boolean).join('')} ${mark}${this.items(p)}`;
   }
 
   private items(p: Paragraph): string {
     const hidden: boolean[] = [];
+    /** What each open field says. Only those that count pages stay fields. */
+    const codes: string[] = [];
+    const counts = () => /^\s*(?:PAGE|NUMPAGES)\b/.test(codes.at(-1) ?? '');
     let text = '';
     for (const item of p.runs) {
-      if (item.t === 'fb') hidden.push(true);
-      else if (item.t === 'fs') hidden[hidden.length - 1] = false;
-      else if (item.t === 'fe') hidden.pop();
+      if (item.t === 'fb') {
+        hidden.push(true);
+        codes.push('');
+      } else if (item.t === 'instr') codes.push((codes.pop() ?? '') + item.text);
+      else if (item.t === 'fs') {
+        hidden[hidden.length - 1] = false;
+        if (counts()) text += `{\\field{\\*\\fldinst ${escaped(codes.at(-1)?.trim() ?? '')}}{\\fldrslt `;
+      } else if (item.t === 'fe') {
+        if (hidden.pop() === false && counts()) text += '}}';
+        codes.pop();
+      }
       if (hidden.includes(true) || item.del) continue;
       const own = this.item(item);
       if (!own) continue;
