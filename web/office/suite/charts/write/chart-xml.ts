@@ -98,6 +98,12 @@ function labelsXml({ lbl }: ChartSeries, type: ChartGroup['type']): string {
   );
 }
 
+/** Names that are numbers with a format, such as dates, stay numbers. */
+function namesOf({ cats, catFormat }: ChartRecord): readonly (string | number | null)[] {
+  const numbers = cats.map((name) => (name.trim() === '' ? null : Number(name)));
+  return catFormat && !numbers.some(Number.isNaN) ? numbers : cats;
+}
+
 function seriesXml(
   chart: ChartRecord,
   group: ChartGroup,
@@ -125,7 +131,7 @@ function seriesXml(
   const color = series.color === undefined ? undefined : ({ t: 'solid', c: series.color, a: 1 } as const);
   const colored = isLine ? look(undefined, color && { c: color.c, w: 2.25, dash: 'solid' }) : look(color, undefined);
   const marker = series.marker?.sym === undefined ? '' : tag('c:marker', {}, value('symbol', series.marker.sym));
-  const cats = isXy ? (series.xs ?? series.vals.map((_, i) => i + 1)) : chart.cats;
+  const cats = isXy ? (series.xs ?? series.vals.map((_, i) => i + 1)) : namesOf(chart);
   const slices = type === 'pie' || type === 'doughnut' ? (chart.pieColors ?? []) : [];
   const slice = (c: string, idx: number) =>
     tag('c:dPt', {}, value('idx', idx), value('bubble3D', false), look({ t: 'solid', c, a: 1 }, undefined));
@@ -189,9 +195,11 @@ interface AxisPlace {
   crossing: number;
   pos: string;
   isValue: boolean;
+  /** The format of what it shows, for an axis without one of its own. */
+  format?: string;
 }
 
-function axisXml(axis: ChartAxis, { id, crossing, pos, isValue }: AxisPlace): string {
+function axisXml(axis: ChartAxis, { id, crossing, pos, isValue, format = 'General' }: AxisPlace): string {
   const lines = (name: string, grid: { line?: Line } | undefined) =>
     grid && tag(`c:${name}`, {}, look(undefined, grid.line));
   const crosses =
@@ -213,7 +221,7 @@ function axisXml(axis: ChartAxis, { id, crossing, pos, isValue }: AxisPlace): st
     lines('majorGridlines', axis.grid),
     lines('minorGridlines', axis.minorGrid),
     axis.title !== undefined && titleXml(axis.title, axis.titleFont),
-    tag('c:numFmt', { formatCode: axis.format ?? 'General', sourceLinked: axis.format === undefined }),
+    tag('c:numFmt', { formatCode: axis.format ?? format, sourceLinked: axis.format === undefined }),
     value('majorTickMark', axis.tick ?? 'out'),
     value('minorTickMark', 'none'),
     value('tickLblPos', axis.labels ?? 'nextTo'),
@@ -228,13 +236,13 @@ function axisXml(axis: ChartAxis, { id, crossing, pos, isValue }: AxisPlace): st
   );
 }
 
-function axesXml({ ax = {}, groups = [] }: ChartRecord): string {
+function axesXml({ ax = {}, groups = [], catFormat: format }: ChartRecord): string {
   const [first] = groups;
   if (!first || first.type === 'pie' || first.type === 'doughnut') return '';
   const across = first.type === 'bar' && first.dir === 'bar';
   const isXy = first.type === 'scatter' || first.type === 'bubble';
   const main =
-    axisXml(ax.c ?? {}, { id: 1, crossing: 2, pos: across ? 'l' : 'b', isValue: isXy }) +
+    axisXml(ax.c ?? {}, { id: 1, crossing: 2, pos: across ? 'l' : 'b', isValue: isXy, format }) +
     axisXml(ax.v ?? {}, { id: 2, crossing: 1, pos: across ? 'b' : 'l', isValue: true });
   if (!groups.some(({ second }) => second)) return main;
   return (
