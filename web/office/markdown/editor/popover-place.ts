@@ -99,6 +99,18 @@ export function bindWysiwygPopoverPosition(root: HTMLElement): () => void {
       }) ?? 0;
   }
 
+  /** The library places the panel of a link as if the text began at the top of its surface, which it doesn't on paper. */
+  function seatBesideLink(panel: HTMLElement): void {
+    const link = nodeElement(doc.getSelection()?.anchorNode)?.closest(`${CONTENT_ROOT} a`);
+    if (!link || panel.style.display !== 'block') return;
+    const { left, width, top, bottom } = link.getBoundingClientRect();
+    const middle = left + width / 2;
+    const point = { clientX: middle, clientY: top, belowClientX: middle, clientBottom: bottom };
+    for (const [name, value] of Object.entries(positionWysiwygPopover(panel, point) ?? {})) {
+      if (panel.style.getPropertyValue(name) !== `${value}px`) panel.style.setProperty(name, `${value}px`);
+    }
+  }
+
   const listen = (target: EventTarget, name: string, listener: (event: Event) => void, capture = true) =>
     target.addEventListener(name, listener, { capture, signal: released.signal });
   listen(root, 'mousedown', ({ target }) => {
@@ -143,6 +155,8 @@ export function bindWysiwygPopoverPosition(root: HTMLElement): () => void {
     const isPending = ({ target }: MutationRecord) =>
       target === doc.documentElement || (target as Element).classList.contains('omd-popover-pending');
     if (records.some(isPending)) reveal();
+    const own = surface.querySelector<HTMLElement>(`:scope > ${PANEL}:not(.omd-writing-popover, .vditor-panel--arrow)`);
+    if (own && records.some(({ target }) => target === own)) seatBesideLink(own);
   });
   observer.observe(surface, { attributeFilter: ['class', 'style'], subtree: true });
   observer.observe(doc.documentElement, { attributeFilter: ['style'] });
