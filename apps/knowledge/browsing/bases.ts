@@ -128,8 +128,12 @@ export function createBases(context: Context) {
           metas.enter(lists);
           history.reset();
           tabs.enter(kb, stored, '', restored);
-          if (screen.enter) screen.enter();
-          else if (isPinView(keptView)) tabs.put([...stored, pinTab(kb, keptView)], `pin:${keptView}`);
+          if (screen.enter) {
+            screen.enter();
+          } else if (isPinView(keptView)) {
+            const kept = pinTab(kb, keptView);
+            tabs.put(tabs.at(kept.key) ? stored : [...stored, kept], kept.key);
+          }
           if (!openFirst) list.enter(undefined);
         },
       };
