@@ -1,6 +1,8 @@
+import { isWithin } from '../../src/common/browser-path.ts';
 import type { FileChanged, FileEntry, FileInfo, FileListing, FileStat } from '../../src/common/file-api.ts';
 import type { Os } from '../../web/shell/api/app-api.ts';
 import { HttpError, responseError } from '../../web/widgets/failed-response.ts';
+import { TRASH_ROOT } from './browse/places.ts';
 import type { Text } from './texts/texts.ts';
 
 /** What becomes of an entry that has the name already. Without a word on it, the transfer is refused. */
@@ -14,7 +16,7 @@ export function isRefusal(error: unknown, ...status: number[]): error is HttpErr
 }
 
 /** What the window asks of the file API. A refusal rejects with an `HttpError` in the server's words. */
-export function createFilesApi({ fileUrl }: Pick<Os, 'fileUrl'>, t: Text) {
+export function createFilesApi({ fileUrl, bus }: Pick<Os, 'fileUrl' | 'bus'>, t: Text) {
   async function ask<Answer>(path: string, op = '', init: RequestInit = {}): Promise<Answer> {
     const response = await fetch(fileUrl(path) + (op && `&op=${op}`), init).catch((cause: unknown) => {
       throw new Error(t('notConnected'), { cause });
@@ -29,7 +31,10 @@ export function createFilesApi({ fileUrl }: Pick<Os, 'fileUrl'>, t: Text) {
     const headers = { 'Content-Type': 'application/json' };
     const body = JSON.stringify({ to, ...(taken && { [taken]: true }) });
     const { path } = await ask<FileChanged>(from, op, { method, headers, body });
-    return path || to;
+    const now = path || to;
+    // Nobody goes on working in the trash: what is removed is missed at its old place.
+    if (kind === 'move' && !isWithin(now, TRASH_ROOT)) bus.emit('files:moved', { from, to: now });
+    return now;
   }
 
   return {

@@ -1,4 +1,5 @@
 import { onScopeDispose, shallowRef } from 'vue';
+import { pathAfterMove } from '../../src/common/browser-path.ts';
 import { asText } from '../../src/common/json.ts';
 import { fileNameOf } from '../../src/common/ref-markers.ts';
 import type { Shell } from '../../web/app-kit/shell.ts';
@@ -17,9 +18,13 @@ function sourceOf({ path, url, name }: WindowOptions): Source {
 
 /**
  * The window's source. When the window is reused for another one, `mayLeave` is asked first; where it refuses, the
- * window's options go back to what is still on show.
+ * window's options go back to what is still on show. A file that is renamed or moved stays on show if `follows` agrees
+ * to its new path.
  */
-export function useSource({ os, win }: Shell, mayLeave: () => boolean | Promise<boolean>) {
+export function useSource(
+  { os, win }: Shell,
+  { mayLeave, follows }: { mayLeave: () => boolean | Promise<boolean>; follows: (path: string) => boolean },
+) {
   const source = shallowRef(sourceOf(win.options));
 
   async function follow(): Promise<void> {
@@ -32,6 +37,15 @@ export function useSource({ os, win }: Shell, mayLeave: () => boolean | Promise<
   onScopeDispose(
     os.bus.on('app:reopen', ({ winId }) => {
       if (winId === win.id) void follow();
+    }),
+  );
+  onScopeDispose(
+    os.bus.on('files:moved', (move) => {
+      const { path: before } = source.value;
+      const path = pathAfterMove(before, move);
+      if (path === before || !follows(path)) return;
+      win.options = { ...win.options, path, name: fileNameOf(path) };
+      source.value = sourceOf(win.options);
     }),
   );
   return source;

@@ -75,6 +75,11 @@ export function isWithin(path: string, folder: string): boolean {
   return inner === outer || inner.startsWith(outer === '/' ? outer : `${outer}/`);
 }
 
+/** Where something is once `from` has become `to`: it may be that itself, lie in it, or be elsewhere. */
+export function pathAfterMove(path: string, { from, to }: { from: string; to: string }): string {
+  return isWithin(path, from) ? to + path.slice(from.length) : path;
+}
+
 /** Tells of a path whether it is one of `folders` or lies in one. */
 export function withinAny(folders: readonly string[]): (path: string) => boolean {
   const known = new Set(folders);

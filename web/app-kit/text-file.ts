@@ -12,7 +12,9 @@ type FileShell = Pick<Os, 'fileUrl' | 'choose' | 'lang'>;
 export type SaveOutcome = 'saved' | 'load' | 'kept';
 
 export interface TextFile {
-  path: string;
+  path(): string;
+  /** The user has renamed or moved the file. */
+  moveTo(path: string): void;
   read(): Promise<string>;
   form(): TextForm | null;
   /** False when the file is in another encoding than UTF-8. */
@@ -29,7 +31,8 @@ export interface TextFile {
  * A text file that is being edited: what is written keeps its form, and never somebody else's change unasked. A new file
  * can take on the form of another.
  */
-export function createTextFile(os: FileShell, path: string, like?: TextFile): TextFile {
+export function createTextFile(os: FileShell, given: string, like?: TextFile): TextFile {
+  let path = given;
   let form: TextForm | null = like?.form() ?? { bom: false, newline: '\n' };
   /** Tells the content that we know from any later one. Empty for a file that we have not read. */
   let version = '';
@@ -75,7 +78,8 @@ export function createTextFile(os: FileShell, path: string, like?: TextFile): Te
   }
 
   return {
-    path,
+    path: () => path,
+    moveTo: (to) => void (path = to),
     read: async () => adopt(await fetchContent()),
     form: () => form,
     writable: () => form !== null,

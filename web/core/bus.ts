@@ -26,6 +26,8 @@ export interface BusEvents extends ServerEvents {
   'chat:foldersSaved': { winId: string };
   'chat:switchSession': { winId: string; sid: string; readonly: boolean };
   'files:changed': { path: string };
+  /** The user has renamed or moved a file, or a folder with all that lies in it. */
+  'files:moved': { from: string; to: string };
 }
 
 type Payload<Name extends keyof BusEvents> = BusEvents[Name] extends void ? [] : [payload: BusEvents[Name]];

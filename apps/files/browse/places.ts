@@ -1,7 +1,7 @@
 // The places in the sidebar, and those that the user keeps or was at.
 
-import { ref } from 'vue';
-import { normPath } from '../../../src/common/browser-path.ts';
+import { onScopeDispose, ref } from 'vue';
+import { normPath, pathAfterMove } from '../../../src/common/browser-path.ts';
 import { COMPUTER_ROOT, DATA_ROOT } from '../../../src/common/file-api.ts';
 import { asList, asNumber, asRecord, asText } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
@@ -71,6 +71,20 @@ export function createPlaces({ os, notifyFailure }: Pick<Shell, 'os' | 'notifyFa
     writing = changed.catch(() => {});
     return changed;
   }
+
+  onScopeDispose(
+    os.bus.on('files:moved', (move) => {
+      const follow = (path: string) => pathAfterMove(path, move);
+      const { favorites, recent } = places.value;
+      if (![...favorites, ...recent.map(({ path }) => path)].some((path) => follow(path) !== path)) return;
+      const edit = (kept: Places) => ({
+        favorites: [...new Set(kept.favorites.map(follow))],
+        recent: kept.recent.map(({ path, at }) => ({ path: follow(path), at })),
+      });
+      // The entry itself has moved all the same, and a place that is gone says so when it is chosen.
+      change(edit).catch(() => {});
+    }),
+  );
 
   const isFavorite = (path: string) => places.value.favorites.includes(path);
 

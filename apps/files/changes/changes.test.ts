@@ -41,6 +41,7 @@ async function openChanges(files: Record<string, string>, config = {}) {
     confirm: vi.fn(async (_question: string) => true),
     prompt: vi.fn(async () => ''),
     notify: vi.fn(),
+    bus: { emit: vi.fn() },
   };
   const notifyFailure = vi.fn();
   const attempt = async (action: () => Promise<unknown>) => {

@@ -2,9 +2,9 @@
 
 import {
   basenameBrowserPath,
-  isWithin,
   joinBrowserPath,
   parentBrowserPath,
+  pathAfterMove,
   withinAny,
 } from '../../../src/common/browser-path.ts';
 import { TRASH_ROOT } from '../browse/places.ts';
@@ -152,6 +152,6 @@ export function createJournal(files: FilesApi, changed: (stack: readonly UndoRec
 }
 
 function renamed(stack: readonly UndoRecord[], from: string, now: string): UndoRecord[] {
-  const follow = (path: string) => (isWithin(path, from) ? now + path.slice(from.length) : path);
-  return stack.map(({ type, items }) => ({ type, items: items.map((step) => ({ ...step, to: follow(step.to) })) }));
+  const follow = (step: Step) => ({ ...step, to: pathAfterMove(step.to, { from, to: now }) });
+  return stack.map(({ type, items }) => ({ type, items: items.map(follow) }));
 }

@@ -1,6 +1,7 @@
 // Opening, saving and closing.
 
 import { computed, onScopeDispose, ref } from 'vue';
+import { pathAfterMove } from '../../../src/common/browser-path.ts';
 import { errorMessage } from '../../../src/common/errors.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import { createTextFile } from '../../../web/app-kit/text-file.ts';
@@ -163,6 +164,19 @@ export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Dra
     }
   }
   onScopeDispose(os.bus.on('ev:turn_end', () => void followFiles()));
+
+  /** A file that the user renames or moves keeps its tab, or the next save would bring the old name back. */
+  onScopeDispose(
+    os.bus.on('files:moved', (move) => {
+      for (const tab of list.value) {
+        const path = pathAfterMove(tab.path, move);
+        if (!tab.file || path === tab.path) continue;
+        tab.file.moveTo(path);
+        tab.path = path;
+        editor.renewMode(tab);
+      }
+    }),
+  );
 
   async function doSaveAs(): Promise<void> {
     const tab = active.value;

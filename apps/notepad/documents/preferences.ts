@@ -1,6 +1,7 @@
 // What the notepad remembers beside its texts.
 
-import { ref } from 'vue';
+import { onScopeDispose, ref } from 'vue';
+import { pathAfterMove } from '../../../src/common/browser-path.ts';
 import { asList, asNumber, asRecord, asTrimmed } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 
@@ -30,6 +31,15 @@ export function createPreferences({ os }: Pick<Shell, 'os'>) {
     fontSize.value = clampFont(size);
     store(FONT_KEY, fontSize.value);
   }
+
+  onScopeDispose(
+    os.bus.on('files:moved', (move) => {
+      const followed = recent.value.map(({ path, at }) => ({ path: pathAfterMove(path, move), at }));
+      if (followed.every(({ path }, index) => path === recent.value[index]?.path)) return;
+      recent.value = followed;
+      store(RECENT_KEY, followed);
+    }),
+  );
 
   return {
     fontSize,

@@ -11,7 +11,7 @@ import { t } from '../../core/i18n/translate.ts';
 import type { DesktopFolder, FileShortcut } from '../../core/records/desktop.ts';
 import { store } from '../../core/store.ts';
 import { normalizeIconLayouts } from '../icons/positions.ts';
-import { refreshShortcutStats } from '../shortcuts/shortcuts.ts';
+import { followMovedFile, refreshShortcutStats } from '../shortcuts/shortcuts.ts';
 import { adoptDockPins, defaultDockPins } from './dock-prefs.ts';
 import { readPref } from './save.ts';
 
@@ -64,11 +64,15 @@ export async function loadDesktopPrefs(): Promise<void> {
   void refreshShortcutStats();
 }
 
-/** Loads the preferences, again when they change, and again after a lost connection, which may have hidden a change. */
+/**
+ * Loads the preferences, again when they change, and again after a lost connection, which may have hidden a change.
+ * Shortcuts follow their files.
+ */
 export function useDesktopPrefs(): void {
   let wasLost = false;
   onMounted(loadDesktopPrefs);
   onScopeDispose(bus.on(`ev:${WS_EVENTS.desktop.changed}`, loadDesktopPrefs));
+  onScopeDispose(bus.on('files:moved', followMovedFile));
   onScopeDispose(bus.on('ws:close', () => (wasLost = true)));
   onScopeDispose(bus.on('ws:open', () => wasLost && loadDesktopPrefs()));
 }

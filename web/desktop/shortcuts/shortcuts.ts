@@ -1,5 +1,6 @@
 // Desktop icons that point at a file or a directory. They never move or copy it.
 
+import { pathAfterMove } from '../../../src/common/browser-path.ts';
 import { t } from '../../core/i18n/translate.ts';
 import { store } from '../../core/store.ts';
 import { statBrowserPath } from '../../services/files/stat.ts';
@@ -33,6 +34,14 @@ export function updateFileShortcut(id: string, changes: { path: string } | { dir
   store.fileShortcuts = store.fileShortcuts.map((shortcut) =>
     shortcut.id === id ? { ...shortcut, ...changes } : shortcut,
   );
+  saveFileShortcuts();
+}
+
+/** Shortcuts go on pointing at what the user has renamed or moved. */
+export function followMovedFile(move: { from: string; to: string }): void {
+  const followed = store.fileShortcuts.map((shortcut) => ({ ...shortcut, path: pathAfterMove(shortcut.path, move) }));
+  if (followed.every(({ path }, at) => path === store.fileShortcuts[at]?.path)) return;
+  store.fileShortcuts = followed;
   saveFileShortcuts();
 }
 

@@ -45,7 +45,7 @@ export const openFileShortcut = reportingFailure(async (shortcut) => {
 });
 
 export const renameShortcutTarget = reportingFailure(async (shortcut) => {
-  const { id, path } = shortcut;
+  const { path } = shortcut;
   const name = (await osPrompt(t('fileRenamePrompt'), baseName(path)))?.trim();
   if (!name || name === baseName(path) || name.includes('/')) return;
 
@@ -55,7 +55,7 @@ export const renameShortcutTarget = reportingFailure(async (shortcut) => {
   if (!response) return offerRemoveGoneShortcut(shortcut);
 
   const renamed = { path: asText((await jsonRecord(response)).path) || to };
-  updateFileShortcut(id, renamed);
+  bus.emit('files:moved', { from: path, to: renamed.path });
   bus.emit('files:changed', renamed);
 });
 
