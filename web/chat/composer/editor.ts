@@ -71,7 +71,8 @@ export function createEditor(
 
   /** Takes over what the host has changed. The echo of an emission changes nothing, and so needs no guard. */
   function followHost(newText?: string): void {
-    if (newText !== undefined && newText !== getDocument().text) setDocument(newText);
+    // The blank behind a chip may be all that is left of a draft.
+    if (newText !== undefined && newText !== getDocument().text) setDocument(newText.trim() && newText);
     else if (mergeLists()) emitDoc();
   }
 
