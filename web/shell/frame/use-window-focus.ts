@@ -4,6 +4,9 @@ import { focusedWindow, focusWindow } from '../../core/windows/focus.ts';
 import { useListener } from '../../widgets/use-listener.ts';
 import { closestTo, type Frame, SEARCH_PARTS } from './frame.ts';
 
+/** Where the user goes on writing. A button would be pressed by the next key instead. */
+const WRITABLE = 'iframe, input, textarea, [contenteditable]:not([contenteditable="false"])';
+
 /** Hands the keyboard to the app whenever its window becomes the focused one, so that keys work without a click. */
 export function useWindowFocus({ win, windowEl, body }: Frame) {
   /** What last had the keyboard in the app, such as a field or the frame of a document. */
@@ -22,7 +25,7 @@ export function useWindowFocus({ win, windowEl, body }: Frame) {
     // What a dialog of the app covers takes no keys.
     const dialog = win.appOs?.modalTarget.querySelector<HTMLElement>('[aria-modal="true"]');
     const root = body.value?.shadowRoot?.querySelector<HTMLElement>('.app-root');
-    const last = lastFocused instanceof HTMLElement && lastFocused.isConnected ? lastFocused : null;
+    const last = lastFocused instanceof HTMLElement && lastFocused.matches(WRITABLE) ? lastFocused : null;
     (dialog ?? last ?? root)?.focus({ preventScroll: true });
     // It may have been hidden or switched off since.
     if (last && !windowEl.value?.contains(document.activeElement)) root?.focus({ preventScroll: true });

@@ -427,7 +427,8 @@ export function readChart(text: string, context: DrawingContext = {}): ChartReco
     ...(legendLayout && { legendLayout }),
     ...(unlisted.length > 0 && { unlisted }),
     ...(plotLayout && { plotLayout }),
-    blanks: (val(chart, 'dispBlanksAs') ?? 'zero') as NonNullable<ChartRecord['blanks']>,
+    // The schema says zero, but files of 2007 and of what imitates them leave it out where there are gaps.
+    blanks: (val(chart, 'dispBlanksAs') ?? 'gap') as NonNullable<ChartRecord['blanks']>,
     date1904: flag(root, 'date1904'),
   };
 }
