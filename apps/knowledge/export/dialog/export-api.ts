@@ -98,12 +98,18 @@ export function createExport({ tr, fail, title, content, build, view, original }
   /** The Word file, once the view shows it. Null when the download is not wanted any more. */
   async function shownFile(live: () => boolean): Promise<Blob | null> {
     const file = await wordFile();
+    if (!file || !live()) return null;
+    if (docx.value !== file) {
+      // The view has refused it, and tries once more.
+      failure.value = '';
+      docx.value = file;
+    }
     const deadline = Date.now() + LONGEST_WAIT_MS;
-    while (file && live() && laidOut.value !== file) {
+    while (live() && docx.value === file && laidOut.value !== file) {
       if (Date.now() > deadline) throw new Error(tr('exportNotDownloaded'));
       await sleep(CHECK_MS);
     }
-    return live() ? file : null;
+    return live() && docx.value === file ? file : null;
   }
 
   async function pagePictures(live: () => boolean): Promise<[blob: Blob, extension: string] | null> {
