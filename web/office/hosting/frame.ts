@@ -1,5 +1,7 @@
 // What every frame with a document needs from the page around it.
 
+import { deepActiveElement } from '../../widgets/active-element.ts';
+
 /** The documents whose presses are passed on already. */
 const forwarded = new WeakSet<Document>();
 
@@ -21,6 +23,20 @@ export function forwardPresses(frame: HTMLIFrameElement): void {
     event.stopImmediatePropagation();
   };
   page.addEventListener('keydown', closeMenu, true);
+}
+
+/**
+ * Gives a frame the keyboard that the window around it has, now and later, so that whoever opens the document or comes
+ * back to it can go on at once. What has the keyboard beside the document, as a list of files may, keeps it.
+ */
+export function keepKeysIn(frame: HTMLIFrameElement): () => void {
+  const take = () => {
+    if (frame.checkVisibility() && deepActiveElement()?.contains(frame)) frame.contentWindow?.focus();
+  };
+  const around = frame.getRootNode();
+  around.addEventListener('focusin', take);
+  take();
+  return () => around.removeEventListener('focusin', take);
 }
 
 /** Gives a frame's page the shell's design tokens as they are at `from`, each under its name after `--v-`. */

@@ -211,6 +211,11 @@ const KEYS: Readonly<Record<string, () => unknown>> = {
   '0': () => (pdfViewer.currentScaleValue = 'auto'),
 };
 
+// The keys that turn the pages are the container's.
+window.addEventListener('focus', () => {
+  if (document.activeElement === document.body) element('#viewerContainer').focus({ preventScroll: true });
+});
+
 document.addEventListener('keydown', (event) => {
   const run = (event.ctrlKey || event.metaKey) && !event.altKey ? KEYS[event.key.toLowerCase()] : undefined;
   if (!run) return;
