@@ -174,7 +174,7 @@ describe('publishing', () => {
   test('a web page in place of an answer is no submission', async () => {
     const { market, client } = await setUp();
     market.overrides.set(/./, (res) => res.end('<h1>Sign in to this network</h1>'));
-    await expect(client.submit('notes')).rejects.toThrow('The upload failed: <h1>Sign in');
+    await expect(client.submit('notes')).rejects.toThrow('The upload failed: Sign in');
   });
 
   test('a failed upload resumes from a rebuilt archive, and a planted state deletes nothing else', async () => {

@@ -2,6 +2,8 @@ import { asRecord, asText, isRecord, type JsonObject, parseJson } from '../../..
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 
 const RAW_ERROR_MAX = 200;
+/** As much of a web page as is read for what it says. */
+const PAGE_HEAD = 4000;
 
 /** The market said no. Its message is ready to show; `status` tells a refused key from any other failure. */
 export class ServiceError extends Error {
@@ -36,7 +38,15 @@ export function extractErrText(data: JsonObject): string {
 /** A body that is no JSON, such as a proxy's error page, is taken for an error text. */
 export function parseAnswer(text: string): JsonObject {
   const parsed = text ? parseJson(text) : {};
-  return parsed === undefined ? { error: text.slice(0, RAW_ERROR_MAX) } : asRecord(parsed);
+  return parsed === undefined ? { error: plainText(text).slice(0, RAW_ERROR_MAX) } : asRecord(parsed);
+}
+
+/** What a web page says in its title, or else at its beginning. Any other text stays as it is. */
+function plainText(text: string): string {
+  const page = text.slice(0, PAGE_HEAD);
+  if (!/^\s*<[!a-z]/i.test(page)) return text;
+  const title = /<title>([^<]+)/i.exec(page)?.[1] ?? page.replace(/<[^<>]*>/g, ' ');
+  return title.replace(/\s+/g, ' ').trim() || 'HTML';
 }
 
 export function unwrapApiData(answer: JsonObject): JsonObject {

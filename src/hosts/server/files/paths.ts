@@ -69,6 +69,16 @@ function normalizeApiPath(path: string): string {
   return path.trim().replaceAll('\\', '/');
 }
 
+/**
+ * Whether "~" is meant as a name in the workspace, where a command that was quoted too well leaves such a folder. The
+ * home directory itself can only be read.
+ */
+export function isNamedTilde(path: string, workspaceRoot: string, toRead: boolean): boolean {
+  const [first, ...below] = path.trim().split('/');
+  if (first !== '~' || isDataRootPath(path)) return false;
+  return (!toRead && below.length === 0) || existsSync(join(workspaceRoot, '~'));
+}
+
 /** Gives an absolute path that lies in one of the roots that root's form. The data root wins where they nest. */
 export function normalizeBrowserPath(path: string, { ostrelRoot, workspaceRoot }: Roots): string {
   if (isComputerRoot(path)) return COMPUTER_ROOT;

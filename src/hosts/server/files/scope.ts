@@ -9,6 +9,7 @@ import { HttpError } from '../http/answers.ts';
 import {
   isComputerRoot,
   isDataRootPath,
+  isNamedTilde,
   isOutsideAbsPath,
   normalizeBrowserPath,
   OUTSIDE,
@@ -54,7 +55,8 @@ export function createFileScope(core: Core, workspaceRoot = core.settings.worksp
   function locate(given: string, access: Access): PathResolution {
     const symlinkPolicy = SYMLINK_POLICIES[access];
     const options: ResolveOptions = { workspaceRoot, ostrelRoot: paths.root, denyRoots, symlinkPolicy };
-    const path = normalizeBrowserPath(given, options);
+    const isName = isNamedTilde(given, workspaceRoot, access === 'browse');
+    const path = isName ? given : normalizeBrowserPath(given, options);
     if (isComputerRoot(path)) return OUTSIDE;
     if (isDataRootPath(path)) return resolveOstrelPath(paths.root, path, { ...options, all: security.allowOstrelHome });
 

@@ -61,6 +61,12 @@ test('a listing puts folders first, describes links by their targets, and hides 
   });
   writeTree(home.dir, { '.ssh/id': 'key', 'letter.txt': '' });
   expect(await names('~')).toEqual(['.ostrel', 'letter.txt']);
+  // A folder of the workspace with that name comes first, and can be moved away and back.
+  writeTree(at('~'), { 'inside.txt': '' });
+  expect(await names('~')).toEqual(['inside.txt']);
+  expect(await call('PATCH', '~', { body: { to: 'tilde' } })).toMatchObject({ status: 200 });
+  expect(await call('PATCH', 'tilde', { body: { to: '~' } })).toMatchObject({ status: 200, json: { path: '~' } });
+  expect(await call('DELETE', '~')).toMatchObject({ status: 200 });
   expect(await names(dirname(paths.config))).not.toContain('config.json');
   expect((await call('GET', paths.apps)).json).toMatchObject({ path: '~/.ostrel/apps' });
   expect((await call('GET', '@computer')).json).toMatchObject({ path: '@computer', dir: true });
