@@ -132,7 +132,9 @@ export async function mountPlanetThree(
   const isCalm = prefersCalm();
   const showLabels = () =>
     onLabels(planetLabels({ clouds, stars, hubs, selected, isActive, project, colorOfGroup, rootLabel }));
+  const pace = createPace();
   frame = (time) => {
+    if (!pace.isDue()) return;
     view.move(pointer.isBusy() || selected !== '');
     fit();
     if (!isCalm) {
@@ -141,7 +143,7 @@ export async function mountPlanetThree(
       drift(time);
     }
     showLabels();
-    if (bloom) bloom.render();
+    if (bloom && !pace.isSlow()) bloom.render();
     else renderer.render(scene, camera);
   };
 
@@ -165,6 +167,34 @@ export async function mountPlanetThree(
       stage.dispose();
       // Browsers allow few of them at a time, and give them back late.
       renderer.forceContextLoss();
+    },
+  };
+}
+
+const SLOW_MS = 120;
+/** A single one may have compiled its shaders. */
+const SLOW_FRAMES = 3;
+const LONGEST_REST_MS = 1000;
+
+/** Without a graphics card a frame can take a second, so the desktop gets as long to itself before the next one. */
+function createPace() {
+  let [drawnAt, restsUntil] = [0, 0];
+  let isMeasured = true;
+  let slowFrames = 0;
+  return {
+    isSlow: () => slowFrames >= SLOW_FRAMES,
+    isDue(): boolean {
+      const now = performance.now();
+      const took = isMeasured ? 0 : now - drawnAt;
+      isMeasured = true;
+      if (took > SLOW_MS) {
+        slowFrames += 1;
+        restsUntil = now + Math.min(took, LONGEST_REST_MS);
+      }
+      if (now < restsUntil) return false;
+      drawnAt = now;
+      isMeasured = false;
+      return true;
     },
   };
 }
