@@ -72,7 +72,10 @@ export function createView({ THREE, camera, renderer }: Stage, layout: PlanetLay
             .multiplyScalar(side * REACH)
             .project(camera).y) *
       height;
-    return planetFrameFit(height, rowOf(1), rowOf(-1));
+    const [top, bottom] = [rowOf(1), rowOf(-1)];
+    const { pull, shift } = planetFrameFit(height, top, bottom);
+    // The ball is as wide as it is high, and a phone is not.
+    return { pull: Math.max(pull, (bottom - top) / width), shift };
   }
 
   return {
