@@ -7,6 +7,7 @@ import { parse } from '../../package/source-text.ts';
 import { raw } from '../../package/standalone.ts';
 import type { XmlElement } from '../../package/xml-tree.ts';
 import type { ChartAxis, ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
+import { namesOf } from './workbook.ts';
 
 export interface ChartSource {
   /** The part that the chart was read from; null for a new one. */
@@ -96,12 +97,6 @@ function labelsXml({ lbl }: ChartSeries, type: ChartGroup['type']): string {
     value('showBubbleSize', false),
     lbl.separator !== undefined && `<c:separator>${escaped(lbl.separator)}</c:separator>`,
   );
-}
-
-/** Names that are numbers with a format, such as dates, stay numbers. */
-function namesOf({ cats, catFormat }: ChartRecord): readonly (string | number | null)[] {
-  const numbers = cats.map((name) => (name.trim() === '' ? null : Number(name)));
-  return catFormat && !numbers.some(Number.isNaN) ? numbers : cats;
 }
 
 function seriesXml(

@@ -13,14 +13,21 @@ export const column = (i: number): string =>
 
 type Value = string | number | null;
 
+/** What stands at the points. Names that are numbers with a format, such as dates, stay numbers. */
+export function namesOf({ cats, catFormat }: ChartRecord): readonly Value[] {
+  const numbers = cats.map((name) => (name.trim() === '' ? null : Number(name)));
+  return catFormat && !numbers.some(Number.isNaN) ? numbers : cats;
+}
+
 /** The chart's data as a table: categories in the first column, then a column for each list of values. */
-export function tableOf({ cats, series }: ChartRecord): Value[][] {
+export function tableOf(chart: ChartRecord): Value[][] {
+  const { series } = chart;
   const lists = series.flatMap(({ name, vals, xs, sizes }): Value[][] => [
     ...(xs ? [['X', ...xs]] : []),
     [name, ...vals],
     ...(sizes ? [['Size', ...sizes]] : []),
   ]);
-  const columns: Value[][] = [['', ...cats], ...lists];
+  const columns: Value[][] = [['', ...namesOf(chart)], ...lists];
   const length = Math.max(...columns.map((list) => list.length));
   return Array.from({ length }, (_, r) => columns.map((list) => list[r] ?? null));
 }
@@ -36,13 +43,21 @@ export function refsIn({ cats, series }: ChartRecord, place: number) {
   return { cats: xs ?? list(0), name: `Sheet1!$${column(at)}$1`, vals: list(at), sizes: list(at + 1) };
 }
 
+/** A plain format, and one for the names of the points. */
+const stylesXml = (format = 'General'): string =>
+  `${HEAD}<styleSheet xmlns="${NS.s}"><numFmts count="1"><numFmt numFmtId="164" formatCode="${escapeXml(format)}"/></numFmts>` +
+  '<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>' +
+  '<fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills>' +
+  '<borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs>' +
+  '<cellXfs count="2"><xf/><xf numFmtId="164" applyNumberFormat="1"/></cellXfs></styleSheet>';
+
 /** The workbook that other programs open to edit the chart's data. */
 export function chartWorkbook(chart: ChartRecord): Bytes {
   const rows = tableOf(chart).map((row, r) => {
     const cells = row.map((value, c) => {
       const place = `${column(c)}${r + 1}`;
       if (value === null || value === '') return '';
-      if (typeof value === 'number') return `<c r="${place}"><v>${value}</v></c>`;
+      if (typeof value === 'number') return `<c r="${place}" s="${Number(c === 0)}"><v>${value}</v></c>`;
       return `<c r="${place}" t="inlineStr"><is><t xml:space="preserve">${escapeXml(value)}</t></is></c>`;
     });
     return `<row r="${r + 1}">${cells.join('')}</row>`;
@@ -54,10 +69,15 @@ export function chartWorkbook(chart: ChartRecord): Bytes {
     '[Content_Types].xml':
       `${HEAD}<Types xmlns="${NS.ct}"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>` +
       `<Override PartName="/xl/workbook.xml" ContentType="${TYPE}.sheet.main+xml"/>` +
-      `<Override PartName="/xl/worksheets/sheet1.xml" ContentType="${TYPE}.worksheet+xml"/></Types>`,
+      `<Override PartName="/xl/worksheets/sheet1.xml" ContentType="${TYPE}.worksheet+xml"/>` +
+      `<Override PartName="/xl/styles.xml" ContentType="${TYPE}.styles+xml"/></Types>`,
     '_rels/.rels': links(link('rId1', 'officeDocument', 'xl/workbook.xml')),
     'xl/workbook.xml': `${HEAD}<workbook xmlns="${NS.s}" xmlns:r="${NS.rel}"><sheets><sheet name="Sheet1" sheetId="1" r:id="rId1"/></sheets></workbook>`,
-    'xl/_rels/workbook.xml.rels': links(link('rId1', 'worksheet', 'worksheets/sheet1.xml')),
+    'xl/_rels/workbook.xml.rels': links(
+      link('rId1', 'worksheet', 'worksheets/sheet1.xml'),
+      link('rId2', 'styles', 'styles.xml'),
+    ),
+    'xl/styles.xml': stylesXml(chart.catFormat),
     'xl/worksheets/sheet1.xml': `${HEAD}<worksheet xmlns="${NS.s}"><sheetData>${rows.join('')}</sheetData></worksheet>`,
   });
 }
