@@ -274,7 +274,8 @@ const ROW: Readers<RowProps> = {
 
 const CELL: Readers<CellProps> = {
   tcW: (element) => ({ width: width(element) }),
-  gridSpan: (element) => ({ span: whole(element, 'val') }),
+  // No table has more columns; a damaged number would take all memory.
+  gridSpan: (element) => ({ span: Math.min(1000, Math.max(1, whole(element, 'val') ?? 1)) }),
   vMerge: (element) => ({ merge: at(element, 'val') === 'restart' ? 'start' : 'continue' }),
   tcBorders: (element, { theme }) => ({ borders: bordersOf(element, TABLE_SIDES, theme) }),
   shd: (element, { theme }) => ({ shade: shade(element, theme) }),
