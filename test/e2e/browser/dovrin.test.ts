@@ -273,7 +273,10 @@ test('what is typed, pasted or clicked twice goes where its user means it', asyn
     document.dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
   });
   await expect.poll(() => page.locator('.stage .drawn-table td').allInnerTexts()).toContain('South');
-  expect(await page.locator('.stage .drawn-table td').first().innerText()).toBe('cell');
+  await page.locator('.stage td', { hasText: 'South' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete Rows' }).click();
+  const cells = await page.locator('.stage .drawn-table td').allInnerTexts();
+  expect(cells.filter((text) => text.trim())).toEqual(['cell', 'North', '1']);
   expect((await texts(page))[1]?.[0]).toBe('Typed');
 
   await page.evaluate(() => L.ui.exec('insertChart'));

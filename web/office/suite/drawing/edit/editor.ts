@@ -23,7 +23,7 @@ import { Handles, hasEnds, type Hold } from './handles.ts';
 import type { DrawingHost } from './host.ts';
 import { rectBetween } from './points.ts';
 import { placesOf, replaceObjects } from './records.ts';
-import { dragLine, isInCells, markCells, pickCells, tableLines } from './table-drags.ts';
+import { cellAt, dragLine, isInCells, markCells, pickCells, tableLines } from './table-drags.ts';
 import type { CellRange } from './tables.ts';
 import { draw, type DrawingSession, type DrawingTool } from './tools.ts';
 
@@ -108,6 +108,17 @@ export class DrawingEditor implements Dragging {
     if (!isSame) this.host.selected?.();
   }
 
+  /** A menu is about the cell that it was opened on, or all the chosen ones around it. */
+  private pickForMenu(cell: readonly [r: number, c: number] | null): void {
+    const [table, ...others] = this.selection;
+    if (!cell || table?.kind !== 'table' || others.length > 0) return;
+    const [r, c] = cell;
+    const { r1 = 0, r2 = -1, c1 = 0, c2 = -1 } = this.picked ?? {};
+    if (r >= r1 && r <= r2 && c >= c1 && c <= c2) return;
+    const { rows = 1, cols = 1 } = table.table.rows[r]?.cells[c] ?? {};
+    this.pick({ r1: r, c1: c, r2: r + rows - 1, c2: c + cols - 1 });
+  }
+
   private pick(range: CellRange | null): void {
     if (!range && !this.picked) return;
     this.picked = range;
@@ -185,6 +196,7 @@ export class DrawingEditor implements Dragging {
     }
     const wasChosen = this.chosen.has(id);
     if (!wasChosen) this.select(adds ? [...this.chosen, id] : [id]);
+    if (event.button === 2) this.pickForMenu(cellAt(target));
     if (event.button !== 0 || this.host.readOnly?.()) return;
     if (this.cut) {
       shiftCut(this, event);

@@ -61,7 +61,7 @@ export function isInCells(editor: Dragging, event: PointerEvent, id: string): bo
   return left > EDGE && top > EDGE && left < place.w - EDGE && top < place.h - EDGE;
 }
 
-const cellAt = (element: Element | null): [r: number, c: number] | null => {
+export const cellAt = (element: Element | null): [r: number, c: number] | null => {
   const [r, c] = (element?.closest<HTMLElement>('[data-cell]')?.dataset.cell ?? '').split('.').map(Number);
   return r === undefined || c === undefined ? null : [r, c];
 };
