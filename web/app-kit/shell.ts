@@ -21,9 +21,12 @@ export function useShell(): Shell {
 export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
   const t: Translate = os.t;
 
+  /** The reason of a failure, in the user's words. */
+  const reasonOf = (error: unknown) =>
+    hasErrorCode(error, WS_DISCONNECTED) ? t('connectionLost') : errorMessage(error);
+
   function notifyFailure(error: unknown): void {
-    const isOffline = hasErrorCode(error, WS_DISCONNECTED);
-    os.notify(t('error'), isOffline ? t('connectionLost') : errorMessage(error), { type: 'error' });
+    os.notify(t('error'), reasonOf(error), { type: 'error' });
   }
 
   function notifySuccess(title: string, timeout?: number): void {
@@ -37,6 +40,7 @@ export function connectShell({ os, win }: Pick<MountContext, 'os' | 'win'>) {
     t,
     /** Asks the server, through the window's `os`. */
     request: createRequest((...exchange) => os.ws.request(...exchange)),
+    reasonOf,
     notifyFailure,
     notifySuccess,
 

@@ -1,5 +1,4 @@
 import { computed, ref, shallowRef } from 'vue';
-import { errorMessage } from '../../../src/common/errors.ts';
 import { looksTagged } from '../../../src/common/memory-entries.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { Text } from '../texts/texts.ts';
@@ -15,7 +14,7 @@ export type Dialog = { type: 'entry'; file: string; text: string } | { type: 'fi
 export type Editing = ReturnType<typeof createEditing>;
 
 /** Changes of the memory by hand. */
-export function createEditing({ os, notifyFailure }: Shell, t: Text, library: Library) {
+export function createEditing({ os, notifyFailure, reasonOf }: Shell, t: Text, library: Library) {
   const editor = shallowRef<{ selection: Exclude<Selection, { kind: 'group' }>; original: string } | null>(null);
   const editText = ref('');
   const saving = ref(false);
@@ -43,7 +42,7 @@ export function createEditing({ os, notifyFailure }: Shell, t: Text, library: Li
       await action();
       return true;
     } catch (error) {
-      os.notify(t('saveFailed'), errorMessage(error), { type: 'error' });
+      os.notify(t('saveFailed'), reasonOf(error), { type: 'error' });
       return false;
     } finally {
       saving.value = false;

@@ -1,7 +1,6 @@
 import { reactive } from 'vue';
-import { errorMessage } from '../../../src/common/errors.ts';
 import { asRecord, asText } from '../../../src/common/json.ts';
-import type { ToolCallView } from '../../../src/common/history/rows.ts';
+import type { ToolCallView, ToolResultView } from '../../../src/common/history/rows.ts';
 import type { EventFrame } from '../../../src/common/protocol/frames.ts';
 import { askToEnd } from '../../../web/app-kit/ask-to-end.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
@@ -67,7 +66,7 @@ export const toolLabel = ({ name, path }: ToolChip): string => {
 };
 
 /** Runs prompts in the window's own session, so that the agent knows the earlier ones. */
-export function createRunner({ os }: Shell, t: Text) {
+export function createRunner({ os, reasonOf }: Shell, t: Text) {
   let sid = '';
   /** The turn that goes on has been told to stop. */
   let isInterrupted = false;
@@ -90,7 +89,7 @@ export function createRunner({ os }: Shell, t: Text) {
     if (/^(?:llm|write_file)$/i.test(name)) setStep(run, WRAP);
   }
 
-  function hearResult(run: Run, event: EventFrame<'tool_result'>): void {
+  function hearResult(run: Run, event: Pick<ToolResultView, 'callId' | 'ok' | 'file'>): void {
     const chip =
       run.tools.find(({ id, ok }) => ok === null && id === event.callId) ?? run.tools.findLast(({ ok }) => ok === null);
     if (!chip) return;
@@ -113,9 +112,24 @@ export function createRunner({ os }: Shell, t: Text) {
   }
 
   /** Whoever starts a run has agreed to its changes of the memory. A question is about the first call without a result. */
-  function answersItself(run: Run, event: EventFrame<'confirm'>): boolean {
+  function answersItself(run: Run, { id }: { id: string }): boolean {
     if (run.tools.find(({ ok }) => ok === null)?.name !== 'memory') return false;
-    return os.ws.send({ op: 'confirm', sid, id: event.id, allow: true });
+    return os.ws.send({ op: 'confirm', sid, id, allow: true });
+  }
+
+  /** A question that came while the connection was lost is about a call that went unheard too. */
+  function catchUp(run: Run, { history, pendingInteractions = [] }: EventFrame<'session'>): boolean {
+    const [question] = pendingInteractions;
+    if (question?.kind !== 'confirm') return false;
+    for (const row of history.slice(history.findLastIndex(({ role }) => role === 'user') + 1)) {
+      if (row.role === 'assistant') {
+        const missed = row.toolCalls.filter((call) => !run.tools.some(({ id }) => id === call.id));
+        for (const call of missed) hearCall(run, call);
+      } else if (row.role === 'tool' && run.tools.some(({ id, ok }) => ok === null && id === row.callId)) {
+        hearResult(run, row);
+      }
+    }
+    return answersItself(run, question);
   }
 
   function hear(run: Run, event: EventFrame): unknown {
@@ -141,6 +155,8 @@ export function createRunner({ os }: Shell, t: Text) {
         break;
       case 'confirm':
         return answersItself(run, event);
+      case 'session':
+        return catchUp(run, event);
       default:
         break;
     }
@@ -202,7 +218,7 @@ export function createRunner({ os }: Shell, t: Text) {
         for (const { file } of tools) if (file) pushArtifact(run, file.path);
         if (!error && !run.cancelled) await checkMaps(run);
       } catch (error) {
-        run.error = errorMessage(error);
+        run.error = reasonOf(error);
       }
       run.text += run.buf;
       run.buf = '';

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -50,6 +50,42 @@ test('files keep their form, and those in another encoding open as copies', asyn
   }
   await expect.poll(() => tab('Untitled').count()).toBe(2);
   expect(await accessibilityFaults(page)).toEqual([]);
+});
+
+test('a file that is renamed in Files keeps its tab, its preview and its shortcut', async () => {
+  const {
+    page,
+    window,
+    workspace,
+    read,
+    tab,
+    openApp: open,
+  } = await openNotepad({ files: { 'a/n.txt': '1' } }, 'a/n.txt');
+  const preview = await open('preview', { path: 'a/n.txt' });
+  const files = await open('files');
+  await withOs(files, (os) => os.addToDesktop('a/n.txt'));
+  const row = (name: string) => files.locator('.file-row').filter({ has: page.getByText(name, { exact: true }) });
+  const rename = async (name: string, to: string) => {
+    await row(name).click();
+    await page.keyboard.press('Control+e');
+    await page.getByRole('dialog').getByRole('textbox').fill(to);
+    await page.keyboard.press('Enter');
+    await row(to).waitFor();
+  };
+  await rename('a', 'b');
+  await row('b').dblclick();
+  await rename('n.txt', 'm.txt');
+
+  await preview.getByText('m.txt').first().waitFor();
+  expect(await page.evaluate('shell.store.fileShortcuts[0].path')).toBe('b/m.txt');
+  await open('notepad');
+  await tab('m.txt').waitFor();
+  await window.locator('.cm-content').click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('2');
+  await save(page, window);
+  expect(read('b/m.txt').toString()).toBe('12');
+  expect(existsSync(join(workspace, 'a'))).toBe(false);
 });
 
 test('what the agent writes meanwhile is taken over, or never lost without a question', async () => {
