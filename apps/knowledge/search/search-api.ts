@@ -13,6 +13,7 @@ import type { BrowseApi } from '../browsing/browse-api.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { type BaseKey, storeKey } from '../data/storage-keys.ts';
 import { runtimeAsset } from '../entries/files.ts';
+import { indexQueueCount } from '../statistics/index-queue.ts';
 import { indexTermsFromStats } from '../statistics/word-cloud.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Running } from '../window/running.ts';
@@ -92,6 +93,8 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
   const galleryExpanded = shallowRef(false);
   const searchBlocks = computed(() => groupSearchHits(hits.value));
   const sources = computed(() => searchSourceCounts(searchInfo.value?.base, hits.value.length));
+  /** Documents whose text no search can find yet. */
+  const unread = computed(() => indexQueueCount(state.indexQueue.value));
   /** Answers of an older search count for nothing. */
   let latest = 0;
 
@@ -186,9 +189,9 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
     if (search === latest) status.set('search', '');
   }
 
-  // The indexes were built anew, and may have found more.
-  watch(state.reindexBusy, (busy) => {
-    if (!busy && searchInfo.value) void runSearch({ again: true });
+  // The indexes were built anew, or all documents have been read, so there may be more to find.
+  watch([state.reindexBusy, () => unread.value > 0], ([isBuilding, isReading]) => {
+    if (!isBuilding && !isReading && searchInfo.value) void runSearch({ again: true });
   });
 
   async function loadSearchCloud(): Promise<void> {
@@ -343,6 +346,7 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
     sf,
     cloudTerms,
     unindexed,
+    unread,
     galleryExpanded,
     runSearch,
     searchFor,
