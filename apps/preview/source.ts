@@ -44,7 +44,10 @@ export function useSource(
       const { path: before } = source.value;
       const path = pathAfterMove(before, move);
       if (path === before || !follows(path)) return;
-      win.options = { ...win.options, path, name: fileNameOf(path) };
+      const { dedupe } = win.options;
+      // Whoever opens the file again is to find this window.
+      const key = dedupe?.endsWith(before) && { dedupe: dedupe.slice(0, -before.length) + path };
+      win.options = { ...win.options, path, name: fileNameOf(path), ...key };
       source.value = sourceOf(win.options);
     }),
   );
