@@ -325,7 +325,12 @@ export function buildRecencyOption(buckets: ReturnType<typeof recencyBuckets>) {
   return {
     tooltip,
     grid: { ...grid, top: 28 },
-    xAxis: { type: 'category', data: buckets.map(({ name }) => name) },
+    xAxis: {
+      type: 'category',
+      data: buckets.map(({ name }) => name),
+      // Each has its name, if need be in two lines.
+      axisLabel: { interval: 0, width: 68, overflow: 'break' },
+    },
     yAxis: counts,
     series: [
       {
