@@ -5,6 +5,7 @@ import { downloadBlob } from '../../../web/widgets/download-link.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { type Closable, settleUnsaved } from '../closing/settle-unsaved.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import { hasOwnBody } from '../entries/kinds.ts';
 import { createPaper } from '../paper/paper.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { BrowsePort } from '../window/browse-port.ts';
@@ -78,10 +79,19 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     return kbs.some(({ id }) => id === kb) ? kb : (kbs[0]?.id ?? kb);
   }
 
+  /** Asks anew for files, as one can be saved at its address, and would be lost there, before the window hears of it. */
+  async function isDeleted(saved: OpenedDocument): Promise<boolean> {
+    if (!saved.isGone && !hasOwnBody(saved.entry)) {
+      const found = await api.entryMetas(saved.kb, [saved.id]).catch(() => null);
+      if (found?.length === 0) saved.isGone = true;
+    }
+    return saved.isGone;
+  }
+
   /** Saves text, properties and what an editor of its own holds. A failure rejects. */
   async function store(saved: OpenedDocument): Promise<boolean> {
     const { ownEditor } = saved;
-    if (saved.isGone) return (await saveAnew(saved, { api, os, into: refugeOf(saved) })) !== null;
+    if (await isDeleted(saved)) return (await saveAnew(saved, { api, os, into: refugeOf(saved) })) !== null;
     if (ownEditor?.dirty && !(await ownEditor.save())) return false;
     const isClean = !saved.dirty || (await saveDocument(saved, { api, os, tr }));
     if (isClean) flashSaved(saved);
@@ -169,11 +179,13 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
       // A title that is being typed is not reported yet.
       saved?.reportTyping?.();
       if (!saved || !isUnsaved(saved)) return true;
-      return saved.isGone ? goOnAnew(saved, saveAnew) : save(saved);
+      return (await isDeleted(saved)) ? goOnAnew(saved, saveAnew) : save(saved);
     },
 
-    /** The same when the file of a deleted document was saved in its own editor. */
-    goOnAnew: (saved: OpenedDocument) => goOnAnew(saved, importAnew),
+    /** The same for a file that was saved in its own editor: when its document was deleted, a new one is made of it. */
+    async afterOwnSave(saved: OpenedDocument): Promise<void> {
+      if (await isDeleted(saved)) await goOnAnew(saved, importAnew);
+    },
 
     /**
      * Asks what is to become of the unsaved work in these documents, and sees to it. False when they have to stay open.

@@ -1,5 +1,8 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { storeKey } from '../../../apps/knowledge/data/storage-keys.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
 
@@ -240,7 +243,7 @@ test('unsaved edits of an Office document are back after a reload, and can be sa
 });
 
 test('what is typed in an Office document outlives its deletion, however it is saved', async () => {
-  const { page, openApp, workspace } = await openShell({ files: { 'sums.csv': 'Name,Sum\n' } });
+  const { page, openApp, workspace, home, server } = await openShell({ files: { 'sums.csv': 'Name,Sum\n' } });
   const window = await openApp('knowledge');
   const kb = await firstBase(window);
   await invoke(window, { action: 'ingest', kb, path: `${workspace}/sums.csv`, title: 'Sums' });
@@ -262,7 +265,8 @@ test('what is typed in an Office document outlives its deletion, however it is s
 
   await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
   await page.getByRole('menuitem', { name: 'Word document' }).click();
-  const paper = window.frameLocator('iframe[src*="wrennal"]').locator('.pages');
+  const paperOf = (shown: Locator) => shown.frameLocator('iframe[src*="wrennal"]').locator('.pages');
+  const paper = paperOf(window);
   await paper.click();
   await page.keyboard.type('Dear Vasco');
   await remove('New document');
@@ -271,17 +275,18 @@ test('what is typed in an Office document outlives its deletion, however it is s
   await rowOf(window, 'New document').click();
   await expect.poll(() => paper.innerText()).toContain('Dear Vasco');
 
-  // The page is gone by then.
+  // The page is gone by then, and the next one begins without the app.
   await paper.click();
   await page.keyboard.type('My ');
   const id = await rowOf(window, 'New document').getAttribute('data-doc-id');
-  await page.waitForTimeout(4000);
-  await loadShell(page);
+  const drafts = join(home.dataRoot, 'web/appdata/knowledge', `${storeKey(kb, 'draftIds')}.json`);
+  await expect.poll(() => readFileSync(drafts, 'utf8')).toContain(id);
+  await loadShell(page, `${server.url}&app=notepad`);
   await invoke(await openApp('notepad'), { action: 'remove', target: 'entry', kb, id });
   const again = await openApp('knowledge');
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   await rowOf(again, 'New document').click();
-  await expect.poll(() => paper.innerText()).toContain('My ');
+  await expect.poll(() => paperOf(again).innerText()).toContain('My ');
 });
 
 test('Office documents keep their unsaved text when they are renamed, and while others are looked at', async () => {
