@@ -85,6 +85,8 @@ test('whatever was done is undone step by step, byte for byte', async () => {
     fc.asyncProperty(fc.array(command, { minLength: 1, maxLength: 8 }), async (commands) => {
       for (const { kind, chosen, folder, name, answers } of commands) {
         const all = Object.keys(contentOf(workspace));
+        // The commands before may have removed everything.
+        if (all.length === 0) break;
         const at = (number: number) => all[number % all.length]!;
         const sources = chosen.map(at);
         const folders = ['.', ...all.filter((path) => contentOf(workspace)[path] === 'folder')];
