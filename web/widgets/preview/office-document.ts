@@ -61,7 +61,11 @@ export function createOfficeDocument(props: PreviewProps, file: OfficeFile) {
     const { choose, lang } = file.host();
     if (response.status === 412 && choose) {
       const choice = await askAboutChange(choose, props.path ?? '', typeof lang === 'function' ? lang() : (lang ?? ''));
-      if (choice === 'load' && office.bytes === bytes) await file.reload();
+      if (choice === 'load' && office.bytes === bytes) {
+        await file.reload();
+        // The edits are settled, and so are their drafts.
+        office.saved = !!office.bytes;
+      }
       if (choice !== 'overwrite') return false;
       response = await put();
     }
