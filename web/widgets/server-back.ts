@@ -2,27 +2,30 @@ import { sleep } from '../../src/common/time.ts';
 
 const RETRY_MS = 1000;
 /** Where it is not the server, trying again helps nobody. */
-const MOST_ATTEMPTS = 10;
+export const MOST_ATTEMPTS = 10;
 
 /** Whether the page's server can be reached at all, whatever it answers. */
-export const isServerThere = (): Promise<boolean> =>
-  fetch(document.baseURI, { method: 'HEAD' }).then(
+export async function isServerThere(): Promise<boolean> {
+  // Outside a page there is none to wait for.
+  if (typeof document === 'undefined') return true;
+  return fetch(document.baseURI, { method: 'HEAD' }).then(
     () => true,
     () => false,
   );
+}
 
 /** Waits for a server that is away. */
 export async function serverBack(): Promise<void> {
   while (!(await isServerThere())) await sleep(RETRY_MS);
 }
 
-/** Loads something that the server has. Where that is away, or was just now, it is tried again. */
-export async function loadWhenServed<Value>(load: () => Promise<Value>): Promise<Value> {
-  for (let attempts = 1; ; attempts++) {
+/** Loads something that the server has, as soon as there is one. A failure beside a server that answers counts. */
+export async function loadWhenServed<Value>(load: () => Promise<Value>, { attempts = 1 } = {}): Promise<Value> {
+  for (let attempt = 1; ; attempt++) {
     try {
       return await load();
     } catch (error) {
-      if (attempts >= MOST_ATTEMPTS && (await isServerThere())) throw error;
+      if (attempt >= attempts && (await isServerThere())) throw error;
       await serverBack();
     }
   }

@@ -138,7 +138,7 @@ test('a photo that was pasted on another board stays there when the first board 
   const call = { action: 'create', target: 'entry', kb, title: 'Other', modality: 'canvas', content: '' };
   const other = (await invokeKnowledge(window, call)).entry.id;
   await openApp('knowledge', { kb, id: other });
-  await window.locator('.crumb-file', { hasText: 'Other' }).waitFor();
+  await photo.waitFor({ state: 'detached' });
   await stage.focus();
   await page.keyboard.press('Control+v');
   await photo.waitFor();
@@ -157,5 +157,6 @@ test('a photo that was pasted on another board stays there when the first board 
   await window.getByText('Saved', { exact: true }).waitFor();
   await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id });
   await loadShell(page);
+  await openApp('knowledge', { kb, id: other });
   await photo.waitFor();
 });

@@ -62,7 +62,7 @@ test('a dictation elsewhere cuts a recording short, and all up to then is kept; 
     void os.voice.dictate();
   });
   await window.locator('.sound-player').waitFor();
-  expect(await window.locator('.sound-status').innerText()).toContain('cut short');
+  await window.locator('.sound-status', { hasText: 'cut short' }).waitFor();
   const [recording] = await recordingsOf(window, kb, id);
   expect(recording?.seconds).toBeGreaterThan(2.5);
   expect(recording?.body).toMatch(/^- \[00:0\d\] hello$/);
@@ -122,6 +122,7 @@ test('recordings outlive their pages, each on its board, and a click on a line p
     await reopened.locator('.sound-card header').click();
     await later.keyboard.press('Delete');
     await reopened.locator('.sound-card').waitFor({ state: 'detached' });
+    await reopened.locator('.board-stage').focus();
     await later.keyboard.press('Control+z');
     expect(await reopened.locator('.sound-text').innerText()).toContain(`Meeting ${index}`);
   }

@@ -5,7 +5,7 @@ import type * as Office from '../../office/index.ts';
 import { icon } from '../../widgets/icons/icons.ts';
 import { importFromPage } from '../../widgets/library-loader.ts';
 import { loadOnce } from '../../widgets/load-once.ts';
-import { loadWhenServed } from '../../widgets/server-back.ts';
+import { loadWhenServed, MOST_ATTEMPTS } from '../../widgets/server-back.ts';
 import { fileUrl } from '../files/file-urls.ts';
 import { loadLibCss } from '../styles/lib-sheets.ts';
 import { diagramPicture } from '../typeset/diagrams.ts';
@@ -25,7 +25,7 @@ const packs = new Map<string, Promise<OfficePack>>();
 /** The page's office pack, fetched and made on first use. */
 export function getOfficePack(): Promise<OfficePack> {
   return loadOnce(packs, BASE, async () => {
-    const { createOfficeComponents } = await loadWhenServed(importOffice);
+    const { createOfficeComponents } = await loadWhenServed(importOffice, { attempts: MOST_ATTEMPTS });
     const upload = (file: File) => uploadFile(file);
     const services = { t: translate, lang: resolveUiLanguage, upload, fileUrl, open: openWindow };
     const drawing = { diagram: diagramPicture, plantumlServer: () => store.plantumlServer };

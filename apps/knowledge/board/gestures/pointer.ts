@@ -1,5 +1,6 @@
 import { isGroup } from '../../../../src/common/board/model/canvas.ts';
 import type { Point } from '../../../../src/common/board/model/records.ts';
+import { useListener } from '../../../../web/widgets/use-listener.ts';
 import { openAt } from '../commands/opening.ts';
 import { itemAt, sectionFrameAt } from '../scene/picking.ts';
 import { type BoardPointer, type Gesture, hasLeft } from './gesture.ts';
@@ -28,6 +29,10 @@ export function createStagePointer(surface: BoardSurface) {
   /** The click that follows a drag isn't meant for what lies under it. */
   let isClickSwallowed = false;
   let lastTap = { id: '', time: 0 };
+  const forgetTap = () => void (lastTap = { id: '', time: 0 });
+  // Two clicks with another one between them, on a bar or a panel, are no double click.
+  const endTaps = (event: Event) => event.composedPath().includes(stageEl.value as Element) || forgetTap();
+  useListener(document, 'pointerdown', endTaps, { capture: true });
 
   const hitAt = (point: Point) => itemAt(surface.scene.value.index, point, board.camera.value.zoom)?.id ?? '';
 
@@ -85,6 +90,7 @@ export function createStagePointer(surface: BoardSurface) {
    */
   function pressControl(event: PointerEvent, path: readonly Element[]): boolean {
     if (!path.some((element) => element.matches(CONTROL))) return false;
+    forgetTap();
     const id = path.map((element) => element.getAttribute('data-id')).find(Boolean);
     if (id && event.button === 0 && surface.tool.value === 'select' && takeBrush(surface, pointOf(event), id)) {
       event.preventDefault();
@@ -160,7 +166,7 @@ export function createStagePointer(surface: BoardSurface) {
       end()?.release?.(point);
       if (!pressed || event.button !== 0) return;
       isClickSwallowed = hasLeft(pressed, point);
-      if (isClickSwallowed) lastTap = { id: '', time: 0 };
+      if (isClickSwallowed) forgetTap();
       else tap(point, event.timeStamp);
     },
 

@@ -67,20 +67,38 @@ export function actionButton(popover: HTMLElement, item: BlockAction, onAction: 
   return button;
 }
 
+/** The library draws a panel anew a moment after the selection, and a list that the user has just opened stays so. */
+const REDRAWN_WITHIN_MS = 2000;
+const unfolded = new WeakMap<HTMLElement, { name?: string; at: number }>();
+
 /** A button that unfolds a list; a choice is made with the selection as it was before the press. */
-function dropDown(wrapper: HTMLElement, button: HTMLElement, openClass: string): { close(): void } {
+function dropDown(
+  popover: HTMLElement,
+  wrapper: HTMLElement,
+  button: HTMLElement,
+  openClass: string,
+): { close(): void } {
   const doc = wrapper.ownerDocument;
-  const close = () => {
-    wrapper.classList.remove(openClass);
-    button.setAttribute('aria-expanded', 'false');
+  const name = button.dataset.omdAction;
+  const show = (isOpen: boolean) => {
+    wrapper.classList.toggle(openClass, isOpen);
+    button.setAttribute('aria-expanded', String(isOpen));
   };
+  const close = () => {
+    show(false);
+    unfolded.delete(popover);
+  };
+  const before = unfolded.get(popover);
+  if (before?.name === name && performance.now() - (before?.at ?? 0) < REDRAWN_WITHIN_MS) show(true);
   wrapper.addEventListener('mousedown', (event) => {
     event.preventDefault();
     rememberSelection(doc, wrapper);
   });
   button.addEventListener('click', (event) => {
     event.stopPropagation();
-    button.setAttribute('aria-expanded', String(wrapper.classList.toggle(openClass)));
+    if (wrapper.classList.contains(openClass)) return close();
+    show(true);
+    unfolded.set(popover, { name, at: performance.now() });
   });
   const closeOutside = ({ target }: Event) => {
     if (!wrapper.isConnected) doc.removeEventListener('mousedown', closeOutside, true);
@@ -112,7 +130,7 @@ export function mountActionMenu(
   });
   button.setAttribute('aria-haspopup', 'menu');
   button.replaceChildren(...labelAndCaret(doc, 'omd-ai-menu', labelOf(item)));
-  const { close } = dropDown(wrapper, button, 'omd-ai-menu-open');
+  const { close } = dropDown(popover, wrapper, button, 'omd-ai-menu-open');
   const list = Object.assign(doc.createElement('div'), { className: 'omd-ai-menu-list' });
   list.setAttribute('role', 'menu');
   for (const entry of item.menu ?? []) {
@@ -166,7 +184,7 @@ export function mountFontMenu(popover: HTMLElement, item: BlockAction, onAction:
   const button = makeButton(doc, { className: 'omd-font-select', name: item.name, title: tipOf(item) || '字体' });
   button.setAttribute('aria-haspopup', 'listbox');
   button.replaceChildren(...labelAndCaret(doc, 'omd-font', ''));
-  const { close } = dropDown(wrapper, button, 'omd-font-open');
+  const { close } = dropDown(popover, wrapper, button, 'omd-font-open');
   const list = Object.assign(doc.createElement('div'), { className: 'omd-font-menu' });
   list.setAttribute('role', 'listbox');
   for (const { tag, face, ...labels } of POPOVER_FONTS[isOfficial ? 'official' : 'plain']) {
