@@ -132,7 +132,8 @@ test('a photo that was pasted on another board stays there when the first board 
   const photo = stage.locator('.board-picture');
   const { x = 0, y = 0 } = (await stage.boundingBox()) ?? {};
   await dropAll(page, writeTree(tempDir(), await photos(page, 1)), [x + 100, y + 200]);
-  await photo.click();
+  // Until it is filed, there is nothing that a copy could show.
+  await stage.locator('.board-picture[src*="assets"]').click();
   await page.keyboard.press('Control+c');
 
   const call = { action: 'create', target: 'entry', kb, title: 'Other', modality: 'canvas', content: '' };
