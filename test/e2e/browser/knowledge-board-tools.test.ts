@@ -180,7 +180,14 @@ test('large screenshots outlive the page and the server, and what was copied las
     withOs(window, (os) => os.storage.get(`${Reflect.get(globalThis, 'draftKey')}`)).then(JSON.stringify);
   await page.evaluate((key) => Reflect.set(globalThis, 'draftKey', key), `${board.kb}.draft.${board.id}`);
   await expect.poll(draft).toMatch(/drawing-.*drawing-/);
-  expect((await draft()).length).toBeLessThan(20_000);
+  const kept = await draft();
+  expect(kept.length).toBeLessThan(20_000);
+  // The pictures take longer than the text that names them.
+  const folder = `~/.ostrel/knowledge/${board.kb}/assets/${board.id}`;
+  for (const name of new Set(kept.match(/drawing-\w+\.\w+/g))) {
+    const address = `${server.origin}/api/files?path=${folder}/${name}&token=${server.token}`;
+    await expect.poll(async () => (await fetch(address, { method: 'HEAD' })).status).toBe(200);
+  }
 
   await page.close({ runBeforeUnload: false });
   await server.stop('SIGKILL');
