@@ -27,11 +27,14 @@ test('a new app passes verification, counts, says so, and asks the agent', async
   await window.getByRole('button', { name: '+1' }).click();
   await page.locator('.toast', { hasText: 'Count saved: 1' }).filter({ hasText: 'My "first" app' }).waitFor();
 
-  expect(await window.getByRole('button', { name: 'Send', exact: true }).isDisabled()).toBe(true);
+  const send = window.getByRole('button', { name: 'Send', exact: true });
+  expect(await send.isDisabled()).toBe(true);
   await window.locator('.ask-row input').fill('Do it');
   await page.keyboard.press('Enter');
   await window.locator('.answer strong', { hasText: 'Done' }).waitFor();
 
+  // The answer shows before its turn is over.
+  await expect.poll(() => send.isEnabled()).toBe(true);
   await page.keyboard.press('Enter');
   await window.getByText('The script has run out.').first().waitFor();
   expect(await page.evaluate(() => shell.store.windows.some(({ appError }) => appError))).toBe(false);
