@@ -134,6 +134,7 @@ test('a photo that was pasted on another board stays there when the first board 
   await dropAll(page, writeTree(tempDir(), await photos(page, 1)), [x + 100, y + 200]);
   // Until it is filed, there is nothing that a copy could show.
   await stage.locator('.board-picture[src*="assets"]').click();
+  const first = await photo.getAttribute('src');
   await page.keyboard.press('Control+c');
 
   const call = { action: 'create', target: 'entry', kb, title: 'Other', modality: 'canvas', content: '' };
@@ -154,6 +155,8 @@ test('a photo that was pasted on another board stays there when the first board 
     return tree.children.length;
   };
   await expect.poll(() => attached(other)).toBe(1);
+  // Only then does the card show the copy, which is a change of the board.
+  await expect.poll(() => photo.getAttribute('src')).not.toBe(first);
   await page.keyboard.press('Control+s');
   await window.getByText('Saved', { exact: true }).waitFor();
   await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id });
