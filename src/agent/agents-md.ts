@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { fileStamp, probe } from '../platform/foundation/file-probe.ts';
 import { isInside } from '../platform/security/canonical-path.ts';
+import { createInstructionConsent, textDigest } from '../platform/security/instruction-consent.ts';
 
 export const DEFAULT_AGENTS_MD_MAX_BYTES = 16_384;
 
@@ -11,11 +12,18 @@ const PROJECT_DOC_NAMES = ['AGENTS.override.md', 'AGENTS.md', 'CLAUDE.md'];
 const GLOBAL_DOC_NAMES = ['AGENTS.override.md', 'AGENTS.md'];
 const MAX_WALK = 32;
 
+export interface InstructionText {
+  path: string;
+  text: string;
+}
+
 export interface AgentsMd {
   /** The project's instructions, from the repository root down to the workspace. */
   text: string;
   globalText: string;
   files: string[];
+  /** Left out because they need the user's yes first. */
+  withheld: InstructionText[];
   truncated: boolean;
   fromCache: boolean;
 }
@@ -25,6 +33,7 @@ export function createAgentsMdLoader({
   homeDir = homedir(),
   ostrelHome = join(homeDir, '.ostrel', 'data'),
 }: { homeDir?: string; ostrelHome?: string } = {}) {
+  const consent = createInstructionConsent(ostrelHome);
   let cache: { key: string; loaded: AgentsMd } | undefined;
 
   function projectDirs(workspaceRoot: string): string[] {
@@ -45,10 +54,15 @@ export function createAgentsMdLoader({
 
   function read(dirs: string[], budget: number): AgentsMd {
     const loaded = nothingLoaded();
+    const mayFollow = consent.reader();
     let left = budget;
     for (const { file, global } of chooseFiles(dirs)) {
       const content = readTrimmed(file);
       if (!content) continue;
+      if (!mayFollow(file, textDigest(content))) {
+        loaded.withheld.push({ path: file, text: content });
+        continue;
+      }
       const block = `## ${displayName(file, dirs[0] ?? '')}\n\n${content}`;
       const taken = sliceUtf8(block, left);
       if (taken) {
@@ -71,7 +85,7 @@ export function createAgentsMdLoader({
       ...GLOBAL_DOC_NAMES.map((name) => join(ostrelHome, name)),
       ...dirs.flatMap((dir) => PROJECT_DOC_NAMES.map((name) => join(dir, name))),
     ];
-    const key = [budget, ...watched.map((file) => `${file}:${fileStamp(file)}`)].join('|');
+    const key = [budget, consent.stamp(), ...watched.map((file) => `${file}:${fileStamp(file)}`)].join('|');
     if (cache?.key === key) return { ...cache.loaded, fromCache: true };
     cache = { key, loaded: read(dirs, budget) };
     return cache.loaded;
@@ -124,5 +138,5 @@ function readTrimmed(file: string): string {
 }
 
 function nothingLoaded(): AgentsMd {
-  return { text: '', globalText: '', files: [], truncated: false, fromCache: false };
+  return { text: '', globalText: '', files: [], withheld: [], truncated: false, fromCache: false };
 }

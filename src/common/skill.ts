@@ -12,6 +12,8 @@ export interface SkillRecord {
   hasAppJs: boolean;
   /** The `SKILL.md`. */
   path: string;
+  /** Stands for its text. */
+  digest: string;
   dir: string;
   /** The directory that it was found in, as the directory list gave it. */
   sourceDir: string;

@@ -54,6 +54,8 @@ export interface PromptArgs {
   summary?: string;
   plan?: PlanStep[] | null;
   agentsMd?: Pick<AgentsMd, 'text' | 'globalText' | 'truncated'> | null;
+  /** Instruction files that are left out until the user has seen them. */
+  withheld?: readonly string[];
   subagentBrief?: SubagentBrief | null;
   subagentCapable?: boolean;
   clarifyEnabled?: boolean;

@@ -40,6 +40,7 @@ export function buildEnvironmentContext(args: PromptArgs): string {
     section('skills', lines(renderSkills(args.skills ?? [], t, args.skillsOmitted), evolveLine(args.skillsEvolve, t))),
     agentsMd &&
       instructionSection('agents_md_global', agentsMd.globalText, agentsMd.truncated && !agentsMd.text.trim(), t),
+    args.withheld?.length ? t('prompt.instructionsWithheld', { files: args.withheld.join(', ') }) : '',
     section('first_run', memory?.isEmpty() && t('prompt.firstRun')),
     section('memory_snapshot', memory?.snapshot()),
     section('ostrel_apps', onWeb && appLines(args.apps ?? [], instance?.paths ?? DEFAULT_APP_DIRS, t)),

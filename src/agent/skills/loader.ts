@@ -6,6 +6,7 @@ import { fileStamp } from '../../platform/foundation/file-probe.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import { isInside } from '../../platform/security/canonical-path.ts';
+import { textDigest } from '../../platform/security/instruction-consent.ts';
 import { isCodexArchiveDir } from './dirs.ts';
 
 export const SKILL_FILE = 'SKILL.md';
@@ -54,6 +55,7 @@ export function readSkill(root: string, folder: string): SkillRecord | null {
     system: system?.toLowerCase() === 'true',
     hasAppJs: existsSync(join(dir, 'app.js')),
     path: join(dir, SKILL_FILE),
+    digest: textDigest(text),
     dir,
     sourceDir: root,
   };
@@ -88,7 +90,8 @@ function folderStamp(dir: string): string {
   return `${dir}:${fileStamp(dir)}:${fileStamp(join(dir, SKILL_FILE))}`;
 }
 
-function readOwnDocument(dir: string): string | undefined {
+/** The text of a skill's `SKILL.md`; nothing where there is none of its own. */
+export function readOwnDocument(dir: string): string | undefined {
   try {
     const real = realpathSync(join(dir, SKILL_FILE));
     // The first line goes into every prompt, so a link must not be able to fetch it from a secret elsewhere.

@@ -10,7 +10,7 @@ import { finishEditResult } from './edit/answer.ts';
 import type { EditArgs } from './edit/modes.ts';
 import { claimFile, createLatch, prepareEdit, type EditJob, type EditReport } from './edit/prepare.ts';
 import { fileSoftBytes, interruptedResult, readFailed, runWorker } from './file-worker.ts';
-import { acceptWrite } from './write-access.ts';
+import { acceptWrite, noteApprovedText } from './write-access.ts';
 
 export type { EditArgs };
 
@@ -18,15 +18,20 @@ const EDIT_HARD_BYTES = 16 * 1024 * 1024;
 
 export async function editFile({ path, ...args }: EditArgs & { path: string }, ctx: ToolContext): Promise<ToolResult> {
   const target = acceptWrite(ctx, path, { mustExist: true });
-  return target.ok ? runEditFile(target.real, args, ctx, { pathLabel: path }) : fail(target.reason);
+  if (!target.ok) return fail(target.reason);
+  const onWritten = (text: string) => noteApprovedText(ctx, target.real, text);
+  return runEditFile(target.real, args, ctx, { pathLabel: path, onWritten });
 }
 
-/** Edits a file that the caller has already found to be writable. `pathLabel` names it in the answer. */
+/**
+ * Edits a file that the caller has already found to be writable. `pathLabel` names it in the answer; `onWritten` hears of
+ * the new text, unless the file is a large one.
+ */
 export async function runEditFile(
   abs: string,
   args: EditArgs,
   { t, signal }: Pick<ToolContext, 't' | 'signal'>,
-  { pathLabel }: { pathLabel: string },
+  { pathLabel, onWritten }: { pathLabel: string; onWritten?: (text: string) => void },
 ): Promise<ToolResult> {
   let absPath: string;
   let size: number;
@@ -39,7 +44,7 @@ export async function runEditFile(
   if (size > EDIT_HARD_BYTES) {
     return fail(t('builtin.fileTooLargeForEdit', { size: humanSize(size), max: humanSize(EDIT_HARD_BYTES) }));
   }
-  if (size <= fileSoftBytes()) return editFileSyncPath(absPath, args, t, pathLabel);
+  if (size <= fileSoftBytes()) return editFileSyncPath(absPath, args, t, { pathLabel, onWritten });
 
   const job: EditJob = { absPath, args, latch: createLatch() };
   const mayStop = () => claimFile(job.latch);
@@ -47,10 +52,18 @@ export async function runEditFile(
   return 'msg' in outcome ? finishEditResult(outcome.msg, args, t, pathLabel) : interruptedResult(outcome, t);
 }
 
-function editFileSyncPath(absPath: string, args: EditArgs, t: Translate, pathLabel: string): ToolResult {
+function editFileSyncPath(
+  absPath: string,
+  args: EditArgs,
+  t: Translate,
+  { pathLabel, onWritten }: { pathLabel: string; onWritten?: (text: string) => void },
+): ToolResult {
   const report = prepareEdit(absPath, args);
   try {
-    if (report.type === 'done') writeNoFollow(absPath, report.text);
+    if (report.type === 'done') {
+      writeNoFollow(absPath, report.text);
+      onWritten?.(report.text);
+    }
   } catch (error) {
     return fail(t('builtin.writeFailed', { message: errorMessage(error) }));
   }

@@ -1,5 +1,8 @@
+import { basename } from 'node:path';
 import type { DangerLevel } from '../../agent/tools/audit.ts';
 import type { ToolContext } from '../../agent/tools/context.ts';
+import { createInstructionConsent } from '../../platform/security/instruction-consent.ts';
+import { INSTRUCTION_FILE } from '../../platform/security/instruction-files.ts';
 import type { PathCheck, PathCheckOptions, PathRefused } from '../../platform/security/security-policy.ts';
 import { captureWriteTarget } from '../../platform/security/write-target.ts';
 
@@ -11,6 +14,12 @@ export function writeDanger(mustExist: boolean) {
 
 /** Both paths of an accepted write are the canonical target: write there, never to the path as it was given. */
 export type WriteAcceptance = { ok: true; abs: string; real: string } | PathRefused;
+
+/** The user has seen what this call writes, so an instruction file needs no second yes while a command is running. */
+export function noteApprovedText({ outsideWriteGranted, security }: ToolContext, real: string, text: string): void {
+  if (!outsideWriteGranted || !INSTRUCTION_FILE.test(basename(real))) return;
+  createInstructionConsent(security.ostrelHome).give(real, text);
+}
 
 const targetOf = (check: PathCheck) => check.real ?? check.abs;
 

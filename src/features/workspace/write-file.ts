@@ -5,7 +5,7 @@ import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
 import { writeNoFollow } from '../../platform/security/no-follow.ts';
-import { acceptWrite } from './write-access.ts';
+import { acceptWrite, noteApprovedText } from './write-access.ts';
 
 interface WriteArgs {
   path: string;
@@ -22,6 +22,7 @@ export function writeFile({ path, content, append = false }: WriteArgs, ctx: Too
     const prevBytes = statSync(target.real, { throwIfNoEntry: false })?.size;
     ensureDir(dirname(target.real));
     writeNoFollow(target.real, content, { append });
+    if (!append) noteApprovedText(ctx, target.real, content);
 
     const bytes = Buffer.byteLength(content);
     if (prevBytes === undefined) return ok(t('builtin.written', { path, bytes }));

@@ -1,4 +1,10 @@
-import { createAgentsMdLoader, DEFAULT_AGENTS_MD_MAX_BYTES } from '../../agent/agents-md.ts';
+import { relative } from 'node:path';
+import {
+  type AgentsMd,
+  createAgentsMdLoader,
+  DEFAULT_AGENTS_MD_MAX_BYTES,
+  type InstructionText,
+} from '../../agent/agents-md.ts';
 import { estimateContextBreakdown } from '../../agent/context/breakdown.ts';
 import type { PromptArgs, PromptInstance } from '../../agent/prompt/args.ts';
 import { buildEnvironmentContext } from '../../agent/prompt/environment.ts';
@@ -23,10 +29,22 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
   let knowledgePrompt = { key: '', text: '' };
   let pluginsCache: string[] | undefined;
 
+  function loadAgentsMd(): AgentsMd | null {
+    const { workspaceRoot, config } = harness;
+    const maxBytes = Number(config.agent.agentsMdMaxBytes) || DEFAULT_AGENTS_MD_MAX_BYTES;
+    const wanted = config.agent.agentsMd !== false && shows('agents_md');
+    return wanted ? agentsMdLoader.load({ workspaceRoot, maxBytes }) : null;
+  }
+
+  /** The instructions that a command may have written, and that the user has not yet let the agent follow. */
+  function withheld(): InstructionText[] {
+    const skills = harness.registry.has('skills') && shows('skills') ? shelf.withheldSkills() : [];
+    return [...(loadAgentsMd()?.withheld ?? []), ...skills];
+  }
+
   function promptArgs(): PromptArgs {
     const { registry, config, session, memory, workspaceRoot } = harness;
     const { agent } = config;
-    const maxBytes = Number(agent.agentsMdMaxBytes) || DEFAULT_AGENTS_MD_MAX_BYTES;
     return {
       ...skillArgs(),
       memory: shows('memory') ? memory : { snapshot: () => '', isEmpty: () => true, limits: memory.limits },
@@ -36,8 +54,8 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
       summary: session.summary,
       plan: registry.has('plan') && agent.planning !== false ? session.plan : null,
       workspaceRoot,
-      agentsMd:
-        agent.agentsMd !== false && shows('agents_md') ? agentsMdLoader.load({ workspaceRoot, maxBytes }) : null,
+      agentsMd: loadAgentsMd(),
+      withheld: withheld().map(({ path }) => relative(workspaceRoot, path)),
       channel,
       i18n: harness.i18n,
       subagentBrief: options.subagentBrief,
@@ -109,6 +127,7 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
 
   return {
     promptParts,
+    withheld,
     buildSystem: () => buildSystemPrompt(promptArgs()),
     buildEnv: () => buildEnvironmentContext(promptArgs()),
 

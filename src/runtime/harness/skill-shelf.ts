@@ -1,13 +1,15 @@
 import { existsSync } from 'node:fs';
 import { sep } from 'node:path';
+import type { InstructionText } from '../../agent/agents-md.ts';
 import { ostrelOwnRoots, resolveSkillDirs } from '../../agent/skills/dirs.ts';
-import { isOstrelApp, isSkillEnabled, loadSkills } from '../../agent/skills/loader.ts';
+import { isOstrelApp, isSkillEnabled, loadSkills, readOwnDocument } from '../../agent/skills/loader.ts';
 import { SYSTEM_OS_IDS } from '../../common/app-list.ts';
 import type { Config } from '../../common/config.ts';
 import { createAppConsent } from '../../features/app-package/consent.ts';
 import { toMivoRuntimeId } from '../../common/market-ids.ts';
 import { isWholeNumber } from '../../common/numbers.ts';
 import type { SkillRecord } from '../../common/skill.ts';
+import { createInstructionConsent } from '../../platform/security/instruction-consent.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import type { HarnessOptions } from './options.ts';
 
@@ -27,7 +29,9 @@ export function createSkillShelf(
   security: Pick<SecurityPolicy, 'workspaceRoot'>,
 ) {
   const consent = createAppConsent(paths);
+  const instructions = createInstructionConsent(paths.root);
   let skills: readonly SkillRecord[] = [];
+  let withheld: readonly SkillRecord[] = [];
   let lastSkillsMs = 0;
   let reloadPending = true;
 
@@ -36,7 +40,10 @@ export function createSkillShelf(
 
   function reloadSkills(): readonly SkillRecord[] {
     const started = Date.now();
-    skills = loadSkills(skillDirs(), logger);
+    const found = loadSkills(skillDirs(), logger);
+    const mayFollow = instructions.reader();
+    skills = found.filter(({ path, digest }) => mayFollow(path, digest));
+    withheld = found.filter((skill) => !skills.includes(skill));
     lastSkillsMs = Date.now() - started;
     reloadPending = false;
     return skills;
@@ -51,6 +58,15 @@ export function createSkillShelf(
     },
     skillDirs,
     reloadSkills,
+
+    /** The skills that need the user's yes before the agent hears of them. An app has an approval of its own. */
+    withheldSkills(): InstructionText[] {
+      if (reloadPending) reloadSkills();
+      const roots = ownRoots();
+      return withheld
+        .filter((skill) => !isOstrelApp(skill, roots) && isSkillEnabled(skill, getConfig().skills))
+        .map(({ path, dir }) => ({ path, text: readOwnDocument(dir) ?? '' }));
+    },
 
     onTurnStart(): void {
       if (getConfig().skills.reload === 'turn') reloadPending = true;

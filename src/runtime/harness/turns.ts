@@ -9,13 +9,14 @@ import type { Confirm, TurnHandlers } from '../../platform/foundation/turn/handl
 import { ensureDailyModelCatalog } from '../../platform/llm/catalog/refresh.ts';
 import { fillEmptyTitleIfNeeded, recordCitations } from './after-turn.ts';
 import type { AgentHarness, TurnOptions } from './contract.ts';
+import { createInstructionQuestions } from './instruction-questions.ts';
 import type { HarnessOptions } from './options.ts';
 import type { PromptSource } from './prompt-source.ts';
 import { createSessionReset } from './session-reset.ts';
 import type { SkillShelf } from './skill-shelf.ts';
 
 interface TurnSources {
-  prompts: Pick<PromptSource, 'promptParts'>;
+  prompts: Pick<PromptSource, 'promptParts' | 'withheld'>;
   shelf: Pick<SkillShelf, 'onTurnStart'>;
 }
 
@@ -28,6 +29,7 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
   /** Set exactly while a turn runs. */
   let currentConfirm: Confirm | null = null;
   let interruptFollowup = false;
+  const askAboutInstructions = createInstructionQuestions(harness);
 
   function assertIdle(): void {
     if (currentConfirm) throw new Error(harness.i18n.t('harness.busy', { phase: 'turn' }));
@@ -60,6 +62,8 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
       harness.session.reconcile();
       if (!turnOptions.reuseLastUser) appendQuestion(userText, turnOptions);
       interruptFollowup = false;
+      const asksUser = !subagentBrief && !turnOptions.userMeta?.source;
+      if (asksUser) await askAboutInstructions(prompts.withheld(), confirm);
 
       const result = await runLoop(harness.session, loopDeps(handlers, confirm, signal), handlers, signal);
       await conclude(result, handlers);

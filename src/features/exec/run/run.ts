@@ -5,6 +5,8 @@ import { asText, type JsonObject } from '../../../common/json.ts';
 import { timerDelay } from '../../../common/time.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { readingEnv } from '../../../platform/security/commands/reading-env.ts';
+import { createInstructionConsent } from '../../../platform/security/instruction-consent.ts';
+import type { SecurityPolicy } from '../../../platform/security/security-policy.ts';
 import { appendExecBuf, createExecBuffer, renderExecBuf } from '../exec-buffer.ts';
 import { endByForce, KILL_GRACE_MS, sharedJobs, type JobSpec } from '../jobs.ts';
 import { mustSandbox, noteSandboxOutcome, prepareSandbox, type Command } from './sandbox.ts';
@@ -45,10 +47,12 @@ export async function execRun(args: RunArgs, ctx: ToolContext): Promise<ToolResu
   const sandbox = mustSandbox(security) ? prepareSandbox(request, ctx) : undefined;
   if (sandbox && 'refusal' in sandbox) return fail(sandbox.refusal);
 
+  const ended = onlyReads ? undefined : noteInstructions(security);
   let started: StartedProcess;
   try {
     started = startProcess(request, sandbox);
   } catch (error) {
+    ended?.();
     sandbox?.dispose();
     return fail(t('builtin.spawnFailed', { message: errorMessage(error) }));
   }
@@ -63,6 +67,7 @@ export async function execRun(args: RunArgs, ctx: ToolContext): Promise<ToolResu
   }
   // The first close listener, so that whoever reports the end finds `sandboxBlocked` settled.
   child.once('close', () => {
+    ended?.();
     if (!sandbox) return;
     if (sandbox.exposed?.()) appendExecBuf(buf, `\n${t('builtin.sandboxExposed')}`);
     if (!run.aborted)
@@ -71,6 +76,13 @@ export async function execRun(args: RunArgs, ctx: ToolContext): Promise<ToolResu
   });
 
   return args.background ? startJob(run.spec, ctx) : waitInForeground(run, args.timeout || DEFAULT_TIMEOUT_MS, ctx);
+}
+
+/** What the command writes of instructions waits for the user's yes, unless the user lets everything pass. */
+function noteInstructions(security: SecurityPolicy): (() => void) | undefined {
+  if (!security.ostrelHome || security.approvalMode() === 'allow') return undefined;
+  const roots = [security.workspaceRoot, ...security.sandboxRoots().write];
+  return createInstructionConsent(security.ostrelHome).commandStarts(roots);
 }
 
 function startJob(spec: JobSpec, { jobs = sharedJobs, logger, t }: ToolContext): ToolResult {

@@ -19,6 +19,8 @@ export default {
     'Let the agent write an app? Once opened, an app can do whatever you can do on this desktop. In this conversation, the agent can then go on changing and running it.\nFile: {path}\n{operation}',
   'tools.confirmInstructionsWrite':
     'Allow a change to what the agent is told in every later conversation?\nFile: {path}\n{operation}',
+  'tools.confirmInstructionsRead':
+    'Should the agent follow these instructions, now and in later conversations? They appeared or changed while a command was running.',
   'tools.confirmOutsideWrite': 'Allow a change outside the workspace?\nFile: {path}\n{operation}',
   'tools.confirmExecCwd': 'Directory: {cwd}',
   'tools.confirmExecEnv': 'Environment: {env}',
