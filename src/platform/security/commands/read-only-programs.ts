@@ -43,6 +43,8 @@ export const SIDE_EFFECTS = new Map<string, SideEffects>(
     uniq: { maxOperands: 1, valued: /^(?:-[fsw]|--(?:skip-fields|skip-chars|check-chars)$)/ },
     xxd: { maxOperands: 1, valued: /^-(?:cols|groupsize|len|seek|offset|name|[cglsonR])/ },
     tree: { short: 'oR' },
+    // Puts the words of that file in its place.
+    strings: { argument: /^@/ },
     wc: { long: NAMES_FROM_FILE },
     jq: { short: 'fL', long: ['from-file', 'library-path'], argument: OTHER_FILES },
     yq: {

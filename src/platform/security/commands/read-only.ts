@@ -12,7 +12,7 @@ const SYSTEM_BIN = /^(?:(?:\/usr(?:\/local)?|\/opt\/homebrew)?\/s?bin\/)?([^/]+)
  * scripts (`shasum` is Perl, one `yq` is Python), and git asks for passwords through `SSH_ASKPASS`.
  */
 const STEERING_ENV =
-  /^(?:(?:GCONV_)?PATH|HOME|(?:XDG_|GIT_|SSH_|OPENSSL_|PERL|PYTHON|LESS|RIPGREP_).*|(?:OLD)?PWD|CDPATH|IFS|.*PAGER)$/i;
+  /^(?:(?:GCONV_)?PATH|HOME|(?:XDG_|GIT_|SSH_|OPENSSL_|PERL|PYTHON|LESS|RIPGREP_).*|(?:OLD)?PWD|CDPATH|IFS|MAGIC|.*PAGER)$/i;
 const HARMLESS_ENV_OPTION = /^(?:-[i0v]*|--|--ignore-environment|--null|--unset=\w+|-u\w+)$/;
 
 interface Invocation {

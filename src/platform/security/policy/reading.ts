@@ -28,6 +28,9 @@ const PRINTERS = new Set([
   'basename',
   'dirname',
 ]);
+const PROCESSES = '/proc';
+/** Where a path through these leads depends on who opens it, and that will be another process than this one. */
+const OWN_PROCESS = /(?:^|\/)(?:self|thread-self|fd)\/(?:.*\/)?(?:cwd|\.\.)(?:\/|$)/;
 /** A longer line is not judged by looking. */
 const MAX_WORDS = 5000;
 /** `grep` options that take no value, or hold it. With any other one, the operands cannot be told apart. */
@@ -61,6 +64,8 @@ export function createReadingRules({ readBlocker, holdsBlocked, writableRoots }:
       const searched = searchedPlaces(reader, places.here);
       const isUnsure =
         (!PRINTERS.has(program) && args.some(mayNameAnything)) ||
+        args.some(({ text }) => OWN_PROCESS.test(text)) ||
+        places.here.some((dir) => isInside(dir, PROCESSES)) ||
         args.some(({ text, matched }) => (matched && opensBlocked(text)) || joinedValues(text).some(opensBlocked)) ||
         searched.some(holdsBlocked) ||
         (followsLinks(reader) && searched.some((dir) => leadsOut(dir))) ||
@@ -128,9 +133,10 @@ function mayNameAnything({ source, expands }: ShellWord): boolean {
   return expands === 'anything' || /^~[^/]/.test(source);
 }
 
-/** What may be the value of an option in the same word, as in `--file=x` or `-nfx`. */
+/** What may be the value of an option in the same word, as in `--file=x` or `-nfx`, or one of a list of paths. */
 function joinedValues(word: string): string[] {
   const values = word.includes('=') ? [word.slice(word.indexOf('=') + 1)] : [];
+  if (word.includes(':')) values.push(...word.split(/[:=]/), ...word.replace(/^-[a-zA-Z]/, '').split(':'));
   const [cluster = ''] = /^-[a-zA-Z\d]{1,8}/.exec(word) ?? [];
   for (let at = 2; at <= cluster.length; at++) values.push(word.slice(at));
   return values.filter(Boolean);
