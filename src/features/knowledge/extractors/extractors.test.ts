@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { serve } from '../../../../test/support/loopback.ts';
+import { needs } from '../../../../test/support/needs.ts';
 import { scriptedModel } from '../../../../test/support/model.ts';
 import type { KnowledgeConfig } from '../../../common/config.ts';
 import { withDefaults } from '../../../platform/foundation/config/defaults.ts';
@@ -13,7 +14,7 @@ import { createSecurity } from '../../../platform/security/policy.ts';
 import type { ExtractInput } from '../contracts.ts';
 import { builtinExtractors, EXTRACTOR_FACTORIES } from './factories.ts';
 import { extOf, modalityOf } from './file-types.ts';
-import type { CommandResult, CommandRunner } from './run-command.ts';
+import { type CommandResult, type CommandRunner, runCommand } from './run-command.ts';
 import type { SourceContext } from './source-context.ts';
 
 const MISSING: CommandResult = { ok: false, stdout: '', error: 'ENOENT', missing: true };
@@ -160,6 +161,20 @@ test('a page is fetched within bounds, in its own character set, and only when i
   await expect(get(`${url}/endless`)).rejects.toThrow('larger than');
   await expect(get('ftp://host/x')).rejects.toThrow('Not an http');
   await expect(get(url, { security: null })).rejects.toThrow('Could not fetch');
+});
+
+test('a page that is kept has nothing else fetched', async (run) => {
+  needs(run, 'pandoc');
+  const asked: string[] = [];
+  const { url } = await serve((req, res) => {
+    asked.push(req.url ?? '');
+    res
+      .writeHead(200, { 'content-type': 'text/html' })
+      .end('<p>Tea</p><iframe src="/inside"></iframe>'.replace('/i', `${url}/i`));
+  });
+  const page = await EXTRACTOR_FACTORIES.url({}, context({}, { runCommand })).extract({ url: `${url}/page` });
+  expect(page).toMatchObject({ tool: 'pandoc', text: expect.stringContaining('Tea') });
+  expect(asked).toEqual(['/page']);
 });
 
 test('declared programs and MCP tools give text, and their errors never do', async () => {

@@ -1,4 +1,4 @@
-import { commandSandbox, runCommand } from './run-command.ts';
+import { commandSandbox, OFFLINE_ENV, runCommand } from './run-command.ts';
 import type { SourceContext } from './source-context.ts';
 
 const PANDOC_TIMEOUT_MS = 30_000;
@@ -9,7 +9,8 @@ const HTML = 'html-native_divs-native_spans';
 export async function pageToMarkdown(html: string, ctx: SourceContext): Promise<string> {
   const { externalTools, maxFileBytes: maxBytes } = ctx.config.knowledge.ingest;
   if (!externalTools) return '';
-  const options = { input: html, timeoutMs: PANDOC_TIMEOUT_MS, maxBytes, sandbox: commandSandbox(ctx) };
+  const sandbox = commandSandbox(ctx);
+  const options = { input: html, timeoutMs: PANDOC_TIMEOUT_MS, maxBytes, env: OFFLINE_ENV, sandbox };
   const result = await (ctx.runCommand ?? runCommand)(['pandoc', '-f', HTML, '-t', 'gfm', '--wrap=none'], options);
   return result.ok ? result.stdout.trim() : '';
 }

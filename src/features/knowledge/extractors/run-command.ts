@@ -44,6 +44,20 @@ export interface CommandResult {
 
 export type CommandRunner = (argv: readonly string[], options?: CommandOptions) => Promise<CommandResult>;
 
+const NOBODY = 'http://127.0.0.1:9';
+/**
+ * For programs that read strangers' documents where no sandbox takes the network away: they would fetch the pictures and
+ * frames in there from wherever these are, also from this machine and its neighbours.
+ */
+export const OFFLINE_ENV: Record<string, string> = Object.fromEntries([
+  ...['http_proxy', 'https_proxy', 'ftp_proxy', 'all_proxy'].flatMap((name) => [
+    [name, NOBODY],
+    [name.toUpperCase(), NOBODY],
+  ]),
+  ['no_proxy', ''],
+  ['NO_PROXY', ''],
+]);
+
 const DEFAULT_TIMEOUT_MS = 60_000;
 const DEFAULT_MAX_BYTES = 50 * 1024 * 1024;
 const MAX_STDERR_CHUNKS = 50;
