@@ -13,6 +13,7 @@ import { type ChartRecord, KINDS } from './model.ts';
 import { labelText } from './paint/labels.ts';
 import { readChart } from './read.ts';
 import { minorTicks, scaleFor } from './scale.ts';
+import { fitTrend, movingAverage } from './trend.ts';
 import { chartXml } from './write/chart-xml.ts';
 
 const ofKind = (kind: string): ChartRecord => {
@@ -101,6 +102,46 @@ test('points keep x values of their own, and those that stand at a category foll
     [0.5, 20, 30, 40],
     [0.5, 2.5, 3, 4],
     [0.5, 2.5, 3, 4],
+  ]);
+});
+
+// The values are those that another program gives for the same points.
+test.each([
+  [{ type: 'linear' }, 'y = 2.503x - 0.861', 0.9463],
+  [{ type: 'linear', intercept: 5 }, 'y = 1.791x + 5', 0.921],
+  [{ type: 'exp' }, 'y = 3.356e^0.199x', 0.9477],
+  [{ type: 'log' }, 'y = 10.251ln(x) - 1.536', 0.7704],
+  [{ type: 'power' }, 'y = 2.739x^0.911', 0.9652],
+  [{ type: 'poly', order: 3 }, 'y = 0.024x³ - 0.321x² + 3.166x + 0.021', 0.9836],
+] as const)('the trend %j has the curve %s', (trend, equation, rSquared) => {
+  const points = [
+    [1, 3],
+    [2, 5.5],
+    [3.5, 7],
+    [5, 12],
+    [7, 13],
+    [8, 19],
+    [10, 22],
+    [12, 33],
+  ] as const;
+  const fitted = fitTrend(points, trend);
+  const terms = fitted?.equation((value) => String(Number(value.toFixed(3)))) ?? [];
+  expect(terms.map(({ text, up }) => text + (up ? `^${up}` : '')).join('')).toBe(equation);
+  expect(fitted?.rSquared).toBeCloseTo(rSquared, 3);
+});
+
+test('a trend needs values that its curve can have', () => {
+  expect(fitTrend([[1, 2]], { type: 'linear' })).toBe(null);
+  const points = [
+    [1, 2],
+    [2, -4],
+    [3, 8],
+  ] as const;
+  expect(fitTrend(points, { type: 'exp' })).toBe(null);
+  expect(fitTrend(points, { type: 'poly', order: 4 })).toBe(null);
+  expect(movingAverage(points, 2)).toEqual([
+    [2, -1],
+    [3, 2],
   ]);
 });
 

@@ -41,6 +41,7 @@ export interface DataLabels {
   format?: string;
   separator?: string;
   font?: RunProps;
+  layout?: Layout;
   /** Words of its own, in which "[VALUE]" and the like stand for what the point shows. */
   text?: string;
 }
@@ -51,6 +52,24 @@ export interface Marker {
   size?: number;
   fill?: Fill;
   line?: Line;
+}
+
+/** A line that shows where a series tends to. */
+export interface Trend {
+  type: 'linear' | 'exp' | 'log' | 'poly' | 'power' | 'movingAvg';
+  name?: string;
+  /** Of a polynomial. */
+  order?: number;
+  /** Of how many points a moving average is the mean. */
+  period?: number;
+  /** How far it goes on beyond the points, counted on the axis of the categories. */
+  forward?: number;
+  backward?: number;
+  /** Where it meets the value axis. */
+  intercept?: number;
+  line?: Line;
+  /** What stands beside it. */
+  lbl?: { equation: boolean; rSquared: boolean; format?: string; font?: RunProps; layout?: Layout };
 }
 
 export interface ChartSeries {
@@ -75,6 +94,7 @@ export interface ChartSeries {
   out?: number;
   /** Places without a label of their own. */
   unlabelled?: number[];
+  trends?: Trend[];
   format?: string;
   /** Its place among the series of the file. */
   was?: number;
@@ -88,6 +108,7 @@ export interface ChartAxis {
   minorGrid?: { line?: Line };
   title?: string;
   titleFont?: RunProps;
+  titleLayout?: Layout;
   /** The title lies along the text rather than the axis. */
   titleHoriz?: boolean;
   hidden?: boolean;
@@ -123,12 +144,26 @@ export interface ChartAxes {
 
 /** A place as shares of the chart's width and height. */
 export interface Layout {
+  /** `x` and `y` count from where it would lie by itself. */
+  moved?: boolean;
   x?: number;
   y?: number;
   w?: number;
   h?: number;
   /** The axes' labels lie around it rather than in it. */
   inner?: boolean;
+}
+
+/** The values as a table below the plot. */
+export interface DataTable {
+  /** Lines between its rows, between its columns and around it. */
+  rows: boolean;
+  columns: boolean;
+  outline: boolean;
+  /** The signs of the legend stand before the names. */
+  keys: boolean;
+  line?: Line;
+  font?: RunProps;
 }
 
 export interface ChartRecord {
@@ -164,10 +199,14 @@ export interface ChartRecord {
   plotFill?: Fill;
   plotLine?: Line;
   plotLayout?: Layout;
+  dataTable?: DataTable;
   /** What stands for values that are missing. */
   blanks?: 'gap' | 'zero' | 'span';
   date1904?: boolean;
 }
+
+/** What gridlines are where the file says nothing: the text's colour, half seen. */
+export const FAINT: Line = { c: '#000000', a: 0.47, ref: { scheme: 'tx1' }, w: 0.75, dash: 'solid' };
 
 /** The colours of series where neither the file nor a theme says one. */
 export const PALETTE: readonly string[] = [

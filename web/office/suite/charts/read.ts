@@ -6,15 +6,18 @@ import { runProps, textBody } from '../drawing/read/text.ts';
 import { t } from '../page/i18n.ts';
 import type { XmlElement } from '../package/xml-tree.ts';
 import { autoColor } from './colors.ts';
-import type {
-  ChartAxis,
-  ChartGroup,
-  ChartRecord,
-  ChartSeries,
-  DataLabels,
-  GroupType,
-  Layout,
-  Marker,
+import {
+  type ChartAxis,
+  type ChartGroup,
+  type ChartRecord,
+  type ChartSeries,
+  type DataLabels,
+  type DataTable,
+  FAINT,
+  type GroupType,
+  type Layout,
+  type Marker,
+  type Trend,
 } from './model.ts';
 
 /** More points than this are no chart that anybody could read, and would take the page's memory. */
@@ -108,7 +111,14 @@ function layoutOf(element: XmlElement | null | undefined): Layout | undefined {
     const value = number(manual, name);
     return value === undefined ? {} : { [name]: value };
   };
-  return { ...side('x'), ...side('y'), ...side('w'), ...side('h'), inner: val(manual, 'layoutTarget') === 'inner' };
+  return {
+    ...side('x'),
+    ...side('y'),
+    ...side('w'),
+    ...side('h'),
+    inner: val(manual, 'layoutTarget') === 'inner',
+    ...(val(manual, 'xMode') !== 'edge' && val(manual, 'yMode') !== 'edge' && { moved: true }),
+  };
 }
 
 const textsOf = (element: XmlElement | null) =>
@@ -152,8 +162,10 @@ function labelsOf(element: XmlElement | null, context: DrawingContext): DataLabe
   const numFmt = kid(element, 'numFmt');
   const format = numFmt && !bool(at(numFmt, 'sourceLinked'), false) ? at(numFmt, 'formatCode') : null;
   const text = ownWords(element);
+  const layout = layoutOf(element);
   return {
     ...shown,
+    ...(layout && { layout }),
     ...(text && { text }),
     ...(pos && { pos }),
     ...(separator && { separator }),
@@ -163,6 +175,49 @@ function labelsOf(element: XmlElement | null, context: DrawingContext): DataLabe
 }
 
 /* -------------------------------------------------------------------- series */
+
+const TREND_TYPES = ['linear', 'exp', 'log', 'poly', 'power', 'movingAvg'] as const;
+
+function trendOf(element: XmlElement, context: DrawingContext): Trend {
+  const label = kid(element, 'trendlineLbl');
+  const [name, format] = [kid(element, 'name')?.textContent, at(kid(label, 'numFmt'), 'formatCode')];
+  const [equation, rSquared] = [flag(element, 'dispEq'), flag(element, 'dispRSqr')];
+  const numbers = {
+    order: number(element, 'order'),
+    period: number(element, 'period'),
+    forward: number(element, 'forward'),
+    backward: number(element, 'backward'),
+    intercept: number(element, 'intercept'),
+  };
+  const { line } = spaceProps(element, context, '#000000');
+  const layout = layoutOf(label);
+  const lbl = {
+    equation,
+    rSquared,
+    ...(format && { format }),
+    ...fontOf(label, context),
+    ...(layout && { layout }),
+  };
+  return {
+    type: TREND_TYPES.find((type) => type === val(element, 'trendlineType')) ?? 'linear',
+    ...(name && { name }),
+    ...(Object.fromEntries(Object.entries(numbers).filter(([, value]) => value !== undefined)) as Partial<Trend>),
+    ...(line && { line }),
+    ...((equation || rSquared) && { lbl }),
+  };
+}
+
+function tableOf(element: XmlElement, context: DrawingContext): DataTable {
+  const { line } = spaceProps(element, context);
+  return {
+    rows: flag(element, 'showHorzBorder'),
+    columns: flag(element, 'showVertBorder'),
+    outline: flag(element, 'showOutline'),
+    keys: flag(element, 'showKeys'),
+    ...(line && { line }),
+    ...fontOf(element, context),
+  };
+}
 
 function seriesOf(
   element: XmlElement,
@@ -192,6 +247,7 @@ function seriesOf(
   const unlabelled = kids(own, 'dLbl')
     .filter((label) => flag(label, 'delete'))
     .map((label) => number(label, 'idx') ?? 0);
+  const trends = kids(element, 'trendline').map((trend) => trendOf(trend, context));
   const isXy = type === 'scatter' || type === 'bubble';
   const isLine = type === 'line' || type === 'scatter' || type === 'radar';
   const { fill, line } = spaceProps(element, context, isLine ? automatic : undefined);
@@ -209,6 +265,7 @@ function seriesOf(
     ...(Object.keys(points).length > 0 && { points }),
     ...(out !== undefined && { out }),
     ...(unlabelled.length > 0 && { unlabelled }),
+    ...(trends.length > 0 && { trends }),
     ...(vals.format && { format: vals.format }),
     refs: {
       ...(names.ref && { name: names.ref }),
@@ -273,18 +330,21 @@ function axisOf(element: XmlElement, context: DrawingContext): ChartAxis {
   };
   const grid = (name: string) => {
     const lines = kid(element, name);
-    const { line } = spaceProps(lines, context);
+    const ln = path(lines, 'spPr', 'ln');
+    const line = ln ? readLine(ln, context, FAINT) : undefined;
     return lines ? { ...(line && { line }) } : undefined;
   };
   const [major, minor] = [grid('majorGridlines'), grid('minorGridlines')];
   const { line } = spaceProps(element, context);
   const linked = !numFmt || bool(at(numFmt, 'sourceLinked'), false);
   const text = title ? textsOf(title) : '';
+  const titleLayout = layoutOf(title);
   return {
     ...(Object.fromEntries(Object.entries(numbers).filter(([, value]) => value !== undefined)) as Partial<ChartAxis>),
     ...(major && { grid: major }),
     ...(minor && { minorGrid: minor }),
     ...(text && { title: text, titleFont: fontOf(title, context).font ?? {} }),
+    ...(titleLayout && { titleLayout }),
     ...(num(desc(title, 'bodyPr'), 'rot') === 0 && { titleHoriz: true }),
     ...(flag(element, 'delete') && { hidden: true }),
     ...(val(scaling, 'orientation') === 'maxMin' && { reverse: true }),
@@ -398,6 +458,7 @@ export function readChart(text: string, context: DrawingContext = {}): ChartReco
   const frame = spaceProps(root, context);
   const area = spaceProps(plot, context);
   const size = num(desc(root, 'defRPr'), 'sz');
+  const table = kid(plot, 'dTable');
   const [titleLayout, legendLayout, plotLayout] = [layoutOf(title), layoutOf(legend), layoutOf(plot)];
 
   return {
@@ -427,6 +488,7 @@ export function readChart(text: string, context: DrawingContext = {}): ChartReco
     ...(legendLayout && { legendLayout }),
     ...(unlisted.length > 0 && { unlisted }),
     ...(plotLayout && { plotLayout }),
+    ...(table && { dataTable: tableOf(table, context) }),
     // The schema says zero, but files of 2007 and of what imitates them leave it out where there are gaps.
     blanks: (val(chart, 'dispBlanksAs') ?? 'gap') as NonNullable<ChartRecord['blanks']>,
     date1904: flag(root, 'date1904'),

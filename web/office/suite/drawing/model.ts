@@ -38,8 +38,31 @@ export type Fill =
       /** Where a path's last colour lies, as shares cut off at each side; the middle when absent. */
       focus?: Sides;
     }
-  | { t: 'img'; media: string; tile: boolean; a: number; crop?: Sides }
+  | {
+      t: 'img';
+      media: string;
+      tile: boolean;
+      a: number;
+      crop?: Sides;
+      /** How the tiles lie, where they are not as large as the picture and in rows from the upper left corner. */
+      tiling?: Tiling;
+      /** Where one that is stretched ends, as shares from each side of the area; beyond it where they are negative. */
+      inset?: Sides;
+    }
   | { t: 'patt'; prst: string; fg: string; bg: string; fgRef?: ColorRef; bgRef?: ColorRef };
+
+export interface Tiling {
+  /** By how much the tiles are moved, in points. */
+  x: number;
+  y: number;
+  /** Their size as shares of the picture's. */
+  w: number;
+  h: number;
+  /** The corner or side of the area that the first one lies at, as "tl", "ctr" or "b". */
+  align: string;
+  /** The directions in which every other one is mirrored. */
+  flip: 'none' | 'x' | 'y' | 'xy';
+}
 
 export interface Sides {
   l: number;

@@ -1,10 +1,13 @@
 import { s } from '../../core/dom.ts';
 import type { Line } from '../../drawing/model.ts';
-import type { ChartAxis, ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
+import { type ChartAxis, type ChartGroup, type ChartRecord, type ChartSeries, FAINT } from '../model.ts';
 import { categoryScale, minorTicks, type Scale, scaleFor } from '../scale.ts';
-import { type Brush, FAINT, type Rect, solid, stroke } from './frame.ts';
+import type { XY } from '../trend.ts';
+import { ValueTable } from './data-table.ts';
+import { type Brush, type Rect, solid, stroke } from './frame.ts';
 import { categoryText, labelAt, labelText, shownNumber } from './labels.ts';
 import { fillAt, lineOf, markerAt, markerOf } from './series-look.ts';
+import { paintTrend, trendsIn } from './trends.ts';
 import { lines, shortened, type Words, widthOf, wordsFor, write, writeAll } from './words.ts';
 
 /** One pair of axes with what is drawn on it. */
@@ -21,6 +24,10 @@ interface Categories {
   at: (i: number) => number;
   /** The share that each one takes. */
   part: number;
+  /** How trends count them: from 1, or by their x values. */
+  x: (series: ChartSeries, i: number) => number | null;
+  /** From there to a share of the axis. */
+  along: (x: number) => number;
   /** Of points with x values. */
   scale?: Scale;
 }
@@ -84,21 +91,31 @@ function dateSteps(cats: readonly string[]): number[] | null {
 function categoriesOf(chart: ChartRecord, side: Omit<Side, 'scale'>, room: number): Categories {
   const { groups, category, value } = side;
   if (groups.some(isXy)) {
-    const xs = groups
-      .flatMap((group) => seriesIn(chart, group))
-      .flatMap(({ xs: own, vals }) => own ?? vals.map((_, i) => i + 1));
-    const scale = scaleFor(
-      xs.flatMap((x) => x ?? []),
-      category,
-      room,
+    const xs = groups.flatMap((group) =>
+      seriesIn(chart, group).flatMap(({ xs: own, vals, trends = [] }) => {
+        const known = (own ?? vals.map((_, i) => i + 1)).flatMap((x) => x ?? []);
+        // Trends may look ahead of the last point.
+        const ends = trends.flatMap(({ forward = 0, backward = 0 }) => [
+          known.reduce((a, b) => Math.min(a, b), Infinity) - backward,
+          known.reduce((a, b) => Math.max(a, b), -Infinity) + forward,
+        ]);
+        return [...known, ...ends];
+      }),
     );
-    return { at: scale.at, part: 0, scale };
+    const scale = scaleFor(xs, category, room);
+    const x = (series: ChartSeries, i: number) => (series.xs ? (series.xs[i] ?? null) : i + 1);
+    return { at: scale.at, along: scale.at, x, part: 0, scale };
   }
   const between = groups.some(({ type }) => type === 'bar') || value.between !== false;
   const steps = category.date ? dateSteps(chart.cats) : null;
-  if (!steps) return categoryScale(chart.cats.length, category, between);
-  const scale = categoryScale(Math.max(...steps) + 1, category, between);
-  return { part: scale.part, at: (i) => scale.at(steps[i] ?? i) };
+  const scale = categoryScale(steps ? Math.max(...steps) + 1 : chart.cats.length, category, between);
+  const step = (i: number) => steps?.[i] ?? i;
+  return {
+    part: scale.part,
+    at: (i) => scale.at(step(i)),
+    x: (_series, i) => step(i) + 1,
+    along: (x) => scale.at(x - 1),
+  };
 }
 
 /* ----------------------------------------------------------------------- plot */
@@ -170,6 +187,7 @@ export function paintCartesian(
         ? Math.max(1, ...wrapped.map(({ length: count }) => count)) * catWords.size * 1.25 + 5
         : Math.min(room.h * 0.35, Math.abs(Math.sin((turn * Math.PI) / 180)) * catWidth + catWords.size) + 5;
 
+  const table = chart.dataTable && !across && !cats.scale ? new ValueTable(brush, chart, chart.dataTable, size) : null;
   const titles = titleRoom(ax, (axis) => wordsFor(brush.theme, size, chart.font, axis.titleFont), across);
   const [valueFirst, valueSecond] = [valueRoom(first), valueRoom(second)];
   // A value axis lies where the categories begin, and a second one where they end, unless it says so itself.
@@ -178,8 +196,9 @@ export function paintCartesian(
   const edges = { near: 0, far: 0 };
   if (first) edges[isFar(first) ? 'far' : 'near'] += valueFirst;
   if (second) edges[isFar(second) ? 'far' : 'near'] += valueSecond;
-  const left = titles.left + (across ? catRoom : edges.near);
-  const bottom = titles.bottom + (across ? edges.near : catRoom);
+  const left = titles.left + (across ? catRoom : Math.max(edges.near, table?.names ?? 0));
+  const columns = (room.w - left - titles.right - (edges.far || 8)) / Math.max(1, chart.cats.length);
+  const bottom = titles.bottom + (across ? edges.near : (table?.height(columns) ?? catRoom));
   const right = titles.right + (across ? 4 : edges.far || 8);
   const top = titles.top + (across ? edges.far || 4 : size * 0.6);
   const plot = inner
@@ -243,6 +262,7 @@ export function paintCartesian(
     else if (group.type === 'area') out.push(...areas(painter));
     else if (group.type === 'bubble') out.push(...bubbles(painter));
     else out.push(...graphs(painter));
+    out.push(...trends(painter));
   }
 
   /* ----- axes */
@@ -265,7 +285,8 @@ export function paintCartesian(
       out.push(write(texts[i] ?? '', words, where));
     });
   }
-  if (isShown(main.category)) {
+  if (table) out.push(...table.paint(plot, cats.at));
+  else if (isShown(main.category)) {
     const edge = main.category.labels === 'low' ? 0 : main.category.labels === 'high' ? 1 : catBase;
     const every = Math.max(
       1,
@@ -299,7 +320,7 @@ export function paintCartesian(
     });
   }
   out.push(
-    ...axisTitles(ax, room, plot, across, (axis) =>
+    ...axisTitles(brush, ax, room, plot, across, (axis) =>
       wordsFor(brush.theme, size, chart.font, { b: true }, axis.titleFont),
     ),
     ...labels,
@@ -339,8 +360,24 @@ function label(
   anchor: 'start' | 'middle' | 'end' = 'middle',
 ) {
   const text = labelText(chart, series, i);
-  const words = wordsFor(brush.theme, size, chart.font, labelAt(series, i)?.font);
-  if (text) labels.push(...writeAll(text, words, { x, y, anchor }));
+  if (!text) return;
+  const own = labelAt(series, i);
+  const [dx, dy] = brush.shift(own?.layout);
+  labels.push(...writeAll(text, wordsFor(brush.theme, size, chart.font, own?.font), { x: x + dx, y: y + dy, anchor }));
+}
+
+/** Where the series of a group tend to. */
+function trends({ brush, chart, group, scale, cats, place, plot, size, labels }: Painter): SVGElement[] {
+  return trendsIn(chart, group).flatMap(({ series, trend }) => {
+    const points = series.vals.flatMap((value, i): XY[] => {
+      const x = cats.x(series, i);
+      return value === null || x === null ? [] : [[x, value]];
+    });
+    const axes = { plot, size, place: (x: number, value: number) => place(cats.along(x), scale.at(value)) };
+    const { curve, label: words } = paintTrend(brush, chart, trend, points, axes);
+    labels.push(...words);
+    return curve;
+  });
 }
 
 function bars(painter: Painter): SVGElement[] {
@@ -491,7 +528,12 @@ function bubbles(painter: Painter): SVGElement[] {
       if (value === null || x === null || x === undefined) return [];
       const [cx, cy] = place(cats.at(x), scale.at(value));
       const r = most * Math.sqrt(Math.abs(series.sizes?.[i] ?? 1) / largest);
-      const { attributes, defs } = brush.look(fillAt(chart, group, series, i), series.line, { w: 2 * r, h: 2 * r });
+      const { attributes, defs } = brush.look(fillAt(chart, group, series, i), series.line, {
+        x: cx - r,
+        y: cy - r,
+        w: 2 * r,
+        h: 2 * r,
+      });
       const isInside = labelAt(series, i)?.pos === 'ctr';
       label(painter, series, i, cx + (isInside ? 0 : r + 4), cy, isInside ? 'middle' : 'start');
       return [...defs, s('circle', { cx, cy, r, 'fill-opacity': 0.75, ...attributes })];
@@ -515,14 +557,28 @@ function titleRoom(ax: Ax, words: (axis: ChartAxis) => Words, across: boolean) {
   return room;
 }
 
-function axisTitles(ax: Ax, room: Rect, plot: Rect, across: boolean, words: (axis: ChartAxis) => Words): SVGElement[] {
+function axisTitles(
+  brush: Brush,
+  ax: Ax,
+  room: Rect,
+  plot: Rect,
+  across: boolean,
+  words: (axis: ChartAxis) => Words,
+): SVGElement[] {
   const { left, bottom, right, top } = titleSides(ax, across);
   const [x, y] = [plot.x + plot.w / 2, plot.y + plot.h / 2];
   const title = (axis: ChartAxis | undefined, where: { x: number; y: number }, turn: number) => {
     if (!axis?.title || axis.hidden) return [];
     const own = words(axis);
     const text = shortened(axis.title.replace(/\s+/g, ' '), own, turn === 0 ? room.w : room.h);
-    return [write(text, own, { ...where, turn: axis.titleHoriz ? 0 : turn })];
+    const turned = axis.titleHoriz ? 0 : turn;
+    const layout = axis.titleLayout;
+    const [dx, dy] = brush.shift(layout);
+    // A place of its own is that of the upper left corner.
+    const [long, high] = [widthOf(text, own) / 2, own.size * 0.6];
+    const corner = turned === 0 ? [dx + long, dy + high] : [dx + high, dy + long];
+    const [x = 0, y = 0] = layout?.x === undefined || layout.moved ? [where.x + dx, where.y + dy] : corner;
+    return [write(text, own, { x, y, turn: turned })];
   };
   const half = (axis: ChartAxis | undefined) => (axis ? words(axis).size * 0.7 : 0);
   return [

@@ -52,7 +52,7 @@ export function render(
   ground: Ground | null = SHEET,
 ): SVGSVGElement {
   const chart = colored(grouped(record), theme);
-  const brush = new Brush(theme);
+  const brush = new Brush(theme, { w: width, h: height });
   const size = chart.fsz ?? 10;
   const svg = s('svg', { width, height, viewBox: `0 0 ${width} ${height}`, role: 'img', class: 'drawn-chart' });
   // Without a title, it is known by what it compares.
@@ -70,16 +70,16 @@ export function render(
       chart.titleFont,
     );
     const texts = lines(chart.title, words, room.w);
-    const [x, y] =
-      chart.titleLayout?.x === undefined
-        ? [width / 2, room.y]
-        : [chart.titleLayout.x * width, (chart.titleLayout.y ?? 0) * height];
-    const anchor = chart.titleLayout?.x === undefined ? 'middle' : 'start';
+    const layout = chart.titleLayout;
+    const [dx, dy] = brush.shift(layout);
+    const isPlaced = layout?.x !== undefined && !layout.moved;
+    const [x, y] = isPlaced ? [dx, dy] : [width / 2 + dx, room.y + dy];
+    const anchor = isPlaced ? 'start' : 'middle';
     texts.forEach((text, i) => svg.append(write(text, words, { x, y: y + words.size * (0.6 + 1.2 * i), anchor })));
     const taken = chart.titleOver ? 0 : words.size * 1.2 * texts.length + 6;
     room = { ...room, y: room.y + taken, h: Math.max(1, room.h - taken) };
   }
-  const { elements, rest } = paintLegend(brush, chart, { room, frame: { w: width, h: height } }, size);
+  const { elements, rest } = paintLegend(brush, chart, room, size);
   svg.append(...elements);
 
   const own = chart.plotLayout;

@@ -1,7 +1,7 @@
 import { s } from '../../core/dom.ts';
-import type { ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
+import { type ChartGroup, type ChartRecord, type ChartSeries, FAINT } from '../model.ts';
 import { scaleFor } from '../scale.ts';
-import { type Brush, FAINT, type Rect, stroke } from './frame.ts';
+import { type Brush, type Rect, stroke } from './frame.ts';
 import { categoryText, labelAt, labelText, shownNumber } from './labels.ts';
 import { fillAt, lineOf, markerAt, markerOf } from './series-look.ts';
 import { shortened, widthOf, wordsFor, write, writeAll } from './words.ts';
@@ -80,11 +80,17 @@ export function paintPie(brush: Brush, chart: ChartRecord, group: ChartGroup, ro
           middle,
         );
         const anchor = !beyond || Math.abs(Math.sin(middle)) < 0.2 ? 'middle' : Math.sin(middle) > 0 ? 'start' : 'end';
-        labels.push(...writeAll(text, words, { x: lx, y: ly, anchor }));
+        const [dx, dy] = brush.shift(own?.layout);
+        labels.push(...writeAll(text, words, { x: lx + dx, y: ly + dy, anchor }));
       }
       from = to;
       const line = series.points?.[i]?.line ?? series.line ?? stroke('#FFFFFF', 1);
-      return brush.path(d, fillAt(chart, group, series, i), line, { w: 2 * outer, h: 2 * outer });
+      return brush.path(d, fillAt(chart, group, series, i), line, {
+        x: x - outer,
+        y: y - outer,
+        w: 2 * outer,
+        h: 2 * outer,
+      });
     });
   });
   return [...slices, ...labels];

@@ -58,7 +58,7 @@ export function markerAt(
   marker: NonNullable<ReturnType<typeof markerOf>>,
 ): SVGElement[] {
   const r = marker.size / 2;
-  const { attributes, defs } = brush.look(marker.fill, marker.line, { w: 2 * r, h: 2 * r });
+  const { attributes, defs } = brush.look(marker.fill, marker.line, { x: x - r, y: y - r, w: 2 * r, h: 2 * r });
   if (marker.sym === 'circle' || marker.sym === 'dot')
     return [...defs, s('circle', { cx: x, cy: y, r: marker.sym === 'dot' ? r / 2 : r, ...attributes })];
   const shapes: Record<string, string> = {

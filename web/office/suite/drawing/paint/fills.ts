@@ -22,6 +22,8 @@ interface Size {
   unit?: number;
 }
 
+type PictureFill = Extract<Fill, { t: 'img' }>;
+
 const NONE: Paint = { value: 'none', defs: [] };
 
 const gradientStops = (stops: readonly GradientStop[], around: Surroundings) =>
@@ -87,20 +89,54 @@ function naturalSize(id: string, unit: number): Size | null {
   return w && h ? { w: ((w * 72) / dpiX) * unit, h: ((h * 72) / dpiY) * unit } : null;
 }
 
-function picture(fill: Extract<Fill, { t: 'img' }>, { w, h, unit = 1 }: Size): Paint {
+const WHOLE: Sides = { l: 0, t: 0, r: 0, b: 0 };
+
+/** What shows of a picture, as large as that. */
+function cutPicture({ media: id, a, crop = WHOLE }: PictureFill, w: number, h: number): SVGImageElement {
+  const [width, height] = [w / Math.max(0.001, 1 - crop.l - crop.r), h / Math.max(0.001, 1 - crop.t - crop.b)];
+  const [x, y] = [-crop.l * width, -crop.t * height];
+  return mediaImage(id, { x, y, width, height, style: 'image-orientation: none', opacity: a });
+}
+
+/** Where the first tile begins, which lies at one end of the area (0), in its middle or at the other end (1). */
+const tilesFrom = (align: string, [start, end]: readonly [string, string], room: number): number =>
+  room * (align === 'ctr' ? 0.5 : align.includes(start) ? 0 : align.includes(end) ? 1 : 0.5);
+
+function tiles(fill: PictureFill, area: Size, natural: Size): Paint {
   const id = uid('f');
-  const { l, t, r, b } = fill.crop ?? { l: 0, t: 0, r: 0, b: 0 };
-  const tiled = (fill.tile && naturalSize(fill.media, unit)) || { w, h };
-  const shown = { w: tiled.w / Math.max(0.001, 1 - l - r), h: tiled.h / Math.max(0.001, 1 - t - b) };
-  const image = mediaImage(fill.media, {
-    x: -l * shown.w,
-    y: -t * shown.h,
-    width: shown.w,
-    height: shown.h,
-    style: 'image-orientation: none',
-    opacity: fill.a,
-  });
-  const pattern = s('pattern', { id, patternUnits: 'userSpaceOnUse', width: tiled.w, height: tiled.h }, image);
+  const { unit = 1 } = area;
+  const { x, y, w, h, align, flip } = fill.tiling ?? { x: 0, y: 0, w: 1, h: 1, align: 'tl', flip: 'none' };
+  const [width, height] = [Math.max(0.5, natural.w * w), Math.max(0.5, natural.h * h)];
+  const [columns, rows] = [flip.includes('x') ? [1, -1] : [1], flip.includes('y') ? [1, -1] : [1]];
+  const images = rows.flatMap((down) =>
+    columns.map((right) => {
+      // Each in a frame of its own, as what is cut off would show beside it.
+      const frame = s('svg', { width, height }, cutPicture(fill, width, height));
+      const place = `translate(${right < 0 ? 2 * width : 0} ${down < 0 ? 2 * height : 0}) scale(${right} ${down})`;
+      return s('g', { transform: place }, frame);
+    }),
+  );
+  const place = {
+    x: tilesFrom(align, ['l', 'r'], area.w - width) + x * unit,
+    y: tilesFrom(align, ['t', 'b'], area.h - height) + y * unit,
+    width: width * columns.length,
+    height: height * rows.length,
+  };
+  return {
+    value: `url(#${id})`,
+    defs: [s('pattern', { id, patternUnits: 'userSpaceOnUse', ...place }, images)],
+  };
+}
+
+function picture(fill: PictureFill, area: Size): Paint {
+  const natural = fill.tile ? naturalSize(fill.media, area.unit ?? 1) : null;
+  if (natural) return tiles(fill, area, natural);
+  const id = uid('f');
+  const { w, h } = area;
+  const { l, t, r, b } = fill.inset ?? WHOLE;
+  const [width, height] = [Math.max(0, w * (1 - l - r)), Math.max(0, h * (1 - t - b))];
+  const frame = s('svg', { x: w * l, y: h * t, width, height }, cutPicture(fill, width, height));
+  const pattern = s('pattern', { id, patternUnits: 'userSpaceOnUse', width: w, height: h }, frame);
   return { value: `url(#${id})`, defs: [pattern] };
 }
 

@@ -1,8 +1,20 @@
+import { equal } from '../../core/data.ts';
 import { round } from '../../core/units.ts';
 import type { XmlElement } from '../../package/xml-tree.ts';
-import type { Color, DrawingContext, Fill, GradientStop, Line, LineEnd, Shadow, Sides, StyleRefs } from '../model.ts';
+import type {
+  Color,
+  DrawingContext,
+  Fill,
+  GradientStop,
+  Line,
+  LineEnd,
+  Shadow,
+  Sides,
+  StyleRefs,
+  Tiling,
+} from '../model.ts';
 import { colorOf } from './colors.ts';
-import { ANGLE, at, desc, emu, kid, kidOf, kids, num, rid, SHARE } from './elements.ts';
+import { ANGLE, at, desc, emu, kid, kidOf, kids, num, path, rid, SHARE } from './elements.ts';
 
 const FILLS = new Set(['noFill', 'solidFill', 'gradFill', 'blipFill', 'pattFill', 'grpFill']);
 
@@ -44,14 +56,30 @@ function picture(element: XmlElement, context?: DrawingContext): Fill {
   const media = id === null ? null : context?.media?.(id);
   if (!blip || !media) return { t: 'none' };
   const crop = sides(kid(element, 'srcRect'));
+  const inset = sides(path(element, 'stretch', 'fillRect'));
+  const tile = kid(element, 'tile');
+  const tiling = tile && tilingOf(tile);
   return {
     t: 'img',
     media,
-    tile: kid(element, 'tile') !== null,
+    tile: tile !== null,
     a: num(desc(blip, 'alphaModFix'), 'amt', SHARE) / SHARE,
     ...(crop && { crop }),
+    ...(tiling && !equal(tiling, PLAIN_TILES) && { tiling }),
+    ...(inset && { inset }),
   };
 }
+
+const PLAIN_TILES: Tiling = { x: 0, y: 0, w: 1, h: 1, align: 'tl', flip: 'none' };
+
+const tilingOf = (tile: XmlElement): Tiling => ({
+  x: emu(num(tile, 'tx', 0)),
+  y: emu(num(tile, 'ty', 0)),
+  w: num(tile, 'sx', SHARE) / SHARE,
+  h: num(tile, 'sy', SHARE) / SHARE,
+  align: at(tile, 'algn') ?? 'tl',
+  flip: (['x', 'y', 'xy'] as const).find((flip) => flip === at(tile, 'flip')) ?? 'none',
+});
 
 function pattern(element: XmlElement, context?: DrawingContext): Fill {
   const fg = colorOf(kid(element, 'fgClr'), context) ?? BLACK;

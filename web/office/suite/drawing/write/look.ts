@@ -1,6 +1,6 @@
 import { equal } from '../../core/data.ts';
 import { attributes, type Markup, merge } from '../../package/merge.ts';
-import type { Color, ColorRef, Fill, Line, LineEnd, Shadow, Sides } from '../model.ts';
+import type { Color, ColorRef, Fill, Line, LineEnd, Shadow, Sides, Tiling } from '../model.ts';
 import { a, declared, tag, toEmu } from './markup.ts';
 
 /** Colours, fills, lines and shadows as DrawingML. */
@@ -22,6 +22,19 @@ export type MediaLink = (media: string) => string;
 const cutSides = (name: string, sides: Sides | undefined) =>
   sides &&
   tag(name, Object.fromEntries(Object.entries(sides).map(([side, value]) => [side, share(value) || undefined])));
+
+const tileXml = (tiling: Tiling | undefined) =>
+  tag(
+    'a:tile',
+    tiling && {
+      tx: toEmu(tiling.x),
+      ty: toEmu(tiling.y),
+      sx: share(tiling.w),
+      sy: share(tiling.h),
+      flip: tiling.flip,
+      algn: tiling.align,
+    },
+  );
 
 export function fillXml(fill: Fill, mediaLink: MediaLink): string {
   switch (fill.t) {
@@ -48,7 +61,9 @@ export function fillXml(fill: Fill, mediaLink: MediaLink): string {
         { rotWithShape: 1 },
         tag('a:blip', { 'r:embed': mediaLink(fill.media) }, opacity),
         cutSides('a:srcRect', fill.crop),
-        fill.tile ? tag('a:tile') : tag('a:stretch', {}, tag('a:fillRect')),
+        fill.tile
+          ? tileXml(fill.tiling)
+          : tag('a:stretch', {}, cutSides('a:fillRect', fill.inset) ?? tag('a:fillRect')),
       );
     }
     case 'patt': {

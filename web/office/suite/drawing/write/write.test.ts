@@ -114,6 +114,19 @@ test.each<[string, DrawingObject, kept: string[]]>([
     edited(shape, { fill: red, line, shadow: { c: '#000000', a: 0.5, dx: 3, dy: 3, blur: 4 } }),
     ['<a:sp3d/>', '<!-- c -->'],
   ],
+  [
+    'tiled with a picture',
+    edited(shape, {
+      fill: {
+        t: 'img',
+        media: picture.media,
+        tile: true,
+        a: 1,
+        tiling: { x: 10, y: 0, w: 0.3, h: 0.4, align: 'ctr', flip: 'x' },
+      },
+    }),
+    ['<a:sp3d/>'],
+  ],
   ['given another form', edited(shape, { geom: 'roundRect', adj: { adj: 5000 } }), ['<a:sp3d/>']],
   [
     'retyped',
