@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue';
 import { canvasId } from '../../../../src/common/board/model/ids.ts';
-import { DRAW_EXT, imagePasteMime, parseDataUrl } from '../../../../src/common/board/model/pictures.ts';
+import { DRAW_EXT, imagePasteMime, nodeImageUrl, parseDataUrl } from '../../../../src/common/board/model/pictures.ts';
 import type { DrawingFile } from '../../../../src/common/board/model/records.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import { fromBase64 } from '../../../../web/widgets/base64.ts';
@@ -33,7 +33,7 @@ export function createPictures({ kb, id }: Pick<OpenedDocument, 'kb' | 'id'>, { 
   /** The pictures that were added here. */
   const local = shallowReactive(new Map<string, { picture: Blob; url: string }>());
   const addressOf = ({ asset, entry, dataURL = '' }: DrawingFile) =>
-    asset ? os.fileUrl(runtimeAsset(kb, entry || id, asset)) : dataURL;
+    asset ? os.fileUrl(runtimeAsset(kb, entry || id, asset)) : nodeImageUrl(dataURL);
 
   async function upload(picture: Blob, name: string): Promise<DrawingFile | null> {
     try {

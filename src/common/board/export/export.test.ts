@@ -23,14 +23,14 @@ test('an export holds what was listed, and an empty one is still a page', () => 
   });
 });
 
-test('neither text nor colour can break out of the SVG', () => {
+test('neither text nor colour can break out of the SVG, nor name a picture elsewhere', () => {
   const scene = exportScene(
     canvasOf([memo('a', 0, 0, { text: '<b>\n\n&' })]),
-    drawingOf([{ type: 'star', strokeColor: '"/><script>' }]),
+    drawingOf([{ type: 'star', strokeColor: '"/><script>', backgroundColor: 'url(//outside/x)' }]),
   );
   const svg = boardSvg(scene, exportPlan(scene.bounds));
   expect([...svg.matchAll(/<tspan [^>]*>([^<]*)/g)].map(([, text]) => text)).toEqual(['&lt;b&gt;', '&amp;']);
-  expect(svg).not.toContain('<script');
+  expect(svg).not.toMatch(/<script|outside/);
 });
 
 test('the PDF renders, with its cards, text and each kind of picture in place', (context) => {

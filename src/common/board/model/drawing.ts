@@ -9,6 +9,10 @@ import { DEFAULT_INK, type Drawing, type DrawingElement, type Pair } from './rec
 const DRAWING_SOURCE = 'ostrel://board';
 const OTHER_KNOWN_TYPES = ['freedraw', 'line', 'arrow', 'text', 'image'];
 
+/** A style can name a picture in place of a colour, and opening a board contacts nobody. */
+const COLOUR = /^(?:#?[\w-]+|(?:rgb|hsl)a?\([\w\s.,%/]*\)|var\(--[\w-]+\))$/i;
+const colourOf = (value: unknown) => (COLOUR.test(asText(value)) ? asText(value) : undefined);
+
 export const emptyDrawing = (): Drawing => normalizeDrawing({});
 
 /** Any value as a drawing. Its `files` pass through as they are. */
@@ -45,9 +49,9 @@ function readElement(raw: JsonObject): DrawingElement {
     y: numberOf(raw.y),
     width: numberOf(raw.width),
     height: numberOf(raw.height),
-    strokeColor: filled(raw.strokeColor) ?? DEFAULT_INK,
+    strokeColor: colourOf(raw.strokeColor) ?? DEFAULT_INK,
     strokeWidth: numberOf(raw.strokeWidth) || 2,
-    backgroundColor: filled(raw.backgroundColor) ?? 'transparent',
+    backgroundColor: colourOf(raw.backgroundColor) ?? 'transparent',
     strokeStyle: oneOf(['dash', 'dot'], raw.strokeStyle),
     strokeAuto: flag(raw.strokeAuto),
     opacity: numberOf(raw.opacity) || 100,
@@ -88,5 +92,5 @@ function lineFields(type: string, { route, heads }: JsonObject) {
 }
 
 function textFields({ text, fontSize, fontColor }: JsonObject) {
-  return { text: filled(text), fontSize: fontSizeOf(fontSize), fontColor: filled(fontColor) };
+  return { text: filled(text), fontSize: fontSizeOf(fontSize), fontColor: colourOf(fontColor) };
 }
