@@ -3,6 +3,7 @@ import type { KnowledgeConfig } from '../../../common/config.ts';
 import { asText } from '../../../common/json.ts';
 import { baseLineVars, type KbMeta, type KbSummary, type RecallMode } from '../../../common/knowledge/base.ts';
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
+import { preview } from '../../../common/shorten.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Retriever } from '../contracts.ts';
 import type { AnyRuntime, KbRuntime } from '../kernel-api.ts';
@@ -12,6 +13,7 @@ import { countEntries } from './assembly.ts';
 
 export type KbPromptSummary = KbSummary & PromptLines;
 
+const TITLE_CHARS = 100;
 const TOP_DOCS = 8;
 const INDEX_LINES = 30;
 const DEFAULT_INDEX_CHARS = 2048;
@@ -58,6 +60,12 @@ export function kbSummaryLite(meta: KbMeta, config: KnowledgeConfig, t: Translat
   return { ...settingsOf(meta), entries: 0, modes, providers, unavailable: errors.length > 0, errors };
 }
 
+/**
+ * A title as the prompt shows it. Anybody can have given it, the agent unasked and the author of an imported page too, so
+ * it must be no more than a name among others: neither lines of its own nor the end of the section.
+ */
+const titled = (title: string) => preview(title.replace(/[<>]/g, ' '), TITLE_CHARS);
+
 export function withPromptLines(
   summary: KbSummary,
   t: Translate,
@@ -65,7 +73,8 @@ export function withPromptLines(
   indexLines: string[] = [],
 ): KbPromptSummary {
   const docs = top && t('prompt.knowledgeTopDocs', { docs: top });
-  const promptItem = (bound: string) => t('prompt.knowledgeItem', { ...baseLineVars(summary), docs, bound });
+  const vars = { ...baseLineVars(summary), title: titled(summary.title), docs };
+  const promptItem = (bound: string) => t('prompt.knowledgeItem', { ...vars, bound });
   const indexHeader = indexLines.length > 0 ? t('prompt.knowledgeIndexHeader', { id: summary.id }) : '';
   return {
     ...summary,
@@ -81,7 +90,7 @@ function titleIndex({ meta, store }: KbRuntime, maxChars: number): string[] {
   const pinned = store.listEntries({ filter: (entry) => entry.pinned, limit: INDEX_LINES }).items;
   const recent = store.listEntries({ sort: 'updated', limit: 2 * INDEX_LINES }).items.filter((entry) => !entry.pinned);
   const lineOf = ({ id, title, tags }: EntryMeta) =>
-    `- ${meta.id}/${id} ${title}${tags.length > 0 ? ` [${tags.slice(0, 3).join(', ')}]` : ''}`;
+    `- ${meta.id}/${id} ${titled(title)}${tags.length > 0 ? ` [${titled(tags.slice(0, 3).join(', '))}]` : ''}`;
   const lines = [...pinned, ...recent].slice(0, INDEX_LINES).map(lineOf);
   let room = maxChars;
   return lines.filter((line) => (room -= line.length) >= 0);
@@ -91,7 +100,7 @@ export function buildSummary(rt: KbRuntime, config: KnowledgeConfig, t: Translat
   const top = rt.store
     .counts()
     .topDocs.slice(0, TOP_DOCS)
-    .map(({ id, title }) => `${title} (${id})`);
+    .map(({ id, title }) => `${titled(title)} (${id})`);
   const indexLines = titleIndex(rt, config.snapshotMaxChars || DEFAULT_INDEX_CHARS);
   return withPromptLines(kbSummary(rt), t, top.join(', '), indexLines);
 }
