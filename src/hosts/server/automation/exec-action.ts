@@ -3,6 +3,7 @@ import type { HookActions } from '../../../features/automation/hook-engine.ts';
 import { type HookExecResult, runHookExec } from '../../../features/automation/hook-exec.ts';
 import { hookExecNetwork } from '../../../features/automation/hook-inputs.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { createInstructionConsent } from '../../../platform/security/instruction-consent.ts';
 import type { Core } from '../core.ts';
 
 /** Runs a hook's command in the default workspace, under the security policy of that moment. */
@@ -19,6 +20,7 @@ export function createExecAction({ paths, settings, lifetime }: Core): NonNullab
 
     const { write: writeRoots, denyRead: denyReads, denyWrite: denyWrites } = security.sandboxRoots();
     const audit = { getPaths: () => paths, sessionId: asText(payload.sid), security };
+    const ended = createInstructionConsent(paths.root).commandStarts([workspace, ...writeRoots]);
     const result = await runHookExec({
       ...spec,
       cwd: place?.abs ?? workspace,
@@ -26,7 +28,7 @@ export function createExecAction({ paths, settings, lifetime }: Core): NonNullab
       // A command that was started for the shutdown may outlast it.
       signal: hook.event === 'os.stop' ? undefined : shutdown.signal,
       sandbox: { workspace, writeRoots, denyReads, denyWrites, explainCommand, audit },
-    });
+    }).finally(ended);
     return { ok: result.ok, summary: summaryOf(result, spec.timeoutMs, settings.t) };
   };
 }
