@@ -25,14 +25,17 @@ async function importNotes(count: number) {
   const dir = writeNotes(count);
   const { ctx } = toolContext({ config: { security: { workspaceRoot: dir } } });
   const { kernel, kb } = await testKernel();
+  const delays = monitorEventLoopDelay();
+  delays.enable();
   const start = performance.now();
   await kernel.ingest({ kb, dir }, ctx);
   const staged = performance.now() - start;
   await kernel.flushIndex(kb);
   const searchable = performance.now() - start;
+  delays.disable();
   const { hits } = await kernel.search({ query: notes[count - 1]?.body ?? '' });
   if (hits[0]?.title !== notes[count - 1]?.title) throw new Error('The last note was not found.');
-  return { kernel, staged, searchable };
+  return { kernel, staged, searchable, longestStall: delays.max / 1e6 };
 }
 
 /** One after the other and without any frills: reads each file, and puts its words into a full-text table. */
@@ -60,10 +63,7 @@ function importPlainly(count: number): number {
 const [few, some, all] = [notes.length / size(100, 10), notes.length / 10, notes.length];
 const { kernel: small } = await importNotes(few);
 const tenth = await importNotes(some);
-const stalls = monitorEventLoopDelay();
-stalls.enable();
-const { kernel, staged, searchable } = await importNotes(all);
-stalls.disable();
+const { kernel, staged, searchable, longestStall } = await importNotes(all);
 
 report('Import ten times as many notes, until the call returns', { ours: staged, reference: tenth.staged, target: 12 });
 report(`From the import of ${all} notes until the last is searchable, against a plain script`, {
@@ -71,7 +71,7 @@ report(`From the import of ${all} notes until the last is searchable, against a 
   reference: importPlainly(all),
   target: 9,
 });
-report('The longest stall of the event loop', { ours: stalls.max / 1e6, reference: 200, target: 1 });
+report('The longest stall of the event loop', { ours: longestStall, reference: 200, target: 1 });
 
 /** A word of every note, a name, and a few words from the middle of a note. */
 const queries = ['common', 'Note 7', notes[few - 1]?.body.split(' ').slice(20, 24).join(' ') ?? ''];

@@ -63,23 +63,26 @@ function fits(unit: Exclude<PinyinUnit, { kind: 'lit' }>, reading: string): bool
   return unit.kind === 'full' ? reading === unit.py : reading.startsWith(unit.py);
 }
 
-export function unitAccepts(unit: PinyinUnit, char: string): boolean {
-  if (unit.kind === 'lit') return char === unit.lit;
-  const readings = loadPinyin().readingsOf.get(char) ?? [];
-  return readings.some((reading) => fits(unit, reading));
-}
-
-const charsByUnit = new Map<string, readonly string[]>();
+type CharsByLetters = Map<string, ReadonlySet<string>>;
+const charsByUnit: Record<Exclude<PinyinUnit['kind'], 'lit'>, CharsByLetters> = {
+  initial: new Map(),
+  full: new Map(),
+  partial: new Map(),
+};
 
 /** Every character that the unit can stand for. */
-export function unitChars(unit: PinyinUnit): readonly string[] {
-  if (unit.kind === 'lit') return [unit.lit];
-  const key = `${unit.kind}:${unit.py}`;
-  let chars = charsByUnit.get(key);
+export function unitChars(unit: PinyinUnit): ReadonlySet<string> {
+  if (unit.kind === 'lit') return new Set(unit.lit);
+  const known = charsByUnit[unit.kind];
+  let chars = known.get(unit.py);
   if (!chars) {
     const runs = [...loadPinyin().charsOf].filter(([reading]) => fits(unit, reading));
-    chars = [...new Set(runs.map(([, run]) => run).join(''))];
-    charsByUnit.set(key, chars);
+    chars = new Set(runs.map(([, run]) => run).join(''));
+    known.set(unit.py, chars);
   }
   return chars;
+}
+
+export function unitAccepts(unit: PinyinUnit, char: string): boolean {
+  return unit.kind === 'lit' ? char === unit.lit : unitChars(unit).has(char);
 }

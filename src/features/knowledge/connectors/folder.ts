@@ -3,6 +3,7 @@ import { join, resolve } from 'node:path';
 import { errorMessage, hasErrorCode } from '../../../common/errors.ts';
 import { escapeRegExp } from '../../../common/glob.ts';
 import { asNumber, asText, asTexts, type JsonObject } from '../../../common/json.ts';
+import { inTurn } from '../../../platform/foundation/in-turn.ts';
 import { expandHome } from '../../../platform/foundation/paths.ts';
 import { watchTree } from '../../../platform/foundation/watch-tree.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
@@ -39,11 +40,11 @@ export function createDirConnector(
     return { externalId, path, title: stemOf(externalId), mtime, size };
   }
 
-  function listFiles(): ListingPage {
+  async function listFiles(): Promise<ListingPage> {
     const items: ListedItem[] = [];
     const errors: string[] = [];
     const unreadable = (error: unknown) => errors.push(errorMessage(error));
-    for (const file of walkFiles(root, { skip, onError: unreadable })) {
+    for await (const file of inTurn(walkFiles(root, { skip, onError: unreadable }))) {
       if (!pattern.test(file)) continue;
       if (items.length >= maxItems) {
         errors.push(t('knowledge.listingCut', { max: maxItems }));

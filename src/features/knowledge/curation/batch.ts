@@ -1,8 +1,9 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { asList, asRecord, asText, isOneOf, isRecord, type JsonObject } from '../../../common/json.ts';
 import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
+import { inTurn } from '../../../platform/foundation/in-turn.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
-import { type ExtensionSetup, failureLine, inTurn, pctxFor, withOneNotice } from '../ingest/operation.ts';
+import { type ExtensionSetup, failureLine, pctxFor, withOneNotice } from '../ingest/operation.ts';
 import type { EntryChange, Extension, KbRuntime, KernelApi } from '../kernel-api.ts';
 import { normTags } from '../text/names.ts';
 import { type ExportFolder, openExportFolder } from './batch-export.ts';

@@ -1,12 +1,13 @@
 import { basename } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
 import { asRecord, asText, asTexts } from '../../../common/json.ts';
+import { inTurn } from '../../../platform/foundation/in-turn.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Extension, ExtensionContext, ExtractJob, KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { type Collected, collectSources } from './collect.ts';
 import { createExternalMap, DIRECT, type ExternalMap } from './external-map.ts';
 import { finishExtract } from './extraction.ts';
-import { callerOf, type ExtensionSetup, failureLine, inTurn, pctxFor, reportProgress } from './operation.ts';
+import { callerOf, type ExtensionSetup, failureLine, pctxFor, reportProgress } from './operation.ts';
 import type { Destination } from './placement.ts';
 import type { IngestSource } from './source.ts';
 import { type Staged, stageSource } from './staging.ts';

@@ -1,5 +1,4 @@
 // What ingest, sync, enrichment and batch have in common.
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Config } from '../../../common/config.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
@@ -12,22 +11,6 @@ export interface ExtensionSetup {
   config: Config;
   logger: Logger;
   t: Translate;
-}
-
-/** The longest that a run of items keeps the event loop to itself. */
-const SLICE_MS = 10;
-
-/** Hands out the items one by one until the caller aborts, and lets other work run in between. */
-export async function* inTurn<T>(items: Iterable<T>, { signal }: ExtensionContext): AsyncGenerator<T> {
-  let sliceStart = performance.now();
-  for (const item of items) {
-    if (performance.now() - sliceStart > SLICE_MS) {
-      await nextTurn();
-      sliceStart = performance.now();
-    }
-    if (signal?.aborted) return;
-    yield item;
-  }
 }
 
 export function reportProgress(ctx: ExtensionContext, line: string): void {

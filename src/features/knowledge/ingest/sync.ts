@@ -1,6 +1,7 @@
 // Brings a base in line with its bound folder and its declared connectors.
 import { errorMessage } from '../../../common/errors.ts';
 import { asText, type JsonObject } from '../../../common/json.ts';
+import { inTurn } from '../../../platform/foundation/in-turn.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { createDirConnector } from '../connectors/folder.ts';
 import type { Connector, FetchedItem, ListedItem } from '../contracts.ts';
@@ -8,7 +9,7 @@ import { stemOf } from '../extractors/file-types.ts';
 import type { Extension, ExtensionContext, KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { normTags } from '../text/names.ts';
 import { DIR_KEY, folderLevels } from './external-map.ts';
-import { callerOf, type ExtensionSetup, inTurn, pctxFor, reportProgress, withOneNotice } from './operation.ts';
+import { callerOf, type ExtensionSetup, pctxFor, reportProgress, withOneNotice } from './operation.ts';
 import type { Destination } from './placement.ts';
 import type { IngestSource } from './source.ts';
 import { liveRecord, stageSource } from './staging.ts';

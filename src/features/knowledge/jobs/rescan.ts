@@ -1,6 +1,6 @@
 import { isOneOf } from '../../../common/json.ts';
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
-import { inTurn } from '../ingest/operation.ts';
+import { inTurn } from '../../../platform/foundation/in-turn.ts';
 import type { KbRuntime } from '../kernel-api.ts';
 import { bestEffort } from '../kernel/best-effort.ts';
 import type { Runtimes } from '../kernel/runtimes.ts';
@@ -58,7 +58,7 @@ export function createRescan({ deps }: KernelSetup, { runtimes, queue, indexing,
     const ids = others.map(({ id }) => id);
     const isLong = ids.length > BACKFILL_THRESHOLD;
     if (isLong) queue.enqueue({ kb, title, phase: 'reextract', ids });
-    for await (const { id } of inTurn(isLong ? texts : entries, {})) {
+    for await (const { id } of inTurn(isLong ? texts : entries)) {
       await attempt(rt, id, () => queueExtractEntry(rt, id));
     }
   }

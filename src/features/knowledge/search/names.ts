@@ -37,7 +37,7 @@ class JoinedTexts {
   }
 }
 
-const readAs = (letters: string) => unitChars({ kind: 'partial', py: letters }).join('');
+const readAs = (letters: string) => [...unitChars({ kind: 'partial', py: letters })].join('');
 
 /** Wherever a text can be read as the word, its first two characters match this; few others do. */
 function pinyinStart(word: string): RegExp | undefined {
@@ -78,7 +78,8 @@ function layOutNames(store: KbStore) {
         if (counts[index] === turn && names[index]?.some((name) => tokenHit(name, word))) counts[index] = turn + 1;
       }
     }
-    for (const [index, count] of counts.entries()) if (count === words.length) yield index;
+    const next = (from: number) => counts.indexOf(words.length, from);
+    for (let index = next(0); index >= 0; index = next(index + 1)) yield index;
   }
 
   return {

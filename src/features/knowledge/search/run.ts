@@ -46,8 +46,9 @@ export async function runSearch(plan: SearchPlan): Promise<SearchResult> {
   if (wanted === 'semantic' && served.size === 0)
     return { ...(await runSearch({ ...plan, mode: 'keyword' })), degraded: true };
 
+  const names = new Map(bases.map((base) => [base, namesOf(base.store)]));
   const ranked = gatherCandidates(lists, scanned).flatMap((candidate): Scored[] => {
-    const meta = namesOf(candidate.base.store).metaOf(candidate.id);
+    const meta = names.get(candidate.base)?.metaOf(candidate.id);
     return meta ? [{ candidate, meta, score: scoreOf(candidate, meta, query) }] : [];
   });
   const best = ranked.sort((a, b) => b.score - a.score).slice(0, limit);

@@ -35,7 +35,7 @@ function scoreOf({ text, quality, exact }: Omit<Guess, 'score'>, chunks: number)
 
 /** The paths that can be read as the units, each with the count of its rarest edge as its score. */
 function walk(graph: PinyinGraph, [first, ...rest]: PinyinUnit[]): { text: string; score: number }[] {
-  const starts = first ? unitChars(first).filter((char) => graph.next.has(char)) : [];
+  const starts = first ? [...unitChars(first)].filter((char) => graph.next.has(char)) : [];
   let beam = starts.map((text) => ({ text, score: Infinity }));
   for (const [step, unit] of rest.entries()) {
     const extended: typeof beam = [];
@@ -74,12 +74,15 @@ function phraseRows(db: Connection, text: string): number {
 
 function expandPinyinToken(db: Connection, graph: PinyinGraph, token: string): PinyinCandidate[] {
   // A word of the text itself, English perhaps.
-  if (/^[a-z]{4,}$/.test(token) && termRows(db, token) >= 2) return [];
+  const isWord = () => db.count('(SELECT 1 FROM fts WHERE fts MATCH ? LIMIT 2)', ftsString(token)) === 2;
+  if (/^[a-z]{4,}$/.test(token) && isWord()) return [];
 
   const unverified = guesses(graph, token);
   const verified: (PinyinCandidate & { score: number })[] = [];
   const deadline = performance.now() + PY_VERIFY_MS;
   for (const guess of unverified) {
+    // A graph never forgets, so the index has no more chunks for a guess than that.
+    if (guess.score <= (best(verified, PY_PER_TOKEN)[PY_PER_TOKEN - 1]?.score ?? 0)) continue;
     const { text, quality } = guess;
     const df = guess.exact ? termRows(db, text) : phraseRows(db, text);
     if (df > 0) verified.push({ text, quality, df, score: scoreOf(guess, df) });
