@@ -145,6 +145,31 @@ test('a trend needs values that its curve can have', () => {
   ]);
 });
 
+test('other data leave the looks of a chart as the file has them, gridlines apart', () => {
+  const val = '<c:val><c:numLit><c:ptCount val="1"/><c:pt idx="0"><c:v>1</c:v></c:pt></c:numLit></c:val>';
+  const looks = [
+    '<c:view3D><c:rotX val="15"/></c:view3D>',
+    '<c:bar3DChart><c:barDir val="col"/><c:grouping val="clustered"/>',
+    '<c:trendline><c:trendlineType val="linear"/></c:trendline>',
+    '<c:gapDepth val="70"/><c:shape val="cone"/><c:axId val="71"/><c:axId val="72"/></c:bar3DChart>',
+    '<c:catAx><c:axId val="71"/><c:axPos val="b"/><c:lblOffset val="50"/></c:catAx>',
+    '<c:valAx><c:axId val="72"/><c:axPos val="l"/>',
+    '<c:minorTickMark val="in"/></c:valAx>',
+    '<c:dTable><c:showKeys val="1"/></c:dTable>',
+  ];
+  const [view = '', bars = '', trend = '', more = '', names = '', values = '', ticks = '', table = ''] = looks;
+  const text =
+    `<c:chartSpace xmlns:c="${KNOWN_NS.c}" xmlns:a="${NS.a}"><c:chart>${view}<c:plotArea>${bars}<c:ser><c:idx val="0"/>${trend}${val}</c:ser>` +
+    `${more}${names}${values}<c:majorGridlines/>${ticks}${table}</c:plotArea></c:chart></c:chartSpace>`;
+  const [chart, before] = [readChart(text), readChart(text)];
+  if (!chart) throw new Error('The chart was not read');
+  Object.assign(chart, { gridY: false, cats: ['1', '2'] });
+  chart.series[0]!.vals = [1, 2];
+  const written = chartXml(syncV2(chart), { text, before, refs: () => ({}) });
+  for (const look of looks) expect(written.replaceAll(/ xmlns:\w+="[^"]*"/g, '')).toContain(look);
+  expect(readChart(written)).toMatchObject({ gridY: false, series: [{ vals: [1, 2] }] });
+});
+
 test('a legend that leaves out a series, and minor gridlines, stay so in a file', () => {
   const chart = ofKind('col');
   const kept = { legend: 'l' as const, unlisted: [1], ax: { ...chart.ax, v: { minorGrid: {}, minor: 0.5 } } };

@@ -7,12 +7,12 @@ import { readChart } from './read.ts';
 
 const read = new WeakMap<SourcePackage, Map<string, { chart: ChartRecord | null; theme: Theme | undefined }>>();
 
-/** A chart as its file has it, read when first asked for. Null for one that can't be read. */
+/** A chart as its file has it, in the colours of the theme, or as it was read last. Null for one that can't be read. */
 export function chartIn(pkg: SourcePackage, part: string, theme?: Theme): ChartRecord | null {
   const parts = read.get(pkg) ?? new Map<string, { chart: ChartRecord | null; theme: Theme | undefined }>();
   read.set(pkg, parts);
   const known = parts.get(part);
-  if (known && known.theme === theme) return known.chart;
+  if (known && (theme === undefined || known.theme === theme)) return known.chart;
   let chart: ChartRecord | null = null;
   try {
     chart = readChart(pkg.text(part) ?? '', partContext(pkg, part, theme));

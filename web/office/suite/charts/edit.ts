@@ -1,3 +1,5 @@
+import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
+import { parseInput } from '../../../../src/common/number-formats/typed-input.ts';
 import { clone } from '../core/data.ts';
 import { clear, h } from '../core/dom.ts';
 import type { Theme } from '../drawing/model.ts';
@@ -8,6 +10,7 @@ import { askChartLook } from './chart-dialog.ts';
 import { colorOfSeries } from './colors.ts';
 import { sample, setCategory } from './kinds.ts';
 import type { ChartRecord, ChartSeries } from './model.ts';
+import { categoryText } from './paint/labels.ts';
 
 /** The object that shows the chart. It changes only when the dialog is confirmed. */
 export interface ChartHost {
@@ -67,14 +70,22 @@ function datasheet(chart: ChartRecord, redraw: () => void, theme?: Theme): HTMLE
     return h('tr', null, h('th', { scope: 'row' }, swatch, name), cells);
   }
 
+  const hasDates = isDate(chart.catFormat ?? 'General');
+  /** Dates are typed as such, and kept as numbers. */
+  const categoryFrom = (text: string) => {
+    const { v } = hasDates ? parseInput(text, { date1904: chart.date1904 === true }) : { v: text };
+    return typeof v === 'number' ? String(v) : text;
+  };
+
   function fillSheet(): void {
-    const heads = chart.cats.map((cat, i) =>
-      h(
+    const heads = chart.cats.map((cat, i) => {
+      const shown = hasDates ? categoryText(chart, i) : cat;
+      return h(
         'th',
         { scope: 'col' },
-        typed('Category', cat, (text) => setCategory(chart, i, text)),
-      ),
-    );
+        typed('Category', shown, (text) => setCategory(chart, i, categoryFrom(text))),
+      );
+    });
     const rows = chart.series.map((series) => seriesRow(series));
     clear(sheet).append(h('table', null, h('thead', null, h('tr', null, h('td'), heads)), h('tbody', null, rows)));
   }

@@ -108,13 +108,30 @@ class Archive {
     return flags & UTF8_NAME ? decode(bytes) : Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
   }
 
-  async unpack({ name, method, usize }: EntryRecord, data: Bytes): Promise<Bytes> {
+  /** What is stored of an entry. */
+  private data({ name, method, loff, dataAt, csize }: EntryRecord): Bytes {
     if (method !== STORED && method !== DEFLATED)
       throw new Error(`Unsupported compression method ${method} in ${name}`);
-    const content = method === STORED ? data.slice() : await inflateRaw(data, usize, this.room);
+    if (dataAt === undefined && !this.holds(LOCAL_HEADER, loff)) throw new Error(`Damaged entry ${name}`);
+    const start = dataAt ?? loff + LOCAL_HEADER.size + this.u16(loff + 26) + this.u16(loff + 28);
+    return this.bytes.subarray(start, start + csize);
+  }
+
+  private taken(content: Bytes): Bytes {
     if (content.length > this.room) throw tooLarge();
     this.room -= content.length;
     return content;
+  }
+
+  async unpack(record: EntryRecord): Promise<Bytes> {
+    const data = this.data(record);
+    return this.taken(record.method === STORED ? data.slice() : await inflateRaw(data, record.usize, this.room));
+  }
+
+  /** The same without a wait, which takes longer. */
+  unpackNow(record: EntryRecord): Bytes {
+    const data = this.data(record);
+    return this.taken(record.method === STORED ? data.slice() : inflateRawOwn(data, record.usize, this.room));
   }
 }
 
@@ -131,24 +148,16 @@ interface EntryRecord {
 
 const tooLarge = () => new Error('This file holds more than 1 GB of data and can’t be opened.');
 
-function entryOf(archive: Archive, { dataAt, ...record }: EntryRecord): ZipEntry {
+function entryOf(archive: Archive, record: EntryRecord): ZipEntry {
+  const { dataAt: _, ...listed } = record;
   let content: Bytes | undefined;
 
-  function start(): number {
-    if (dataAt !== undefined) return dataAt;
-    if (!archive.holds(LOCAL_HEADER, record.loff)) throw new Error(`Damaged entry ${record.name}`);
-    return record.loff + LOCAL_HEADER.size + archive.u16(record.loff + 26) + archive.u16(record.loff + 28);
-  }
-
   async function bytes(): Promise<Bytes> {
-    if (!content) {
-      const from = start();
-      content = await archive.unpack(record, archive.bytes.subarray(from, from + record.csize));
-    }
+    content ??= await archive.unpack(record);
     return content;
   }
 
-  return { ...record, bytes, text: async () => decode(await bytes()) };
+  return { ...listed, bytes, text: async () => decode(await bytes()) };
 }
 
 interface Directory {
@@ -322,6 +331,14 @@ async function inflateRaw(data: Bytes, expectedSize: number, limit: number): Pro
     return inflateRawOwn(data, expectedSize, limit);
   }
   throw tooLarge();
+}
+
+/** The contents of a small archive within a document, at once. Null for a file of another kind. */
+export function unpackNow(bytes: Bytes): Map<string, Bytes> | null {
+  if (bytes.length < END_RECORD.size || isCompoundFile(bytes)) return null;
+  const archive = new Archive(bytes, MAX_UNPACKED);
+  const files = listEntries(archive).records.filter(({ name }) => !name.endsWith('/'));
+  return files.length > 0 ? new Map(files.map((record) => [record.name, archive.unpackNow(record)])) : null;
 }
 
 /** Not every browser lets a stream be iterated. Leaving the loop cancels it. */

@@ -1,11 +1,17 @@
 import { equal } from '../../core/data.ts';
 import type { ChartObject } from '../../drawing/model.ts';
+import { kid } from '../../drawing/read/elements.ts';
+import { fragment } from '../../package/fragment.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { OutputSession } from '../../package/output.ts';
+import { relationshipType } from '../../package/relationships.ts';
 import type { SourcePackage } from '../../package/source-package.ts';
+import { parse, patch, placed } from '../../package/source-text.ts';
+import { basisPlaceOf, type PartPlace } from '../../source/origins.ts';
 import { chartIn } from '../document-charts.ts';
 import type { ChartRecord } from '../model.ts';
 import { chartXml } from './chart-xml.ts';
+import { type SeriesRefs, withData } from './data-workbook.ts';
 import { chartWorkbook, refsIn } from './workbook.ts';
 
 const TYPE = 'application/vnd.openxmlformats-officedocument.drawingml.chart+xml';
@@ -16,9 +22,44 @@ const dataOf = ({ cats, series }: ChartRecord) => [
   series.map(({ name, vals, xs, sizes }) => [name, vals, xs, sizes]),
 ];
 
+/** The old text as it reads in the new part, which gets the pictures, drawings and styles that it leads to. */
+function carried(text: string, { pkg, part }: PartPlace, owner: string, { writer }: OutputSession): string {
+  const root = parse(text);
+  const data = kid(root, 'externalData');
+  const own = data ? patch(placed(root).text, [{ ...placed(data), value: '' }]) : text;
+  writer.carryRels(pkg, part, owner, ({ type }) => /\/chart(?:Color)?Style$/.test(type ?? ''));
+  return writer.emit(fragment(parse(own), { pkg, part }), owner);
+}
+
+interface DataPart {
+  workbook: string;
+  refs: (place: number) => SeriesRefs;
+}
+
+/** Puts the chart's data into a workbook within the document: its own one, as long as that can hold them. */
+function putData(
+  chart: ChartRecord,
+  before: ChartRecord | null,
+  from: { pkg: SourcePackage; part: string } | null,
+  folder: string,
+  session: OutputSession,
+): DataPart {
+  const { writer } = session;
+  const type = from?.pkg.type(from.part) ?? SHEET_TYPE;
+  if (from && before && equal(dataOf(before), dataOf(chart))) {
+    const kept = writer.carry(from.pkg, from.part);
+    // Names of the file are taken, unless the session knows that this one is meant.
+    if (kept !== null) return { workbook: session.use(kept), refs: (place) => chart.series[place]?.refs ?? {} };
+  }
+  const changed = from && before ? withData(from.pkg.bytes(from.part) ?? new Uint8Array(), chart, before) : null;
+  const workbook = session.use(writer.name(`${folder}/embeddings`, 'Workbook', 'xlsx'));
+  session.put(workbook, changed?.bytes ?? chartWorkbook(chart), changed ? type : SHEET_TYPE);
+  return { workbook, refs: (place) => (changed ? (changed.refs[place] ?? {}) : refsIn(chart, place)) };
+}
+
 /**
  * Writes an edited or new chart as a part of its own, and gives that part's name. `folder` is the document's own, as "ppt".
- * In a spreadsheet the data stand in its cells; other documents get a workbook inside, written anew when the data changed.
+ * In a spreadsheet the data stand in its cells; other documents have them in a workbook inside.
  */
 export function putChart(
   object: ChartObject,
@@ -28,26 +69,24 @@ export function putChart(
 ): string {
   const chart = object.chart as ChartRecord;
   const { writer } = session;
-  const text = (object.part && pkg?.text(object.part)) || null;
-  const before = text !== null && pkg ? chartIn(pkg, object.part) : null;
+  // One that was copied here has its part in another document.
+  const home = basisPlaceOf(object)?.from?.pkg ?? pkg;
+  const text = (object.part && home?.text(object.part)) || null;
+  const before = text !== null && home ? chartIn(home, object.part) : null;
   const name = session.use(writer.name(`${folder}/charts`, 'chart', 'xml'));
   const rels = session.rels(name);
+  const old = text !== null && home ? carried(text, { pkg: home, part: object.part }, rels.owner, session) : null;
   const inCells = folder === 'xl';
-  const oldBook = pkg
+  const book = home
     ?.rels(object.part)
-    .find(({ type, part }) => type?.endsWith('/package') && part !== undefined)?.part;
-  const sameData = before !== null && equal(dataOf(before), dataOf(chart));
-
-  let workbook: string | undefined;
-  if (!inCells) {
-    const kept = sameData && pkg && oldBook ? writer.carry(pkg, oldBook) : null;
-    // Names of the file are taken, unless the session knows that this one is meant.
-    const book = session.use(kept ?? writer.name(`${folder}/embeddings`, 'Workbook', 'xlsx'));
-    if (kept === null) session.put(book, chartWorkbook(chart), SHEET_TYPE);
-    workbook = rels.add(`${NS.rel}/package`, `/${book}`);
-  }
-  const refs = (place: number) =>
-    inCells || (sameData && oldBook) ? (chart.series[place]?.refs ?? {}) : refsIn(chart, place);
-  session.put(name, chartXml(chart, { text, before, refs, ...(workbook !== undefined && { workbook }) }), TYPE);
+    .find(
+      ({ type, part }) => relationshipType(type)?.endsWith('/package') && part !== undefined && home.has(part),
+    )?.part;
+  const data = inCells
+    ? null
+    : putData(chart, before, home && book !== undefined ? { pkg: home, part: book } : null, folder, session);
+  const refs = data?.refs ?? ((place: number) => chart.series[place]?.refs ?? {});
+  const workbook = data && rels.add(`${NS.rel}/package`, `/${data.workbook}`);
+  session.put(name, chartXml(chart, { text: old, before, refs, ...(workbook && { workbook }) }), TYPE);
   return name;
 }

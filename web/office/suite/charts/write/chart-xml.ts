@@ -1,13 +1,15 @@
+import { equal } from '../../core/data.ts';
 import type { Fill, Line, RunProps } from '../../drawing/model.ts';
 import { kid, kids } from '../../drawing/read/elements.ts';
 import { fillXml, lineXml } from '../../drawing/write/look.ts';
 import { tag } from '../../drawing/write/markup.ts';
 import { KNOWN_NS, NS } from '../../package/namespaces.ts';
-import { parse } from '../../package/source-text.ts';
+import { parse, patch, placed } from '../../package/source-text.ts';
 import { raw } from '../../package/standalone.ts';
 import type { XmlElement } from '../../package/xml-tree.ts';
 import type { ChartAxis, ChartGroup, ChartRecord, ChartSeries } from '../model.ts';
-import { namesOf } from './workbook.ts';
+import { shownNumber } from '../paint/labels.ts';
+import { alongAxis, type SeriesRefs } from './data-workbook.ts';
 
 export interface ChartSource {
   /** The part that the chart was read from; null for a new one. */
@@ -15,7 +17,7 @@ export interface ChartSource {
   /** The chart as it was read. */
   before: ChartRecord | null;
   /** Where the lists of a series stand in the workbook behind the chart. */
-  refs: (place: number) => { name?: string; vals?: string; cats?: string; sizes?: string };
+  refs: (place: number) => SeriesRefs;
   /** The relationship to a workbook of the chart's own. */
   workbook?: string;
 }
@@ -57,11 +59,13 @@ function points(list: readonly (string | number | null)[]): string {
 
 function listXml(
   name: string,
-  list: readonly (string | number | null)[],
+  values: readonly (string | number | null)[],
   ref: string | undefined,
   format?: string,
 ): string {
-  const isText = list.some((one) => typeof one === 'string');
+  const isText = values.some((one) => typeof one === 'string');
+  // A date among words is remembered as it shows.
+  const list = isText ? values.map((one) => (typeof one === 'number' ? shownNumber(one, format) : one)) : values;
   const code = isText || !format ? '' : `<c:formatCode>${escaped(format)}</c:formatCode>`;
   const kind = isText ? 'str' : 'num';
   const content = ref
@@ -116,17 +120,16 @@ function seriesXml(
   const isXy = type === 'scatter' || type === 'bubble';
   const isLine = type === 'line' || type === 'scatter' || type === 'radar';
   /** What the dialog doesn't change goes over as it was. */
-  const kept = (name: string, holds = sameType) =>
-    holds
-      ? kids(element, name)
-          .map((child) => raw(child))
-          .join('')
-      : '';
+  const kept = (name: string) => (sameType ? kids(element, name).map(raw).join('') : '');
   const ref = source.refs(place);
   const color = series.color === undefined ? undefined : ({ t: 'solid', c: series.color, a: 1 } as const);
   const colored = isLine ? look(undefined, color && { c: color.c, w: 2.25, dash: 'solid' }) : look(color, undefined);
   const marker = series.marker?.sym === undefined ? '' : tag('c:marker', {}, value('symbol', series.marker.sym));
-  const cats = isXy ? (series.xs ?? series.vals.map((_, i) => i + 1)) : namesOf(chart);
+  const cats = alongAxis(chart, series);
+  /** Lists that say the same go over with all that the record doesn't know, as further levels of categories. */
+  const list = (name: string, key: keyof SeriesRefs, isSame: boolean, write: () => string) =>
+    (isSame && ref[key] === before?.refs?.[key] && kept(name)) || write();
+  const sameCats = source.before !== null && before !== undefined && equal(cats, alongAxis(source.before, before));
   const slices = type === 'pie' || type === 'doughnut' ? (chart.pieColors ?? []) : [];
   const slice = (c: string, idx: number) =>
     tag('c:dPt', {}, value('idx', idx), value('bubble3D', false), look({ t: 'solid', c, a: 1 }, undefined));
@@ -136,21 +139,50 @@ function seriesXml(
     {},
     value('idx', series.idx ?? place),
     value('order', place),
-    ref.name === undefined
-      ? tag('c:tx', {}, `<c:v>${escaped(series.name)}</c:v>`)
-      : listXml('tx', [series.name], ref.name),
-    kept('spPr', sameType && before.color === series.color) || (slices.length > 0 ? '' : colored),
+    list('tx', 'name', series.name === before?.name, () =>
+      ref.name === undefined
+        ? tag('c:tx', {}, `<c:v>${escaped(series.name)}</c:v>`)
+        : listXml('tx', [series.name], ref.name),
+    ),
+    sameType && before.color === series.color ? kept('spPr') : slices.length > 0 ? '' : colored,
     kept('explosion'),
     type === 'bar' && (kept('invertIfNegative') || value('invertIfNegative', false)),
-    isLine && (kept('marker') || marker),
-    kept('dPt') || slices.map(slice).join(''),
+    kept('pictureOptions'),
+    isLine && (sameType && equal(before.marker, series.marker) ? kept('marker') : marker),
+    sameType ? kept('dPt') : slices.map(slice).join(''),
     sameLabels ? kept('dLbls') : labelsXml(series, type),
     kept('trendline'),
     kept('errBars'),
-    listXml(isXy ? 'xVal' : 'cat', cats, ref.cats, chart.catFormat),
-    listXml(isXy ? 'yVal' : 'val', series.vals, ref.vals, series.format ?? 'General'),
+    list(isXy ? 'xVal' : 'cat', 'cats', sameCats, () =>
+      listXml(isXy ? 'xVal' : 'cat', cats, ref.cats, chart.catFormat),
+    ),
+    list(isXy ? 'yVal' : 'val', 'vals', equal(series.vals, before?.vals), () =>
+      listXml(isXy ? 'yVal' : 'val', series.vals, ref.vals, series.format ?? 'General'),
+    ),
     type === 'bubble' && listXml('bubbleSize', series.sizes ?? series.vals.map(() => 1), ref.sizes),
+    kept('bubble3D'),
     (type === 'line' || type === 'scatter') && value('smooth', series.smooth ?? false),
+    kept('shape'),
+    kept('extLst'),
+  );
+}
+
+/** A group of the file with other series. All else in it stays, also what is drawn like another kind. */
+function keptGroup(chart: ChartRecord, group: ChartGroup, source: ChartSource, old: OldPlot, element: XmlElement) {
+  const series = group.si.map((place) => seriesXml(chart, group, place, source, old.series)).join('');
+  const sameLabels = Boolean(chart.labels) === Boolean(source.before?.labels);
+  const others = element.children.filter(
+    ({ localName }) => localName !== 'ser' && (sameLabels || localName !== 'dLbls'),
+  );
+  const first = kid(element, 'ser');
+  const at = first ? element.children.indexOf(first) : 0;
+  const isBefore = (child: XmlElement) => element.children.indexOf(child) < at;
+  return tag(
+    `c:${element.localName}`,
+    {},
+    ...others.filter(isBefore).map(raw),
+    series,
+    ...others.filter((child) => !isBefore(child)).map(raw),
   );
 }
 
@@ -249,40 +281,79 @@ function axesXml({ ax = {}, groups = [], catFormat: format }: ChartRecord): stri
 
 /* ---------------------------------------------------------------------- chart */
 
+/** What a chart's plot was made of in its file. */
+interface OldPlot {
+  groups: readonly XmlElement[];
+  axes: readonly XmlElement[];
+  series: readonly XmlElement[];
+}
+
+function oldPlot(plot: XmlElement | null): OldPlot {
+  const groups = kids(plot).filter(({ localName }) => localName.endsWith('Chart'));
+  const axes = kids(plot).filter(({ localName }) => localName.endsWith('Ax'));
+  return { groups, axes, series: groups.flatMap((group) => kids(group, 'ser')) };
+}
+
+const ways = ({ groups = [] }: ChartRecord) => groups.map(({ si: _, ...way }) => way);
+const axesBut = ({ ax = {} }: ChartRecord) => ({ ...ax, v: { ...ax.v, grid: undefined } });
+
+/** The axes as they were, with or without the gridlines that the dialog offers. */
+function keptAxes({ ax }: ChartRecord, before: ChartRecord, { groups, axes }: OldPlot): string {
+  const ids = kids(groups[0] ?? null, 'axId').map((id) => id.getAttribute('val'));
+  return axes
+    .map((axis) => {
+      const isMain = kid(axis, 'axId')?.getAttribute('val') === ids.at(1);
+      const [had, has] = [Boolean(before.ax?.v?.grid), Boolean(ax?.v?.grid)];
+      if (!isMain || had === has) return raw(axis);
+      const own = parse(raw(axis));
+      const old = kid(own, 'majorGridlines');
+      const place = kid(own, 'axPos');
+      const at = place ? placed(place).end : placed(own).openEnd;
+      const lines = tag('c:majorGridlines', { 'xmlns:c': KNOWN_NS.c });
+      return patch(placed(own).text, [old ? { ...placed(old), value: '' } : { start: at, end: at, value: lines }]);
+    })
+    .join('');
+}
+
 /** A chart's part. Of one that was read, whatever the dialog doesn't show goes over from the old text. */
 export function chartXml(chart: ChartRecord, source: ChartSource): string {
   const { before } = source;
   const root = source.text === null ? null : parse(source.text);
   const old = kid(root, 'chart');
   const plot = kid(old, 'plotArea');
-  const series = kids(plot).flatMap((group) => kids(group, 'ser'));
+  const was = oldPlot(plot);
+  // Series were added or taken out at most, and the dialog shows no more of an axis than its gridlines.
+  const sameWay = before !== null && equal(ways(before), ways(chart)) && equal(axesBut(before), axesBut(chart));
   const kept = (parent: XmlElement | null, ...names: string[]) =>
-    names.flatMap((name) => kids(parent, name).map((child) => raw(child))).join('');
-  const title =
-    before && before.title === chart.title
-      ? kept(old, 'title')
-      : chart.title
-        ? titleXml(chart.title, chart.titleFont, chart.titleOver)
-        : '';
+    names.flatMap((name) => kids(parent, name).map(raw)).join('');
+  const { title: words = '' } = chart;
+  // A title without words of its own means the name of the only series.
+  const hasWords = chart.series.length === 1 || kid(kid(old, 'title'), 'tx') !== null;
+  const sameTitle = (before?.title ?? '') === words && (hasWords || words === '');
+  const title = sameTitle ? kept(old, 'title') : words && titleXml(words, chart.titleFont, chart.titleOver);
   const legend = chart.legend ?? 'r';
   const namespaces = Object.entries({ c: KNOWN_NS.c, a: NS.a, r: NS.rel }).map(
     ([prefix, uri]) => ` xmlns:${prefix}="${uri}"`,
   );
   const content = [
     kept(root, 'date1904', 'lang', 'roundedCorners') || value('roundedCorners', false),
-    kept(root, 'AlternateContent', 'style', 'clrMapOvr'),
+    kept(root, 'AlternateContent', 'style', 'clrMapOvr', 'pivotSource', 'protection'),
     tag(
       'c:chart',
       {},
       title,
       value('autoTitleDeleted', !chart.title),
+      sameWay && kept(old, 'pivotFmts', 'view3D', 'floor', 'sideWall', 'backWall'),
       tag(
         'c:plotArea',
         {},
         kept(plot, 'layout') || tag('c:layout'),
-        ...(chart.groups ?? []).map((group) => groupXml(chart, group, source, series)),
-        axesXml(chart),
-        kept(plot, 'spPr'),
+        ...(chart.groups ?? []).map((group, i) => {
+          const element = sameWay ? was.groups[i] : undefined;
+          return element ? keptGroup(chart, group, source, was, element) : groupXml(chart, group, source, was.series);
+        }),
+        sameWay ? keptAxes(chart, before, was) : axesXml(chart),
+        kept(plot, 'dTable', 'spPr'),
       ),
       legend === 'none'
         ? ''
@@ -296,12 +367,14 @@ export function chartXml(chart: ChartRecord, source: ChartSource): string {
               value('overlay', false),
               font(chart.legendFont),
             ),
-      value('plotVisOnly', true),
+      kept(old, 'plotVisOnly') || value('plotVisOnly', true),
       value('dispBlanksAs', chart.blanks ?? 'gap'),
+      kept(old, 'showDLblsOverMax', 'extLst'),
     ),
     kept(root, 'spPr'),
     kept(root, 'txPr') || font(chart.font, chart.fsz),
     source.workbook !== undefined && tag('c:externalData', { 'r:id': source.workbook }, value('autoUpdate', false)),
+    kept(root, 'printSettings', 'userShapes', 'extLst'),
   ];
   return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n<c:chartSpace${namespaces.join('')}>${content.filter(Boolean).join('')}</c:chartSpace>`;
 }

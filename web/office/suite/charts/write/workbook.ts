@@ -1,5 +1,6 @@
 import { storedZip } from '../../../../../src/common/stored-zip.ts';
 import { escapeXml } from '../../../../../src/common/xml.ts';
+import { columnName } from '../../package/cell-names.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { Bytes } from '../../package/zip.ts';
 import type { ChartRecord } from '../model.ts';
@@ -7,17 +8,11 @@ import type { ChartRecord } from '../model.ts';
 const HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 const TYPE = 'application/vnd.openxmlformats-officedocument.spreadsheetml';
 
-/** "A" for 0, "AA" for 26. */
-export const column = (i: number): string =>
-  (i < 26 ? '' : column(Math.floor(i / 26) - 1)) + String.fromCharCode(65 + (i % 26));
-
 type Value = string | number | null;
 
 /** What stands at the points. Names that are numbers with a format, such as dates, stay numbers. */
-export function namesOf({ cats, catFormat }: ChartRecord): readonly Value[] {
-  const numbers = cats.map((name) => (name.trim() === '' ? null : Number(name)));
-  return catFormat && !numbers.some(Number.isNaN) ? numbers : cats;
-}
+export const namesOf = ({ cats, catFormat }: ChartRecord): readonly Value[] =>
+  cats.map((name) => (catFormat && name.trim() !== '' && Number.isFinite(Number(name)) ? Number(name) : name));
 
 /** The chart's data as a table: categories in the first column, then a column for each list of values. */
 export function tableOf(chart: ChartRecord): Value[][] {
@@ -38,9 +33,9 @@ export function refsIn({ cats, series }: ChartRecord, place: number) {
   for (const { xs, sizes } of series.slice(0, place)) at += 1 + Number(xs !== undefined) + Number(sizes !== undefined);
   const one = series[place];
   const last = cats.length + 1;
-  const list = (c: number) => `Sheet1!$${column(c)}$2:$${column(c)}$${last}`;
+  const list = (c: number) => `Sheet1!$${columnName(c)}$2:$${columnName(c)}$${last}`;
   const xs = one?.xs ? list(at++) : undefined;
-  return { cats: xs ?? list(0), name: `Sheet1!$${column(at)}$1`, vals: list(at), sizes: list(at + 1) };
+  return { cats: xs ?? list(0), name: `Sheet1!$${columnName(at)}$1`, vals: list(at), sizes: list(at + 1) };
 }
 
 /** A plain format, and one for the names of the points. */
@@ -55,7 +50,7 @@ const stylesXml = (format = 'General'): string =>
 export function chartWorkbook(chart: ChartRecord): Bytes {
   const rows = tableOf(chart).map((row, r) => {
     const cells = row.map((value, c) => {
-      const place = `${column(c)}${r + 1}`;
+      const place = `${columnName(c)}${r + 1}`;
       if (value === null || value === '') return '';
       if (typeof value === 'number') return `<c r="${place}" s="${Number(c === 0)}"><v>${value}</v></c>`;
       return `<c r="${place}" t="inlineStr"><is><t xml:space="preserve">${escapeXml(value)}</t></is></c>`;
