@@ -100,7 +100,7 @@ class DataWorkbook {
   add(head: string, list: readonly CellValue[]): { name: string; list: string } {
     const { home } = this;
     if (!home) throw new Error('The chart has no data in its workbook');
-    const { sheet, name, r1, c2 } = home.area;
+    const { sheet, r1, c2 } = home.area;
     const { r } = home;
     const rows = Array.from({ length: list.length + 1 }, (_, i) => r + i);
     let { c } = home;
