@@ -19,6 +19,8 @@ export const en = {
     'This adds allow-same-origin for this preview: scripts share the VovazoRE desktop origin and may read page storage, weakening the sandbox. Only trust local HTML you trust. You can also enable this globally under Settings → Web.',
   mdSave: 'Save',
   mdDiscard: 'Discard unsaved changes?',
+  unsaved: 'Unsaved',
+  saved: 'Saved',
   mdReadOnly: 'Not UTF-8, so it can only be read',
   officeEdit: 'Edit',
   officeView: 'Back to preview',

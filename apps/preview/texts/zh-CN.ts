@@ -22,6 +22,8 @@ export const zhCN = {
     '信任后将为此预览追加 allow-same-origin：页面脚本与 VovazoRE 桌面同源，可能读取页面存储并弱化沙箱。仅应对可信的本地 HTML 开启。也可在设置 → Web 中全局开启。',
   mdSave: '保存',
   mdDiscard: '有未保存的修改，确定放弃吗？',
+  unsaved: '未保存',
+  saved: '已保存',
   mdReadOnly: '文件不是 UTF-8 编码，只能阅读',
   officeEdit: '编辑',
   officeView: '返回预览',

@@ -17,13 +17,15 @@ export function agentMembers(win: WindowRecord) {
   // A chat session shows its failures in the conversation.
   const askOfSession: Ask = (prompt, options) =>
     sessionAsk(prompt, { ...options, reportError: false }, currentAsk(win), directAsk(win));
+  // An editor shows a failure in the place of the text that it asked for.
+  const askOfEditor: Ask = (prompt, options) => currentAsk(win)(prompt, { ...options, reportError: false });
   return {
     /** Calls one of the agent's tools directly, without the model. */
     invoke: guardedInvoke(win),
     /** Runs a whole turn of the agent. */
     ask: guardedAsk(win),
     watchSession,
-    writing: createWritingCapability({ ask: currentAsk(win), lang: resolveUiLanguage }),
+    writing: createWritingCapability({ ask: askOfEditor, lang: resolveUiLanguage }),
     chat: { createSession: (options?: ChatSessionOptions) => createWindowChatSession(win, askOfSession, options) },
     mentionSearch: createOsMentionSearch(currentInvoke(win), () => win.mentionWorkspace),
     pick: makePickApi(win),
