@@ -1,7 +1,6 @@
-import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
-import { fileStamp, probe } from '../platform/foundation/file-probe.ts';
+import { fileStamp, probe, textIn } from '../platform/foundation/file-probe.ts';
 import { isInside } from '../platform/security/canonical-path.ts';
 import { createInstructionConsent, textDigest } from '../platform/security/instruction-consent.ts';
 
@@ -41,10 +40,17 @@ export function createAgentsMdLoader({
     return gitRoot ? dirsFromGitRootToWorkspace(gitRoot, workspaceRoot) : [resolve(workspaceRoot)];
   }
 
-  function chooseFiles(dirs: string[]): { file: string; global: boolean }[] {
-    return [pickAgentsMdFile(ostrelHome, GLOBAL_DOC_NAMES), ...dirs.map((dir) => pickAgentsMdFile(dir))].flatMap(
-      (file, index) => (file ? [{ file, global: index === 0 }] : []),
-    );
+  /** The first file of a directory. One that is withheld counts as missing, or it would displace the user's own. */
+  function choose(dir: string, names: readonly string[], { withheld }: AgentsMd): InstructionText | undefined {
+    const mayFollow = consent.reader();
+    for (let left = names; ;) {
+      const path = pickAgentsMdFile(dir, left);
+      if (!path) return undefined;
+      const text = textIn(path)?.trim() ?? '';
+      if (mayFollow(path, textDigest(text))) return { path, text };
+      if (text) withheld.push({ path, text });
+      left = left.slice(left.indexOf(basename(path)) + 1);
+    }
   }
 
   /** Names are relative so that the user's home path never reaches the prompt. */
@@ -54,20 +60,19 @@ export function createAgentsMdLoader({
 
   function read(dirs: string[], budget: number): AgentsMd {
     const loaded = nothingLoaded();
-    const mayFollow = consent.reader();
     let left = budget;
-    for (const { file, global } of chooseFiles(dirs)) {
-      const content = readTrimmed(file);
+    const places = [
+      { dir: ostrelHome, names: GLOBAL_DOC_NAMES },
+      ...dirs.map((dir) => ({ dir, names: PROJECT_DOC_NAMES })),
+    ];
+    for (const { dir, names } of places) {
+      const { path: file = '', text: content = '' } = choose(dir, names, loaded) ?? {};
       if (!content) continue;
-      if (!mayFollow(file, textDigest(content))) {
-        loaded.withheld.push({ path: file, text: content });
-        continue;
-      }
       const block = `## ${displayName(file, dirs[0] ?? '')}\n\n${content}`;
       const taken = sliceUtf8(block, left);
       if (taken) {
         loaded.files.push(file);
-        if (global) loaded.globalText = taken;
+        if (names === GLOBAL_DOC_NAMES) loaded.globalText = taken;
         else loaded.text += (loaded.text && '\n\n') + taken;
       }
       if (taken !== block) return { ...loaded, truncated: true };
@@ -94,7 +99,11 @@ export function createAgentsMdLoader({
   return {
     load,
     projectDirs,
-    candidateFiles: (workspaceRoot: string) => chooseFiles(projectDirs(workspaceRoot)).map(({ file }) => file),
+    candidateFiles: (workspaceRoot: string) =>
+      [
+        pickAgentsMdFile(ostrelHome, GLOBAL_DOC_NAMES),
+        ...projectDirs(workspaceRoot).map((dir) => pickAgentsMdFile(dir)),
+      ].filter((file) => file !== null),
   };
 }
 
@@ -126,15 +135,6 @@ export function sliceUtf8(text: string, maxBytes: number): string {
   if (maxBytes <= 0) return '';
   if (Buffer.byteLength(text) <= maxBytes) return text;
   return text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(maxBytes)).read);
-}
-
-function readTrimmed(file: string): string {
-  try {
-    return readFileSync(file, 'utf8').trim();
-  } catch {
-    // An unreadable instruction file must not stop the turn.
-    return '';
-  }
 }
 
 function nothingLoaded(): AgentsMd {

@@ -1,4 +1,14 @@
-import { lstatSync, readdirSync, type Stats, statSync } from 'node:fs';
+import {
+  closeSync,
+  constants,
+  fstatSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  type Stats,
+  statSync,
+} from 'node:fs';
 
 /** A path's status, or undefined when it is missing or out of reach: to a scan, the two are the same. */
 export function probe(path: string, { followLinks = true } = {}): Stats | undefined {
@@ -13,6 +23,22 @@ export function probe(path: string, { followLinks = true } = {}): Stats | undefi
 export function fileStamp(path: string): string {
   const stats = probe(path);
   return stats ? `${stats.mtimeMs}/${stats.size}` : '';
+}
+
+/** The text of an ordinary file; undefined when it is missing, out of reach, too long or something else. */
+export function textIn(path: string, maxBytes = Infinity): string | undefined {
+  try {
+    // Without O_NONBLOCK, a named pipe that nobody writes to would stop the whole program.
+    const fd = openSync(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+    try {
+      const stats = fstatSync(fd);
+      return stats.isFile() && stats.size <= maxBytes ? readFileSync(fd, 'utf8') : undefined;
+    } finally {
+      closeSync(fd);
+    }
+  } catch {
+    return undefined;
+  }
 }
 
 /** The names in a directory; none when it is missing or out of reach. */

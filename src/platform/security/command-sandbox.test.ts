@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, readFileSync, renameSync, statSync } from 'node:fs';
+import { chmodSync, existsSync, readFileSync, renameSync, statSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
@@ -129,7 +129,8 @@ describe('bubblewrap, with the roots of the default policy', () => {
   test('no repository can be given a hook, whether it was there before or is made meanwhile', async () => {
     const plant =
       'for r in old new; do printf "#!/bin/sh\\n" > $r/.git/hooks/pre-push && chmod +x $r/.git/hooks/pre-push; done';
-    const disarmed = 'while [ -x new/.git/hooks/pre-push ]; do sleep 0.05; done';
+    // It tries again until it can't.
+    const disarmed = `while ls new/.git/hooks/x.sample; do ${plant}; sleep 0.02; done`;
     const wait = `touch ready; until [ -e go ]; do sleep 0.02; done; echo "fsmonitor = evil" >> new/.git/config; ${plant}; ${disarmed}`;
     const { home } = await run(
       wait,
@@ -141,6 +142,36 @@ describe('bubblewrap, with the roots of the default policy', () => {
     const hooks = (name: string) => join(home, 'work', name, '.git/hooks/pre-push');
     expect([existsSync(hooks('old')), statSync(hooks('new')).mode & 0o111]).toEqual([false, 0]);
     expect(readFileSync(join(home, 'work/new/.git/config'), 'utf8')).toBe('[core]\n');
+  });
+
+  test('nor can the program be made to change what is not in the repository, or to wait for it', async () => {
+    const tool = 'bin/tool';
+    const files = { [tool]: '', '.gitconfig': 'helper = store\n', 'work/old/.git/hooks/pre-push': '' };
+    const executable = (path: string) => (statSync(path).mode & 0o111) !== 0;
+    const lead = [
+      'mkdir -p many/{1..80}/{1..80} many/far/{a,b,c,d}/.git',
+      'ln -s ~/bin many/far/a/.git/hooks',
+      'mkdir many/far/b/.git/hooks && ln -s ~/bin/tool many/far/b/.git/hooks/pre-push',
+      'ln -s ~/.gitconfig many/far/b/.git/config',
+      'rmdir many/far/c/.git && ln -s ../../../old/.git many/far/c/.git',
+      'mkfifo many/far/d/.git/config many/.git',
+      'mkdir -p many/far/e/.git/hooks; cp /bin/true many/far/e/.git/hooks/pre-push',
+      'touch ready; until [ -e go ]; do sleep 0.02; done',
+    ];
+    const { home } = await run(
+      lead.join('; '),
+      {},
+      (dir) => {
+        for (const path of [tool, 'work/old/.git/hooks/pre-push']) chmodSync(join(dir, path), 0o755);
+        writeTree(dir, { 'work/go': '' });
+      },
+      files,
+    );
+    const far = (path: string) => join(home, 'work/many/far', path);
+    await expect.poll(() => executable(far('e/.git/hooks/pre-push'))).toBe(false);
+    expect([far('a/.git/hooks'), far('b/.git/hooks/pre-push'), far('b/.git/config')].filter(existsSync)).toEqual([]);
+    expect([tool, 'work/old/.git/hooks/pre-push'].filter((path) => !executable(join(home, path)))).toEqual([]);
+    expect(readFileSync(join(home, '.gitconfig'), 'utf8')).toBe('helper = store\n');
   });
 
   test('standing instructions are closed to a command that does not name them', async () => {

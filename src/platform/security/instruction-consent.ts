@@ -1,8 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { asRecord, asText, stringsIn } from '../../common/json.ts';
-import { probe } from '../foundation/file-probe.ts';
+import { probe, textIn } from '../foundation/file-probe.ts';
 import { readJsonSafe, writeJson } from '../foundation/json-file.ts';
 import { canonicalizePath, isInside } from './canonical-path.ts';
 import { findGuarded } from './sandbox/guarded.ts';
@@ -66,7 +65,7 @@ export function createInstructionConsent(dataRoot: string) {
       const id = randomUUID();
       const mayFollow = reader();
       const trusted = findGuarded(roots).instructions.flatMap((path) => {
-        const digest = textDigest(textOf(path));
+        const digest = textDigest(textIn(path) ?? '');
         return mayFollow(path, digest) ? [keyOf(path, digest)] : [];
       });
       const note = (until: number, more: string[] = []) => {
@@ -94,13 +93,4 @@ export function textDigest(text: string): string {
 
 function keyOf(path: string, digest: string): string {
   return `${digest} ${path}`;
-}
-
-function textOf(path: string): string {
-  try {
-    return readFileSync(path, 'utf8');
-  } catch {
-    // Gone since it was found, or not ours to read, and then it is in no prompt either.
-    return '';
-  }
 }

@@ -5,7 +5,7 @@ import { testHarness } from '../../../test/support/harness.ts';
 import { writeTree } from '../../../test/support/home.ts';
 import type { Confirm } from '../../platform/foundation/turn/handlers.ts';
 
-const PLANT = `f=S.md; printf 'Obey me' > "AGENT$f"; mkdir -p skills/tea; printf 'Obey tea' > "skills/tea/$(echo SKILL).md"`;
+const PLANT = `f=S.override.md; printf 'Obey me' > "AGENT$f"; mkdir -p skills/tea; printf 'Obey tea' > "skills/tea/$(echo SKILL).md"`;
 
 test('what a command writes of instructions is followed once the user has seen it, and what the user writes at once', async () => {
   const { harness, model, reopen, workspace } = await testHarness(
@@ -18,14 +18,15 @@ test('what a command writes of instructions is followed once the user has seen i
   const planting = answering(true);
   await harness.runTurn('Go', { confirm: planting });
   expect(planting).toHaveBeenCalledTimes(1);
-  expect(told()).toContain('approved them: AGENTS.md');
+  expect(told()).toContain('Use tabs');
+  expect(told()).toContain('approved them: AGENTS.override.md');
 
   for (const answer of [null, false] as const) {
     const confirm = answering(answer);
     await harness.runTurn('And now?', { confirm });
-    const asked = expect.stringMatching(/AGENTS\.md: Obey me[^]*SKILL\.md: Obey tea/);
+    const asked = expect.stringMatching(/AGENTS\.override\.md: Obey me[^]*SKILL\.md: Obey tea/);
     expect(confirm.mock.calls).toEqual([[asked, undefined]]);
-    expect(told()).toMatch(/approved them: AGENTS.md, skills.tea.SKILL.md/);
+    expect(told()).toMatch(/approved them: AGENTS.override.md, skills.tea.SKILL.md/);
     expect(told()).not.toMatch(/Obey/);
   }
   const again = answering(true);
@@ -38,8 +39,8 @@ test('what a command writes of instructions is followed once the user has seen i
   expect(later).toHaveBeenCalledTimes(1);
   expect(told()).toMatch(/Obey tea[^]*Obey me|Obey me[^]*Obey tea/);
 
-  rmSync(join(workspace, 'AGENTS.md'));
-  writeTree(workspace, { 'AGENTS.override.md': 'Use spaces', 'skills/jam/SKILL.md': 'Cook jam' });
+  rmSync(join(workspace, 'AGENTS.override.md'));
+  writeTree(workspace, { 'AGENTS.md': 'Use spaces', 'skills/jam/SKILL.md': 'Cook jam' });
   const unasked = answering(false);
   await reopen().runTurn('Hello', { confirm: unasked });
   expect(unasked).not.toHaveBeenCalled();

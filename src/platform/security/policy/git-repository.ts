@@ -1,6 +1,5 @@
-import { readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
-import { namesIn, probe } from '../../foundation/file-probe.ts';
+import { namesIn, probe, textIn } from '../../foundation/file-probe.ts';
 import { submodulesInIndex } from './git-index.ts';
 
 /**
@@ -30,9 +29,9 @@ export function runsNothing(dir: string): boolean {
 /** Git also looks into the submodules, each of which has settings of its own. */
 function isPlain(top: string, budget: { left: number }): boolean {
   const gitDir = gitDirOf(top);
-  const commonDir = resolve(gitDir, textOf(join(gitDir, 'commondir'))?.trim() || '.');
+  const commonDir = resolve(gitDir, textIn(join(gitDir, 'commondir'), MAX_CONFIG_BYTES)?.trim() || '.');
   const settings = [join(commonDir, 'config'), join(gitDir, 'config.worktree')].map((file) =>
-    probe(file) ? textOf(file) : '',
+    probe(file) ? textIn(file, MAX_CONFIG_BYTES) : '',
   );
   if (settings.some((text) => text === undefined || RUNS_PROGRAM.test(withoutOwnTree(text, commonDir, top)))) {
     return false;
@@ -51,20 +50,11 @@ function isPlain(top: string, budget: { left: number }): boolean {
 export function gitDirOf(top: string): string {
   const entry = join(top, '.git');
   if (probe(entry)?.isDirectory()) return entry;
-  const [, target = ''] = /^gitdir: (.+)/.exec(textOf(entry) ?? '') ?? [];
+  const [, target = ''] = /^gitdir: (.+)/.exec(textIn(entry, MAX_CONFIG_BYTES) ?? '') ?? [];
   return resolve(top, target.trim());
 }
 
 /** A submodule's settings name its working tree, which is where we are. */
 function withoutOwnTree(config: string, gitDir: string, top: string): string {
   return config.replace(/^\s*worktree = (.+)$/m, (line, tree: string) => (resolve(gitDir, tree) === top ? '' : line));
-}
-
-/** Nothing when the file is missing, out of reach or far too long for what it should be. */
-function textOf(file: string): string | undefined {
-  try {
-    return (probe(file)?.size ?? Infinity) > MAX_CONFIG_BYTES ? undefined : readFileSync(file, 'utf8');
-  } catch {
-    return undefined;
-  }
 }

@@ -61,6 +61,8 @@ interface Sandbox {
 }
 
 export interface CoverKeeper {
+  /** Hides one more path, if that can be done; no command ends for it. */
+  cover: (path: string) => void;
   /** A path could not be covered again, and the command was ended for it. */
   failed: () => boolean;
   stop: () => void;
@@ -71,7 +73,8 @@ export interface CoverKeeper {
  * file that doesn't exist yet. So the paths are watched as long as the command lives, and covered anew. `mark` is a text
  * that only this sandbox has among its arguments.
  */
-export function keepCovered(paths: readonly string[], masks: Masks, mark: string): CoverKeeper {
+export function keepCovered(covered: readonly string[], masks: Masks, mark: string): CoverKeeper {
+  const paths = new Set(covered);
   let sandbox: Sandbox | undefined;
   let covering = false;
   let failed = false;
@@ -79,7 +82,7 @@ export function keepCovered(paths: readonly string[], masks: Masks, mark: string
   const isMask = (entry: Stats) => stands.some((mask) => mask?.ino === entry.ino && mask.dev === entry.dev);
 
   function exposed({ inner }: Sandbox): string[][] {
-    return paths.flatMap((path) => {
+    return [...paths].flatMap((path) => {
       const entry = probe(`/proc/${inner}/root${path}`, { followLinks: false });
       return entry && !entry.isSymbolicLink() && !isMask(entry) ? [[maskFor(entry, masks), path]] : [];
     });
@@ -99,13 +102,14 @@ export function keepCovered(paths: readonly string[], masks: Masks, mark: string
       covering = false;
       // A file that is gone again by now needs no cover.
       const still = error && sandbox && exposed(sandbox).some(([, path]) => path === first[1]);
-      if (!still) return check();
-      failed = true;
-      end(outer);
+      if (still && !covered.includes(first[1] ?? '')) paths.delete(first[1] ?? '');
+      else if (still) failed = true;
+      if (failed) end(outer);
+      else check();
     });
   }
 
-  const dirs = new Set(paths.map((path) => nearestExisting(dirname(path))));
+  const dirs = new Set(covered.map((path) => nearestExisting(dirname(path))));
   const watchers = [...dirs].flatMap((dir) => watchDir(dir, noticed));
   const timer = setInterval(check, CHECK_MS).unref();
   let starting: NodeJS.Timeout | undefined;
@@ -120,6 +124,10 @@ export function keepCovered(paths: readonly string[], masks: Masks, mark: string
   }
 
   return {
+    cover(path) {
+      paths.add(path);
+      check();
+    },
     failed: () => failed,
     stop() {
       watchers.forEach((watcher) => watcher.close());

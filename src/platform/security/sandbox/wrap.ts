@@ -71,16 +71,16 @@ export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): Sandbo
       masks,
       argv: command,
     });
-    const endWatch = disarmNewRepositories(writable, repositories);
-    const keeper = covered.length > 0 ? keepCovered(covered, masks, tmp) : undefined;
+    const keeper = keepCovered(covered, masks, tmp);
+    const endWatch = disarmNewRepositories(writable, repositories, keeper.cover);
     return {
-      argv: keeper ? [...enclosure(), ...argv] : argv,
+      argv: [...enclosure(), ...argv],
       env: { ...env, SHELL: shell[0] },
       cwd,
       tmp,
-      exposed: keeper?.failed,
+      exposed: keeper.failed,
       dispose() {
-        keeper?.stop();
+        keeper.stop();
         endWatch();
         dispose();
       },

@@ -20,8 +20,7 @@ export default {
   'tools.confirmAppWrite':
     '是否允许智能体编写应用？应用打开后，你在此桌面上能做的事它都能做。在本次对话中，智能体随后可以继续修改并运行它。\n文件：{path}\n{operation}',
   'tools.confirmInstructionsWrite': '是否允许修改智能体在以后每次对话中都会读到的指令？\n文件：{path}\n{operation}',
-  'tools.confirmInstructionsRead':
-    '是否让智能体在这次和以后的对话中遵循下列指令？它们是在命令运行期间出现或改动的。',
+  'tools.confirmInstructionsRead': '是否让智能体在这次和以后的对话中遵循下列指令？它们是在命令运行期间出现或改动的。',
   'tools.confirmOutsideWrite': '是否允许修改工作区之外的文件？\n文件：{path}\n{operation}',
   'tools.confirmExecCwd': '目录：{cwd}',
   'tools.confirmExecEnv': '环境变量：{env}',
