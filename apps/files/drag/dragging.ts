@@ -2,7 +2,6 @@
 
 import { computed, onScopeDispose, ref } from 'vue';
 import { COMPUTER_ROOT } from '../../../src/common/file-api.ts';
-import type { Shell } from '../../../web/app-kit/shell.ts';
 import { OSTREL_ENTRIES_MIME, OSTREL_ENTRY_MIME, parseEntriesDragData } from '../../../web/chat/entry/drag-payloads.ts';
 import { splitLocalDrop } from '../../../web/chat/entry/local-files.ts';
 import { IS_MAC } from '../../../web/core/keys/accelerators.ts';
@@ -14,19 +13,12 @@ import type { Changes } from '../changes/changes.ts';
 import { canDropTo, snapshotOf } from '../changes/transfers.ts';
 import type { Row } from '../list/kinds.ts';
 import type { Selection } from '../list/selection.ts';
-import type { Text } from '../texts/texts.ts';
 
 const SPRING_MS = 800;
 
 export type Dragging = ReturnType<typeof createDragging>;
 
-export function createDragging(
-  { notifyFailure }: Shell,
-  t: Text,
-  { cwd, isReadOnly, load }: Browser,
-  selection: Selection,
-  changes: Changes,
-) {
+export function createDragging({ cwd, isReadOnly, load }: Browser, selection: Selection, changes: Changes) {
   /** What is dragged from this window; its paths can't be read from the drag before the drop. */
   const dragged = ref<readonly string[]>([]);
   const target = ref<{ path: string; mode: 'move' | 'copy' | 'none' } | null>(null);
@@ -116,9 +108,7 @@ export function createDragging(
   function takeOutsideFiles(event: DragEvent): void {
     event.preventDefault();
     const { files, dirs } = splitLocalDrop(event.dataTransfer);
-    if (isReadOnly.value) return;
-    for (const { name } of dirs) notifyFailure(t('dropFolder', { name }));
-    void changes.uploadFiles(files, cwd.value);
+    if (!isReadOnly.value) void changes.uploadFiles([...files, ...dirs], cwd.value);
   }
 
   // A row that has left the page ends its drag unheard; but while something is dragged, the pointer doesn't move.

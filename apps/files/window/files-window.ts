@@ -32,7 +32,7 @@ export function createFilesWindow(shell: Shell, t: Text) {
   const selection = createSelection(browser, list);
   const changes = createChanges(shell, t, files, { browser, selection });
   const commands = createEntryCommands(shell, t, files, browser);
-  const dragging = createDragging(shell, t, browser, selection, changes);
+  const dragging = createDragging(browser, selection, changes);
   /** The row that the list has to bring into view. */
   const shownRow = shallowRef<{ path: string }>();
 

@@ -37,18 +37,13 @@ test.each([
   expect(dangerOf({ ...knowledgeToolRecord(t), handler: () => ({ content: '' }) }, args, ctx)).toBe(danger);
 });
 
-test('an app imports a file of the workspace unasked, and nothing else', () => {
+test('an app imports files and folders of the workspace unasked, and nothing else', () => {
   const { ctx, t } = toolContext({ structuredOutput: true, files: { 'a.txt': '', 'dir/b.txt': '' } });
   const asks = (args: object) =>
     dangerOf({ ...knowledgeToolRecord(t), handler: () => ({ content: '' }) }, { action: 'ingest', ...args }, ctx);
   expect(asks({ path: 'a.txt' })).toBe('safe');
-  const others = [
-    { path: 'dir' },
-    { path: '../a' },
-    { path: '~/.ssh/id' },
-    { path: 'a.txt', url: 'http://a' },
-    { dir: '.' },
-  ];
+  expect(asks({ path: 'dir' })).toBe('safe');
+  const others = [{ path: '../a' }, { path: '~/.ssh/id' }, { path: 'a.txt', url: 'http://a' }, { dir: '.' }];
   expect(new Set(others.map(asks))).toEqual(new Set(['confirm']));
 });
 

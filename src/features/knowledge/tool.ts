@@ -8,12 +8,14 @@ import { resolveTarget } from './tool/actions.ts';
 import type { ToolApi } from './tool/call.ts';
 import { knowledgeParameters } from './tool/parameters.ts';
 
-/** An app may read a file of the workspace and create entries unasked, so it may also do both at once. */
-function importsOwnFile({ path, content, url, dir }: JsonObject, ctx: ToolContext): boolean {
+/** An app may read the files of the workspace and create entries unasked, so it may also do both at once. */
+function importsOwnFiles({ path, content, url, dir }: JsonObject, ctx: ToolContext): boolean {
   if (!ctx.structuredOutput || typeof path !== 'string' || [content, url, dir].some((source) => source != null))
     return false;
   const check = ctx.security.checkPath(path);
-  return check.ok && ctx.security.within(check.abs) && probe(check.abs, { followLinks: false })?.isFile() === true;
+  if (!check.ok || !ctx.security.within(check.abs)) return false;
+  const found = probe(check.abs, { followLinks: false });
+  return found?.isFile() === true || found?.isDirectory() === true;
 }
 
 function needsApproval(args: JsonObject, ctx: ToolContext): boolean {
@@ -22,7 +24,7 @@ function needsApproval(args: JsonObject, ctx: ToolContext): boolean {
   if (args.providers != null) return true;
   if (action === 'remove') return target === 'kb' || args.hard === true || (target === 'tag' && args.strip === true);
   if (action === 'enrich') return args.apply === true || isOneOf(['inferred', 'manual'], args.write);
-  if (action === 'ingest') return !importsOwnFile(args, ctx);
+  if (action === 'ingest') return !importsOwnFiles(args, ctx);
   return isOneOf(['purge', 'sync', 'batch'], action);
 }
 

@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { dropFiles } from '../../support/browser/drop-files.ts';
 import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
@@ -37,19 +38,10 @@ async function photos(page: Page, count: number): Promise<Record<string, Buffer>
   return Object.fromEntries(encoded.map((text, n) => [`photo-${n}.png`, Buffer.from(text, 'base64')]));
 }
 
-/** Drops all that is in a directory of this machine, as a file manager does. */
-async function dropAll(page: Page, dir: string, [x, y]: readonly [number, number]): Promise<void> {
-  const session = await page.context().newCDPSession(page);
-  const files = readdirSync(dir).map((name) => join(dir, name));
-  const data = { items: [], files, dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x, y, data });
-  }
-}
+const allIn = (dir: string) => readdirSync(dir).map((name) => join(dir, name));
 
 test('a folder, what lies beside it, photos and board files all land on the board, and what fails is named', async () => {
   const { page, window, kb, id } = await openBoard();
-  const { x = 0, y = 0 } = (await window.locator('.board-stage').boundingBox()) ?? {};
   const shape = { id: 's', type: 'rectangle', x: 0, y: 0, width: 90, height: 60 };
   const cell = '<mxCell id="2" vertex="1" parent="1" value="Drawn"><mxGeometry width="80" height="40"/></mxCell>';
   const dir = writeTree(tempDir(), {
@@ -64,7 +56,7 @@ test('a folder, what lies beside it, photos and board files all land on the boar
     'broken.canvas': 'no board',
     ...(await photos(page, 30)),
   });
-  await dropAll(page, dir, [x + 60, y + 80]);
+  await dropFiles(window.locator('.board-stage'), allIn(dir), { x: 60, y: 80 });
 
   await page.locator('.toast, .notice', { hasText: 'broken.canvas' }).first().waitFor();
   const { tree } = (await invokeKnowledge(window, {
@@ -130,8 +122,7 @@ test('a photo that was pasted on another board stays there when the first board 
   const { page, window, kb, id, openApp } = await openBoard();
   const stage = window.locator('.board-stage');
   const photo = stage.locator('.board-picture');
-  const { x = 0, y = 0 } = (await stage.boundingBox()) ?? {};
-  await dropAll(page, writeTree(tempDir(), await photos(page, 1)), [x + 100, y + 200]);
+  await dropFiles(stage, allIn(writeTree(tempDir(), await photos(page, 1))), { x: 100, y: 200 });
   // Until it is filed, there is nothing that a copy could show.
   await stage.locator('.board-picture[src*="assets"]').click();
   const first = await photo.getAttribute('src');

@@ -77,6 +77,9 @@ function segmentsOf(path: string): string[] {
 const isFileEntry = (entry: FileSystemEntry): entry is FileSystemFileEntry => entry.isFile;
 const isDirectoryEntry = (entry: FileSystemEntry): entry is FileSystemDirectoryEntry => entry.isDirectory;
 
+const readerOf = (entry: FileSystemFileEntry) => () =>
+  new Promise<File>((resolve, reject) => entry.file(resolve, reject));
+
 /** All that lies in a dropped directory, or a dropped file by itself. */
 export async function* filesOfEntry(
   entry: FileSystemEntry,
@@ -85,10 +88,23 @@ export async function* filesOfEntry(
 ): AsyncGenerator<ListedFile> {
   if (isLeftOut(entry.name, options)) return;
   const path = prefix + entry.name;
-  if (isFileEntry(entry)) yield [path, () => new Promise((resolve, reject) => entry.file(resolve, reject))];
+  if (isFileEntry(entry)) yield [path, readerOf(entry)];
   else if (prefix && SKIP_DIRS.has(entry.name)) yield [`${path}/`, null];
   else if (isDirectoryEntry(entry)) {
     for await (const child of childrenOf(entry)) yield* filesOfEntry(child, options, `${path}/`);
+  }
+}
+
+/** Everything below a dropped directory, with the names that lead there. A directory comes before what is in it. */
+export async function* entriesBelow(
+  directory: FileSystemEntry,
+  above: readonly string[] = [],
+): AsyncGenerator<{ names: readonly string[]; read: ListedFile[1] }> {
+  if (!isDirectoryEntry(directory)) return;
+  for await (const child of childrenOf(directory)) {
+    const names = [...above, child.name];
+    yield { names, read: isFileEntry(child) ? readerOf(child) : null };
+    yield* entriesBelow(child, names);
   }
 }
 
