@@ -3,6 +3,7 @@ import { buffer } from 'node:stream/consumers';
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { humanSize } from '../../../common/human-size.ts';
+import { probe } from '../../../platform/foundation/file-probe.ts';
 import { validateUrl } from '../../../platform/net/fetch-target.ts';
 import { decodePage } from '../../../platform/net/page-charset.ts';
 import { discardBody } from '../../../platform/net/response-body.ts';
@@ -45,6 +46,8 @@ async function readHtmlFile(path: string, baseUrl: string, ctx: ToolContext): Pr
   const check = security.checkPath(path);
   if (!check.ok) return { failure: check.reason };
   try {
+    // Reading a pipe would never return.
+    if (probe(check.abs)?.isFIFO()) throw new Error(`${path} is a pipe`);
     // `end` is inclusive: the one byte more tells a file at the limit from a file beyond it.
     const bytes = await buffer(createReadStream(check.abs, { end: FETCH_MAX_BYTES, signal }));
     if (bytes.length <= FETCH_MAX_BYTES) return { html: bytes.toString(), baseUrl };

@@ -1,8 +1,10 @@
-import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
+import { closeSync, constants, openSync, readFileSync, readSync } from 'node:fs';
 import { errorMessage } from '../../../common/errors.ts';
 import { GENERIC_BINARY, isBinaryText, sniffFileMeta, type FileMeta } from '../file-meta.ts';
 
 const READ_HEAD_BYTES = 64 * 1024;
+/** The kernel's log is a file whose end never comes: reading on would stop the whole program. */
+const WITHOUT_WAITING = constants.O_RDONLY | (constants.O_NONBLOCK ?? 0);
 
 export type WholeFile =
   | { type: 'done'; text: string }
@@ -11,7 +13,7 @@ export type WholeFile =
 
 export function readHead(file: string, bytes = READ_HEAD_BYTES): Buffer {
   const head = Buffer.allocUnsafe(bytes);
-  const fd = openSync(file, 'r');
+  const fd = openSync(file, WITHOUT_WAITING);
   try {
     return head.subarray(0, readSync(fd, head, 0, bytes, 0));
   } finally {
@@ -24,7 +26,7 @@ export function readFileSyncPath(abs: string): WholeFile {
   try {
     const meta = sniffFileMeta(readHead(abs));
     if (meta) return { type: 'binary', meta };
-    const text = readFileSync(abs, 'utf8');
+    const text = readFileSync(abs, { encoding: 'utf8', flag: WITHOUT_WAITING });
     return isBinaryText(text) ? { type: 'binary', meta: GENERIC_BINARY } : { type: 'done', text };
   } catch (error) {
     return { type: 'error', message: errorMessage(error) };
