@@ -9,14 +9,21 @@ const [DOUBLE, SINGLE, BACKSLASH] = [0x22, 0x27, 0x5c] as const;
 /** A comment, a here-document and `$'…'` hold quotation marks that quote nothing, or do so in some shells only. */
 const UNSURE_QUOTING = /(?:^|[\s;&|()])#|<<|\$'/;
 
-/** A shell argument. A mark without a partner quotes only what can hold no second command. Once begun, it matches. */
+/** A dollar sign or a backtick that begins no command of its own, as `$(…)` does, also within double quotes. */
+const INERT = String.raw`\$(?!\()|${'`'}(?![^${'`'}\uFDD0-\uFDD3]*${'`'})`;
+
+/**
+ * A shell argument, or its beginning when a command or another file follows within it. A mark without a partner quotes
+ * only what can hold no second command.
+ */
 export const SHELL_ARGUMENT = `(?:${[
-  '\uFDD0[^\uFDD1]*\uFDD1',
+  `\uFDD0[^\uFDD1$\`]*(?:(?:${INERT})[^\uFDD1$\`]*)*\uFDD1?`,
   '\uFDD2[^\uFDD3]*\uFDD3',
-  String.raw`"[^"\\;|&\r\n\uFDD1\uFDD3]*(?:\\[^\uFDD1\uFDD3][^"\\;|&\r\n\uFDD1\uFDD3]*)*"?`,
+  String.raw`"[^"\\;|&\r\n$${'`'}\uFDD1\uFDD3]*(?:(?:\\[^\uFDD1\uFDD3]|${INERT})[^"\\;|&\r\n$${'`'}\uFDD1\uFDD3]*)*"?`,
   String.raw`'[^';|&\r\n\uFDD1\uFDD3]*'?`,
   String.raw`\\[^\uFDD1\uFDD3]?`,
-  String.raw`[^\s"'\\|;&\uFDD0-\uFDD3]+`,
+  String.raw`[^\s"'\\|;&<>$${'`'}\uFDD0-\uFDD3]+`,
+  INERT,
 ].join('|')})+`;
 
 /** Runs `redact` on the text with its quotations marked, also those within another one, as in `sh -c 'echo "a"'`. */

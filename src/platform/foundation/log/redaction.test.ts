@@ -32,6 +32,9 @@ test.each([
 
 test.each([
   [`echo "API_KEY=" ; make "x"`, `echo "API_KEY=" ; make "x"`],
+  ['API_KEY="ab$(make x)" true', 'API_KEY=***$(make x)" true'],
+  ['API_KEY="a$b`make x`" true', 'API_KEY=***`make x`" true'],
+  ['API_KEY=ab>.bashrc', 'API_KEY=***>.bashrc'],
   [`echo 'TOKEN=abc' && make 'x'`, `echo 'TOKEN=***' && make 'x'`],
   [`sh -c 'echo "PASSWORD=a" ; make "x"'`, `sh -c 'echo "PASSWORD=***" ; make "x"'`],
   [`echo "mysql -p" ; make "x"`, `echo "mysql -p" ; make "x"`],
