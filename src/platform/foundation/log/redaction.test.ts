@@ -34,7 +34,7 @@ test.each([
   [`echo "API_KEY=" ; make "x"`, `echo "API_KEY=" ; make "x"`],
   ['API_KEY="ab$(make x)" true', 'API_KEY=***$(make x)" true'],
   ['API_KEY="a$b`make x`" true', 'API_KEY=***`make x`" true'],
-  ['API_KEY=ab>.bashrc', 'API_KEY=***>.bashrc'],
+  ['API_KEY=ab>~/.makerc', 'API_KEY=***>~/.makerc'],
   [`echo 'TOKEN=abc' && make 'x'`, `echo 'TOKEN=***' && make 'x'`],
   [`sh -c 'echo "PASSWORD=a" ; make "x"'`, `sh -c 'echo "PASSWORD=***" ; make "x"'`],
   [`echo "mysql -p" ; make "x"`, `echo "mysql -p" ; make "x"`],
