@@ -10,7 +10,7 @@ import { connectUser, type Job, nextMark, startWork, taskOf, type User, workingH
 
 const BALLAST = join(tmpdir(), 'ballast');
 const JOBS: Job[] = ['talk', 'file', 'entry', 'task', 'command', 'mcp', 'search'];
-const TOLD = /no space left|disk is full/i;
+const TOLD = /no (space|room) left|disk is full/i;
 
 /** Takes all the room but `spareBlocks`, so that writes fail at different depths of a turn. */
 function fillDisk(spareBlocks: number): void {

@@ -13,7 +13,7 @@ interface LibrarySources {
   loadCss(url: string): Promise<void>;
 }
 
-/** Adds a script or link to the document's head and waits for it; one that fails is removed again. */
+/** Adds a script or link to its document's head and waits for it; one that fails is removed again. */
 export function loadHeadElement(element: HTMLElement, failure: string): Promise<void> {
   return new Promise((resolve, reject) => {
     element.addEventListener('load', () => resolve());
@@ -21,7 +21,7 @@ export function loadHeadElement(element: HTMLElement, failure: string): Promise<
       element.remove();
       reject(new Error(failure));
     });
-    document.head.append(element);
+    element.ownerDocument.head.append(element);
   });
 }
 

@@ -1,6 +1,7 @@
 import { type InjectionKey, shallowRef, watch } from 'vue';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import type { PreviewStatus } from '../../../web/widgets/preview/preview-types.ts';
+import { loadWhenServed } from '../../../web/widgets/server-back.ts';
 import { createQueue } from '../data/queue.ts';
 import { originalFile } from '../documents/files.ts';
 import type { OpenedDocument, OwnEditor } from '../documents/opened-document.ts';
@@ -180,8 +181,8 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
           savedFrom = document.entry.contentHash;
           setTimeout(() => (savedFrom = null), OWN_SAVE_MS);
           baseHash = '';
-          // A draft that stays behind is offered again, which does no harm.
-          drop().catch(() => {});
+          // A draft that stays behind would be offered again, beside the newer file.
+          loadWhenServed(drop).catch(() => {});
         }
         if (loading || !officeEdit || isOffered) return;
         isOffered = true;

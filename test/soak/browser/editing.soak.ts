@@ -70,7 +70,12 @@ const PAPERS = [
     name: LETTER,
     async open(page: Page) {
       const window = await openDocument(page, LETTER);
-      await window.frameLocator('iframe[src*="wrennal"]').locator('.pages').click();
+      const pages = window.frameLocator('iframe[src*="wrennal"]').locator('.pages');
+      // After a save whose answer was lost, the user has to say which text is wanted.
+      const unsaved = page.getByRole('button', { name: 'My unsaved changes' });
+      await pages.or(unsaved).first().waitFor();
+      await pages.click({ timeout: 5000 }).catch(() => unsaved.click());
+      await pages.click();
       return window;
     },
   },

@@ -8,7 +8,7 @@ const SHORTEST_KEPT = 400;
 /** Longer ones are pictures, which would push out all the rest. */
 const LONGEST_KEPT = 500_000;
 /** Up to twice this much is kept: what was used since the last change of generations, and in the one before. */
-const GENERATION_BYTES = 8 * 1024 * 1024;
+const GENERATION_BYTES = 2 * 1024 * 1024;
 
 const texts = { young: new Map<string, Buffer>(), old: new Map<string, Buffer>(), youngBytes: 0 };
 const constants = new WeakMap<object, Buffer>();
@@ -55,14 +55,14 @@ export function jsonBytes(value: unknown): Buffer<ArrayBuffer> {
 
 /** Makes the JSON of a record that never changes, for all the requests that will hold it. */
 export function encodeOnce<T extends object>(record: T): T {
-  constants.set(record, Buffer.from(JSON.stringify(record)));
+  constants.set(record, bytesToKeep(record));
   return record;
 }
 
 function textBytes(text: string): Buffer {
   const known = texts.young.get(text);
   if (known) return known;
-  const bytes = texts.old.get(text) ?? Buffer.from(JSON.stringify(text));
+  const bytes = texts.old.get(text) ?? bytesToKeep(text);
   if (text.length > LONGEST_KEPT) return bytes;
   texts.young.set(text, bytes);
   texts.youngBytes += bytes.length;
@@ -71,5 +71,13 @@ function textBytes(text: string): Buffer {
     texts.young = new Map();
     texts.youngBytes = 0;
   }
+  return bytes;
+}
+
+/** `Buffer.from` cuts short texts out of a pool, and each would keep all of its 64 KB. */
+function bytesToKeep(value: object | string): Buffer {
+  const json = JSON.stringify(value);
+  const bytes = Buffer.allocUnsafeSlow(Buffer.byteLength(json));
+  bytes.write(json);
   return bytes;
 }

@@ -1,9 +1,11 @@
-import { loadFramePage } from '../../../widgets/server-back.ts';
-import { officeUrl } from '../../config.ts';
+import { loadHeadElement } from '../../../widgets/library-loader.ts';
+import { loadFramePage, loadWhenServed, MOST_ATTEMPTS } from '../../../widgets/server-back.ts';
+import { officeHost, officeUrl } from '../../config.ts';
 import { resolveAssetUrl } from '../assets.ts';
 import type { MarkdownView } from '../look.ts';
 import { isPaper } from '../look.ts';
 import type { PageLayout } from '../page-layout.ts';
+import { libraryLang } from '../render-options.ts';
 import { applyEditorWhitespace } from './whitespace-keys.ts';
 
 // The editor library styles and listens to the document it stands in, so it gets one to itself.
@@ -25,7 +27,16 @@ export async function loadEditorFrame(frame: HTMLIFrameElement | null, baseHref:
   const win = frame.contentWindow as FrameWindow | null;
   const mount = frame.contentDocument?.getElementById('editor-mount');
   if (!win || !mount || !frame.contentDocument) throw new Error('editor iframe failed to load');
-  return { win, document: frame.contentDocument, mount };
+  await loadWhenServed(() => loadWords(mount.ownerDocument, baseHref), { attempts: MOST_ATTEMPTS });
+  return { win, document: mount.ownerDocument, mount };
+}
+
+/** The library would ask for its words only once, and never begin without them. */
+function loadWords(frame: Document, baseHref: string): Promise<void> {
+  const lang = libraryLang(officeHost().lang?.());
+  const src = resolveAssetUrl(baseHref, officeUrl(`markdown/dist/js/i18n/${lang}.js`));
+  const script = Object.assign(frame.createElement('script'), { id: `vditorI18nScript${lang}`, src });
+  return loadHeadElement(script, "The editor's words could not be loaded");
 }
 
 interface FrameLook {
