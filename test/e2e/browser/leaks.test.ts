@@ -81,6 +81,30 @@ test('a file that is opened by its address runs nothing in the origin of the she
   expect([answer?.status(), await tab.title()]).toEqual([403, '']);
 });
 
+test('a site that is framed in a note can lead nobody into the origin of the shell', async () => {
+  let preview = '';
+  const heard: string[] = [];
+  const { url } = await serve((req, res) => {
+    if (req.url === '/video') return res.writeHead(302, { location: preview }).end();
+    heard.push(decodeURIComponent(req.url ?? ''));
+    return res.end();
+  });
+  const script = `let got; try { got = Object.keys(top.localStorage) } catch { got = 'nothing' } fetch('${url}/' + got)`;
+  const files = { 'site/a.html': `<!doctype html><script>${script}</script>` };
+  const { page, server } = await openShell({ files, expectedErrors: [/./] });
+  const { origin, searchParams } = new URL(server.url);
+  const signed = await fetch(`${origin}/api/files?path=site&token=${searchParams.get('token')}&op=sign`);
+  const { scope, sign } = await signed.json();
+  preview = `${origin}/raw/${sign}/${Buffer.from(scope).toString('base64url')}/a.html`;
+  await page.evaluate((src) => {
+    const frame = Object.assign(document.createElement('iframe'), { src });
+    // As the editor has it for embedded videos.
+    frame.setAttribute('sandbox', 'allow-scripts allow-same-origin');
+    document.body.append(frame);
+  }, `${url}/video`);
+  await expect.poll(() => heard).toEqual(['/nothing']);
+});
+
 test('a previewed page learns no access token from its address, wherever it is kept', async () => {
   const viewer = `export default { mount({ el, Vue, os, win }) {
     const { path, url } = win.options;

@@ -1,4 +1,5 @@
 import { MIB } from '../../../src/common/human-size.ts';
+import { PREVIEW_RIGHTS } from '../../../src/common/preview-rights.ts';
 
 const PV_KINDS = [
   [/\.(png|jpe?g|gif|webp|avif|bmp|svg|ico)$/i, 'image'],
@@ -26,7 +27,7 @@ const PV_HIGHLIGHT_MAX = MIB;
 const PV_OFFICE_MAX = 40 * MIB;
 
 /** Scripts run, but in an origin of their own, out of reach of the shell's token and storage. */
-export const PV_SANDBOX_BASE = 'allow-scripts allow-popups allow-forms allow-modals allow-downloads';
+export const PV_SANDBOX_BASE = PREVIEW_RIGHTS;
 export const PV_SANDBOX_TRUSTED = `${PV_SANDBOX_BASE} allow-same-origin`;
 
 const LANG_ALIASES = new Map(Object.entries({ vue: 'xml', svelte: 'xml', conf: 'ini', env: 'bash', mdx: 'markdown' }));

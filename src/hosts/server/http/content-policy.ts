@@ -1,3 +1,5 @@
+import type { IncomingHttpHeaders } from 'node:http';
+import { PREVIEW_RIGHTS } from '../../../common/preview-rights.ts';
 import { RAW_PREFIX } from './access.ts';
 
 /** No inline scripts. 'unsafe-eval' is there because the templates of users' apps are compiled in the page. */
@@ -35,9 +37,12 @@ const DIAGRAM_CSP = [
   'sandbox allow-scripts',
 ].join('; ');
 
-export function contentPolicy(path = ''): string {
+export function contentPolicy(path = '', { 'sec-fetch-site': site }: IncomingHttpHeaders = {}): string {
   if (path === `/${DIAGRAM_PAGE}`) return DIAGRAM_CSP;
-  return path.startsWith(RAW_PREFIX) ? RAW_CSP : APP_CSP;
+  if (!path.startsWith(RAW_PREFIX)) return APP_CSP;
+  // The shell frames a preview as far as it is trusted. Another site can redirect a frame of its own to one, and that frame
+  // may run scripts in the origin of its page, as embedded videos must.
+  return site === undefined || site === 'same-origin' ? RAW_CSP : `${RAW_CSP}; sandbox ${PREVIEW_RIGHTS}`;
 }
 
 /** For a file that could run scripts, should a browser show it as a page all the same. As a picture it loses nothing. */

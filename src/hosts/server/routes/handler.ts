@@ -89,7 +89,7 @@ export function createRequestHandler(core: Core, services: RouteServices): Reque
     res.setHeader('X-Content-Type-Options', 'nosniff');
     res.setHeader('X-Frame-Options', 'SAMEORIGIN');
     res.setHeader('Referrer-Policy', 'no-referrer');
-    res.setHeader('Content-Security-Policy', contentPolicy(url?.pathname));
+    res.setHeader('Content-Security-Policy', contentPolicy(url?.pathname, req.headers));
     if (!url) throw notFound();
     await route({ req, res, url });
   }
