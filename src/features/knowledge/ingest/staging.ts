@@ -5,6 +5,7 @@ import type { Entry, Modality } from '../../../common/knowledge/entry.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
+import { extOf } from '../extractors/file-types.ts';
 import type { KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { DIRECT, type ExternalMap, isFolderRecord, type ItemRecord } from './external-map.ts';
 import { type Destination, placeInDir, revive } from './placement.ts';
@@ -51,6 +52,29 @@ function releaseDuplicates(map: ExternalMap, entryId: string): void {
   for (const record of map.holdersOf(entryId)) {
     if (record.borrowed && !isFolderRecord(record)) map.remove(record.connector, record.externalId);
   }
+}
+
+/**
+ * A file that the user has edited since it was imported moves to a document of its own, beside the one that takes the
+ * source's new file: the history holds only texts.
+ */
+async function keepEditedFile(
+  { kernel, rt: { store, meta }, map }: Destination,
+  id: string,
+  digest: string,
+  { t }: ProviderContext,
+): Promise<void> {
+  const entry = store.getEntry(id);
+  const file = store.listAssets(id).find(({ name }) => extOf(name) === entry?.format);
+  if (!entry || !file || file.blob === digest || file.size === 0) return;
+  const imported = FILE_KEY + file.blob;
+  if (map.holdersOf(id).some(({ connector, externalId }) => connector === DIRECT && externalId.startsWith(imported)))
+    return;
+  const { body, tags, summary, modality, format, sourceBlob, extractor, parentId } = entry;
+  const title = t('knowledge.editedCopy', { title: entry.title });
+  const keepFile = (copy: Entry) => void store.putAsset(copy.id, `${title}.${format}`, { path: file.path });
+  const fields = { title, body, tags, summary, modality, format, sourceBlob, extractor };
+  await kernel.addEntry(meta.id, fields, { parentId, also: keepFile });
 }
 
 function ownerOf({ embedded, kind, parentId = '' }: IngestSource, { path, digest }: Inspected): string {
@@ -103,6 +127,7 @@ export async function stageSource(
     }
   }
 
+  if (targetId && kind === 'file') await keepEditedFile(destination, targetId, digest, pctx);
   let entry: Entry;
   // The file is stored in one with the entry. An import that was cut short here would otherwise make a second entry next
   // time, and whoever looks between the two would take the text out of the old file again.

@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
@@ -60,6 +60,23 @@ test('what the user wrote stays in the history when a sync brings the file up to
   write({ 'plan.md': 'v4' });
   await sync();
   expect(history()).toEqual(['mine again', 'v3', 'mine', 'v1']);
+});
+
+test('a workbook that the user edited stays as a document of its own when a sync brings a new one', async () => {
+  const { kernel, kb, sync, write, bodies, store } = await followingFolder({ 'sums.csv': 'v1' });
+  await sync();
+  const id = store.findByPath('sums')?.id ?? '';
+  store.putAsset(id, 'sums.csv', 'mine');
+  await kernel.updateEntry(kb, id, { body: 'mine', tags: ['kept'] });
+  for (const version of ['v2', 'v3']) {
+    write({ 'sums.csv': version });
+    await sync();
+  }
+  expect(bodies()).toEqual({ sums: 'v3', 'sums-(edited-here)': 'mine' });
+  const copy = store.findByPath('sums-(edited-here)');
+  expect(copy?.tags).toEqual(['kept']);
+  const [file] = store.listAssets(copy?.id ?? '');
+  expect(readFileSync(file?.path ?? '', 'utf8')).toBe('mine');
 });
 
 test('a changed file takes the place of the old one in the same step as its entry is marked as read from it', async () => {
