@@ -1,4 +1,4 @@
-import { type InjectionKey, shallowRef, watch } from 'vue';
+import { type InjectionKey, nextTick, shallowRef, watch } from 'vue';
 import type { AssistantItem, ChatItem } from '../../../web/chat/turn/items.ts';
 import { type Cite, isKnownCite } from '../../../web/chat/bubbles/citations.ts';
 import type { ChatSession } from '../../../web/chat/turn/session.ts';
@@ -24,6 +24,7 @@ import {
   citeExtent,
   citeLineBadgeText,
   citeNeedle,
+  officeSearchText,
   pdfPageOf,
   pdfSearchText,
 } from './passage-text.ts';
@@ -112,9 +113,16 @@ export function createCitations({ os, tr, state, api, browse, boards, editor, di
       bodyEditor.value?.clearHighlight();
       waiting = null;
     } else if (file) {
-      const page = { search: pdfSearchText(body, passage), page: pdfPageOf(body, passage) };
-      if (/\.pdf$/i.test(file.name)) reading.show({ path: file.path, name: file.name, ...page });
       waiting = null;
+      if (/\.pdf$/i.test(file.name)) {
+        const page = { search: pdfSearchText(body, passage), page: pdfPageOf(body, passage) };
+        reading.show({ path: file.path, name: file.name, ...page });
+      } else {
+        // The same words may be wanted once more.
+        shown.sought = '';
+        await nextTick();
+        shown.sought = officeSearchText(body, passage);
+      }
     } else if (drawn.value === shown.key && (showInText(body, passage) || shown.typing)) {
       waiting = null;
     }

@@ -80,6 +80,19 @@ export function citeLineBadgeText(body: string, cite: CitedPassage): string {
   return span && 'lineStart' in span ? `L${span.lineStart}~L${span.lineEnd}` : '';
 }
 
+/** The first words of a passage that tell it from others in an Office file, where marks and cells part the text. */
+export function officeSearchText(body: string, { offset, length, whole }: Place): string {
+  if (whole || !isPlace(offset)) return '';
+  const pieces = body
+    .slice(offset, offset + (isLength(length) ? length : 400))
+    .replaceAll(/^#.*$/gm, '')
+    .split(/[\n\t|*`[\]\\]+/)
+    .map((piece) => piece.replace(/^\s*(?:[-+>]|\d+\.)\s+/, '').trim())
+    .filter((piece) => /[\p{L}\d]/u.test(piece));
+  const telling = pieces.find((piece) => piece.length >= 8) ?? pieces.toSorted((a, b) => b.length - a.length)[0] ?? '';
+  return telling.slice(0, SEARCH_LENGTH).trim();
+}
+
 // The text of a PDF was extracted with its layout's blanks, which the pages themselves don't have. So the longest clean
 // phrase of the passage is looked for, and not the passage as it is written.
 

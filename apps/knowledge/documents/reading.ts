@@ -18,6 +18,8 @@ declare module './opened-document.ts' {
   interface OpenedDocument {
     /** What the reader has chosen to see: a file, or the text. Without a choice it is the entry's own form. */
     chosen?: ShownFile | 'text' | null;
+    /** The words of its Office file to which it was opened. */
+    sought?: string;
   }
 }
 

@@ -32,7 +32,7 @@ export interface PreviewProps {
   url?: string;
   /** Decides the kind; by default the path's last segment. */
   name?: string;
-  /** Text to find in a PDF, and the page to open first. */
+  /** Text to find in a PDF or an Office document, and the page of a PDF to open first. */
   search?: string;
   page?: number;
   /** Markdown to show in place of a file that cannot be previewed. */
