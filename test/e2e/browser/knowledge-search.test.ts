@@ -159,4 +159,12 @@ test('in each layout of the nebula a click selects its star, and a proposal stay
   const tagsOf = async (title: string) => (await read(window, kb, ids.get(title) ?? '')).tags;
   await expect.poll(() => tagsOf(tidied)).toEqual(['proposed']);
   expect(await tagsOf(other)).toEqual([]);
+
+  const added = await create(window, kb, 'Tavira');
+  const from = await select(0);
+  await card.getByRole('button', { name: 'Link…' }).click();
+  await page.keyboard.type('Tavira');
+  await page.keyboard.press('Enter');
+  const linked = async () => (await read(window, kb, ids.get(from) ?? '')).links.map(({ to }) => to.split('/').at(-1));
+  await expect.poll(linked).toContain(added);
 });

@@ -47,6 +47,8 @@ test('enrichment proposes, writes only when told, and links only to what it offe
   expect(store.getMeta(lone.id)).toMatchObject({ summary: '', links: [] });
   expect(store.listLlmEdges([lone.id]).get(lone.id)).toHaveLength(1);
   await expect(kernel.enrich({ kb, ops: ['dance'] })).rejects.toThrow('tags|summary|title|links');
+  // The user has searched for none of this.
+  expect(await kernel.hotQueries(kb, 1)).toEqual([]);
 });
 
 test('without a model each entry fails by itself', async () => {

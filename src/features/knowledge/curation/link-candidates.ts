@@ -28,7 +28,7 @@ async function similarEntries(
 ): Promise<LinkCandidate[]> {
   try {
     const query = [title, summary, body.slice(0, QUERY_BODY_CHARS)].join(' ');
-    const { hits } = await kernel.search({ kb, query, top_n: SEARCH_HITS, snippet: true });
+    const { hits } = await kernel.search({ kb, query, top_n: SEARCH_HITS, snippet: true, track: false });
     return hits.map((hit) => ({
       ref: `${hit.kb}/${hit.id}`,
       title: hit.title,

@@ -9,6 +9,8 @@ import type { RankedList, ScopedBase } from './recall.ts';
 const RRF_K = 60;
 const OTHER_CHUNK_SHARE = 0.1;
 const NAME_HIT_LIMIT = 200;
+/** For an entry that is called just what was typed: "Minutes 7" comes before "Minutes 17". */
+const TITLE_SCORE = 2;
 /** Of an entry that no retriever found. */
 const SCAN_SCORE = 0.02;
 
@@ -18,7 +20,7 @@ export interface Candidate extends Hit {
   /** What its other chunks add to the score. */
   extra: number;
   pyTerms: string[];
-  /** Up to 1, when the query matches its name. */
+  /** Up to 1 when the query matches its name, and 2 when that is its title. */
   nameScore?: number;
 }
 
@@ -69,6 +71,7 @@ export function scanNames(bases: ScopedBase[], query: string): Candidate[] {
   const mayBePhrase = query.length >= 2 && CJK_CHAR.test(query);
   const byPhrase: Candidate[] = [];
   const byName: (Candidate & { nameScore: number })[] = [];
+  const byTitle: Candidate[] = [];
   for (const base of bases) {
     const { allow } = base;
     const names = namesOf(base.store);
@@ -78,8 +81,12 @@ export function scanNames(bases: ScopedBase[], query: string): Candidate[] {
     for (const { id, score } of names.matching(words, NAME_HIT_LIMIT, allow)) {
       if (score > 0) byName.push({ ...wholeEntry(base, id), nameScore: score });
     }
+    for (const id of names.titled(query)) {
+      if (!allow || allow.has(id)) byTitle.push({ ...wholeEntry(base, id), nameScore: TITLE_SCORE });
+    }
   }
-  return [...byPhrase, ...byName.sort((a, b) => b.nameScore - a.nameScore).slice(0, NAME_HIT_LIMIT)];
+  const best = byName.sort((a, b) => b.nameScore - a.nameScore).slice(0, NAME_HIT_LIMIT);
+  return [...byPhrase, ...best, ...byTitle];
 }
 
 export function gatherCandidates(lists: RankedList[], scanned: Candidate[]): Candidate[] {

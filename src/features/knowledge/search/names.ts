@@ -65,6 +65,7 @@ function layOutNames(store: KbStore) {
   const entries = all.filter(({ modality }) => modality !== 'folder');
   const names = entries.map((meta) => entryNameTexts(meta).map((name) => name.toLowerCase()));
   const joined = new JoinedTexts(names.map((texts) => texts.join('\n')));
+  const byTitle = Map.groupBy(entries, ({ title }) => title.trim().toLowerCase());
   const phrases = new JoinedTexts(entries.map(({ title, summary }) => `${title}\n${summary}`.toLowerCase()));
 
   /** The positions of the entries that every word names. */
@@ -84,6 +85,9 @@ function layOutNames(store: KbStore) {
 
   return {
     metaOf: (id: string): EntryMeta | null => byId.get(id) ?? null,
+
+    /** The entries with that very title. */
+    titled: (title: string): string[] => (byTitle.get(title.toLowerCase()) ?? []).map(({ id }) => id),
 
     /** The entries whose title or summary holds the text. */
     holding: (text: string): string[] =>

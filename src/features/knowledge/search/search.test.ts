@@ -64,6 +64,12 @@ test('Chinese is found by its words, by pinyin and by initials, and a name outra
   for (const query of ['zhishiku', 'zsk']) expect((await titles(kernel, { query }))[0]).toBe('知识库');
 });
 
+test('a document comes first when its very title is typed, however many others begin like it', async () => {
+  const { kernel, add } = await testKernel();
+  for (const n of [17, 71, 7, 77]) await add(`Minutes ${n}`, 'What was said.');
+  expect((await titles(kernel, { query: 'minutes 7' }))[0]).toBe('Minutes 7');
+});
+
 test('filters narrow a search and a listing alike', async () => {
   const { kernel, kb, add } = await testKernel();
   const folder = await add('Ships', '', { modality: 'folder' });

@@ -1,5 +1,5 @@
 import type { EntryRef } from '../../../common/knowledge/records.ts';
-import { slugify } from '../text/names.ts';
+import { slugify } from '../../../common/knowledge/slug.ts';
 import type { StoreDatabase } from './database.ts';
 
 export interface MirrorNode extends EntryRef {

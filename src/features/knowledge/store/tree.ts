@@ -1,8 +1,9 @@
 import { clamp } from '../../../common/clamp.ts';
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
 import type { EntryRef } from '../../../common/knowledge/records.ts';
+import { slugify } from '../../../common/knowledge/slug.ts';
 import { trimBothOf } from '../../../common/trim.ts';
-import { normalizeFolder, normName, slugify } from '../text/names.ts';
+import { normalizeFolder, normName } from '../text/names.ts';
 import type { StoreCore } from './core.ts';
 import { evenRanks, findRank, RANK_MAX_LEN } from './ranks.ts';
 

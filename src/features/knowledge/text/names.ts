@@ -1,11 +1,4 @@
 import { asText } from '../../../common/json.ts';
-import { trimBothOf, trimEndOf } from '../../../common/trim.ts';
-
-/** A title as a file name or a segment of a display path. `max` counts code points. */
-export function slugify(title: string, max = 80): string {
-  const slug = trimBothOf(title.replace(/[\\/:*?"<>|\u0000-\u001f\s-]+/g, '-'), '-.');
-  return (slug.length > max ? trimEndOf([...slug].slice(0, max).join(''), '-.') : slug) || 'untitled';
-}
 
 /** A folder path relative to the base: empty for the root, null when it climbs, is hidden or holds control characters. */
 export function normalizeFolder(path: string): string | null {

@@ -6,7 +6,8 @@ import { extractWikiLinks } from '../../../common/knowledge/wiki-links.ts';
 import { chunkMarkdown } from './chunk.ts';
 import { parseFrontmatter, serializeFrontmatter, takeMarkdownTitle } from './frontmatter.ts';
 import { lineDiff, renderDiff } from './line-diff.ts';
-import { normalizeFolder, slugify } from './names.ts';
+import { slugify } from '../../../common/knowledge/slug.ts';
+import { normalizeFolder } from './names.ts';
 import { makeSnippet } from './snippet.ts';
 import { cjkExpand, tokenize, tokenizeParts } from './tokenize.ts';
 
