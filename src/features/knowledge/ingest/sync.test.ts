@@ -41,6 +41,16 @@ test('a bound folder is followed through additions, edits and removals', async (
   expect(store.findByPath('z')?.tags).toEqual(['mine']);
 });
 
+test('two processes that sync at once import each file once', async () => {
+  const files = Object.fromEntries(Array.from({ length: 20 }, (_, at) => [`n${at}.md`, `text ${at}`]));
+  const { kernel, kb, workspace, dataRoot, security, store } = await importingKernel(files);
+  await kernel.createKb({ id: kb, source: { dir: workspace } });
+  const { kernel: other } = bareKernel({ dataRoot, deps: { security } });
+  await other.ready;
+  await Promise.all([kernel, other, other].map((one) => one.sync({ kb })));
+  expect(store.allEntries()).toHaveLength(20);
+});
+
 test('what the user wrote stays in the history when a sync brings the file up to date', async () => {
   const { kernel, kb, sync, write, bodies, store } = await followingFolder({ 'plan.md': 'v1' });
   await sync();

@@ -14,6 +14,7 @@ import type { Destination } from './placement.ts';
 import type { IngestSource } from './source.ts';
 import { liveRecord, stageSource } from './staging.ts';
 import { countHeld, removeVanished } from './sync-removal.ts';
+import { takeSyncTurn } from './sync-turn.ts';
 
 export interface NamedConnector {
   /** "source" for the bound folder, else the type and the position, such as `mcp#1`. */
@@ -153,9 +154,11 @@ export function createSync(
 
     logger.info(EVENTS.knowledge.syncStart, { kb, connectors: connectors.map(({ name }) => name) });
     const pctx = pctxFor(kernel, rt, ctx);
-    const report = await withOneNotice(kernel, kb, () =>
-      Array.fromAsync(connectors, (connector) => syncConnector(destinationOf(rt), connector, pctx, ctx)),
-    );
+    const endTurn = await takeSyncTurn(rt, ctx.signal);
+    const report = await withOneNotice(kernel, kb, async () => {
+      const destination = destinationOf(await kernel.requireRuntime(kb));
+      return Array.fromAsync(connectors, (connector) => syncConnector(destination, connector, pctx, ctx));
+    }).finally(endTurn);
     logger.info(EVENTS.knowledge.syncEnd, { kb, report: report.map(({ errors, ...summary }) => summary) });
     kernel.afterMutation(rt);
     const totals = COUNTS.map((count) => [count, report.reduce((sum, summary) => sum + summary[count], 0)]);
