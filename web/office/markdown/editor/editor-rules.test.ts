@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { applyEdits } from './apply-edits.ts';
 import { selectBlockActions } from './block-actions.ts';
 import { setFaceSpans } from './faces.ts';
 import { findTextRange } from './find-text.ts';
@@ -109,4 +110,18 @@ test.each([
   const keeper = keepSource(source, first, rewrite);
   expect(keeper.restore(first)).toBe(source);
   expect(keeper.restore(first.replace(before, after))).toBe(text);
+});
+
+test.each([
+  ['## Head {#id}', '## Head', '## Heads', '## Heads {#id}'],
+  ['a  \nx^2^ `b`', 'a\nx2 `b`', 'a c\nx2 **b**', 'a c  \nx^2^ **b**'],
+  [
+    '|a|b|\n|-|-|\n|1|2|',
+    '| a | b |\n| - | - |\n| 1 | 2 |',
+    '| a   | b |\n| --- | - |\n| 100 | 2 |',
+    '|a|b|\n|-|-|\n|100|2|',
+  ],
+  ['Sub\n---', 'Sub\n---', 'Subs\n----', 'Subs\n----'],
+])('%j, written as %j and then %j, becomes %j', (source, before, after, text) => {
+  expect(applyEdits(source, before, after)).toBe(text);
 });

@@ -1,9 +1,11 @@
-import { lexer } from 'marked';
+import { lexer, type Token } from 'marked';
+import { applyEdits } from './apply-edits.ts';
 import { matchInOrder } from './match-in-order.ts';
 
 // The editor library writes the whole document anew, in its own style: it joins lines, moves definitions to the end and
 // drops what it doesn't know. A reader of the file's history should see only what its author changed, so every block
-// that the library still writes as it did at first goes back into the file as it stood there.
+// that the library still writes as it did at first goes back into the file as it stood there, and a block that was
+// changed gets the same edits.
 
 /** A piece of the source and what the library made of it. */
 interface Unit {
@@ -32,12 +34,7 @@ export function keepSource(source: string, first: string, rewrite: Rewrite): Sou
       if (output === first) last = { output, text: source };
       if (output === last.output) return last.text;
       units ??= alignUnits(cut(source), written);
-      const now = cut(output);
-      const restored = restoreUnits(units, now, written.definitions);
-      // Only the library knows what belongs together, such as a line that goes on with the paragraph above it.
-      const definitions = [...now.definitions.values()].join('\n');
-      const fits = agreeAtSeams(restored, (piece) => rewrite(`${piece}\n\n${definitions}`));
-      const text = fits ? restored.pieces.map((piece) => piece.text).join('') : output;
+      const text = restoreText(units, cut(output), written.definitions, rewrite) ?? output;
       last = { output, text: text.replaceAll('\n', lineEnd) };
       return last.text;
     },
@@ -52,12 +49,14 @@ interface Cut {
 }
 
 const DEFINITION = /^ {0,3}\[([^\]\n]+)\]:/;
+const NEXT_DEFINITION = /(?<=\n)(?= {0,3}\[[^\]\n]+\]:)/;
 
 function cut(markdown: string): Cut {
   const blocks: string[] = [];
-  for (const { type, raw } of lexer(markdown)) {
-    if (type === 'space' && blocks.length > 0) blocks[blocks.length - 1] += raw;
-    else blocks.push(raw);
+  for (const token of lexer(markdown)) {
+    if (blocks.length > 0 && goesOn(token, blocks.at(-1))) blocks[blocks.length - 1] += token.raw;
+    else if (token.type === 'paragraph' && labelOf(token.raw)) blocks.push(...cutDefinitions(token.raw));
+    else blocks.push(token.raw);
   }
   const definitions = new Map<string, string>();
   for (const block of blocks) {
@@ -67,8 +66,27 @@ function cut(markdown: string): Cut {
   return { blocks, definitions };
 }
 
+/** What is indented below a footnote belongs to it. */
+function goesOn({ type, codeBlockStyle }: Token & { codeBlockStyle?: string }, block = ''): boolean {
+  return type === 'space' || (codeBlockStyle === 'indented' && /^ {0,3}\[\^/.test(block));
+}
+
+/** Definitions one below the other. One whose address has a space, as the library may write it, ends with its line. */
+function cutDefinitions(paragraph: string): string[] {
+  return paragraph.split(NEXT_DEFINITION).flatMap((text) => {
+    const end = /^ {0,3}\[\^/.test(text) ? 0 : text.indexOf('\n') + 1;
+    return end > 0 && end < text.length ? [text.slice(0, end), text.slice(end)] : [text];
+  });
+}
+
 function labelOf(block: string): string | undefined {
   return DEFINITION.exec(block)?.[1]?.toLowerCase();
+}
+
+/** A footnote goes on until the next blank line. */
+function joinDefinitions(definitions: Map<string, string>): string {
+  const hasFootnotes = [...definitions.keys()].some((label) => label.startsWith('^'));
+  return [...definitions.values()].join(hasFootnotes ? '\n\n' : '\n');
 }
 
 /** A no-break space is text: it holds a blank line that is to stay. */
@@ -125,10 +143,30 @@ function unmatched(source: string[], blocks: string[]): Unit[] {
   return left.length > 0 ? [...units, { source: '', blocks: left }] : units;
 }
 
-/** A piece of the restored text, and the blocks of the output that it stands for. */
+/** So often may source that reads otherwise beside a change make way for what the library wrote. */
+const ROUNDS = 8;
+
+function restoreText(units: Unit[], now: Cut, first: Map<string, string>, rewrite: Rewrite): string | undefined {
+  // Only the library knows what belongs together, such as a line that goes on with the paragraph above it.
+  const definitions = joinDefinitions(now.definitions);
+  const read = (piece: string) => rewrite(`${piece}\n\n${definitions}`);
+  const givenUp = new Set<Unit>();
+  for (let round = 0; round < ROUNDS; round++) {
+    const restored = restoreUnits(units, now, { first, read, givenUp });
+    const misread = misreadPieces(restored, read);
+    if (misread.length === 0) return restored.pieces.map(({ text }) => text).join('');
+    const known = givenUp.size;
+    for (const { unit } of misread) if (unit) givenUp.add(unit);
+    if (givenUp.size === known) return undefined;
+  }
+  return undefined;
+}
+
+/** A piece of the restored text, the blocks of the output that it stands for, and the unit that it takes source from. */
 interface Piece {
   text: string;
   blocks: string[];
+  unit?: Unit;
 }
 
 interface Restored {
@@ -137,7 +175,14 @@ interface Restored {
   seams: Set<number>;
 }
 
-function restoreUnits(units: Unit[], now: Cut, first: Map<string, string>): Restored {
+interface RestoreOptions {
+  /** The definitions as the library wrote them first. */
+  first: Map<string, string>;
+  read: Rewrite;
+  givenUp: Set<Unit>;
+}
+
+function restoreUnits(units: Unit[], now: Cut, { first, read, givenUp }: RestoreOptions): Restored {
   const output = now.blocks.filter((block) => !labelOf(block));
   const blocks = output.map(bare);
   const places = new Map(
@@ -146,12 +191,14 @@ function restoreUnits(units: Unit[], now: Cut, first: Map<string, string>): Rest
       blocks,
     ),
   );
-  const found = findUnits(units, places);
+  const found = findUnits(units, places, givenUp);
+  const changed = placeChanges(units, found, output.length);
   const definitions = new Map(now.definitions);
   const pieces: Piece[] = [];
   const seams = new Set<number>();
   let next = 0;
-  units.forEach(({ source, blocks: own, label }, index) => {
+  units.forEach((unit, index) => {
+    const { source, label } = unit;
     const place = found[index];
     if (label !== undefined) {
       const definition = definitions.get(label);
@@ -159,48 +206,87 @@ function restoreUnits(units: Unit[], now: Cut, first: Map<string, string>): Rest
       if (definition === undefined) return;
       pieces.push({ text: definition === first.get(label) ? source : definition + tailOf(source), blocks: [] });
     } else if (place) {
-      addOutput(place.from, '\n\n', blankLineAfter(pieces.at(-1)?.text));
-      pieces.push({ text: source, blocks: own });
+      addOutput(place.from, { tail: '\n\n', lead: blankLineAfter(pieces.at(-1)?.text) });
+      pieces.push({ text: source, blocks: unit.blocks, unit });
       next = Math.max(next, place.to);
     } else {
       seams.add(pieces.length);
-      const following = found.slice(index + 1).find((other) => other && other.to > other.from);
-      addOutput(following?.from ?? output.length, tailOf(source) || '\n');
+      addOutput(changed.get(unit) ?? next, { tail: tailOf(source) || '\n', unit });
     }
   });
-  addOutput(output.length, '\n', blankLineAfter(pieces.at(-1)?.text));
-  if (definitions.size > 0) pieces.push({ text: `\n${[...definitions.values()].join('\n')}\n`, blocks: [] });
+  addOutput(output.length, { tail: '\n', lead: blankLineAfter(pieces.at(-1)?.text) });
+  if (definitions.size > 0) pieces.push({ text: `\n${joinDefinitions(definitions)}\n`, blocks: [] });
   return { pieces, seams };
 
-  function addOutput(end: number, tail: string, lead = ''): void {
+  /** `unit` is what became the output up to `end`. */
+  function addOutput(end: number, { tail, lead = '', unit }: { tail: string; lead?: string; unit?: Unit }): void {
     if (end <= next) return;
-    const text = output.slice(next, end).join('');
+    const written = output.slice(next, end).join('');
+    const text = written.slice(0, written.length - tailOf(written).length);
+    const edited = unit && !givenUp.has(unit) ? editedSource(unit, text, read) : undefined;
     seams.add(pieces.length);
-    const trimmed = text.slice(0, text.length - tailOf(text).length);
-    pieces.push({ text: lead + trimmed + tail, blocks: blocks.slice(next, end) });
+    pieces.push({ text: lead + (edited ?? text) + tail, blocks: blocks.slice(next, end), ...(edited && { unit }) });
     next = end;
   }
 }
 
+interface Place {
+  from: number;
+  to: number;
+}
+
 /** Where each unit's blocks stand in the output now; undefined for those that were changed. */
-function findUnits(units: Unit[], places: Map<number, number>) {
+function findUnits(units: Unit[], places: Map<number, number>, givenUp: Set<Unit>): (Place | undefined)[] {
   let [block, end] = [0, 0];
-  return units.map(({ blocks }) => {
+  return units.map((unit) => {
+    const { blocks } = unit;
     const first = blocks.length > 0 ? places.get(block) : end;
     const isWhole = first !== undefined && blocks.every((_, index) => places.get(block + index) === first + index);
     block += blocks.length;
-    if (!isWhole) return undefined;
+    if (!isWhole || givenUp.has(unit)) return undefined;
     end = first + blocks.length;
     return { from: first, to: end };
   });
 }
 
-/** Whether the library reads the pieces around every seam as it reads its own output there. */
-function agreeAtSeams({ pieces, seams }: Restored, rewrite: Rewrite): boolean {
-  return [...seams].every((seam) => {
+/** Where the output of each changed unit ends: neighbours share it by their sizes, or all of it is the first one's. */
+function placeChanges(units: Unit[], found: (Place | undefined)[], length: number): Map<Unit, number> {
+  const ends = new Map<Unit, number>();
+  let changed: Unit[] = [];
+  let start = 0;
+  const settle = (end: number) => {
+    const isEven = changed.reduce((sum, { blocks }) => sum + blocks.length, 0) === end - start;
+    for (const unit of changed) {
+      start = isEven ? start + unit.blocks.length : end;
+      ends.set(unit, start);
+    }
+    changed = [];
+  };
+  units.forEach((unit, index) => {
+    const place = found[index];
+    if (unit.label !== undefined) return;
+    if (!place) changed.push(unit);
+    else if (place.to > place.from) {
+      settle(place.from);
+      start = place.to;
+    }
+  });
+  settle(length);
+  return ends;
+}
+
+/** The unit's source with the edits that its output got, if the library then reads it as what it has written. */
+function editedSource({ source, blocks }: Unit, text: string, read: Rewrite): string | undefined {
+  const edited = applyEdits(bare(source), blocks.join('\n\n'), text);
+  return edited && read(edited) === read(text) ? edited : undefined;
+}
+
+/** The pieces around those seams where the library reads them otherwise than its own output. */
+function misreadPieces({ pieces, seams }: Restored, read: Rewrite): Piece[] {
+  return [...seams].flatMap((seam) => {
     // All definitions follow after the piece, wherever they stand.
     const around = pieces.slice(Math.max(0, seam - 2), seam + 3).filter(({ text }) => !labelOf(text));
     const own = around.flatMap(({ blocks }) => blocks).join('\n\n');
-    return rewrite(around.map(({ text }) => text).join('')) === rewrite(own);
+    return read(around.map(({ text }) => text).join('')) === read(own) ? [] : around;
   });
 }
