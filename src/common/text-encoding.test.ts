@@ -21,6 +21,11 @@ test.each([
   ],
   ['windows-1252', Buffer.from('Déjà vu à Genève, « très cher »', 'latin1'), 'Déjà vu à Genève, « très cher »'],
   ['windows-1252', Buffer.from('Größe über 5 Ä', 'latin1'), 'Größe über 5 Ä'],
+  ['big5', Buffer.from('b77cc4b3b04fbffda147a455b667a440ab65a65ec2d0', 'hex'), '會議記錄：下週一前回覆'],
+  ['shift_jis', Buffer.from('89ef8b6382cd96be93fa82c582b7', 'hex'), '会議は明日です'],
+  ['euc-kr', Buffer.from('bfc0b4c3c0ba20bfb9bbeac0bb20b3edc0c7', 'hex'), '오늘은 예산을 논의'],
+  ['windows-1251', Buffer.from('cff0eef2eeeaeeeb20f1eee1f0e0ede8ff2c203520ece0ff', 'hex'), 'Протокол собрания, 5 мая'],
+  ['koi8-r', Buffer.from('f0d2c9d7c5d42c20cdc9d221', 'hex'), 'Привет, мир!'],
   ['utf-8', Buffer.alloc(0), ''],
 ])('%s is recognised', (encoding, bytes, text) => {
   expect([guessEncoding(bytes), decodeUnlabelled(bytes)]).toEqual([encoding, text]);

@@ -1,4 +1,5 @@
 // Text whose encoding nobody declares.
+import { guessLegacyEncoding } from './legacy-encoding.ts';
 
 /** Tab, line breaks, form feed and escape. */
 const LAYOUT = new Set([9, 10, 12, 13, 27]);
@@ -44,19 +45,15 @@ function isMostlyUtf8(bytes: Uint8Array): boolean {
   return count(text, /[^\0-\x7f\ufffd]/g) > 4 * count(text, /\ufffd+/g);
 }
 
-/** An accented letter and the letter after it make a Chinese character too, but one that stands alone. */
-function looksChinese(text: string): boolean {
-  const characters = count(text, /[^\0-\x7f]/g);
-  return characters > 0 && 2 * count(text, /(?<![^\0-\x7f])[^\0-\x7f](?![^\0-\x7f])/g) < characters;
-}
+/** How much of a text is looked at to tell its encoding. */
+const SAMPLE_BYTES = 64 * 1024;
 
-/** The encoding that the bytes of a text are most likely in: UTF-8, UTF-16, GB 18030 or Windows-1252. */
+/** The encoding that the bytes of a text are most likely in. */
 export function guessEncoding(bytes: Uint8Array): string {
   const utf16 = utf16Of(bytes);
   if (utf16) return utf16;
   if (isWrittenIn('utf-8', bytes) || isMostlyUtf8(bytes)) return 'utf-8';
-  const isChinese = isWrittenIn('gb18030', bytes) && looksChinese(new TextDecoder('gb18030').decode(bytes));
-  return isChinese ? 'gb18030' : 'windows-1252';
+  return guessLegacyEncoding(bytes.subarray(0, SAMPLE_BYTES));
 }
 
 /** Without the byte order mark. */
