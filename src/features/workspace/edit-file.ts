@@ -1,4 +1,4 @@
-import { realpathSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, type ToolResult } from '../../agent/tools/result.ts';
 import { errorMessage } from '../../common/errors.ts';
@@ -24,19 +24,17 @@ export async function editFile({ path, ...args }: EditArgs & { path: string }, c
 }
 
 /**
- * Edits a file that the caller has already found to be writable. `pathLabel` names it in the answer; `onWritten` hears of
+ * Edits a file that the caller has already found to be writable, by its canonical path. `pathLabel` names it in the answer; `onWritten` hears of
  * the new text, unless the file is a large one.
  */
 export async function runEditFile(
-  abs: string,
+  absPath: string,
   args: EditArgs,
   { t, signal }: Pick<ToolContext, 't' | 'signal'>,
   { pathLabel, onWritten }: { pathLabel: string; onWritten?: (text: string) => void },
 ): Promise<ToolResult> {
-  let absPath: string;
   let size: number;
   try {
-    absPath = realpathSync.native(abs);
     size = statSync(absPath).size;
   } catch (error) {
     return readFailed(error, t);

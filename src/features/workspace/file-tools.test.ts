@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { writeTree } from '../../../test/support/home.ts';
@@ -7,7 +7,9 @@ import { toolBench, type ToolSetup } from '../../../test/support/tool-context.ts
 import { runToolCalls } from '../../agent/tools/pipeline.ts';
 import { tEnglish as t } from '../../platform/foundation/i18n/i18n.ts';
 import { captureWriteTarget } from '../../platform/security/write-target.ts';
+import { editFile } from './edit-file.ts';
 import { createListDirTool, createReadFileTool, createSendFileTool, createWriteFileTool } from './file-tools.ts';
+import { readFile } from './read-file.ts';
 import { acceptWrite } from './write-access.ts';
 
 const TOOLS = [createWriteFileTool, createReadFileTool, createListDirTool, createSendFileTool].map((create) =>
@@ -82,6 +84,31 @@ describe('write_file', () => {
     writeFileSync(file, 'theirs again');
     expect(acceptWrite(granted, file)).toMatchObject({ ok: false, reason: t('security.approvedTargetChanged') });
   });
+});
+
+test('a path that leads elsewhere once it was judged is neither read nor changed there', async () => {
+  const { ctx, home, workspace } = bench({ files: { '../.ssh/id_rsa': 'hunter2', '../.bashrc': 'hunter2' } });
+  const file = join(workspace, 'x');
+  /** As a command that is still running could do it, right after the last look at the path. */
+  function swappedAfter(looks: number, target: string) {
+    writeFileSync(file, 'mine');
+    let left = looks;
+    const checkPath: typeof ctx.security.checkPath = (...args) => {
+      const check = ctx.security.checkPath(...args);
+      if (--left === 0) {
+        rmSync(file);
+        symlinkSync(join(home, target), file);
+      }
+      return check;
+    };
+    return { ...ctx, security: Object.assign(Object.create(ctx.security), { checkPath }) as typeof ctx.security };
+  }
+
+  expect((await readFile({ path: 'x' }, swappedAfter(1, '.ssh/id_rsa'))).content).toContain('is denied');
+  rmSync(file);
+  const edit = { path: 'x', old_string: 'hunter2', new_string: 'evil' };
+  expect((await editFile(edit, swappedAfter(2, '.bashrc'))).isError).toBe(true);
+  expect(readFileSync(join(home, '.bashrc'), 'utf8')).toBe('hunter2');
 });
 
 describe('list_dir', () => {

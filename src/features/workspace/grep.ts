@@ -3,7 +3,9 @@ import { fail, ok, withData, type ToolResult } from '../../agent/tools/result.ts
 import { clamp } from '../../common/clamp.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { entryFile } from '../../platform/foundation/install-tree.ts';
+import type { SandboxRequest } from '../../platform/security/command-sandbox.ts';
 import { type DenySpec, tableDenies } from '../../platform/security/deny-read.ts';
+import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import { interruptedResult, runWorker } from './file-worker.ts';
 import { detectRg, grepViaRg } from './grep/ripgrep.ts';
 import { compilePattern, GREP_MAX_RESULTS, GREP_MAX_SCAN_MS, type GrepFindings, type GrepSpec } from './grep/search.ts';
@@ -43,9 +45,16 @@ export async function runGrep(args: GrepArgs, ctx: ToolContext): Promise<ToolRes
     denyRoots: withoutPseudoFiles(security.readDenySpec()),
   };
   if (tableDenies(spec.denyRoots, check.abs)) return fail(t('builtin.grepPseudoFiles', { path: check.abs }));
-  const findings = (await detectRg()) && (await grepViaRg(spec, signal));
+  const findings = (await detectRg()) && (await grepViaRg(spec, { signal, confinement: confinementOf(security) }));
   if (signal?.aborted) return fail(t('tools.aborted'));
   return findings ? formatGrepResult(findings, spec, ctx) : grepViaWorker(spec, ctx);
+}
+
+/** None where commands run without one too. */
+function confinementOf(security: SecurityPolicy): SandboxRequest | undefined {
+  if (!security.shouldSandboxCommand()) return undefined;
+  const { denyRead: denyReads, denyWrite: denyWrites } = security.sandboxRoots();
+  return { workspace: security.workspaceRoot, writeWorkspace: false, denyReads, denyWrites, home: 'tmp' };
 }
 
 /** The kernel makes up what is read there, and of some files there is no end. */

@@ -1,9 +1,10 @@
-import { existsSync, statSync, type Stats } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { dirname, posix } from 'node:path';
 import { appSkillSearchRoots, findPathAlternate } from '../../agent/skills/dirs.ts';
 import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { probe } from '../../platform/foundation/file-probe.ts';
+import { type HeldFile, holdFile } from '../../platform/security/held-file.ts';
 import { GENERIC_BINARY } from './file-meta.ts';
 import { readFailed } from './file-worker.ts';
 import { formatDirListing } from './list-dir.ts';
@@ -21,16 +22,33 @@ export async function readFile(args: ReadArgs & { path: string }, ctx: ToolConte
     if (!existsSync(abs)) return missingFileResult(path, abs, ctx);
   }
 
-  let stats: Stats;
+  let held: HeldFile;
   try {
-    stats = statSync(abs);
+    held = holdFile(abs);
   } catch (error) {
     return readFailed(error, t);
   }
+  try {
+    return await readHeld(held, abs, args, ctx);
+  } finally {
+    held.release();
+  }
+}
+
+async function readHeld(
+  held: HeldFile,
+  abs: string,
+  args: ReadArgs & { path: string },
+  ctx: ToolContext,
+): Promise<ToolResult> {
+  const { path } = args;
+  const { t, security } = ctx;
+  if (security.isReadDenied(held.real)) return fail(t('security.readDenied', { path: held.real }));
+  const stats = statSync(held.path);
   if (stats.isDirectory()) return ok(`${t('builtin.readFileIsDirectory', { path })}\n${formatDirListing(abs, ctx)}`);
   const file = { pathLabel: path, size: stats.size };
   // Opening a pipe or a terminal would block the whole program until somebody writes to it.
-  return stats.isFile() ? runReadFileContent(abs, args, ctx, file) : binaryMetaResult(file, GENERIC_BINARY, t);
+  return stats.isFile() ? runReadFileContent(held.path, args, ctx, file) : binaryMetaResult(file, GENERIC_BINARY, t);
 }
 
 /** A wrong name is usually a near miss, so the answer shows what is there instead. */

@@ -5,13 +5,14 @@ import {
   ftruncateSync,
   lstatSync,
   openSync,
+  readFileSync,
   realpathSync,
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
 import { codedError } from '../../common/errors.ts';
 
-const { O_WRONLY, O_CREAT, O_APPEND, O_TRUNC, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
+const { O_RDONLY, O_WRONLY, O_CREAT, O_APPEND, O_TRUNC, O_DIRECTORY, O_NOFOLLOW, O_NONBLOCK } = constants;
 /** macOS: refuse a link in any component. */
 const O_NOFOLLOW_ANY = 0x20000000;
 /** Linux: a handle that only names a place, so a directory that may be crossed but not listed still opens. */
@@ -49,6 +50,20 @@ export function openVerified(dest: string, append = false): number {
   } catch (error) {
     closeSync(fd);
     throw error;
+  }
+}
+
+/** Reads a file by its canonical path, and fails if any component of it is a link by now. */
+export function readNoFollow(file: string): Buffer {
+  const flags = O_RDONLY | (O_NONBLOCK ?? 0);
+  const fd =
+    process.platform === 'linux'
+      ? openStepwise(resolve(file), flags)
+      : openSync(file, flags | (process.platform === 'darwin' ? O_NOFOLLOW_ANY : 0));
+  try {
+    return readFileSync(fd);
+  } finally {
+    closeSync(fd);
   }
 }
 

@@ -1,6 +1,7 @@
 import { isUtf8 } from 'node:buffer';
-import { readFileSync, statSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { errorMessage } from '../../../common/errors.ts';
+import { readNoFollow } from '../../../platform/security/no-follow.ts';
 import type { EditFailure } from './engine.ts';
 import { applyEditArgs, type AppliedEdit, type EditArgs } from './modes.ts';
 
@@ -17,7 +18,7 @@ export function prepareEdit(absPath: string, args: EditArgs): EditReport {
   try {
     // Reading a pipe would never return.
     if (statSync(absPath).isFIFO()) return { type: 'not_utf8' };
-    const bytes = readFileSync(absPath);
+    const bytes = readNoFollow(absPath);
     // Decoding would turn every foreign byte into U+FFFD, and writing back would make that permanent.
     if (!isUtf8(bytes)) return { type: 'not_utf8' };
 

@@ -6,6 +6,7 @@ import { asRecord, asText, parseJson } from '../../../common/json.ts';
 import { probe } from '../../../platform/foundation/file-probe.ts';
 import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { splitLines } from '../../../platform/foundation/line-splitter.ts';
+import { prepareSandboxedSpawn, type SandboxRequest } from '../../../platform/security/command-sandbox.ts';
 import { pathDenied } from '../../../platform/security/deny-read.ts';
 import { pathBelow } from '../relative-path.ts';
 import { SKIP_DIRS } from '../skip-dirs.ts';
@@ -93,18 +94,29 @@ function grepFileDenied(file: string, { absPath, denyRoots }: GrepSpec): boolean
   return dirs.some((name) => SKIP_DIRS.has(name)) || pathDenied(abs, { roots: denyRoots });
 }
 
-/** Searches with ripgrep until the limit, the time budget or an abort. Undefined when ripgrep could not do it. */
-export async function grepViaRg(spec: GrepSpec, signal?: AbortSignal): Promise<GrepFindings | undefined> {
+/**
+ * Searches with ripgrep until the limit, the time budget or an abort. Undefined when ripgrep could not do it. A command
+ * that is still running could put a link to a protected file before it, which `confinement` keeps it from reading.
+ */
+export async function grepViaRg(
+  spec: GrepSpec,
+  { signal, confinement }: { signal?: AbortSignal; confinement?: SandboxRequest },
+): Promise<GrepFindings | undefined> {
   const deadline = AbortSignal.timeout(GREP_MAX_SCAN_MS);
   const stop = AbortSignal.any(signal ? [signal, deadline] : [deadline]);
   if (stop.aborted) return { matches: [] };
   const matches: GrepMatch[] = [];
   const denied = new Map<string, boolean>();
 
+  const argv = ['rg', ...buildRgArgs(spec)];
+  const launch = confinement ? prepareSandboxedSpawn({ ...confinement, argv }) : null;
+  if (launch && 'unavailable' in launch) return undefined;
   try {
     const skipped = oversizedFiles(spec, stop);
-    const rg = spawn('rg', buildRgArgs(spec), {
+    const [program = '', ...args] = launch?.argv ?? argv;
+    const rg = spawn(program, args, {
       cwd: spec.workspaceRoot,
+      env: launch?.env,
       stdio: ['ignore', 'pipe', 'ignore'],
       windowsHide: true,
     });
@@ -113,7 +125,9 @@ export async function grepViaRg(spec: GrepSpec, signal?: AbortSignal): Promise<G
     if (stop.aborted) kill();
     stop.addEventListener('abort', kill);
     // Not readline, which also ends a line at a U+2028 inside the matched text.
+    let isComplete = false;
     const onOutput = splitLines((json) => {
+      isComplete ||= json.includes('"type":"summary"');
       const match = matches.length < spec.max && parseRgMatchLine(json);
       if (!match) return;
       if (!denied.has(match.file)) denied.set(match.file, grepFileDenied(match.file, spec));
@@ -123,12 +137,15 @@ export async function grepViaRg(spec: GrepSpec, signal?: AbortSignal): Promise<G
     });
     rg.stdout.on('data', onOutput);
     const [code] = await once(rg, 'close').finally(() => stop.removeEventListener('abort', kill));
-    if (code === RG_ERROR_EXIT) return undefined;
+    // A sandbox that could not be set up ends like a search that has found nothing.
+    if (code === RG_ERROR_EXIT || (code === 1 && !isComplete)) return undefined;
     const stopReason = deadline.aborted ? 'time' : undefined;
     const names = (await skipped).map((file) => displayPath(file, spec.workspaceRoot));
     return { matches, stopReason, skipped: names };
   } catch {
     // Whatever kept ripgrep from running, the worker can do the same search.
     return undefined;
+  } finally {
+    launch?.dispose();
   }
 }

@@ -2,7 +2,8 @@ import { closeSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
 import { globToRegExp } from '../../../common/glob.ts';
-import { pathDenied } from '../../../platform/security/deny-read.ts';
+import { type DenySpec, pathDenied, tableDenies } from '../../../platform/security/deny-read.ts';
+import { holdFile } from '../../../platform/security/held-file.ts';
 import { isBinaryText } from '../file-meta.ts';
 import { SKIP_DIRS } from '../skip-dirs.ts';
 import { sortedEntries } from '../sorted-entries.ts';
@@ -55,12 +56,18 @@ export function scan(spec: GrepSpec): GrepFindings {
       if (!wanted || pathDenied(path, { roots: spec.denyRoots })) continue;
       if (entry.isDirectory()) walk(path);
       else if (isOversized(path)) skipped.push(displayPath(path, spec.workspaceRoot));
-      else scanFile(path, searchableLines(path));
+      else scanFile(path, searchableLines(path, spec.denyRoots));
     }
   }
 
   if (statSync(spec.absPath).isDirectory()) walk(spec.absPath);
-  else scanFile(spec.absPath, isOversized(spec.absPath) ? streamedLines(spec.absPath) : searchableLines(spec.absPath));
+  else
+    scanFile(
+      spec.absPath,
+      isOversized(spec.absPath)
+        ? streamedLines(spec.absPath, spec.denyRoots)
+        : searchableLines(spec.absPath, spec.denyRoots),
+    );
   return { matches, stopReason, skipped };
 }
 
@@ -77,10 +84,16 @@ function isOversized(file: string): boolean {
   return (statSync(file, { throwIfNoEntry: false })?.size ?? 0) > GREP_MAX_FILE_SIZE;
 }
 
-function searchableLines(file: string): string[] {
+function searchableLines(file: string, denyRoots: DenySpec): string[] {
   try {
-    const text = statSync(file).isFile() ? readFileSync(file, 'utf8') : '';
-    return isBinaryText(text) ? [] : text.split('\n');
+    const held = holdFile(file);
+    try {
+      const isOpen = statSync(held.path).isFile() && !tableDenies(denyRoots, held.real);
+      const text = isOpen ? readFileSync(held.path, 'utf8') : '';
+      return isBinaryText(text) ? [] : text.split('\n');
+    } finally {
+      held.release();
+    }
   } catch {
     // A search covers what can be read.
     return [];
@@ -88,9 +101,11 @@ function searchableLines(file: string): string[] {
 }
 
 /** The lines of a file that may not fit into memory. */
-function* streamedLines(file: string): Generator<string> {
-  const fd = openSync(file, 'r');
+function* streamedLines(file: string, denyRoots: DenySpec): Generator<string> {
+  const held = holdFile(file);
+  const fd = openSync(held.path, 'r');
   try {
+    if (tableDenies(denyRoots, held.real)) return;
     const decoder = new StringDecoder();
     const chunk = Buffer.alloc(GREP_MAX_FILE_SIZE);
     let unfinished = '';
@@ -102,6 +117,7 @@ function* streamedLines(file: string): Generator<string> {
     }
     yield unfinished + decoder.end();
   } finally {
+    held.release();
     closeSync(fd);
   }
 }
