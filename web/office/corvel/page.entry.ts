@@ -144,7 +144,7 @@ for (const kind of ['copy', 'cut'] as const) {
   editor.field.addEventListener(kind, (event) => {
     if (editor.active) return;
     event.preventDefault();
-    if (objects.copy(kind === 'cut')) {
+    if (objects.copy(kind === 'cut', event.clipboardData ?? undefined)) {
       // Nothing else is on the system's clipboard then, which tells that the objects are the latest.
       event.clipboardData?.setData('text/plain', '');
       return;

@@ -1,3 +1,4 @@
+import { tokenIn, tokenOnClipboard } from '../../suite/drawing/exchange/shared-objects.ts';
 import { msg } from '../../suite/ui/message.ts';
 import type { Grid } from '../grid/grid.ts';
 import { Cell, type Formula } from '../model/cell.ts';
@@ -35,7 +36,9 @@ export interface ObjectClipboard {
   readonly clipboard: unknown;
   pasteObject: () => void;
   /** Copies the selected objects. False when there are none. */
-  copy: (cut?: boolean) => boolean;
+  copy: (cut?: boolean, data?: DataTransfer) => boolean;
+  /** Pastes what was copied under a token, here or in another window. False when nobody has it any more. */
+  pasteShared: (token: string) => Promise<boolean>;
   /** Cells were copied since. */
   forgetCopy: () => void;
   insertPictures: (files: readonly File[]) => Promise<void>;
@@ -104,6 +107,8 @@ export class CellClipboard {
 
   /** From the menu, where a page may not be allowed to read the clipboard. */
   async paste(options: PasteOptions = {}): Promise<void> {
+    const token = await tokenOnClipboard();
+    if (token && (await this.objects?.pasteShared(token))) return;
     const system = await navigator.clipboard?.readText().catch(() => null);
     const isNews = Boolean(system) && normalized(system ?? '') !== normalized(this.copied?.text ?? '');
     // What was copied elsewhere since is what the user means.
@@ -115,12 +120,28 @@ export class CellClipboard {
 
   /** From a paste by key, which brings the clipboard along. */
   pasteData(data: DataTransfer): void {
-    const text = data.getData('text/plain');
+    const token = tokenIn(data);
+    const others = this.taken(data);
+    if (!token || !this.objects) others();
+    else {
+      void this.objects.pasteShared(token).then((isDone) => {
+        if (!isDone) others();
+      });
+    }
+  }
+
+  /** Pastes what other programs gave. The data are read at once, as they are gone after the event. */
+  private taken(data: DataTransfer): () => void {
+    const [text, html] = [data.getData('text/plain'), data.getData('text/html')];
+    const pictures = Array.from(data.files).filter(({ type }) => type.startsWith('image/'));
+    return () => this.pasteTaken(text, html, pictures);
+  }
+
+  private pasteTaken(text: string, html: string, pictures: readonly File[]): void {
     if (this.copied && normalized(text) === normalized(this.copied.text)) {
       this.pasteCells();
       return;
     }
-    const pictures = Array.from(data.files).filter(({ type }) => type.startsWith('image/'));
     if (!text && pictures.length > 0) {
       void this.objects?.insertPictures(pictures);
       return;
@@ -129,7 +150,6 @@ export class CellClipboard {
       this.objects.pasteObject();
       return;
     }
-    const html = data.getData('text/html');
     const cells = html ? cellsOf(html) : null;
     if (cells) this.pasteTable(cells);
     else if (text) this.pasteText(text);

@@ -125,3 +125,12 @@ export function withOwnCharts(wb: Workbook, object: DrawingObject): DrawingObjec
   });
   return copy;
 }
+
+/** An object from another document, whose charts keep their values: the cells that they named are not here. */
+export function withoutCells(object: DrawingObject): DrawingObject {
+  if (object.kind === 'group') return { ...object, items: object.items.map(withoutCells) };
+  const chart = object.kind === 'chart' ? (object.chart as ChartRecord | undefined) : undefined;
+  if (!chart) return object;
+  const series = chart.series.map(({ refs: _, ...one }) => one);
+  return { ...(object as ChartObject), chart: { ...chart, series } };
+}

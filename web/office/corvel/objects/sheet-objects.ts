@@ -4,19 +4,22 @@ import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
 import { changeObjects, copiesFor, edit } from '../../suite/drawing/edit/records.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
+import { SharedObjects } from '../../suite/drawing/exchange/shared-objects.ts';
+import { boundsOf } from '../../suite/drawing/placement.ts';
 import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
 import type { Rect } from '../../suite/core/geometry.ts';
+import { registeredPackage } from '../../suite/package/source-package.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { refresh } from '../../suite/ui/commands.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import type { Grid } from '../grid/grid.ts';
-import { anchorFor, type Layer, type SheetDrawing } from '../grid/sheet-drawing.ts';
+import { anchorFor, type Layer, type SheetDrawing, surroundingsOf } from '../grid/sheet-drawing.ts';
 import { hexOf } from '../model/colors.ts';
 import type { AnchoredObject } from '../model/drawings.ts';
 import type { StyleChange } from '../model/style.ts';
 import type { Workspace } from '../workspace.ts';
-import { drawnChart, liveChart, withOwnCharts } from './live-charts.ts';
+import { drawnChart, liveChart, withOwnCharts, withoutCells } from './live-charts.ts';
 import { alignmentOf, formatted, runChange } from './text-format.ts';
 
 /** Each further copy lies a little beside the one before. */
@@ -50,7 +53,8 @@ export class SheetObjects {
   private readonly cells: CellEditor;
   /** One pair for each part of the window that scrolls by itself. */
   private readonly editors: Editors[] = [];
-  private copied: { objects: readonly DrawingObject[]; pasted: number } | null = null;
+  private copied: { token: string; objects: readonly DrawingObject[]; pasted: number } | null = null;
+  private readonly shared = new SharedObjects();
   /** Set while the editors select for themselves, or change what they show already. */
   private isOwn = false;
   private charts = '';
@@ -317,15 +321,44 @@ export class SheetObjects {
 
   forgetCopy(): void {
     this.copied = null;
+    this.shared.forget();
   }
 
   /** Copies or cuts the selected objects. False when there are none. */
-  copy(cut = false): boolean {
+  copy(cut = false, data?: DataTransfer): boolean {
     const { selection } = this;
     if (selection.length === 0 || this.isTyping) return false;
     this.onCopy();
-    this.copied = { objects: selection, pasted: 0 };
+    const { wb } = this.workspace;
+    const around = { ...surroundingsOf(wb), chart: (object: ChartObject) => this.paintChart(object) };
+    const chart = (object: ChartObject) => ({
+      chart: liveChart(wb, object),
+      pkg: object.source ? (registeredPackage(object.source) ?? null) : wb.pkg,
+    });
+    const token = this.shared.copy(selection, { around, chart }, { ...(data && { data }) });
+    this.copied = { token, objects: selection, pasted: 0 };
     if (cut) this.commit('Cut', deleteObjects);
+    return true;
+  }
+
+  async pasteShared(token: string): Promise<boolean> {
+    if (token === this.copied?.token) {
+      this.pasteObject();
+      return true;
+    }
+    const { r, c } = this.workspace.selection;
+    // Tables belong into cells, and come as such.
+    const found = (await this.shared.ask(token))?.filter(({ kind }) => kind !== 'table') ?? [];
+    if (found.length === 0) return false;
+    if (this.isLocked) return true;
+    const cell = this.grid.viewport.metrics.box({ r1: r, c1: c, r2: r, c2: c });
+    const { x, y } = boundsOf(found);
+    const [dx, dy] = [cell.x / PX_PER_PT - x, cell.y / PX_PER_PT - y];
+    const copies = copiesFor(this.drawing.objects, found.map(withoutCells));
+    this.add(
+      'Paste',
+      copies.map((object) => edit(object, { x: object.x + dx, y: object.y + dy })),
+    );
     return true;
   }
 

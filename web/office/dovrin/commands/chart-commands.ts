@@ -1,21 +1,19 @@
-import { chartIn } from '../../suite/charts/document-charts.ts';
 import { edit as editChart } from '../../suite/charts/edit.ts';
 import { sample } from '../../suite/charts/kinds.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
 import { changeObjects, edit, highestId } from '../../suite/drawing/edit/records.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
-import { basisPlaceOf } from '../../suite/source/origins.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import type { Presentation } from '../model/presentation.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
+import { chartOnSlide } from '../slide/surroundings.ts';
 import { roomFor } from './room.ts';
 
 /** Opens what an object holds that isn't edited on the slide. */
 export function openObject(object: DrawingObject, presentation: Presentation, editor: SlideEditor): void {
   if (object.kind !== 'chart' || presentation.readOnly) return;
   const { theme } = editor.view.surroundings;
-  const from = basisPlaceOf(object)?.from ?? presentation.slide?.source;
-  const old = (object.chart as ChartRecord | undefined) ?? (from ? chartIn(from.pkg, object.part, theme) : null);
+  const { chart: old } = chartOnSlide(object, presentation.slide, theme);
   if (!old) return;
   const put = (chart: ChartRecord) => {
     const change = (one: DrawingObject) => (one.kind === 'chart' ? edit<ChartObject>(one, { chart }) : one);

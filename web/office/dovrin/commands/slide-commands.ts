@@ -6,7 +6,7 @@ import type { Deck, Layout, Slide } from '../model/deck.ts';
 import { layoutOf, masterOf } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { adopted, copyOfSlide, insertSlides, neighbourOf, newSlide, removeSlides } from '../model/slides.ts';
-import { OtherWindows } from '../slide/other-windows.ts';
+import { OtherPresentations } from '../slide/other-presentations.ts';
 import { titleOf } from '../slide/prompts.ts';
 import type { SlidesPane } from '../slide/slides-pane.ts';
 
@@ -48,7 +48,7 @@ export function addSlideCommands(
   pane: SlidesPane,
   write: (slides: readonly Slide[]) => Promise<Blob>,
 ): void {
-  const others = new OtherWindows('slides', (name) =>
+  const others = new OtherPresentations('slides', (name) =>
     clipboard && [clipboard.token, clipboard.text].includes(name) ? write(clipboard.slides) : null,
   );
   /** Gives what the system's clipboard has to hold for them. */

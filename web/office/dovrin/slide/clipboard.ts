@@ -1,18 +1,18 @@
-import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import type { ChartObject, DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import { SharedObjects, tokenIn } from '../../suite/drawing/exchange/shared-objects.ts';
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import { copiesFor, edit, highestId } from '../../suite/drawing/edit/records.ts';
 import { changeSheet } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
 import { plainText, textsOf } from '../model/text-places.ts';
-import { OtherWindows } from './other-windows.ts';
-import { copiedCells, tableWith } from './pasted-table.ts';
+import { OtherPresentations } from './other-presentations.ts';
+import { chartOnSlide } from './surroundings.ts';
+import { copiedCells, tableHtml, tableWith } from './pasted-table.ts';
 import { isPrompting } from './prompts.ts';
 import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
 import type { SlideEditor } from './slide-editor.ts';
 
-/** Only pages of this origin see it, and it tells whose objects the system's clipboard stands for. */
-const OWN_TYPE = 'application/x-mellori-objects';
 /** Each further copy lies a little beside the one before. */
 const STEP = 12;
 
@@ -34,13 +34,14 @@ export class ObjectClipboard {
   private readonly presentation: Presentation;
   private readonly editor: SlideEditor;
 
-  private readonly others: OtherWindows;
+  private readonly others: OtherPresentations;
+  private readonly shared = new SharedObjects();
 
   /** `write` gives the file of a presentation with these slides alone. */
   constructor(presentation: Presentation, editor: SlideEditor, write: (slides: readonly Slide[]) => Promise<Blob>) {
     this.presentation = presentation;
     this.editor = editor;
-    this.others = new OtherWindows('objects', (name) => {
+    this.others = new OtherPresentations('objects', (name) => {
       const { copied } = this;
       if (!copied || (name !== copied.token && name !== copied.text)) return null;
       const { slides, ...deck } = copied.deck;
@@ -61,8 +62,12 @@ export class ObjectClipboard {
     const text = words || objects.map(({ alt, name }) => alt ?? name).join('\n');
     const { deck, focus } = this.presentation;
     const place = { deck, from: focus.slide, slide: focus.slide };
-    this.copied = { token: crypto.randomUUID(), objects, ...place, text, pasted: 0 };
-    data.setData(OWN_TYPE, this.copied.token);
+    const { surroundings: around } = this.editor.view;
+    const chart = (object: ChartObject) => chartOnSlide(object, this.presentation.slide, around.theme);
+    const [only] = objects;
+    const html = only?.kind === 'table' && objects.length === 1 ? tableHtml(only.table) : undefined;
+    const token = this.shared.copy(objects, { around, chart }, { text: words, html, data });
+    this.copied = { token, objects, ...place, text, pasted: 0 };
     data.setData('text/plain', text);
     return true;
   }
@@ -77,40 +82,40 @@ export class ObjectClipboard {
   async paste(data: DataTransfer): Promise<void> {
     // The event's data is gone after the first wait.
     const files = [...data.files].filter(({ type }) => type.startsWith('image/'));
-    const [token, text] = [data.getData(OWN_TYPE), data.getData('text/plain')];
+    const [token, text] = [tokenIn(data), data.getData('text/plain')];
     // Spreadsheets add a picture of their cells.
     const cells = copiedCells(data.getData('text/html'));
     if (this.copied && token === this.copied.token) this.pasteOwn();
+    else if (token && (await this.pasteFrom(token))) return;
     else if (cells) this.insertCells(cells);
     else if (files.length > 0) await this.insertPictures(files);
-    else if (!token || !(await this.pasteFrom(token))) this.insertText(text);
+    else this.insertText(text);
   }
 
   /** For the menu's command. What was copied elsewhere since goes first, where the browser lets it be read. */
   async pasteFromSystem(): Promise<void> {
     const [item] = await navigator.clipboard.read().catch((): ClipboardItem[] => []);
-    const html = item?.types.includes('text/html') ? await item.getType('text/html') : null;
-    const cells = html && copiedCells(await html.text());
-    if (cells) {
-      this.insertCells(cells);
-      return;
-    }
-    const type = item?.types.find((name) => name.startsWith('image/')) ?? 'text/plain';
-    const blob = item?.types.includes(type) ? await item.getType(type) : null;
-    if (blob?.type.startsWith('image/')) {
-      await this.insertPictures([new File([blob], '', { type })]);
-      return;
-    }
-    const text = blob ? (await blob.text()).replaceAll('\r\n', '\n') : '';
-    if (this.copied && (!text || text === this.copied.text)) this.pasteOwn();
-    else if (text && !(await this.pasteFrom(text))) this.insertText(text);
+    const read = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '');
+    const [html, text] = [await read('text/html'), (await read('text/plain')).replaceAll('\r\n', '\n')];
+    const token = tokenIn({ getData: (type) => (type === 'text/html' ? html : '') });
+    const isOwn = token ? token === this.copied?.token : text !== '' && text === this.copied?.text;
+    const cells = copiedCells(html);
+    const picture = item?.types.find((name) => name.startsWith('image/'));
+    if (isOwn) this.pasteOwn();
+    else if (token && (await this.pasteFrom(token))) return;
+    else if (cells) this.insertCells(cells);
+    else if (item && picture)
+      await this.insertPictures([new File([await item.getType(picture)], '', { type: picture })]);
+    else if (!text) this.pasteOwn();
+    else if (!(await this.pasteFrom(text))) this.insertText(text);
   }
 
   /** Pastes what another window has copied, under its token or its text. */
   private async pasteFrom(name: string): Promise<boolean> {
     const [slide] = (await this.others.ask(name))?.slides ?? [];
-    if (!slide) return false;
-    const copies = copiesFor(this.editor.list, slide.content().objects);
+    const objects = slide ? slide.content().objects : await this.shared.ask(name);
+    if (!objects) return false;
+    const copies = copiesFor(this.editor.list, objects);
     this.editor.add(
       'Paste',
       copies.map((object) => (object.placed ? edit(object, { placed: undefined }) : object)),

@@ -1,7 +1,9 @@
+import { h } from '../../suite/core/dom.ts';
 import { edit } from '../../suite/drawing/edit/records.ts';
 import { newTable } from '../../suite/drawing/edit/tables.ts';
-import type { TableObject } from '../../suite/drawing/model.ts';
+import type { Table, TableObject } from '../../suite/drawing/model.ts';
 import type { Size } from '../model/deck.ts';
+import { plainText } from '../model/text-places.ts';
 
 export const ROW_HEIGHT = 29;
 /** More would not be legible on a slide. */
@@ -20,6 +22,20 @@ export function copiedCells(html: string): string[][] | null {
   );
   const columns = Math.max(0, ...rows.map((row) => row.length));
   return rows.length * columns < 2 || Math.max(rows.length, columns) > MOST_LINES ? null : rows;
+}
+
+/** A table as other programs take it. */
+export function tableHtml({ rows }: Table): string {
+  const lines = rows.map(({ cells }) =>
+    h(
+      'tr',
+      null,
+      cells.flatMap(({ merged, cols, rows: down, text }) =>
+        merged ? [] : [h('td', { translate: 'no', colspan: cols, rowspan: down }, plainText(text))],
+      ),
+    ),
+  );
+  return h('table', null, lines).outerHTML;
 }
 
 /** A table with these texts in the middle of a slide. */

@@ -236,6 +236,8 @@ export interface ChartObject extends ObjectBase {
   part: string;
   /** The chart itself once it has been edited, as `charts/` has it. */
   chart?: unknown;
+  /** The package that has the part, of a chart that was copied from another document. */
+  source?: string;
 }
 
 export interface TableObject extends ObjectBase {

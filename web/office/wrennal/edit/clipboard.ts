@@ -1,4 +1,5 @@
 import { uid } from '../../suite/core/data.ts';
+import { tokenIn, tokenOnClipboard } from '../../suite/drawing/exchange/shared-objects.ts';
 import { media } from '../../suite/files/media.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { msg } from '../../suite/ui/message.ts';
@@ -36,7 +37,12 @@ export class TextClipboard {
   /** Puts pictures at the caret. */
   insertPictures: (files: readonly File[]) => Promise<void> = async () => {};
   /** A selected drawing, which goes before selected text. */
-  objects: { readonly selected: DrawingItem | undefined; remove: (label?: string) => void } | null = null;
+  objects: {
+    readonly selected: DrawingItem | undefined;
+    remove: (label?: string) => void;
+    share: (data: DataTransfer) => string;
+    pasteShared: (token: string) => Promise<boolean>;
+  } | null = null;
   private readonly editor: Editor;
   private dragged: { selection: Selection; clip: Clip } | null = null;
 
@@ -98,10 +104,11 @@ export class TextClipboard {
   private copy(data: DataTransfer): boolean {
     const clip = this.fragment();
     if (!clip) return false;
-    this.clip = clip;
+    const token = this.objects?.selected ? this.objects.share(data) : clip.token;
+    this.clip = { ...clip, token };
     data.setData('text/plain', clip.text);
     data.setData('text/html', this.htmlOf(clip));
-    data.setData(OWN_TYPE, clip.token);
+    data.setData(OWN_TYPE, token);
     return true;
   }
 
@@ -142,7 +149,9 @@ export class TextClipboard {
     const { clip } = this;
     const [html, text] = [data.getData('text/html'), data.getData('text/plain')];
     const files = Array.from(data.files).filter(({ type }) => type.startsWith('image/'));
-    if (clip && data.getData(OWN_TYPE) === clip.token) this.pasteBlocks(clip.blocks, label, clip.doc);
+    const token = tokenIn(data);
+    if (clip && [data.getData(OWN_TYPE), token].includes(clip.token)) this.pasteBlocks(clip.blocks, label, clip.doc);
+    else if (token && (await this.objects?.pasteShared(token))) return;
     else if (files.length > 0 && !text) await this.insertPictures(files);
     else if (!html || !this.pasteHtml(html, label)) this.pasteText(text, label);
   }
@@ -151,10 +160,12 @@ export class TextClipboard {
   async paste({ plain = false } = {}): Promise<void> {
     const { clip, editor } = this;
     if (!editor.selection || editor.readOnly) return;
+    const token = await tokenOnClipboard();
+    if (token && token !== clip?.token && (await this.objects?.pasteShared(token))) return;
     const [item] = await navigator.clipboard.read().catch((): ClipboardItem[] => []);
     const read = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '');
     const text = (await read('text/plain')).replaceAll('\r\n', '\n');
-    const isOwn = clip !== null && (text === '' || text === clip.text);
+    const isOwn = clip !== null && (token ? token === clip.token : text === '' || text === clip.text);
     if (isOwn && plain) this.pasteText(clip.text);
     else if (isOwn) this.pasteBlocks(clip.blocks, 'Paste', clip.doc);
     else if (plain && text) this.pasteText(text);

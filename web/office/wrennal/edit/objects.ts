@@ -5,7 +5,10 @@ import type { ChartRecord } from '../../suite/charts/model.ts';
 import { turnObjects } from '../../suite/drawing/edit/arrange.ts';
 import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
+import { SharedObjects } from '../../suite/drawing/exchange/shared-objects.ts';
 import { Drawing } from '../../suite/drawing/paint/drawing.ts';
+import { boundsOf } from '../../suite/drawing/placement.ts';
+import { registeredPackage } from '../../suite/package/source-package.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { refresh } from '../../suite/ui/commands.ts';
 import { menuOpen } from '../../suite/ui/menus.ts';
@@ -14,6 +17,7 @@ import { pt } from '../layout/units.ts';
 import { type DrawingItem, type FloatPlace, type Item, newKey, type TextBox } from '../model/blocks.ts';
 import { changeParagraph, paragraphOf } from '../model/places.ts';
 import { ilen } from '../model/text.ts';
+import { boxOf, paragraphsOf } from './drawing-text.ts';
 import type { Editor } from './editor.ts';
 import { objectsIn } from './fragments.ts';
 import type { TextPointer } from './pointer.ts';
@@ -27,6 +31,9 @@ interface Chosen {
 
 /** How text goes around a drawing. */
 export type Wrapping = 'inline' | 'square' | 'topBottom' | 'behind' | 'front';
+
+/** Of what comes from slides and sheets, in points. */
+const WIDEST = 450;
 
 const GAP = { top: 0, right: 9, bottom: 0, left: 9 };
 
@@ -44,6 +51,7 @@ export class ObjectLayer {
   /** Several are on one page. */
   private chosen: readonly Chosen[] = [];
   private hidden: readonly Element[] = [];
+  private readonly shared = new SharedObjects();
 
   constructor(editor: Editor, pointer: TextPointer) {
     this.editor = editor;
@@ -394,6 +402,49 @@ export class ObjectLayer {
     if (!float) return 'inline';
     if (float.wrap === 'none') return float.behind ? 'behind' : 'front';
     return float.wrap === 'topBottom' ? 'topBottom' : 'square';
+  }
+
+  /* --------------------------------------------------------------- clipboard */
+
+  /** Offers the selected drawings to the suite's other windows, and gives their token. */
+  share(data: DataTransfer): string {
+    const { doc } = this.editor;
+    const chart = (object: ChartObject) => {
+      const pkg = object.source ? (registeredPackage(object.source) ?? null) : doc.source.pkg;
+      const known = pkg && object.part ? chartIn(pkg, object.part, doc.theme) : null;
+      return { chart: object.chart ?? known, pkg };
+    };
+    const text = (content: unknown) => paragraphsOf(doc, (content as TextBox).blocks);
+    const around = this.shown ? this.editor.view.surroundingsOn(this.shown) : {};
+    const objects = this.find().map((found) => this.placed(found));
+    return this.shared.copy(objects, { around, chart, text }, { data });
+  }
+
+  /** Puts drawings at the caret that were copied in another window. False when nobody has them any more. */
+  async pasteShared(token: string): Promise<boolean> {
+    // Tables are part of the text, and come as such.
+    const found = (await this.shared.ask(token))?.filter(({ kind }) => kind !== 'table') ?? [];
+    if (found.length === 0) return false;
+    const { theme } = this.editor.doc;
+    let id = Number(this.nextId());
+    const numbered = (object: DrawingObject): DrawingObject => {
+      const own = { ...object, id: String(id++) };
+      if (own.kind === 'group') return { ...own, items: own.items.map(numbered) };
+      return own.kind === 'shape' && own.text ? { ...own, content: boxOf(own.text, theme) } : own;
+    };
+    const { x, y, w } = boundsOf(found);
+    // What is wider than a page's text is made smaller.
+    const scale = Math.min(1, WIDEST / w);
+    const items = found.map((object) => {
+      const made = { ...numbered(object), x: 0, y: 0, w: object.w * scale, h: object.h * scale };
+      if (found.length === 1) return { t: 'drawing' as const, object: made };
+      // Several keep their places to one another.
+      const across = { from: 'column', at: (object.x - x) * scale };
+      const down = { from: 'paragraph', at: (object.y - y) * scale };
+      return { t: 'drawing' as const, object: made, float: { wrap: 'none' as const, x: across, y: down, gap: GAP } };
+    });
+    this.editor.insert('Paste', (look) => items.map((item) => ({ ...item, ...look })));
+    return true;
   }
 
   /* ----------------------------------------------------------- what is inside */

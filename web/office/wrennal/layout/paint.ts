@@ -1,5 +1,5 @@
 import { textRect } from '../../suite/drawing/geometry/geometry.ts';
-import type { DrawingObject } from '../../suite/drawing/model.ts';
+import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
 import { paintObject } from '../../suite/drawing/paint/object.ts';
 import type { TextBox } from '../model/blocks.ts';
 import type { CellProps } from '../model/props.ts';
@@ -73,8 +73,6 @@ export class PagePainter {
     HTMLElement,
     { item: PlacedFloat['item']; looks: unknown; cascade: unknown; element: HTMLElement }[]
   >();
-  /** Widths that shapes leave their texts. */
-  private readonly boxes = new WeakMap<TextBox, { width: number; float: PlacedFloat | null }>();
 
   constructor(filler: BlockFiller) {
     this.filler = filler;
@@ -287,7 +285,6 @@ export class PagePainter {
 
   private float(float: PlacedFloat): HTMLElement {
     const { item, key, x, y, context } = float;
-    this.noteBoxes(item.object, float);
     const object = { ...item.object, x: 0, y: 0 };
     const drawn = paintObject(object, context.surroundings);
     const h = grownHeight(object, drawn);
@@ -299,18 +296,11 @@ export class PagePainter {
     return element;
   }
 
-  /** Remembers how wide the texts in an object may be. */
-  noteBoxes(object: DrawingObject, float: PlacedFloat | null): void {
-    if (object.kind === 'group') for (const item of object.items) this.noteBoxes(item, float);
-    if (object.kind !== 'shape' || !object.content) return;
-    const [left, , right] = textRect(object);
-    const { l = 7.2, r = 7.2 } = object.text?.insets ?? {};
-    this.boxes.set(object.content as TextBox, { width: px(right - left - l - r), float });
-  }
-
   /** The text of a text box, as its shape shows it. */
-  textBox(content: TextBox, context: PlacedParagraph['context']): HTMLElement {
-    const { width } = this.boxes.get(content) ?? { width: 200 };
+  textBox(shape: Shape, content: TextBox, context: PlacedParagraph['context']): HTMLElement {
+    const [left, , right] = textRect(shape);
+    const { l = 7.2, r = 7.2 } = shape.text?.insets ?? {};
+    const width = px(right - left - l - r);
     const filled = this.filler.fill(content.blocks, { i: 0, from: 0 }, { width, height: Infinity, context });
     const element = box('pc in-box', { width, height: filled.height });
     element.contentEditable = 'true';

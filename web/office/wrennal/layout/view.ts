@@ -148,7 +148,7 @@ export class PageView {
           return docNow().theme;
         },
         chart: (chart) => chartsOf(docNow())?.(chart) ?? null,
-        content: (content) => painter.textBox(content as TextBox, inBox(content as TextBox)),
+        content: (content, shape) => painter.textBox(shape, content as TextBox, inBox(content as TextBox)),
       },
     };
     /** Lists in a text box count for themselves. */

@@ -5,7 +5,7 @@ import { fragment } from '../../package/fragment.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { OutputSession } from '../../package/output.ts';
 import { relationshipType } from '../../package/relationships.ts';
-import type { SourcePackage } from '../../package/source-package.ts';
+import { registeredPackage, type SourcePackage } from '../../package/source-package.ts';
 import { parse, patch, placed } from '../../package/source-text.ts';
 import { basisPlaceOf, type PartPlace } from '../../source/origins.ts';
 import { chartIn } from '../document-charts.ts';
@@ -70,7 +70,7 @@ export function putChart(
   const chart = object.chart as ChartRecord;
   const { writer } = session;
   // One that was copied here has its part in another document.
-  const home = basisPlaceOf(object)?.from?.pkg ?? pkg;
+  const home = object.source ? (registeredPackage(object.source) ?? null) : (basisPlaceOf(object)?.from?.pkg ?? pkg);
   const text = (object.part && home?.text(object.part)) || null;
   const before = text !== null && home ? chartIn(home, object.part) : null;
   const name = session.use(writer.name(`${folder}/charts`, 'chart', 'xml'));

@@ -163,7 +163,8 @@ function seriesXml(
     kept('bubble3D'),
     (type === 'line' || type === 'scatter') && value('smooth', series.smooth ?? false),
     kept('shape'),
-    kept('extLst'),
+    // It may name cells, too.
+    ref.vals === before?.refs?.vals && kept('extLst'),
   );
 }
 

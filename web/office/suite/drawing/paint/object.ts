@@ -44,7 +44,7 @@ function shapeText(shape: Shape, { fill, shadow }: Look, around: Surroundings): 
   if (flipV) box.style.transform = 'rotate(180deg)';
   // Where nothing lies behind the letters, they throw the shadow themselves.
   if (!fill || fill.t === 'none') box.style.filter = shadowFilter(shadow, around);
-  const own = content === undefined ? null : around.content?.(content);
+  const own = content === undefined ? null : around.content?.(content, shape);
   if (own) words.replaceChildren(own);
   else paintParagraphs(words, text, styles, around);
   return box;

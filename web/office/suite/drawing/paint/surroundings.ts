@@ -12,8 +12,8 @@ export interface Surroundings {
   tableStyle?: (id: string | undefined) => TableStyle | undefined;
   /** A chart, drawn for its size in points. */
   chart?: (chart: ChartObject) => Element | null;
-  /** What the word processor shows in a text box. */
-  content?: (content: unknown) => Element | null;
+  /** What the word processor shows in a text box, or in another shape. */
+  content?: (content: unknown, shape: Shape) => Element | null;
   /** The drawing is there to be looked at: nothing helps to catch a thin line. */
   still?: boolean;
 }

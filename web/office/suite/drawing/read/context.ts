@@ -3,7 +3,7 @@ import { media } from '../../files/media.ts';
 import { extToMime } from '../../files/media-types.ts';
 import { NS } from '../../package/namespaces.ts';
 import { relationshipType } from '../../package/relationships.ts';
-import type { SourcePackage } from '../../package/source-package.ts';
+import type { PackageRelationship, SourcePackage } from '../../package/source-package.ts';
 import type { PartPlace } from '../../source/origins.ts';
 import type { DrawingContext, Theme } from '../model.ts';
 import { descAll } from './elements.ts';
@@ -37,17 +37,23 @@ export function mediaOf(pkg: SourcePackage, part: string): string | null {
 /** The part that an entry of the registry was read from. */
 export const mediaPlace = (id: string): PartPlace | undefined => places.get(id);
 
+/** What leads to the shapes of a diagram, whose data have that id. Only those data name it. */
+export function diagramShapes({ pkg, part }: PartPlace, id: string | null): PackageRelationship | undefined {
+  const data = pkg.rels(part).find((relationship) => relationship.id === id)?.part;
+  const text = data === undefined ? null : pkg.text(data);
+  const named = text === null ? undefined : descAll(parse(text), 'dataModelExt')[0]?.getAttribute('relId');
+  const drawings = pkg.rels(part).filter(({ type }) => relationshipType(type)?.endsWith('/diagramDrawing'));
+  return (
+    drawings.find((relationship) => relationship.id === named) ?? (drawings.length === 1 ? drawings[0] : undefined)
+  );
+}
+
 /** What reading the drawings of a part needs, as its package has it. */
 export function partContext(pkg: SourcePackage, part: string, theme?: Theme): DrawingContext {
   const relationships = new Map(pkg.rels(part).map((relationship) => [relationship.id, relationship]));
 
   function diagram(id: string): ReturnType<NonNullable<DrawingContext['diagram']>> {
-    const data = relationships.get(id)?.part;
-    const text = data === undefined ? null : pkg.text(data);
-    const named = text === null ? undefined : descAll(parse(text), 'dataModelExt')[0]?.getAttribute('relId');
-    const drawings = pkg.rels(part).filter(({ type }) => relationshipType(type)?.endsWith('/diagramDrawing'));
-    const found =
-      drawings.find((relationship) => relationship.id === named) ?? (drawings.length === 1 ? drawings[0] : undefined);
+    const found = diagramShapes({ pkg, part }, id);
     const drawing = found?.part === undefined ? null : pkg.text(found.part);
     if (!found?.part || drawing === null) return null;
     return { root: parse(drawing), context: partContext(pkg, found.part, theme) };

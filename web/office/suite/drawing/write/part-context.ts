@@ -5,14 +5,15 @@ import { fragment } from '../../package/fragment.ts';
 import { remapGuids } from '../../package/duplicate.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { OutputSession, RelationshipBuilder } from '../../package/output.ts';
+import { relative } from '../../package/part-names.ts';
 import { parse, patch, placed } from '../../package/source-text.ts';
 import { raw } from '../../package/standalone.ts';
 import { guid } from '../../package/unique-id.ts';
 import type { XmlElement } from '../../package/xml-tree.ts';
 import type { Bytes } from '../../package/zip.ts';
 import type { Origin, PartPlace } from '../../source/origins.ts';
-import { mediaPlace } from '../read/context.ts';
-import { descAll } from '../read/elements.ts';
+import { diagramShapes, mediaPlace } from '../read/context.ts';
+import { descAll, rid } from '../read/elements.ts';
 import type { WriteContext } from './context.ts';
 
 /* ---------------------------------------------------------------- finding text */
@@ -91,6 +92,18 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
     return name;
   }
 
+  /** The shapes that diagrams show. Their ids are kept where they are free, as the diagrams' data name them. */
+  function carryDiagrams(element: XmlElement, place: PartPlace): void {
+    for (const ids of descAll(element, 'relIds')) {
+      const shapes = diagramShapes(place, rid(ids, 'dm'));
+      const kept =
+        shapes?.part !== undefined && place.pkg.has(shapes.part) ? writer.carry(place.pkg, shapes.part) : null;
+      if (!shapes?.type || kept === null) continue;
+      const isFree = shapes.id !== null && !rels.list.reserved.has(shapes.id);
+      rels.list.add(shapes.type, relative(rels.owner, kept), false, isFree ? shapes.id : null);
+    }
+  }
+
   return {
     vocabulary,
     ...(from && { from }),
@@ -116,6 +129,7 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
       const element = elementAt(place);
       const isHere = !place.from || (place.from.pkg === from?.pkg && place.from.part === from.part);
       if (isHere) return raw(element);
+      if (place.from) carryDiagrams(element, place.from);
       const copied = fragment(parse(untied(raw(element))), place.from ?? {});
       return remapGuids(writer.emit(copied, rels.owner), guid, ['id']);
     },
