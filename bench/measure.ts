@@ -10,17 +10,36 @@ export const TINY = process.env.BENCH_TINY === '1';
 
 export const size = <T>(full: T, tiny: T): T => (TINY ? tiny : full);
 
-/** The median time of `work` in milliseconds, after one run to warm up. */
-export async function time(work: () => unknown, runs = 5): Promise<number> {
-  if (!TINY) await work();
-  const times: number[] = [];
-  for (let run = 0; run < size(runs, 1); run++) {
-    const start = performance.now();
-    await work();
-    times.push(performance.now() - start);
+export const median = (figures: number[]): number => figures.sort((a, b) => a - b)[figures.length >> 1] ?? Number.NaN;
+
+/**
+ * The median figure of each measurement, which are taken in turns: whatever else the machine does meets them alike. A
+ * first round warms up.
+ */
+export async function inTurns<Name extends string>(
+  measurements: Record<Name, () => number | Promise<number>>,
+  runs = 5,
+): Promise<Record<Name, number>> {
+  const entries = Object.entries<() => number | Promise<number>>(measurements);
+  const figures = new Map(entries.map(([name]) => [name, [] as number[]]));
+  for (let run = TINY ? 0 : -1; run < size(runs, 1); run++) {
+    for (const [name, measure] of entries) {
+      const figure = await measure();
+      if (run >= 0) figures.get(name)?.push(figure);
+    }
   }
-  return times.sort((a, b) => a - b)[times.length >> 1] ?? 0;
+  return Object.fromEntries(Array.from(figures, ([name, all]) => [name, median(all)])) as Record<Name, number>;
 }
+
+async function clock(work: () => unknown): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+/** The median time of `work` in milliseconds, after one run to warm up. */
+export const time = async (work: () => unknown, runs?: number): Promise<number> =>
+  (await inTurns({ work: () => clock(work) }, runs)).work;
 
 interface Figures {
   ours: number;
@@ -47,5 +66,6 @@ interface Comparison {
 
 /** Times both sides and reports them. */
 export async function compare(name: string, { ours, reference, target, runs }: Comparison): Promise<void> {
-  report(name, { reference: await time(reference, runs), ours: await time(ours, runs), target });
+  const times = await inTurns({ reference: () => clock(reference), ours: () => clock(ours) }, runs);
+  report(name, { ...times, target });
 }

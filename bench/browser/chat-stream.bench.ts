@@ -1,5 +1,5 @@
 import { openShell } from '../../test/support/browser/shell.ts';
-import { report, size } from '../measure.ts';
+import { inTurns, report, size } from '../measure.ts';
 
 /** Gives the time of one delta in microseconds: folding it, drawing it, laying it out and following it. */
 const APP = `export default { mount({ el, Vue, os }) {
@@ -30,15 +30,20 @@ const APP = `export default { mount({ el, Vue, os }) {
 const { page, openApp } = await openShell({ apps: { stream: APP } });
 await openApp('stream');
 
-async function deltaCost(items: number, written: number): Promise<number> {
-  const setting = JSON.stringify({ items, written, paragraphs: size(20, 1) });
-  const costs: number[] = [];
-  for (let run = 0; run < size(5, 1); run++) costs.push(await page.evaluate<number>(`deltaCost(${setting})`));
-  return costs.sort((a, b) => a - b)[costs.length >> 1] ?? 0;
+function deltaCost(items: number, written: number): Promise<number> {
+  return page.evaluate<number>(`deltaCost(${JSON.stringify({ items, written, paragraphs: size(20, 1) })})`);
 }
 
-await deltaCost(10, 0);
-const reference = await deltaCost(10, 0);
-const [late, crowded] = [await deltaCost(10, size(200_000, 1000)), await deltaCost(size(600, 20), 0)];
-report('A delta after 200 KB of a reply, against one at its start', { ours: late, reference, target: 3, unit: 'µs' });
-report('A delta with 600 items shown, against 10', { ours: crowded, reference, target: 2, unit: 'µs' });
+const costs = await inTurns({
+  reference: () => deltaCost(10, 0),
+  late: () => deltaCost(10, size(200_000, 1000)),
+  crowded: () => deltaCost(size(600, 20), 0),
+});
+const { reference } = costs;
+report('A delta after 200 KB of a reply, against one at its start', {
+  ours: costs.late,
+  reference,
+  target: 3,
+  unit: 'µs',
+});
+report('A delta with 600 items shown, against 10', { ours: costs.crowded, reference, target: 2, unit: 'µs' });

@@ -1,11 +1,12 @@
 import type { DrawingApp } from '../../test/support/browser/fixtures/drawing/app.ts';
 import { openDrawing } from '../../test/support/browser/office-page.ts';
 import type { DrawingObject } from '../../web/office/suite/drawing/model.ts';
-import { report, size } from '../measure.ts';
+import { inTurns, report, size } from '../measure.ts';
 
 declare const L: { app: DrawingApp };
 
-const MOVES = size(100, 2);
+/** So many moves are timed together, as the clock of a page counts in tenths of a millisecond. */
+const MOVES = size(200, 2);
 const page = await openDrawing();
 
 /** The microseconds from the pointer's move to a laid-out page, while one of so many objects is dragged. */
@@ -29,20 +30,21 @@ async function drag(count: number): Promise<number> {
       const event = (type: string, x: number) =>
         new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 1, buttons: 1, clientX: x, clientY: 300 });
       last?.dispatchEvent(event('pointerdown', 300));
-      const times: number[] = [];
-      for (let i = 0; i < moves; i++) {
-        const start = performance.now();
-        window.dispatchEvent(event('pointermove', 310 + i));
+      const move = (i: number) => {
+        window.dispatchEvent(event('pointermove', 310 + (i % 100)));
         document.body.getBoundingClientRect();
-        times.push((performance.now() - start) * 1000);
-      }
+      };
+      // The first one begins the drag.
+      move(0);
+      const start = performance.now();
+      for (let i = 1; i <= moves; i++) move(i);
+      const took = performance.now() - start;
       window.dispatchEvent(event('pointerup', 400));
-      return times.sort((a, b) => a - b)[times.length >> 1] ?? 0;
+      return (took * 1000) / moves;
     },
     { loaded: objects, moves: MOVES },
   );
 }
 
-await drag(20);
-const reference = await drag(20);
-report('Moving one of 2,000 objects', { ours: await drag(size(2000, 20)), reference, target: 2, unit: 'µs' });
+const { ours, reference } = await inTurns({ ours: () => drag(size(2000, 20)), reference: () => drag(20) });
+report('Moving one of 2,000 objects', { ours, reference, target: 2, unit: 'µs' });

@@ -2,6 +2,7 @@ import { gzipSync } from 'node:zlib';
 import { openPage } from '../../test/support/browser/page.ts';
 import { loadShell, openApp, startShellServer } from '../../test/support/browser/shell.ts';
 import { report, size } from '../measure.ts';
+import { workClock } from './page-work.ts';
 
 const APP = `export default { columns: true, mount({ el, Vue, os }) {
   os.onAppResize(() => {});
@@ -70,10 +71,7 @@ report(`Live data ${rounds}`, { ours: late.heap, reference: early.heap, target: 
 report(`Listeners ${rounds}`, { ours: late.jsEventListeners, reference: early.jsEventListeners, target: 1, unit: '' });
 report(`Nodes ${rounds}`, { ours: late.nodes, reference: early.nodes, target: 1, unit: '' });
 
-async function busyMs(): Promise<number> {
-  const { metrics } = await devtools.send('Performance.getMetrics');
-  return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0);
-}
+const busyMs = await workClock(page);
 
 /** The browser takes one move a frame: how long such a frame lasts, and how much of it the page works. */
 async function dragFrame() {
@@ -88,7 +86,6 @@ async function dragFrame() {
   return frame;
 }
 
-await devtools.send('Performance.enable', { timeDomain: 'threadTicks' });
 await openApp(page, 'sample');
 const alone = await dragFrame();
 for (let count = 1; count < size(10, 2); count++) await openApp(page, 'sample');
