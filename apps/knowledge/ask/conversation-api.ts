@@ -158,6 +158,7 @@ export function createConversationApi(context: Context) {
     dropReferences();
     win.pickChatOpen = true;
     if (scope?.kind === 'entry') os.pick.context({ kb: kbId.value, id: scope.id ?? '', title: scope.title ?? '' });
+    win.kbFocusComposer?.();
   }
 
   /** Documents become references of the next question, and a base its scope. */

@@ -12,7 +12,7 @@ import type { DraftStore } from '../drafts/draft-store.ts';
 import type { OfficeKeeper } from '../drafts/office-keeper.ts';
 import { isBoard } from '../entries/kinds.ts';
 import { entryShownName } from '../entries/names.ts';
-import { treeAncestors } from '../tree/loaded-tree.ts';
+import { titlesAlong, titlesByPath, treeAncestors } from '../tree/loaded-tree.ts';
 import { selKey } from '../tree/selection.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { BrowsePort, OpenOptions, Passage, ViewOptions } from '../window/browse-port.ts';
@@ -238,6 +238,8 @@ export function createBrowseApi(context: Context) {
     if (!tab || (await closing.closeTab(tab.key))) windows.open(kb, id);
   }
 
+  const titles = computed(() => titlesByPath(tree.tree.value));
+
   const port = {
     jumpTo,
     showList: (parent, { keepSel = false } = {}) => opening.showList(parent, { keepSel }),
@@ -300,6 +302,11 @@ export function createBrowseApi(context: Context) {
 
     /** From the top down; the open document itself is left out. */
     ancestorsOf: (id: string) => treeAncestors(tree.index.value, id),
+
+    /** The titles of the documents above an entry, from the top down. */
+    titlesAbove: (path = '') => titlesAlong(titles.value, path).slice(0, -1),
+    /** The title of the document at the top of the tree that an entry belongs to. */
+    topTitle: (path: string) => titlesAlong(titles.value, path)[0] ?? '',
 
     /** Finds the open document in the tree. */
     revealInTree: async (): Promise<void> => (sel.value ? actions.focusTreeEntry(sel.value.id) : undefined),

@@ -12,6 +12,8 @@ export type Moving = ReturnType<typeof createMoving>;
 
 interface Movable {
   id: string;
+  /** For what the tree has not loaded. */
+  title?: string;
 }
 
 /** The sheet in which the user chooses where documents go. */

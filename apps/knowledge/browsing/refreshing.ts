@@ -9,6 +9,7 @@ import { indexQueueActive, indexQueueForView } from '../statistics/index-queue.t
 import type { WindowState } from '../window/state.ts';
 import type { Closing } from './closing.ts';
 import { type ChangeEvent, knowledgeChangePlan, type RefreshPlan, strongerPlan } from './rules/change-plan.ts';
+import type { NavStack } from './rules/nav-stack.ts';
 import type { EntryList } from './stores/entry-list.ts';
 import type { Metas } from './stores/metas.ts';
 import type { Summaries } from './stores/summaries.ts';
@@ -26,6 +27,7 @@ interface Context {
   tree: TreeView;
   list: EntryList;
   metas: Metas;
+  history: Pick<NavStack, 'forget'>;
   summaries: Summaries;
   closing: Pick<Closing, 'closeTabs' | 'tabUnsaved'>;
   /** Statistics are counted anew. */
@@ -58,6 +60,7 @@ export function createRefreshing(context: Context) {
       (tab) => gone.has(tab.id || tab.folderId || '') && !context.closing.tabUnsaved(tab),
     );
     if (closable.length > 0) await context.closing.closeTabs(closable.map(({ key }) => key));
+    context.history.forget(gone);
   }
 
   async function refreshTree(): Promise<void> {

@@ -136,11 +136,12 @@ export function createKbApi(os: Pick<Os, 'invoke'>) {
       return (await inv(call, { reportError: false }))?.hits ?? [];
     },
 
-    /** The documents around an entry, or without an id those of the whole base. */
+    /** The documents around an entry, or without an id those of the whole base. Whoever asks deals with a failure. */
     related(kb: string, id: string, depth?: number | RelatedOptions, rel?: string) {
       const { depth: hops, ...options } = typeof depth === 'object' ? depth : { depth, rel };
       const target = id ? 'entry' : 'kb';
-      return inv({ action: 'related', target, kb, depth: hops, ...given({ id, ...options }) });
+      const call = { action: 'related', target, kb, depth: hops, ...given({ id, ...options }) } as const;
+      return inv(call, { reportError: false });
     },
 
     history: async (kb: string, id: string) =>

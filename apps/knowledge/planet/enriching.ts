@@ -101,9 +101,20 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
     return proposals;
   }
 
-  function titleOf(key: string): string {
-    const node = planet.nodeOf(key);
-    return node ? planetDisplayTitle(node) : splitKey(key).id || key;
+  /** What the documents are called. Not all of them are stars. */
+  async function titlesOf(keys: readonly string[]): Promise<(key: string) => string> {
+    const unknown = keys.filter((key) => !planet.nodeOf(key)).map(splitKey);
+    const found = [...Map.groupBy(unknown, ({ kb }) => kb)].map(async ([kb, entries]) => {
+      const ids = entries.map(({ id }) => id);
+      // They show by their ids then.
+      const metas = await api.entryMetas(kb, ids).catch(() => []);
+      return metas.map(({ id, title }) => [`${kb}/${id}`, title] as const);
+    });
+    const titles = new Map<string, string>((await Promise.all(found)).flat());
+    return (key) => {
+      const node = planet.nodeOf(key);
+      return node ? planetDisplayTitle(node) : titles.get(key) || splitKey(key).id || key;
+    };
   }
 
   /** The documents that a run is about; null when the chosen scope has none. */
@@ -125,7 +136,7 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
     const { instruction, write, pinDocs, pinTags } = planetForm;
     const rels = splitCsv(planetForm.rels);
     planetBusy.value = true;
-    planetTicker.value = tr('planetTickerRun', { n: select.ids?.length ?? '*' });
+    planetTicker.value = select.ids ? tr('planetTickerRun', { n: select.ids.length }) : tr('planetRunning');
     try {
       const proposals = await enrich(kb, {
         ops: ['links'],
@@ -142,6 +153,9 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
       }
       // What was written needs no yes any more.
       const found = write === 'preview' ? proposals : [];
+      const targets = found.flatMap(({ links: proposed = [] }) => proposed.map(({ to }) => entryLinkKey(to, kb)));
+      const titleOf = await titlesOf(targets);
+      if (kb !== kbId.value) return;
       planetPending.value = found.flatMap(({ id, title, links: proposed = [] }) =>
         proposed.map(({ to, rel, note = '' }) => {
           const key = entryLinkKey(to, kb);

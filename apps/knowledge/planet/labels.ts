@@ -29,13 +29,12 @@ interface Context {
   isActive(key: string): boolean;
   project(point: Point): { x: number; y: number } | null;
   colorOfGroup(group: string): string;
-  /** The name of the group without one. */
-  rootLabel: string;
+  nameOfGroup(group: string): string;
 }
 
 /** The names over the map as it is turned now: of groups, and of the star that is selected or else of a few. */
 export function planetLabels(context: Context): PlanetLabel[] {
-  const { clouds, stars, hubs, selected, isActive, project, colorOfGroup, rootLabel } = context;
+  const { clouds, stars, hubs, selected, isActive, project, colorOfGroup, nameOfGroup } = context;
   const groups: PlanetLabel[] = [];
   for (const { shell, presence } of clouds.toSorted((a, b) => b.shell.n - a.shell.n)) {
     const { group, n, r, x, y, z } = shell;
@@ -44,7 +43,7 @@ export function planetLabels(context: Context): PlanetLabel[] {
       (other) => place && Math.abs(other.x - place.x) < APART.x && Math.abs(other.y - place.y) < APART.y,
     );
     if (!place || isCrowded) continue;
-    const text = `${clipLabel(group || rootLabel, 14)} · ${n}`;
+    const text = `${clipLabel(nameOfGroup(group), 14)} · ${n}`;
     groups.push({ id: `g:${group}`, text, ...place, color: colorOfGroup(group), group: true });
   }
 

@@ -44,8 +44,8 @@ export function planetDisplayTitle({ title, path, id }: Pick<PlanetNode, 'title'
   return title.trim() || leaf || id;
 }
 
-export function planetHoverText(node: PlanetNode): string {
-  return [clipLabel(planetDisplayTitle(node), 24), topDocOf(node.path)].filter(Boolean).join('\n');
+export function planetHoverText(node: PlanetNode, group: string): string {
+  return [clipLabel(planetDisplayTitle(node), 24), group].filter(Boolean).join('\n');
 }
 
 /** What somebody has taken the trouble to give a document. */

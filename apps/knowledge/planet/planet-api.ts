@@ -11,7 +11,14 @@ import { indexTermsFromStats } from '../statistics/word-cloud.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { WindowState } from '../window/state.ts';
 import { planetGroupColorMap, type PlanetTheme, planetThemeOf } from './colours.ts';
-import { around, filterPlanetGraph, planetFacetRows, type PlanetLens, type PlanetStyle } from './filters.ts';
+import {
+  around,
+  filterPlanetGraph,
+  planetFacetRows,
+  type PlanetLens,
+  planetNodeMatchesStyle,
+  type PlanetStyle,
+} from './filters.ts';
 import { PLANET_LAYOUTS, type PlanetLayout } from './layouts.ts';
 import {
   edgeKey,
@@ -61,7 +68,7 @@ interface Context {
   tr: Tr;
   state: Pick<WindowState, 'kbId' | 'view'>;
   api: KnowledgeApi;
-  browse: Pick<BrowseApi, 'scope' | 'setView'>;
+  browse: Pick<BrowseApi, 'scope' | 'setView' | 'topTitle'>;
 }
 
 /** One knowledge base as a nebula: what it holds, what of it is shown, and what is selected. */
@@ -238,11 +245,23 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
     group: planetGroup.value,
     rel: planetRelFilter.value,
   }));
+  /** What is left by the filters. */
+  const shownGraph = computed(() => filterPlanetGraph(planetGraph.value, filter.value));
+  /** The stars that the search text names, the one with just that title first. */
+  const planetFound = computed(() => {
+    const wanted = { query: planetQuery.value, lens: '', pending: new Set<string>() } as const;
+    if (!wanted.query.trim()) return [];
+    return shownGraph.value.nodes
+      .filter((node) => planetNodeMatchesStyle(node, wanted, wanted.pending))
+      .toSorted((a, b) => planetDisplayTitle(a).length - planetDisplayTitle(b).length);
+  });
   const facets = computed(() => planetFacetRows(planetGraph.value));
   const palette = computed(() => planetThemeOf(look.value.theme).palette);
   const groupColors = computed(() => planetGroupColorMap(facets.value.groups, palette.value));
   const byCount = (rows: ReadonlyMap<string, number>) =>
     [...rows].map(([key, n]) => ({ key, n })).toSorted((a, b) => b.n - a.n || a.key.localeCompare(b.key));
+
+  const nameOfGroup = (group: string) => browse.topTitle(group) || tr('planetRoot');
 
   const toggled = (cell: { value: string }, key: string) => void (cell.value = cell.value === key ? '' : key);
 
@@ -299,8 +318,9 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
 
     style,
     filter,
-    /** What is left by the filters. */
-    shownGraph: computed(() => filterPlanetGraph(planetGraph.value, filter.value)),
+    nameOfGroup,
+    shownGraph,
+    planetFound,
     nodeOf,
     planetSelKey,
     planetSelEdge,
@@ -319,7 +339,12 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
     planetHud: computed(() => {
       const node = nodeOf(planetSelKey.value);
       if (!node) return null;
-      return { node, title: planetDisplayTitle(node), group: topDocOf(node.path), has: planetComplete(node) };
+      return {
+        node,
+        title: planetDisplayTitle(node),
+        group: nameOfGroup(topDocOf(node.path)),
+        has: planetComplete(node),
+      };
     }),
 
     visit,
@@ -336,7 +361,7 @@ export function createPlanetApi({ os, tr, state, api, browse }: Context) {
     planetGroupRows: computed(() =>
       byCount(facets.value.groups).map((row) => ({
         ...row,
-        label: row.key || tr('planetRoot'),
+        label: nameOfGroup(row.key),
         color: groupColors.value.get(row.key) ?? '',
       })),
     ),

@@ -81,7 +81,7 @@ export function createPlanetMenus(context: Context) {
   }
 
   async function editTags(node: PlanetNode): Promise<void> {
-    const tags = await os.prompt(tr('tagsPh'), node.tags.join(', '));
+    const tags = await os.prompt(`${tr('tags')} (${tr('tagsPh')})`, node.tags.join(', '));
     if (tags !== null) await update(node, { tags: normTags(tags) });
   }
 
@@ -93,8 +93,11 @@ export function createPlanetMenus(context: Context) {
   async function remove(node: PlanetNode): Promise<void> {
     if (!(await os.confirm(tr('planetDeleteConfirm', { title: planetDisplayTitle(node) })))) return;
     const { kb, id } = node;
-    await change(() => api.inv({ action: 'remove', target: 'entry', kb, id }));
-    if (planet.planetSelKey.value === nodeKey(node)) planet.clearSelection();
+    await change(async () => {
+      await api.inv({ action: 'remove', target: 'entry', kb, id });
+      // Before the map is read again, which asks for what surrounds the selected star.
+      if (planet.planetSelKey.value === nodeKey(node)) planet.clearSelection();
+    });
   }
 
   async function see(node: PlanetNode, mode: PlanetMode): Promise<void> {

@@ -2,7 +2,7 @@
 
 import type { Object3D } from 'three';
 import type { Point } from './layouts.ts';
-import { type PlanetEdge, planetHoverText, type PlanetNode } from './model.ts';
+import { type PlanetEdge, planetHoverText, type PlanetNode, topDocOf } from './model.ts';
 import type { Star } from './stars.ts';
 import type { Stage } from './stage.ts';
 import type { PlanetView } from './view.ts';
@@ -39,6 +39,7 @@ interface Context {
   positionOf(key: string): Point | undefined;
   /** Some stars only form the ground for others. */
   isActive(key: string): boolean;
+  nameOfGroup(group: string): string;
   /** Shown while a link leads to no other star. */
   dropHint: string;
   actions: PlanetActions;
@@ -73,6 +74,7 @@ export function listenToPointer({
   edges,
   positionOf,
   isActive,
+  nameOfGroup,
   dropHint,
   actions,
 }: Context) {
@@ -116,7 +118,7 @@ export function listenToPointer({
 
   function tipFor(star: Star): PlanetTip {
     const { x = 0, y = 0 } = project(star.position) ?? {};
-    return { text: planetHoverText(star.node), x: x + 10, y: y - 6 };
+    return { text: planetHoverText(star.node, nameOfGroup(topDocOf(star.node.path))), x: x + 10, y: y - 6 };
   }
 
   function onMove(event: PointerEvent): void {

@@ -23,7 +23,7 @@ export interface PlanetSceneOptions {
   terms: readonly TermCount[];
   style: PlanetStyle;
   dropHint: string;
-  rootLabel: string;
+  nameOfGroup(group: string): string;
   actions: PlanetActions;
   onLabels(labels: PlanetLabel[]): void;
 }
@@ -41,7 +41,7 @@ export async function mountPlanetThree(
   graph: PlanetGraph,
   options: PlanetSceneOptions,
 ): Promise<PlanetScene> {
-  const { layout, rootLabel, dropHint, actions, onLabels } = options;
+  const { layout, nameOfGroup, dropHint, actions, onLabels } = options;
   const colours = readPlanetTheme(canvas);
   const { dark, bg, accent } = colours;
   let frame = (_time: number) => {};
@@ -91,7 +91,18 @@ export async function mountPlanetThree(
   let active: ReadonlySet<string> = new Set();
   const isActive = (key: string) => active.has(key);
   const positionOf = (key: string) => positions.get(key);
-  const pointer = listenToPointer({ stage, view, stars, points, edges, positionOf, isActive, dropHint, actions });
+  const pointer = listenToPointer({
+    stage,
+    view,
+    stars,
+    points,
+    edges,
+    positionOf,
+    isActive,
+    nameOfGroup,
+    dropHint,
+    actions,
+  });
 
   function applyStyle(style: PlanetStyle): void {
     const { highlight } = style;
@@ -131,7 +142,7 @@ export async function mountPlanetThree(
 
   const isCalm = prefersCalm();
   const showLabels = () =>
-    onLabels(planetLabels({ clouds, stars, hubs, selected, isActive, project, colorOfGroup, rootLabel }));
+    onLabels(planetLabels({ clouds, stars, hubs, selected, isActive, project, colorOfGroup, nameOfGroup }));
   const pace = createPace();
   frame = (time) => {
     if (!pace.isDue()) return;

@@ -67,11 +67,13 @@ export function blockIndexOfId(blocks: readonly SearchBlock<AnyHit>[], id: strin
 }
 
 /** The path of the document above. */
-export const parentPathOf = (path = '') => path.slice(0, Math.max(0, path.lastIndexOf('/')));
+const parentPathOf = (path = '') => path.slice(0, Math.max(0, path.lastIndexOf('/')));
 
 /** Where a hit lies: its base when several are searched, the documents above it, and the heading above the passage. */
-export function hitMeta({ title = '', heading = '', path }: Partial<AnyHit>, { kbTitle = '' } = {}): string {
-  const above = parentPathOf(path);
+export function hitMeta(
+  { title = '', heading = '', path }: Partial<AnyHit>,
+  { kbTitle = '', above = parentPathOf(path) } = {},
+): string {
   const last = heading.split(' › ').at(-1)?.trim() ?? '';
   const isTitle = heading.trim() === title.trim() || last === title.trim();
   const place = [above, isTitle ? '' : heading.trim()].filter(Boolean).join(' › ');

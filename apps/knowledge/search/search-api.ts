@@ -69,7 +69,7 @@ interface Context {
   tr: Tr;
   state: WindowState;
   api: KnowledgeApi;
-  browse: Pick<BrowseApi, 'scope' | 'metas' | 'setView' | 'jumpTo' | 'tree'>;
+  browse: Pick<BrowseApi, 'scope' | 'metas' | 'setView' | 'jumpTo' | 'tree' | 'titlesAbove'>;
   run: Running['run'];
   status: Status;
 }

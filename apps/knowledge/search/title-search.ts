@@ -8,7 +8,7 @@ import type { KnowledgeApi } from '../data/knowledge-api.ts';
 import { entryIcon } from '../entries/glyphs.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { WindowState } from '../window/state.ts';
-import { hitSnippet, parentPathOf } from './hits.ts';
+import { hitSnippet } from './hits.ts';
 import type { SearchPrefs } from './search-prefs.ts';
 import { buildTitleSearchSuggestions, type Suggestion } from './suggestions.ts';
 
@@ -25,7 +25,7 @@ interface Context {
   tr: Tr;
   state: Pick<WindowState, 'kbId' | 'kbMeta' | 'tree' | 'tagList'>;
   api: KnowledgeApi;
-  browse: Pick<BrowseApi, 'metas' | 'scope'>;
+  browse: Pick<BrowseApi, 'metas' | 'scope' | 'titlesAbove'>;
   q: Ref<string>;
   searchKb(): string;
   searchFilter(): SearchFilter | undefined;
@@ -45,7 +45,7 @@ interface Context {
 export function createTitleSearch(context: Context) {
   const { os, tr, state, api, browse, q, searchHistory, searchPrefs, terms } = context;
   const { kbId, kbMeta, tree, tagList } = state;
-  const { metas, scope } = browse;
+  const { metas, scope, titlesAbove } = browse;
   const panelOpen = shallowRef(false);
   const active = shallowRef(-1);
   const named = shallowRef<readonly ListedEntry[]>([]);
@@ -56,7 +56,7 @@ export function createTitleSearch(context: Context) {
 
   const documentRow = (entry: ListedEntry) => {
     const { id, title, path, source } = entry;
-    return { id, title, path, source, parent: parentPathOf(path), icon: entry.icon || entryIcon(entry) };
+    return { id, title, path, source, parent: titlesAbove(path).join(' / '), icon: entry.icon || entryIcon(entry) };
   };
 
   const labels = computed(() => ({
@@ -89,7 +89,7 @@ export function createTitleSearch(context: Context) {
             kb: hit.kb,
             title: hit.title,
             snippet: hitSnippet(hit),
-            parent: parentPathOf(hit.path),
+            parent: titlesAbove(hit.path).join(' / '),
             icon: entryIcon(hit),
           })),
           kbEmpty: (tree.value?.children.length ?? 0) === 0,

@@ -1,6 +1,7 @@
 // The tree as far as it has been loaded.
 
 import type { EntryRef, TreeNode, TreeRoot } from '../../../src/common/knowledge/records.ts';
+import { slugify } from '../../../src/common/knowledge/slug.ts';
 import type { PickableDoc } from './tree-row.ts';
 
 export type TreeIndex = ReadonlyMap<string, TreeNode>;
@@ -33,6 +34,26 @@ export function treeAncestors(index: TreeIndex, id: string): EntryRef[] {
   return nodesAbove(index, id)
     .reverse()
     .map(({ id: above, title }) => ({ id: above, title }));
+}
+
+/** The titles of the loaded nodes, by the paths of their entries. */
+export function titlesByPath(root: TreeRoot | null): ReadonlyMap<string, string> {
+  const titles = new Map<string, string>();
+  function visit(nodes: readonly TreeNode[], above: string): void {
+    for (const { title, children } of nodes) {
+      const path = above + slugify(title);
+      titles.set(path, title);
+      visit(children, `${path}/`);
+    }
+  }
+  visit(root?.children ?? [], '');
+  return titles;
+}
+
+/** The documents that a path leads through. What isn't loaded goes by its name in the path. */
+export function titlesAlong(titles: ReadonlyMap<string, string>, path: string): string[] {
+  const names = path.split('/').filter(Boolean);
+  return names.map((name, at) => titles.get(names.slice(0, at + 1).join('/')) ?? name);
 }
 
 /** Those below the node, as far as they are loaded. */

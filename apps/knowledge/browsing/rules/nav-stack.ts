@@ -39,6 +39,19 @@ export function createNavStack() {
       stack.value = { snapshots: [...snapshots.slice(0, at + 1), snapshot], at: at + 1 };
       return true;
     },
+    /** Leaves out the documents and folders that are gone. */
+    forget(gone: ReadonlySet<string>): void {
+      const { snapshots, at } = stack.value;
+      const isNews = (snapshot: NavSnapshot, before?: NavSnapshot) =>
+        !gone.has(snapshot.selId || snapshot.parent || '') && !(before && navSnapKey(before) === navSnapKey(snapshot));
+      const left: NavSnapshot[] = [];
+      let current = -1;
+      for (const [index, snapshot] of snapshots.entries()) {
+        if (isNews(snapshot, left.at(-1))) left.push(snapshot);
+        if (index === at) current = left.length - 1;
+      }
+      stack.value = { snapshots: left, at: current };
+    },
     canBack: () => stack.value.at > 0,
     canForward: () => stack.value.at < stack.value.snapshots.length - 1,
     back: () => step(-1),
