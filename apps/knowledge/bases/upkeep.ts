@@ -55,8 +55,9 @@ export function createUpkeep({ shell, tr, state, api, run, status, refreshAll }:
       const onDelta = (event: unknown) => show({ log: output.log + invokeDeltaText(event) });
       const { report } = await api.inv({ action: 'sync', kb }, { ...LONG_CALL, onDelta });
       const totals = summarizeSyncReport(report);
-      const log = [output.log.trimEnd(), ...formatSyncErrors(report)].filter(Boolean).join('\n');
-      show({ log, summary: tr('syncSummary', totals), open: output.open || totals.failed > 0 });
+      const errors = formatSyncErrors(report);
+      const log = [output.log.trimEnd(), ...errors].filter(Boolean).join('\n');
+      show({ log, summary: tr('syncSummary', totals), open: output.open || errors.length > 0 });
       await refreshAll();
     });
     show({ running: false });

@@ -14,7 +14,7 @@ export interface ImportJob {
   updated: number;
   skipped: number;
   failed: number;
-  /** Why files could not be imported, each naming its file. */
+  /** Why files could not be imported, or not be read, each naming its file. */
   failures: string[];
   /** Files beyond the limit, which are left out. */
   omitted: number;
@@ -45,9 +45,7 @@ export function noteFailure(job: ImportJob, name: string, reason: string): void 
 /** Counts what the base has made of a file or a folder. */
 export function noteAnswer(job: ImportJob, { summary, results }: Partial<IngestAnswer>): void {
   for (const count of ['created', 'updated', 'skipped', 'failed'] as const) job[count] += summary?.[count] ?? 0;
-  for (const { status, error, source } of results ?? []) {
-    if (status === 'failed' && error?.trim()) noteFailure(job, source, error);
-  }
+  for (const { error, source } of results ?? []) if (error?.trim()) noteFailure(job, source, error);
 }
 
 function listFailures({ failures }: ImportJob, tr: Tr): string[] {

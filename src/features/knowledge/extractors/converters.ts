@@ -2,6 +2,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { extOf } from './file-types.ts';
+import { isGarbled } from './garbled.ts';
 import { OOXML_EXTS, ooxmlTextAsync } from './ooxml/in-worker.ts';
 import { fillOnce } from './placeholders.ts';
 import { type CommandResult, commandSandbox, OFFLINE_ENV, runCommand } from './run-command.ts';
@@ -77,14 +78,6 @@ function withoutWrappers(markdown: string): string {
   return markdown.replace(wrapper, (_, code: string | undefined) => code ?? '');
 }
 
-/** LibreOffice opens any file as a text, also a program's data, which would only fill the index with noise. */
-function isGarbled(text: string): boolean {
-  const start = text.slice(0, 20_000);
-  // oxlint-disable-next-line no-control-regex
-  const strange = start.match(/[\0-\x08\x0e-\x1f\x7f\ufffd]/g)?.length ?? 0;
-  return strange > start.length / 20;
-}
-
 function whyNoText({ missing, timeout, error }: CommandResult): string {
   if (missing) return 'missing';
   return timeout ? 'timeout' : error?.slice(0, 60) || 'empty';
@@ -105,6 +98,7 @@ export async function convertDocument(
     hasLibreOffice ||= program === 'libreoffice' && !result.missing;
     const output = result.ok ? result.stdout : '';
     const text = (ext === 'epub' ? withoutWrappers(output) : output).trim();
+    // LibreOffice opens any file as a text.
     if (text && !isGarbled(text)) return { text, tool: program };
     tried.push(`${program} (${whyNoText(result)})`);
   }

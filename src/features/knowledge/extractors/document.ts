@@ -4,6 +4,7 @@ import { isOcrEligibleBody } from '../../../common/knowledge/queued-text.ts';
 import { decodePage } from '../../../platform/net/page-charset.ts';
 import type { ExtractInput, Extraction, Extractor } from '../contracts.ts';
 import { convertDocument } from './converters.ts';
+import { isDamagedDocument } from './damage.ts';
 import { OOXML_EXTS, ooxmlTextAsync } from './ooxml/in-worker.ts';
 import { pageToMarkdown } from './page-markdown.ts';
 import { ocrPdfWithTesseract, PDF_OCR_TOOL, pdfOcrHint, pdfOcrLang } from './pdf-ocr.ts';
@@ -55,6 +56,10 @@ export function createDocumentExtractor(_spec: JsonObject, ctx: SourceContext): 
     async extract(input) {
       const file = await fileInfo(input, ctx.config.knowledge.ingest.maxFileBytes, ctx.t);
       if (isPage(file)) return readPage(file, ctx);
+      // Every converter would be started in vain.
+      if (isDamagedDocument(file.path, file.ext)) {
+        return { ...storeOnly(file, 'document', ctx.t('knowledge.fileDamaged')), tool: 'ooxml' };
+      }
       if (!OOXML_EXTS.has(file.ext)) return readByPrograms(file, input, ctx);
 
       const { text, skipped } = await ooxmlTextAsync(file.path, file.ext, { signal: input.signal, logger: ctx.logger });

@@ -4,6 +4,7 @@ import type { JsonObject } from '../../../common/json.ts';
 import { decodeUnlabelled } from '../../../common/text-encoding.ts';
 import type { Extractor } from '../contracts.ts';
 import { CODE_EXTS, DOC_EXTS, modalityOf, stemOf } from './file-types.ts';
+import { isGarbled } from './garbled.ts';
 import type { SourceContext } from './source-context.ts';
 import { fileInfo, matchFiles, storeOnly } from './source-file.ts';
 
@@ -16,8 +17,10 @@ export function createTextExtractor(_spec: JsonObject, { config, t }: SourceCont
     match: (criteria) => !DOC_EXTS.has(criteria.ext ?? '') && (isText(criteria) || isCode(criteria)),
     async extract(input) {
       if (input.content !== undefined) return { text: input.content, modality: 'text' };
-      const { path, name, ext } = await fileInfo(input, maxFileBytes, t);
+      const file = await fileInfo(input, maxFileBytes, t);
+      const { path, name, ext } = file;
       const text = decodeUnlabelled(await readFile(path));
+      if (isGarbled(text)) return storeOnly(file, 'text');
       const common = { title: stemOf(name), tool: 'text' };
       if (!CODE_EXTS.has(ext)) return { ...common, text, modality: 'text' };
       return { ...common, text: ['```' + ext, text, '```'].join('\n'), modality: 'code' };

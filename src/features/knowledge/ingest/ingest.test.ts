@@ -2,6 +2,8 @@ import { readFileSync, rmSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { importingKernel } from '../../../../test/support/knowledge-import.ts';
 import { serve } from '../../../../test/support/loopback.ts';
+import { asList, asRecord } from '../../../common/json.ts';
+import { writeZip } from '../../../platform/foundation/zip/write-zip.ts';
 
 test('a folder becomes a tree whose index files are the text of their folders', async () => {
   const { run, bodies, store } = await importingKernel({
@@ -163,4 +165,29 @@ test('a run of text files shares its index writes, and is found even when the la
   expect(await kernel.flushIndex(kb)).toMatchObject({ failed: 1 });
   expect(calls.mock.calls.filter((call: unknown[]) => call.includes('fts.index')).length).toBeLessThan(25);
   expect((await kernel.search({ query: 'narwhal', top_n: 50 })).hits).toHaveLength(30);
+});
+
+test('a damaged document is stored, and the import says that it has no text', async () => {
+  const whole = writeZip([{ path: 'word/document.xml', data: 'x'.repeat(5000) }]);
+  const noise = Buffer.from(Array.from({ length: 3000 }, (_, at) => (at * 7919) % 251));
+  const files = {
+    'cut.docx': whole.subarray(0, 60),
+    'noise.xlsx': noise,
+    'data.txt': noise.subarray(1),
+  };
+  const { kernel, kb, run, bodies, workspace, write } = await importingKernel(files);
+  const { results } = await run('ingest', { dir: '.' });
+  const damaged = asList(results)
+    .map(asRecord)
+    .filter(({ error }) => error);
+  expect(damaged.map(({ source, status }) => [source, status])).toEqual([
+    ['cut.docx', 'created'],
+    ['noise.xlsx', 'created'],
+  ]);
+  expect(bodies()).toEqual({ cut: '', noise: '', data: '' });
+
+  await kernel.createKb({ id: kb, source: { dir: workspace } });
+  write({ 'late.pptx': '\0\x01\x02' });
+  const errors = [expect.stringMatching(/^late.pptx: The file is damaged/)];
+  expect((await run('sync')).report).toMatchObject([{ created: 1, failed: 0, errors }]);
 });

@@ -31,7 +31,8 @@ function summarise(results: Result[]) {
 function resultLine(kb: string, result: Result): string {
   if (result.status === 'failed') return failureLine(result.source, result.error);
   const name = result.status === 'skipped' ? result.source : result.path || result.title;
-  return `- ${result.status} ${kb}/${result.id} ${name}`;
+  const trouble = 'error' in result && result.error ? ` — ${result.error}` : '';
+  return `- ${result.status} ${kb}/${result.id} ${name}${trouble}`;
 }
 
 /** Duplicates go last, when it is known whether the entries that they share still hold their bytes. */

@@ -5,6 +5,7 @@ import type { Entry, Modality } from '../../../common/knowledge/entry.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
+import { isDamagedDocument } from '../extractors/damage.ts';
 import { extOf } from '../extractors/file-types.ts';
 import type { KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { DIRECT, type ExternalMap, isFolderRecord, type ItemRecord } from './external-map.ts';
@@ -12,7 +13,16 @@ import { type Destination, placeInDir, revive } from './placement.ts';
 import { type IngestSource, type Inspected, inspectSource, stagedFields } from './source.ts';
 
 export type Staged =
-  | { status: 'created' | 'updated'; id: string; title: string; path: string; modality: Modality; queued: boolean }
+  | {
+      status: 'created' | 'updated';
+      id: string;
+      title: string;
+      path: string;
+      modality: Modality;
+      queued: boolean;
+      /** Why the entry will have no text, as far as it can be told at once. */
+      error?: string;
+    }
   | { status: 'skipped'; id: string; reason: 'unchanged' | 'duplicate' };
 
 const FILE_KEY = 'file:';
@@ -145,5 +155,14 @@ export async function stageSource(
     kernel.enqueueExtract({ kb, id, title: entry.title, extract });
   }
   const status = targetId ? 'updated' : 'created';
-  return { status, id, title: entry.title, path: entry.path, modality: entry.modality, queued: kind !== 'content' };
+  const isDamaged = kind === 'file' && isDamagedDocument(blob ?? path, extOf(path));
+  return {
+    status,
+    id,
+    title: entry.title,
+    path: entry.path,
+    modality: entry.modality,
+    queued: kind !== 'content',
+    ...(isDamaged && { error: pctx.t('knowledge.fileDamaged') }),
+  };
 }

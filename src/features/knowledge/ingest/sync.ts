@@ -62,6 +62,8 @@ async function syncConnector(
   const { t } = pctx;
   const counts = { created: 0, updated: 0, skipped: 0, removed: 0, failed: 0 };
   const errors: string[] = [];
+  /** What is wrong with files that were imported all the same. */
+  const defects: string[] = [];
   /** The folder of every item and folder seen, by external id. */
   const listed = new Map<string, string>();
 
@@ -73,8 +75,10 @@ async function syncConnector(
     try {
       const source = sourceOf(connector, item, await impl.fetch(item.externalId));
       const parentId = destination.rt.store.resolveParent(asText(spec.parent));
-      const { status } = await stageSource(destination, { ...source, parentId }, pctx);
+      const staged = await stageSource(destination, { ...source, parentId }, pctx);
+      const { status } = staged;
       counts[status]++;
+      if ('error' in staged && defects.length < MAX_ITEM_ERRORS) defects.push(`${item.externalId}: ${staged.error}`);
       reportProgress(
         ctx,
         t('knowledge.syncProgress', { connector: name, status, label: item.title || item.externalId }),
@@ -113,7 +117,7 @@ async function syncConnector(
     if (held > 0) errors.push(t('knowledge.listingEmptied', { held }));
     else counts.removed = await removeVanished(destination, name, listed);
   }
-  return { connector: name, type: asText(spec.type), ...counts, errors };
+  return { connector: name, type: asText(spec.type), ...counts, errors: [...errors, ...defects] };
 }
 
 export function createSync(

@@ -22,6 +22,9 @@ function holds(bytes: Buffer, at: number, record: { signature: number; size: num
   return at + record.size <= bytes.length && bytes.readUInt32LE(at) === record.signature;
 }
 
+/** The directory is announced within this many last bytes. */
+export const MAX_TAIL = END_RECORD.size + MAX_COMMENT;
+
 export function findDirectory(bytes: Buffer): ZipDirectory | undefined {
   const last = bytes.length - END_RECORD.size;
   for (let at = last; at >= Math.max(0, last - MAX_COMMENT); at--) {

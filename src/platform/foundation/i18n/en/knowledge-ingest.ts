@@ -38,6 +38,7 @@ export default {
   'knowledge.syncProgress': '[{connector}] {status} {label}',
   'knowledge.syncSummary':
     '{connector} ({type}): {created} created, {updated} updated, {skipped} skipped, {removed} removed, {failed} failed{errors}',
+  'knowledge.fileDamaged': 'The file is damaged. It was stored, but there is no text in it to find.',
   'knowledge.editedCopy': '{title} (edited here)',
   'knowledge.listingEmptied':
     'The source is suddenly empty, as when its drive is not mounted, so its documents ({held}) were kept. If they are really gone, remove them yourself.',

@@ -36,6 +36,7 @@ export default {
   'knowledge.syncProgress': '[{connector}] {status} {label}',
   'knowledge.syncSummary':
     '{connector}（{type}）：新建 {created}，更新 {updated}，跳过 {skipped}，移除 {removed}，失败 {failed}{errors}',
+  'knowledge.fileDamaged': '文件已损坏。已保存，但其中没有可搜索的文字。',
   'knowledge.editedCopy': '{title}（在此编辑的版本）',
   'knowledge.listingEmptied':
     '来源突然变空，可能是所在磁盘未挂载，因此保留了已有的 {held} 个文档。如果确实不再需要，请自行删除。',
