@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import { connect, type Socket } from 'node:net';
 import { text } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
-import { brotliCompressSync, gzipSync } from 'node:zlib';
+import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { tempDir } from '../../../test/support/home.ts';
 import { sendJson, serve } from '../../../test/support/loopback.ts';
@@ -146,6 +146,16 @@ describe('bodies', () => {
     const raw = await fetchEncoded('gzip, other', Buffer.from('raw'));
     expect([raw.headers.get('content-encoding'), await raw.text()]).toEqual(['gzip, other', 'raw']);
     expect((await fetchEncoded('gzip', Buffer.alloc(0), { status: 204 })).body).toBeNull();
+  });
+
+  test('"deflate" is undone with its wrapper and without it', async () => {
+    const text = 'hello '.repeat(20_000);
+    for (const pack of [deflateSync, deflateRawSync]) {
+      expect(await (await fetchEncoded('deflate', pack(text))).text()).toBe(text);
+      await expect((await fetchEncoded('deflate', pack(text).subarray(0, -20))).text()).rejects.toThrow(
+        'unexpected end',
+      );
+    }
   });
 
   test('a corrupt coding fails the read', async () => {

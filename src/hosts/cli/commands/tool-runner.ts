@@ -48,7 +48,7 @@ const concernsMcp = (tool: string) => tool.startsWith(MCP_TOOL_PREFIX) || tool =
 /** Shows the prompt or the tools of a real session, or runs one tool call in it, without a model. For scripts. */
 export async function runToolCli({ config, paths, logger }: Run, argv: string[]): Promise<never> {
   const { options, words } = parseWords(argv);
-  const [actionName, toolName = ''] = words;
+  const [actionName, toolName = '', stray] = words;
   const action = ACTIONS.get(actionName ?? '');
   if (!action) {
     process.stderr.write(USAGE);
@@ -71,6 +71,7 @@ export async function runToolCli({ config, paths, logger }: Run, argv: string[])
   let outcome: Outcome;
   try {
     if (actionName === 'list' || concernsMcp(toolName)) await harness.mcpReady();
+    if (stray !== undefined) throw new Error(`unexpected word ${stray} (the arguments follow --args)`);
     outcome = await action(harness, options, toolName);
   } catch (error) {
     const wantsEnvelope = action === runCall && !options['--raw'];

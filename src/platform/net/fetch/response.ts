@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
-import { addAbortSignal, pipeline, type Readable, type Transform } from 'node:stream';
-import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
+import { addAbortSignal, Duplex, pipeline, type Readable } from 'node:stream';
+import { createBrotliDecompress, createGunzip, createInflate, createInflateRaw } from 'node:zlib';
 
 /** Like the platform's `Response`, which cannot carry the statuses beyond 599 that some servers send. */
 export interface FetchResponse {
@@ -19,11 +19,26 @@ export interface FetchResponse {
 }
 
 const BODILESS = new Set([204, 205, 304]);
-const DECODERS = new Map<string, () => Transform>([
+/** The low half of the first byte of data that has the wrapper, which many servers leave out. */
+const ZLIB_METHOD = 8;
+
+async function* inflate(source: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
+  const chunks = source[Symbol.asyncIterator]();
+  const first = await chunks.next();
+  if (first.done) return;
+  const isWrapped = ((first.value[0] ?? 0) & 0xf) === ZLIB_METHOD;
+  async function* whole(): AsyncGenerator<Uint8Array> {
+    yield first.value;
+    yield* { [Symbol.asyncIterator]: () => chunks };
+  }
+  yield* pipeline(whole, isWrapped ? createInflate() : createInflateRaw(), () => {});
+}
+
+const DECODERS = new Map<string, () => Duplex>([
   ['gzip', createGunzip],
   ['x-gzip', createGunzip],
   ['br', createBrotliDecompress],
-  ['deflate', createInflate],
+  ['deflate', () => Duplex.from(inflate)],
 ]);
 
 export function assembleResponse(
@@ -59,7 +74,7 @@ export function assembleResponse(
 }
 
 /** The decoders that undo the listed codings, in the order to apply them; none if any coding is unknown. */
-function fetchBodyDecoders(contentEncoding: string): (() => Transform)[] {
+function fetchBodyDecoders(contentEncoding: string): (() => Duplex)[] {
   const decoders = contentEncoding
     .split(',')
     .map((coding) => coding.trim().toLowerCase())
