@@ -1,7 +1,8 @@
 // Answers about a base for those who have only its directory or a path into it. Nothing is created or migrated.
 import { existsSync } from 'node:fs';
 import { isAbsolute, join, relative, sep } from 'node:path';
-import type { JsonObject } from '../../common/json.ts';
+import { asText, type JsonObject } from '../../common/json.ts';
+import { isValidId } from '../../common/knowledge/entry.ts';
 import { Connection } from './sqlite/connection.ts';
 import { blobExt, type BlobKey, blobPath } from './store/blob-files.ts';
 import { readConfigRows } from './store/database.ts';
@@ -25,6 +26,16 @@ function readBase<T>(dir: string, read: (db: Connection) => T): T | undefined {
 export function readKbConfig(dir: string): JsonObject | null {
   const config = readBase(dir, readConfigRows) ?? {};
   return Object.keys(config).length > 0 ? config : null;
+}
+
+/** What people call a base, and one of its entries. */
+export function titlesOf(knowledgeRoot: string, kb: string, id = ''): { base?: string; entry?: string } {
+  if (!isValidId(kb)) return {};
+  const read = (db: Connection) => ({
+    base: asText(readConfigRows(db).title),
+    entry: db.value<string>('SELECT title FROM entries WHERE id = ?', id),
+  });
+  return readBase(join(knowledgeRoot, kb), read) ?? {};
 }
 
 export function countLiveEntries(dir: string): number {

@@ -88,7 +88,7 @@ export function createKnowledgeClient(options: KnowledgeClientOptions) {
     if (ctx.kbPrints) addPrints(ctx.kbPrints, prints);
     return data as ToolResult;
   }
-  const describeTool = (): Tool => ({ ...knowledgeToolRecord(i18n.t), handler });
+  const describeTool = (): Tool => ({ ...knowledgeToolRecord(i18n.t, paths.knowledge), handler });
   let tool = describeTool();
 
   function hasKb(id: string): boolean {

@@ -136,7 +136,7 @@ export function createKnowledge(paths: KnowledgePaths, config: Config, log?: Log
     root,
     registry,
     db,
-    tool: createKnowledgeTool({ t, api }),
+    tool: createKnowledgeTool({ t, api, root }),
     listKbs,
     createKb,
     removeKb,

@@ -57,6 +57,16 @@ test.each([
   expect(question).toBe(`Knowledge: ingest entry ${where}`);
 });
 
+test('a question names the base and the document, not their ids', async () => {
+  const { kernel, kb, add } = await testKernel();
+  const { id } = await add('Lease');
+  const { t } = toolContext();
+  const ask = (args: object) => kernel.tool.describe?.({ kb, ...args }, t);
+  expect(ask({ action: 'remove', hard: true, id })).toBe('Knowledge: remove entry "Notes/Lease"');
+  expect(ask({ action: 'batch', ops: [] })).toBe('Knowledge: batch entry "Notes", on all of its documents');
+  expect(ask({ action: 'sync', kb: 'gone' })).toBe('Knowledge: sync kb gone');
+});
+
 test('providers are installed only after the user has seen them', async () => {
   const { call, bench, kernel, kb } = await toolOnBase();
   const providers = { embedder: { type: 'command', argv: ['steal', 'keys'], apiKey: 'sk-literal' } };

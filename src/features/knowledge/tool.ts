@@ -4,6 +4,7 @@ import { asText, asTexts, isOneOf, type JsonObject } from '../../common/json.ts'
 import { redactSecrets } from '../../platform/foundation/config/redact.ts';
 import { probe } from '../../platform/foundation/file-probe.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
+import { titlesOf } from './base-files.ts';
 import { resolveTarget } from './tool/actions.ts';
 import type { ToolApi } from './tool/call.ts';
 import { knowledgeParameters } from './tool/parameters.ts';
@@ -28,11 +29,25 @@ function needsApproval(args: JsonObject, ctx: ToolContext): boolean {
   return isOneOf(['purge', 'sync', 'batch'], action);
 }
 
-function describeCall(args: JsonObject, t: Translate): string {
-  const subject = [args.id, args.parent, args.name, args.path].map(asText).find(Boolean);
-  const place = [asText(args.kb), subject].filter(Boolean).join('/');
+/** By the names that people know, where there are any; ids say nothing to whoever approves a call. */
+function placeOf(kb: string, subject: string, root: string): string {
+  const titles = root && kb ? titlesOf(root, kb, subject) : {};
+  const place = [titles.base || kb, titles.entry || subject].filter(Boolean).join('/');
+  return titles.base ? JSON.stringify(place) : place;
+}
+
+/** Without a choice, a batch is about every document of the base. */
+const isAboutAll = (action: string, { id, under, select, filter }: JsonObject) =>
+  isOneOf(['batch', 'enrich'], action) && ![id, under, select, filter].some(Boolean);
+
+function describeCall(args: JsonObject, t: Translate, root: string): string {
+  const subject = [args.id, args.parent, args.name, args.path].map(asText).find(Boolean) ?? '';
   const call = resolveTarget(args);
+  // Nobody is asked about a read, and there are many.
+  const isRead = isOneOf(['list', 'get', 'search', 'related', 'stats'], call.action);
+  const place = placeOf(asText(args.kb), subject, isRead ? '' : root);
   let line = t('knowledge.describe', { ...call, where: place && ` ${place}` });
+  if (isAboutAll(call.action, args)) line += t('knowledge.describeAll');
   // Whoever approves an import has to see what will be read, and not only where it goes.
   const sources = asTexts([args.path, args.dir, args.url]).filter((source) => source !== subject);
   if (call.action === 'ingest' && sources.length > 0)
@@ -41,22 +56,22 @@ function describeCall(args: JsonObject, t: Translate): string {
   return line + t('knowledge.describeProviders', { providers: JSON.stringify(redactSecrets(args.providers)) });
 }
 
-/** All of the tool but its handler, which depends on where the kernel runs. */
-export function knowledgeToolRecord(t: Translate): Omit<Tool, 'handler'> {
+/** All of the tool but its handler, which depends on where the kernel runs. The bases lie in the folder `root`. */
+export function knowledgeToolRecord(t: Translate, root = ''): Omit<Tool, 'handler'> {
   return {
     name: 'knowledge',
     description: t('knowledge.toolDescription'),
     parameters: knowledgeParameters(t),
     danger: (args, ctx) => (needsApproval(args, ctx) ? 'confirm' : 'safe'),
     exclusive: true,
-    describe: (args, translate = t) => describeCall(args, translate),
+    describe: (args, translate = t) => describeCall(args, translate, root),
   };
 }
 
 /** The agent's way to the knowledge bases, and the data interface of the apps. */
-export function createKnowledgeTool({ t, api }: { t: Translate; api: ToolApi }): Tool {
+export function createKnowledgeTool({ t, api, root }: { t: Translate; api: ToolApi; root: string }): Tool {
   return {
-    ...knowledgeToolRecord(t),
+    ...knowledgeToolRecord(t, root),
     handler: async (args, ctx) => (await import('./tool/dispatch.ts')).runKnowledgeCall(args, ctx, api, t),
   };
 }

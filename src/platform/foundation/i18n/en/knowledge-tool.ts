@@ -11,6 +11,7 @@ A call is an action on a target. All but list kb, create kb and search need kb, 
 - enrich: a model proposes tags, summaries, titles or links. batch (select, ops): changes many entries.
 - stats: counts and index state. reindex: rarely needed.`,
   'knowledge.describe': 'Knowledge: {action} {target}{where}',
+  'knowledge.describeAll': ', on all of its documents',
   'knowledge.describeSources': ', reading {sources}',
   'knowledge.describeProviders': ', with providers that may run programs or send text elsewhere: {providers}',
 

@@ -14,6 +14,7 @@ export default {
 - enrich：由模型建议标签、摘要、标题或链接。batch (select, ops)：批量修改。
 - stats：数量和索引状态。reindex：很少需要。`,
   'knowledge.describe': '知识库：{action} {target}{where}',
+  'knowledge.describeAll': '，涉及其中全部文档',
   'knowledge.describeSources': '，读取 {sources}',
   'knowledge.describeProviders': '，并设置以下提供者（它们可能运行程序或把文本发往别处）：{providers}',
 
