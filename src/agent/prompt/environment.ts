@@ -1,5 +1,6 @@
 import { join, resolve } from 'node:path';
 import type { SkillRecord } from '../../common/skill.ts';
+import { preview } from '../../common/shorten.ts';
 import type { MessageKey, Translate } from '../../platform/foundation/i18n/i18n.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import { isInside } from '../../platform/security/canonical-path.ts';
@@ -14,6 +15,8 @@ import { instructionSection } from './system.ts';
 type AppDirs = Pick<Paths, 'apps' | 'mivos'>;
 
 const DEFAULT_APP_DIRS: AppDirs = { apps: '~/.ostrel/apps', mivos: '~/.ostrel/mivos' };
+
+const WITHHELD_NAMED = 10;
 
 const PLUGIN_DESCRIPTIONS = new Map<string, MessageKey>([
   ['wechat-rorevur', 'prompt.pluginWechatRorevur'],
@@ -40,7 +43,7 @@ export function buildEnvironmentContext(args: PromptArgs): string {
     section('skills', lines(renderSkills(args.skills ?? [], t, args.skillsOmitted), evolveLine(args.skillsEvolve, t))),
     agentsMd &&
       instructionSection('agents_md_global', agentsMd.globalText, agentsMd.truncated && !agentsMd.text.trim(), t),
-    args.withheld?.length ? t('prompt.instructionsWithheld', { files: args.withheld.join(', ') }) : '',
+    withheldLine(args.withheld ?? [], t),
     section('first_run', memory?.isEmpty() && t('prompt.firstRun')),
     section('memory_snapshot', memory?.snapshot()),
     section('ostrel_apps', onWeb && appLines(args.apps ?? [], instance?.paths ?? DEFAULT_APP_DIRS, t)),
@@ -93,6 +96,13 @@ function instanceLines({ model, configPath, paths, skillDirs }: PromptInstance, 
     t('prompt.logsDir', { path: paths.logs }),
     skillDirs.length > 0 && t('prompt.skillDirs', { dirs: skillDirs.join('; ') }),
   );
+}
+
+/** The files may be a hostile command's, and without number. */
+function withheldLine(files: readonly string[], t: Translate): string {
+  if (files.length === 0) return '';
+  const named = files.slice(0, WITHHELD_NAMED).map((file) => preview(file, 100));
+  return t('prompt.instructionsWithheld', { files: named.join(', ') + (files.length > named.length ? ', …' : '') });
 }
 
 function evolveLine(mode: string | undefined, t: Translate): string {

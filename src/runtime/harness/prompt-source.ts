@@ -10,6 +10,7 @@ import type { PromptArgs, PromptInstance } from '../../agent/prompt/args.ts';
 import { buildEnvironmentContext } from '../../agent/prompt/environment.ts';
 import { buildMessages } from '../../agent/prompt/messages.ts';
 import { buildSystemPrompt, providerOf } from '../../agent/prompt/system.ts';
+import { readOwnDocument } from '../../agent/skills/loader.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { discoverPlugins } from '../../features/channels/discovery.ts';
 import { EVENTS } from '../../platform/foundation/log/events.ts';
@@ -36,15 +37,18 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
     return wanted ? agentsMdLoader.load({ workspaceRoot, maxBytes }) : null;
   }
 
+  const withheldSkills = () => (harness.registry.has('skills') && shows('skills') ? shelf.withheldSkills() : []);
+
   /** The instructions that a command may have written, and that the user has not yet let the agent follow. */
   function withheld(): InstructionText[] {
-    const skills = harness.registry.has('skills') && shows('skills') ? shelf.withheldSkills() : [];
+    const skills = withheldSkills().map(({ path, dir }) => ({ path, text: readOwnDocument(dir) ?? '' }));
     return [...(loadAgentsMd()?.withheld ?? []), ...skills];
   }
 
   function promptArgs(): PromptArgs {
     const { registry, config, session, memory, workspaceRoot } = harness;
     const { agent } = config;
+    const agentsMd = loadAgentsMd();
     return {
       ...skillArgs(),
       memory: shows('memory') ? memory : { snapshot: () => '', isEmpty: () => true, limits: memory.limits },
@@ -54,8 +58,8 @@ export function createPromptSource(harness: AgentHarness, options: HarnessOption
       summary: session.summary,
       plan: registry.has('plan') && agent.planning !== false ? session.plan : null,
       workspaceRoot,
-      agentsMd: loadAgentsMd(),
-      withheld: withheld().map(({ path }) => relative(workspaceRoot, path)),
+      agentsMd,
+      withheld: [...(agentsMd?.withheld ?? []), ...withheldSkills()].map(({ path }) => relative(workspaceRoot, path)),
       channel,
       i18n: harness.i18n,
       subagentBrief: options.subagentBrief,

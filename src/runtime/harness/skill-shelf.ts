@@ -1,8 +1,7 @@
 import { existsSync } from 'node:fs';
 import { sep } from 'node:path';
-import type { InstructionText } from '../../agent/agents-md.ts';
 import { ostrelOwnRoots, resolveSkillDirs } from '../../agent/skills/dirs.ts';
-import { isOstrelApp, isSkillEnabled, loadSkills, readOwnDocument } from '../../agent/skills/loader.ts';
+import { isOstrelApp, isSkillEnabled, loadSkills } from '../../agent/skills/loader.ts';
 import { SYSTEM_OS_IDS } from '../../common/app-list.ts';
 import type { Config } from '../../common/config.ts';
 import { createAppConsent } from '../../features/app-package/consent.ts';
@@ -60,12 +59,10 @@ export function createSkillShelf(
     reloadSkills,
 
     /** The skills that need the user's yes before the agent hears of them. An app has an approval of its own. */
-    withheldSkills(): InstructionText[] {
+    withheldSkills(): SkillRecord[] {
       if (reloadPending) reloadSkills();
       const roots = ownRoots();
-      return withheld
-        .filter((skill) => !isOstrelApp(skill, roots) && isSkillEnabled(skill, getConfig().skills))
-        .map(({ path, dir }) => ({ path, text: readOwnDocument(dir) ?? '' }));
+      return withheld.filter((skill) => !isOstrelApp(skill, roots) && isSkillEnabled(skill, getConfig().skills));
     },
 
     onTurnStart(): void {
