@@ -90,7 +90,7 @@ export function createBatch({ kernel, logger, t }: ExtensionSetup) {
     const kb = rt.meta.id;
     if (names.some((name) => name !== 'export')) kernel.requireWritable(rt);
     const selection = isRecord(args.select) ? args.select : { ids: args.id, under: args.under, filter: args.filter };
-    const selected = selectEntries(rt.store, selection);
+    const selected = selectEntries(rt.store, selection, t);
     if (selected.length === 0) return fail(t('knowledge.listEmpty'));
 
     const target = ops.find(({ op }) => op === 'export');

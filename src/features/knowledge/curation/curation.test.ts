@@ -89,3 +89,12 @@ test('an export keeps namesakes apart, works on a read-only base, and follows no
   expect(readdirSync(elsewhere)).toEqual([]);
   await expect(run('batch', { ops: [{ op: 'pin' }] })).rejects.toThrow('read-only');
 });
+
+test('a batch with a condition that nobody knows does not take in the whole base', async () => {
+  const { add, run, bodies } = await importingKernel();
+  await add('Keep');
+  const remove = (filter: object) => run('batch', { filter, ops: [{ op: 'remove' }] });
+  await expect(remove({ title: 'draft' })).rejects.toThrow('not understood, so nothing was selected: title');
+  await expect(remove({ tags: [], month: 'May' })).rejects.toThrow(': month');
+  expect(Object.keys(bodies())).toEqual(['Keep']);
+});

@@ -88,7 +88,10 @@ export function createEnrich({ kernel, config, logger, t }: ExtensionSetup) {
     const named = asTexts([args.ops].flat());
     const ops = (named.length > 0 ? named : ['tags', 'summary']).filter((op) => isOneOf(OPS, op));
     if (ops.length === 0) return fail(t('knowledge.enrichBadOps', { ops: OPS.join('|') }));
-    const selected = selectEntries(rt.store, selectionOf(args)).slice(0, Math.max(1, config.knowledge.enrich.maxBatch));
+    const selected = selectEntries(rt.store, selectionOf(args), t).slice(
+      0,
+      Math.max(1, config.knowledge.enrich.maxBatch),
+    );
     if (selected.length === 0) return fail(t('knowledge.listEmpty'));
 
     const knownTags = rt.store.listTags().map(({ name }) => name);

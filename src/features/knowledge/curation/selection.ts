@@ -1,16 +1,34 @@
-import { asText, asTexts, type JsonObject } from '../../../common/json.ts';
+import { asRecord, asText, asTexts, type JsonObject } from '../../../common/json.ts';
 import type { EntryMeta } from '../../../common/knowledge/entry.ts';
+import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { KbStore } from '../providers/complete-store.ts';
 import { matchFilter, normalizeFilter, storeFilter } from '../search/filter.ts';
 
 const MAX_SELECTED = 500;
 
+const FILTERS = ['tags', 'tagsExact', 'modality', 'source', 'since', 'until', 'pinned', 'month', 'under'];
+
+/** A search may pass over a condition that it doesn't know. Here, that would take in the whole base. */
+function checkFilter(given: unknown, t: Translate): void {
+  const known = asRecord(normalizeFilter(given));
+  const said = ([name, value]: [string, unknown]) => name !== 'tagsExact' && [value].flat().some(Boolean);
+  const ignored = Object.entries(asRecord(given)).filter((one) => said(one) && !(one[0] in known));
+  if (ignored.length === 0) return;
+  const names = ignored.map(([name]) => name).join(', ');
+  throw new Error(t('knowledge.filterNotUnderstood', { names, filters: FILTERS.join('|') }));
+}
+
 /** The entries named by `ids`; else those `under` a folder, the folder first, that match the `filter`. */
-export function selectEntries(store: KbStore, { ids, under, filter: given, recursive }: JsonObject): EntryMeta[] {
+export function selectEntries(
+  store: KbStore,
+  { ids, under, filter: given, recursive }: JsonObject,
+  t: Translate,
+): EntryMeta[] {
   // One id given without its list must not fall through to the whole base.
   const named = Array.isArray(ids) ? ids : [ids].filter(Boolean);
   if (named.length > 0) return asTexts(named).flatMap((id) => store.getMeta(id) ?? []);
 
+  checkFilter(given, t);
   const filter = normalizeFilter(given);
   const parentId = store.resolveParent(asText(under) || filter?.under);
   const folder = parentId ? store.getMeta(parentId) : null;

@@ -56,6 +56,8 @@ export default {
     'Nothing was written. To write, call again with write "manual", or "inferred" to keep links as suggestions.',
 
   'knowledge.batchBadOp': 'Unknown batch operation "{op}". Use one of {ops}.',
+  'knowledge.filterNotUnderstood':
+    'The filter was not understood, so nothing was selected: {names}. It takes {filters}. To choose by title, search first and give the ids.',
   'knowledge.batchSummary': 'Batch ({ops}): {total} selected, {ok} done, {skipped} skipped, {failed} failed.',
   'knowledge.batchExported': 'Exported to {dir}',
 

@@ -53,6 +53,8 @@ export default {
   'knowledge.enrichApplyHint': '尚未写入。如需写入，请以 write "manual" 再次调用；用 "inferred" 则把链接记为推荐关联。',
 
   'knowledge.batchBadOp': '未知的批量操作“{op}”。可用操作：{ops}。',
+  'knowledge.filterNotUnderstood':
+    '无法识别的筛选条件：{names}，因此未选择任何条目。可用条件：{filters}。要按标题选择，请先搜索再给出 ids。',
   'knowledge.batchSummary': '批量操作（{ops}）：选中 {total} 条，完成 {ok} 条，跳过 {skipped} 条，失败 {failed} 条。',
   'knowledge.batchExported': '已导出到 {dir}',
 
