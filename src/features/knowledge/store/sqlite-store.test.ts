@@ -162,6 +162,7 @@ describe('tags', () => {
     ['a', 'x/y', ['x/y', 'x/y/b', 'x/y/b/b', 'c/b']],
     ['a', 'c', ['c', 'c/b', 'c/b/b', 'c/b']],
     ['a/b', 'a', ['a', 'a', 'a/b', 'c/b']],
+    ['a', 'A', ['A', 'A/b', 'A/b/b', 'c/b']],
   ])('renaming %s to %s takes every entry along', (from, to, expected) => {
     const { store, add } = openStore();
     const entries = ['a', 'A / b', 'a/b/b', 'c/b'].map((tag, n) => add(`e${n}`, '', { tags: [tag] }));

@@ -114,7 +114,8 @@ export function createTags({ database, db, t, tagPaths }: StoreCore) {
         const family = tagPaths.tagSubtreeIds(source);
         const affected = tagPaths.entriesWithTags(family).length;
         const target = tagPaths.find(to);
-        if (target) {
+        // A tag that is only written in other letters finds itself.
+        if (target && target !== source) {
           if (family.includes(target)) throw badTag(toPath);
           const aliases = new Set([...aliasesOf(target), ...aliasesOf(source), from]);
           mergeTag(source, target);
@@ -133,7 +134,7 @@ export function createTags({ database, db, t, tagPaths }: StoreCore) {
           );
         }
         tagPaths.changed();
-        return { from, to, affected, merged: target !== '' };
+        return { from, to, affected, merged: target !== '' && target !== source };
       });
     },
 
