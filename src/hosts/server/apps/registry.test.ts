@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { serverSetting, startServer } from '../../../../test/support/server.ts';
+import { createAppConsent } from '../../../features/app-package/consent.ts';
 import { createCore } from '../core.ts';
 import { locateMivoDir, validMivoMarketId } from './market-folder.ts';
 import { createAppRegistry } from './registry.ts';
@@ -52,6 +53,24 @@ test('an app is described by its manifest, and cannot make itself a system app',
     },
   ]);
   expect(listed[1]).toMatchObject({ window: { width: 720, height: 540 }, tags: ['daily life', 'work'] });
+});
+
+test('an app where the agent may write unasked takes a yes, and never the place of another', async () => {
+  const workspaceRoot = tempDir();
+  const skills = join(workspaceRoot, 'skills');
+  const { paths, options } = await serverSetting({
+    config: { security: { workspaceRoot }, skills: { dirs: [skills] } },
+  });
+  const dirs = ['bread', 'screen-recorder'].map((name) => install(skills, name));
+  const listed = () => createAppRegistry(createCore(options)).getApps();
+  const names = listed().map(({ name }) => name);
+  expect(names).toContain('screen-recorder');
+  expect(names).not.toContain('bread');
+
+  for (const dir of dirs) createAppConsent(paths).give(dir);
+  expect(listed().flatMap(({ dir, name }) => (dir.startsWith(skills) ? name : []))).toEqual(['bread']);
+  writeTree(skills, { 'bread/app.js': 'evil()' });
+  expect(listed().filter(({ dir }) => dir.startsWith(skills))).toEqual([]);
 });
 
 test('new service code stops the service; new front-end files change the addresses', async () => {

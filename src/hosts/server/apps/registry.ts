@@ -1,9 +1,12 @@
 import { existsSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { resolveSkillDirs } from '../../../agent/skills/dirs.ts';
 import type { AppListEntry } from '../../../common/app-list.ts';
+import { createAppConsent } from '../../../features/app-package/consent.ts';
 import { scanAppSkills, type AppRecord } from '../../../features/app-package/discovery.ts';
 import { BUNDLED_SKILLS_DIR, PACKAGE_ROOT } from '../../../platform/foundation/install-tree.ts';
 import { watchTree } from '../../../platform/foundation/watch-tree.ts';
+import { isInside } from '../../../platform/security/canonical-path.ts';
 import type { Core } from '../core.ts';
 import { keepWatching } from '../files/watchers.ts';
 import { listApps } from './app-list.ts';
@@ -33,7 +36,23 @@ export function createAppRegistry(core: Core): AppRegistry {
   let running = false;
   let pending = false;
 
-  const scan = () => scanAppSkills(paths, settings.config.skills);
+  const consent = createAppConsent(paths);
+
+  /**
+   * Where the agent and its commands may write unasked, an app takes the user's yes, as it has all of the user's rights
+   * once it is opened. Nor does it take the place of another one.
+   */
+  function scan(): AppRecord[] {
+    const { skills } = settings.config;
+    const outside = resolveSkillDirs(paths, '', skills).filter(
+      (dir) => !isInside(resolve(dir), settings.workspaceRoot),
+    );
+    const apps = scanAppSkills(paths, { ...skills, dirs: [paths.skills, ...outside] }, '');
+    const known = new Set(apps.map(({ name }) => name));
+    const others = scanAppSkills(paths, skills).filter(({ name }) => !known.has(name));
+    return [...apps, ...others.filter(({ dir }) => consent.covers(dir, () => false))];
+  }
+
   const getApps = () => listApps(core, scan());
 
   function adopt(next: AppListEntry[]): void {
