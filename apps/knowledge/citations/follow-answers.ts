@@ -46,6 +46,8 @@ export function bindCiteResolve({ items }: Pick<ChatSession, 'items'>, { os, tr,
       else missed.set(key, { cite, answer });
     } catch (error) {
       missed.set(key, { cite, answer });
+      // What an earlier answer cites may have been deleted long ago.
+      if (toRaw(answer) !== toRaw(lastAnswer())) return;
       const message = localizeCiteError(errorMessage(error), tr);
       if (!message || shownErrors.has(message)) return;
       shownErrors.add(message);

@@ -89,11 +89,11 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
   }
 
   /** Saves text, properties and what an editor of its own holds. A failure rejects. */
-  async function store(saved: OpenedDocument): Promise<boolean> {
+  async function store(saved: OpenedDocument, { keepsVersion = false } = {}): Promise<boolean> {
     const { ownEditor } = saved;
     if (await isDeleted(saved)) return (await saveAnew(saved, { api, os, into: refugeOf(saved) })) !== null;
     if (ownEditor?.dirty && !(await ownEditor.save())) return false;
-    const isClean = !saved.dirty || (await saveDocument(saved, { api, os, tr }));
+    const isClean = !saved.dirty || (await saveDocument(saved, { api, os, tr, keepsVersion }));
     if (isClean) flashSaved(saved);
     void run(browse.refreshTree);
     return isClean;

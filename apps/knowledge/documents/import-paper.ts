@@ -18,8 +18,8 @@ interface Context {
   tr: Tr;
   api: Pick<KnowledgeApi, 'inv'>;
   browse: Pick<BrowsePort, 'jumpTo' | 'refreshTree'>;
-  /** False when something stays unsaved. */
-  store(document: OpenedDocument): Promise<boolean>;
+  /** False when something stays unsaved. What was stored before stays in the history if it is to. */
+  store(document: OpenedDocument, options?: { keepsVersion: boolean }): Promise<boolean>;
 }
 
 /** Puts papers into documents, or makes documents of them. */
@@ -68,7 +68,7 @@ export function createPaperImport({ os, tr, api, browse, store }: Context) {
       if (document.body === written) document.revert();
       else form.title = oldTitle;
     };
-    await store(document).catch((error: unknown) => {
+    await store(document, { keepsVersion: true }).catch((error: unknown) => {
       undo();
       throw error;
     });

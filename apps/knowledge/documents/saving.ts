@@ -13,13 +13,15 @@ interface Context {
   api: Pick<KnowledgeApi, 'inv' | 'getEntry'>;
   os: Pick<Os, 'confirm'>;
   tr: Tr;
+  /** Whether what was stored before gets a version of its own. Saves that follow one another share one otherwise. */
+  keepsVersion?: boolean;
 }
 
 /**
  * Writes a document's text and properties into its entry. The text of a file's entry was extracted from the file, and
  * is left alone. True when nothing is unsaved afterwards.
  */
-export function saveDocument(document: OpenedDocument, { api, os, tr }: Context): Promise<boolean> {
+export function saveDocument(document: OpenedDocument, { api, os, tr, keepsVersion }: Context): Promise<boolean> {
   const { kb, id } = document;
   let isReplacing = false;
   return document.save({
@@ -37,13 +39,14 @@ export function saveDocument(document: OpenedDocument, { api, os, tr }: Context)
       const call = { action: 'update', target: 'entry', kb, id, tags: normTags(tags), summary, official } as const;
       const isRenamed = title.trim() !== '' && title !== before.title;
       const isRewritten = hasOwnBody(before) && body !== before.body;
-      const { entry } = await api.inv({
-        ...call,
+      const fields = {
         ...(isRenamed && { title }),
         ...(isRewritten && { content: body }),
-        // Saves that follow one another share a version, and what somebody else wrote needs one of its own.
-        ...(isReplacing && { forceSnapshot: true }),
-      });
+        // What is replaced stays in the history, though saves that follow one another share a version.
+        ...((isReplacing || keepsVersion) && { forceSnapshot: true }),
+      };
+      // A full disk is told to the user, and no fault of the app.
+      const { entry } = await api.inv({ ...call, ...fields }, { reportError: false });
       return { ...before, ...entry };
     },
   });

@@ -151,22 +151,35 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
   }
 
   /** The folder of this name below an entry, which is made when there is none. */
-  async function folderBelow(kb: string, parent: string, title: string): Promise<string> {
+  async function folderBelow(kb: string, parent: string, title: string): Promise<{ id: string; isNew: boolean }> {
     const call = { action: 'list', target: 'entry', kb, depth: 1, ...(parent && { parent }) } as const;
     const { tree } = await api.inv(call);
     const known = tree?.children.find((child) => child.modality === 'folder' && child.title === title);
-    if (known) return known.id;
+    if (known) return { id: known.id, isNew: false };
     const made = { action: 'create', target: 'entry', kb, title, modality: 'folder', parent } as const;
-    return (await api.inv(made)).entry.id;
+    return { id: (await api.inv(made)).entry.id, isNew: true };
+  }
+
+  /** Takes away a folder that was made for an import of which nothing came. */
+  async function dropEmptyFolder(kb: string, id: string): Promise<void> {
+    const { tree } = await api.inv(
+      { action: 'list', target: 'entry', kb, depth: 1, parent: id },
+      { reportError: false },
+    );
+    if (tree?.children.length !== 0) return;
+    await api.inv({ action: 'remove', target: 'entry', kb, id }, { reportError: false });
   }
 
   async function ingestWorkspaceItem(job: ImportJob, item: DraggedEntry, kb: string, parent: string): Promise<void> {
     const path = item.path.trim();
     job.name = fileNameOf(path);
+    let made = '';
     try {
       await supplyMount(item, os.mounts);
       const folder = draggedEntryFolder(item);
-      const target = folder ? await folderBelow(kb, parent, folder) : parent;
+      const below = folder ? await folderBelow(kb, parent, folder) : null;
+      const target = below?.id ?? parent;
+      if (below?.isNew) made = target;
       const title = folder ? '' : fileStem(path);
       const call = { action: 'ingest', kb, parent: target, path, ...(title && { title }) } as const;
       // A folder's files are told of one by one, which keeps the call alive.
@@ -175,6 +188,8 @@ export function createImportApi({ shell, tr, state, api, status, refreshTree }: 
     } catch (error) {
       job.failed++;
       noteFailure(job, job.name, errorMessage(error));
+      // The failure itself has been noted.
+      if (made) await dropEmptyFolder(kb, made).catch(() => {});
     }
     job.done++;
   }

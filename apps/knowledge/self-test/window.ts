@@ -264,6 +264,10 @@ export const selfTestWindow: WindowSuite = async ({ assert, os, mock }) => {
     history.back();
     history.push({ view: 'recent' });
     assert.deepEqual([history.canForward(), history.canBack()], [false, true]);
+    history.push(folder);
+    history.push({ view: 'recent' });
+    history.forget(new Set(['k1']));
+    assert.deepEqual([history.canForward(), history.back(), history.back()], [false, root, null]);
 
     const base = (id: string, entries: number, hot: [string, number][], waiting: object) => ({
       kb: { id, title: id },

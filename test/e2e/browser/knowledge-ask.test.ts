@@ -55,6 +55,15 @@ test('an answer from a private base names its sources while it is written, leads
   expect(await bodyOf(other)).toBe('Another note.');
   await expect.poll(() => noteText(window).innerText()).toContain('Another note.');
   expect(lastPrompt(model.requests[0] as ChatRequest)).toContain(`id=${log} title=Log`);
+
+  const work = 'An hour of work.';
+  await invokeKnowledge(window, { action: 'update', target: 'entry', kb: kb.id, id: other, content: work });
+  await expect.poll(() => noteText(window).innerText()).toContain(work);
+  await pane.getByRole('button', { name: 'Import to paper' }).click();
+  await page.getByRole('button', { name: 'Replace it' }).click();
+  await expect.poll(() => bodyOf(other)).toContain('At noon.');
+  const { revisions } = await invokeKnowledge(window, { action: 'list', target: 'history', kb: kb.id, id: other });
+  expect(revisions.map(({ size }) => size)).toContain(work.length);
 });
 
 test('a question takes along what is attached to it, and each window and base has a conversation of its own', async () => {
