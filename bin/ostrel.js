@@ -9,6 +9,9 @@ const [word, ...args] = process.argv.slice(2);
 const entry = word === 'desktop' && !args.includes('--help') && !args.includes('-h') ? 'desktop' : 'cli';
 const program = new URL(`dist/node/${entry}.js`, root);
 
+// Windows looks for a program in the current folder first, and there the agent may have put one of the same name.
+if (process.platform === 'win32') process.env.NoDefaultCurrentDirectoryInExePath ??= '1';
+
 function giveUp(problem) {
   console.error(`ostrel: ${problem}; run "npm start" in ${fileURLToPath(root)} once.`);
   process.exit(1);
