@@ -4,6 +4,7 @@ import { asRecord, asText, asTexts } from '../../../common/json.ts';
 import { inTurn } from '../../../platform/foundation/in-turn.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Extension, ExtensionContext, ExtractJob, KbRuntime, ProviderContext } from '../kernel-api.ts';
+import { failureText } from '../failure-text.ts';
 import { type Collected, collectSources } from './collect.ts';
 import { createExternalMap, DIRECT, type ExternalMap } from './external-map.ts';
 import { finishExtract } from './extraction.ts';
@@ -71,7 +72,7 @@ export function createIngest(setup: ExtensionSetup) {
     for await (const source of inTurn(inStagingOrder(sources, destination.map), ctx)) {
       const name = labelOf(source);
       const staged = await stageSource(destination, source, pctx).catch((error: unknown) => {
-        return { status: 'failed' as const, error: errorMessage(error) };
+        return { status: 'failed' as const, error: failureText(error, t) };
       });
       const i = results.push({ ...staged, source: name });
       const label = staged.status === 'failed' ? `${name}: ${staged.error}` : name;

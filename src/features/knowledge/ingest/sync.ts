@@ -6,6 +6,7 @@ import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { createDirConnector } from '../connectors/folder.ts';
 import type { Connector, FetchedItem, ListedItem } from '../contracts.ts';
 import { stemOf } from '../extractors/file-types.ts';
+import { failureText } from '../failure-text.ts';
 import type { Extension, ExtensionContext, KbRuntime, ProviderContext } from '../kernel-api.ts';
 import { normTags } from '../text/names.ts';
 import { DIR_KEY, folderLevels } from './external-map.ts';
@@ -85,7 +86,7 @@ async function syncConnector(
       );
     } catch (error) {
       counts.failed++;
-      if (errors.length < MAX_ITEM_ERRORS) errors.push(`${item.externalId}: ${errorMessage(error)}`);
+      if (errors.length < MAX_ITEM_ERRORS) errors.push(`${item.externalId}: ${failureText(error, t)}`);
     }
   }
 

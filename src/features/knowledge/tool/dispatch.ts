@@ -1,7 +1,7 @@
 import { fail, type ToolResult } from '../../../agent/tools/result.ts';
-import { errorMessage } from '../../../common/errors.ts';
 import { asRecord, asText, isOneOf, type JsonObject } from '../../../common/json.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
+import { failureText } from '../failure-text.ts';
 import type { ExtensionName } from '../kernel-api.ts';
 import { type Action, COMBOS, KNOWLEDGE_ACTIONS, resolveTarget } from './actions.ts';
 import { baseStats, listBases, reindexBase, removeBase, saveBase } from './bases.ts';
@@ -56,14 +56,7 @@ async function run(given: JsonObject, ctx: Call['ctx'], api: ToolApi, t: Transla
   return answer ? envelope.ok(answer.data, answer.text) : fail(t('knowledge.notAvailable', { action }));
 }
 
-const SQLITE_FULL = 13;
-
-function isDiskFull(error: unknown): boolean {
-  const { code, errcode } = asRecord(error);
-  return code === 'ENOSPC' || errcode === SQLITE_FULL;
-}
-
-/** Never throws: the kernel's failures are already worded for the caller. */
+/** Never throws. */
 export async function runKnowledgeCall(
   args: JsonObject = {},
   ctx: Call['ctx'] = {},
@@ -74,6 +67,6 @@ export async function runKnowledgeCall(
     await api.ready();
     return await run(args, ctx, api, t);
   } catch (error) {
-    return fail(isDiskFull(error) ? t('web.fileDiskFull') : errorMessage(error));
+    return fail(failureText(error, t));
   }
 }
