@@ -22,7 +22,8 @@ const KNOWN_EXTENSION = /\.(?:pdf|docx|png|jpe?g|zip|md|markdown|txt)$/i;
 
 /** The name of the download of a document with this title. */
 export function exportFileName(title: string, extension: string): string {
-  const leaf = title.replaceAll('\\', '/').split('/').at(-1) ?? '';
+  // A title with an extension is the path of a file. Any other may hold a slash as it may hold a comma.
+  const leaf = KNOWN_EXTENSION.test(title.trim()) ? (title.split(/[\\/]/).at(-1) ?? '') : title;
   // eslint-disable-next-line no-control-regex -- these are what file systems refuse
   const words = leaf.replaceAll(/[\u0000-\u001f\\/:*?<>|"]/g, ' ').replaceAll(/\s+/g, ' ');
   const name = [...words.trim()].slice(0, NAME_MAX).join('').replace(KNOWN_EXTENSION, '').trim() || 'export';

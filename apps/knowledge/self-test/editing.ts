@@ -119,6 +119,7 @@ export const selfTestEditorApi: Suite = async ({ assert }) => {
       ['a/b?.pdf', 'pdf', 'b.pdf'],
       ['a/b?.pdf', 'md', 'b.md'],
       ['', 'png', 'export.png'],
+      ['预算 / Budget 2/3', 'docx', '预算 Budget 2 3.docx'],
     ] as const;
     for (const [title, extension, name] of names) assert.equal(exportFileName(title, extension), name);
     const pages = [

@@ -17,7 +17,7 @@ export const exporting = languages(
     exportWorking: 'Preparing the export…',
     exportOnePage: '1 page',
     exportPages: '{n} pages',
-    exportCancelAsk: 'Cancel the export that is running?',
+    exportCancelAsk: 'Stop the export that is running?',
     exportCancelled: 'The export was cancelled',
     exportNotDownloaded:
       'Nothing was downloaded, as the preview did not show the document in time. Wait until it does, and export again.',
@@ -41,7 +41,7 @@ export const exporting = languages(
     exportWorking: '正在准备导出…',
     exportOnePage: '共 1 页',
     exportPages: '共 {n} 页',
-    exportCancelAsk: '导出正在进行，确定取消吗？',
+    exportCancelAsk: '导出正在进行，确定停止吗？',
     exportCancelled: '已取消导出',
     exportNotDownloaded: '预览没有及时排好版面，文件未下载。请等预览显示后再导出。',
     exportImageMissing: '［图片无法获取］',

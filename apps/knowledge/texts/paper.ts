@@ -27,8 +27,8 @@ export const paper = languages(
     odocAttachPrefix: 'Attachment: ',
     odocCcPrefix: 'Copied to: ',
     odocAttachPage: 'Attachment',
-    journalAbstract: 'Abstract',
-    journalKeywords: 'Keywords',
+    journalAbstract: 'Abstract: ',
+    journalKeywords: 'Keywords: ',
   },
   {
     paperSize: '纸张大小',
@@ -55,7 +55,7 @@ export const paper = languages(
     odocAttachPrefix: '附件：',
     odocCcPrefix: '抄送：',
     odocAttachPage: '附件',
-    journalAbstract: '摘要',
-    journalKeywords: '关键词',
+    journalAbstract: '摘要：',
+    journalKeywords: '关键词：',
   },
 );

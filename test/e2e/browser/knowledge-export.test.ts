@@ -148,6 +148,10 @@ test('a document is exported in each format, and other programs read all of it',
     expect(read.split('Closing words.')).toHaveLength(2);
   }
 
+  // A download that another template overtakes leaves nothing waiting for it.
+  await dialog.getByRole('radio', { name: 'PDF', exact: true }).click();
+  await dialog.getByRole('button', { name: 'Export', exact: true }).click();
+  await dialog.getByRole('radio', { name: 'Journal article' }).click();
   const pdf = await download(dialog, 'PDF');
   const pages = Number(/Pages:\s+(\d+)/.exec(execFileSync('pdfinfo', [pdf.path], { encoding: 'utf8' }))?.[1]);
   expect(pages).toBeGreaterThan(1);

@@ -94,6 +94,8 @@ export function createExport({ tr, fail, title, content, build, view, original }
     job.value = null;
     building.value &&= isPaged.value;
   });
+  // The view may never answer for pages that make way for others.
+  watch(content, () => (job.value = null));
 
   /** The Word file, once the view shows it. Null when the download is not wanted any more. */
   async function shownFile(live: () => boolean): Promise<Blob | null> {

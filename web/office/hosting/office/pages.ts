@@ -50,13 +50,17 @@ export function dirtyMark(page: AnyPage): { dirty: boolean } | undefined {
   }
 }
 
-/** Saves, copies and prints of one page go one after another: each exchanges functions of the page while it runs. */
-const work = new WeakMap<FrameWindow, Promise<unknown>>();
+/**
+ * Saves, copies and prints of one page go one after another: each exchanges functions of the page while it runs. The next
+ * page in the same frame has work of its own, as what the last one was doing never comes to an end.
+ */
+const work = new WeakMap<Document, Promise<unknown>>();
 
 export function inTurn<T>(win: FrameWindow, task: () => Promise<T>): Promise<T> {
-  const done = (work.get(win) ?? Promise.resolve()).then(task);
+  const { document: page } = win;
+  const done = (work.get(page) ?? Promise.resolve()).then(task);
   work.set(
-    win,
+    page,
     done.catch(() => {}),
   );
   return done;
