@@ -239,6 +239,55 @@ test('a pasted picture stays where it was put, and neither it nor one from a cha
   await expect.poll(widths).toEqual([4, 1]);
 }, 30_000);
 
+test('keys and clicks change what they are about and nothing beside it', async () => {
+  const { page, content } = await openWriter({ modelValue: '' });
+  const { keyboard } = page;
+  const clickThrice = (text: string) => content.getByText(text).click({ clickCount: 3 });
+  const cases: [markdown: string, act: () => Promise<unknown>, keys: string[], text: string, expected: string][] = [
+    ['One two\n', () => select(content, 'One'), [], 'Three', 'Three two\n'],
+    ['# One\n\nTwo\n', () => clickThrice('One'), [], 'New', '# New\n\nTwo\n'],
+    ['- [ ] One\n- [ ] Two\n', () => clickThrice('One'), [], 'New', '- [ ] New\n- [ ] Two\n'],
+    ['- a\n  - b\n', () => select(content, 'b', { caret: true }), ['Enter', 'Enter'], 'c', '- a\n  - b\n- c\n'],
+    ['\n', () => content.click(), ['>', 'Space'], 'q', '> q\n'],
+    ['```js\nab\n```\n', () => content.locator('pre:last-child').click(), ['End', 'Tab'], 'c', '```js\nab\tc\n```\n'],
+  ];
+  for (const [index, [markdown, act, keys, text, expected]] of cases.entries()) {
+    await setProps(page, { document: `case ${index}`, modelValue: markdown });
+    await expect.poll(() => value(page)).toBe(markdown);
+    await act();
+    for (const key of keys) await keyboard.press(key);
+    await keyboard.type(text);
+    await flush(page);
+    expect(await value(page)).toBe(expected);
+  }
+
+  await keyboard.press('Enter');
+  await keyboard.type('d');
+  await keyboard.press('Control+z');
+  await flush(page);
+  expect(await value(page)).toBe('```js\nab\tc\n```\n');
+});
+
+test('tables with merged cells, styles as formats and code among text come well off the clipboard', async () => {
+  const { page, content } = await openWriter({ modelValue: '\n' });
+  await content.click();
+  await content.evaluate((root) => {
+    const data = new DataTransfer();
+    data.setData(
+      'text/html',
+      `<b style="font-weight:normal"><div><p><span style="font-weight:700">Bold</span> text</p><pre><code>a
+b</code></pre><table><tr><td colspan="2">x</td><td rowspan="2">y</td></tr><tr><td>1</td><td>2</td></tr></table></div></b>`,
+    );
+    data.setData('text/plain', 'Plain');
+    root.dispatchEvent(new ClipboardEvent('paste', { clipboardData: data, bubbles: true, cancelable: true }));
+  });
+  await content.locator('table').waitFor();
+  await flush(page);
+  expect((await value(page)).trim()).toBe(
+    '**Bold** text\n\n```\na\nb\n```\n\n| x |   | y |\n| - | - | - |\n| 1 | 2 |   |',
+  );
+});
+
 test('a hostile document runs nothing while it is edited, and asks nobody', async () => {
   const asked: string[] = [];
   const { url } = await serve((req, res) => (asked.push(req.url ?? ''), res.end()));

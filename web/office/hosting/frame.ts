@@ -15,14 +15,16 @@ export function forwardPresses(frame: HTMLIFrameElement): void {
   forwarded.add(page);
   const forward = () => frame.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }));
   page.addEventListener('pointerdown', forward, true);
-  const closeMenu = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    const isHeard = !dispatchEvent(new CustomEvent('ostrel-doc-toolbar-pop', { detail: 'escape', cancelable: true }));
-    if (!isHeard) return;
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  page.addEventListener('keydown', closeMenu, true);
+  page.addEventListener('keydown', closeMenuByEscape, true);
+}
+
+/** For a key in a frame, where the bars around it don't hear it. */
+export function closeMenuByEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape') return;
+  const isHeard = !dispatchEvent(new CustomEvent('ostrel-doc-toolbar-pop', { detail: 'escape', cancelable: true }));
+  if (!isHeard) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 /**

@@ -129,6 +129,7 @@ function putDrawing(draw: (page: HTMLElement) => void): Put {
 async function putChart(options: object, dark: boolean): Promise<Put> {
   const echarts = (await officeLib('echarts')) as typeof ECharts;
   return (box) => {
+    echarts.getInstanceByDom(box)?.dispose();
     const chart = echarts.init(box, dark ? 'dark' : undefined, { renderer: 'svg' });
     chart.setOption({ backgroundColor: 'transparent', ...options });
     const resized = new ResizeObserver(() => {

@@ -104,7 +104,7 @@ const GAP = '\ue0f0';
  * The document's Markdown before and after a range. The range is cut out of a copy of the page: the same words may stand
  * in the text more than once, and formats that end within the range are closed where it begins.
  */
-function aroundRange(range: Range, root: HTMLElement, editor: EditorInstance): [before: string, after: string] {
+export function aroundRange(range: Range, root: HTMLElement, editor: EditorInstance): [before: string, after: string] {
   const copy = root.cloneNode(true) as HTMLElement;
   const inCopy = (node: Node) => {
     const path: number[] = [];

@@ -17,6 +17,7 @@ import { codeRenders, redrawDiagrams, takeOverDrawings, takeOverPreview } from '
 import { bindEditorFrameBridge, loadEditorFrame } from './frame.ts';
 import { watchEditorFrame } from './frame-watch.ts';
 import { contentRoot, type EditorInstance, type EditorLibrary, registerEditor } from './library.ts';
+import { bindListKeys } from './list-keys.ts';
 import { buildEditorOptions, previewDelay } from './options.ts';
 import { seatEmptyBodyCaret } from './paper-caret.ts';
 import { bindPaperCaret } from './paper-mode.ts';
@@ -26,8 +27,9 @@ import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
 import { bindContentThemePanel, bindLayoutPanel, markToolbarChoice } from './toolbar-menu.ts';
 import { bindTableKeys } from './table-keys.ts';
+import { bindTextDrag } from './text-drag.ts';
 import { paintMarkScope } from './underline.ts';
-import { bindUndoKeys, keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
+import { bindUndoKeys, keepFirstSelection, keepSelectionDirection, skipCaretSteps } from './undo-steps.ts';
 
 /** The parts of the page that nobody looks at while typing are brought up to date this long after the last key. */
 const REFRESH_MS = 120;
@@ -113,6 +115,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   registerEditor(frame.document, instance);
   skipCaretSteps(instance.vditor.undo);
   keepSelectionDirection(instance.vditor.undo);
+  keepFirstSelection(instance.vditor.undo);
   // The library does it only later, and what is typed by then could not be undone.
   instance.vditor.undo.addToUndoStack(instance.vditor);
   // In the writing view our own handler of the key takes its place.
@@ -130,6 +133,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   const isLanguage = (name: string) => DIAGRAM_LANGUAGES.includes(name) || hljs.getLanguage(name) !== undefined;
   bindCodeFence(frame.document, isLanguage, released.signal);
   bindTableKeys(frame.document, isWriting, released.signal);
+  bindListKeys(frame.document, isWriting, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
 
   let wasOnDark = isOnDark(view());
@@ -163,6 +167,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   frame.document.addEventListener('focusout', on.settled, { signal: released.signal });
   // A dropped file belongs where it was dropped, not where the caret was.
   frame.document.addEventListener('drop', caretToDrop, { capture: true, signal: released.signal });
+  bindTextDrag(frame.document, readonly, released.signal);
 
   const releases = [
     bindEditorFrameBridge(iframe, on.scrolled),

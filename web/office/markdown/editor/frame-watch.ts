@@ -1,7 +1,7 @@
 import { blockContentLinkJump } from '../link-guard.ts';
-import { isText, nodeElement, placeCaretAt } from './dom.ts';
+import { isText, nodeElement, placeCaretAt, selectedRange, textNodes } from './dom.ts';
 import { selectionInHeading } from './heading-selection.ts';
-import { CONTENT_ROOT, OUTLINE, PANEL } from './library.ts';
+import { CONTENT_ROOT, contentRoot, OUTLINE, PANEL } from './library.ts';
 import { blankCellArrow } from './paper-caret.ts';
 
 interface WatchOptions {
@@ -34,6 +34,7 @@ export function watchEditorFrame(doc: Document, options: WatchOptions): () => vo
   ) => doc.addEventListener(name, listener as EventListener, { capture: true, signal, ...more });
 
   listen('selectionchange', () => {
+    leaveLineBreak(doc);
     clearTimeout(selectionTimer);
     selectionTimer = setTimeout(options.onSelection, SELECTION_MS);
   });
@@ -42,6 +43,10 @@ export function watchEditorFrame(doc: Document, options: WatchOptions): () => vo
   const pressed = () => setTimeout(options.onPress);
   listen('click', pressed);
   listen('keyup', ({ ctrlKey, altKey }) => (ctrlKey || altKey) && pressed());
+
+  listen('mouseup', ({ detail }) => {
+    if (detail === 3) keepToParagraph(doc);
+  });
 
   const guard = (event: Event) => {
     if (!options.readonly() || nodeElement(event.target as Node)?.closest(FREE_ZONES)) return;
@@ -96,6 +101,26 @@ export function watchEditorFrame(doc: Document, options: WatchOptions): () => vo
     releaseLinks();
     released.abort();
   };
+}
+
+/** Three clicks select up to the next paragraph, which would then be drawn into what one types. */
+function keepToParagraph(doc: Document): void {
+  const range = selectedRange(doc);
+  const root = contentRoot(doc);
+  if (!range || range.collapsed || range.endOffset > 0 || !root) return;
+  const texts = textNodes(root).filter((text) => text.length > 0 && range.comparePoint(text, text.length) === 0);
+  const [first, last] = [texts[0], texts.at(-1)];
+  if (last) range.setEnd(last, last.length);
+  // A task keeps its box, and the space behind that.
+  if (first?.previousSibling?.nodeName === 'INPUT') range.setStart(first, first.data.startsWith(' ') ? 1 : 0);
+}
+
+/** Behind the line break of an empty paragraph an input method would leave its first letter. */
+function leaveLineBreak(doc: Document): void {
+  const selection = doc.getSelection();
+  const paragraph = selection?.anchorNode;
+  if (!selection?.isCollapsed || selection.anchorOffset !== 1 || paragraph?.nodeName !== 'P') return;
+  if (paragraph.childNodes.length === 1 && paragraph.firstChild?.nodeName === 'BR') placeCaretAt(doc, paragraph, 0);
 }
 
 const CELL_CONTENT = 'img, .vditor-image, video, audio, svg, .katex';

@@ -1,6 +1,7 @@
 import { loadHeadElement } from '../../../widgets/library-loader.ts';
 import { loadFramePage, loadWhenServed, MOST_ATTEMPTS } from '../../../widgets/server-back.ts';
 import { officeHost, officeUrl } from '../../config.ts';
+import { closeMenuByEscape } from '../../hosting/frame.ts';
 import { resolveAssetUrl } from '../assets.ts';
 import type { MarkdownView } from '../look.ts';
 import { isPaper } from '../look.ts';
@@ -91,6 +92,7 @@ export function bindEditorFrameBridge(frame: HTMLIFrameElement, onScroll?: () =>
     },
     capture,
   );
+  doc.addEventListener('keydown', closeMenuByEscape, capture);
   doc.addEventListener(
     'keydown',
     (event) => {

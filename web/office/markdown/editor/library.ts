@@ -22,6 +22,8 @@ export interface UndoManager extends Record<Mode, UndoSteps> {
   undo(inner: EditorInner): void;
   redo(inner: EditorInner): void;
   addToUndoStack(inner: EditorInner): void;
+  /** Notes where the caret is when the first key is pressed. */
+  recordFirstPosition(inner: EditorInner, event: KeyboardEvent): void;
 }
 
 interface EditorInner {

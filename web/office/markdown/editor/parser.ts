@@ -2,6 +2,7 @@ import { officeHost } from '../../config.ts';
 import { hideCjkBold, hideCjkBoldInPage, showCjkBold } from '../cjk-bold.ts';
 import { besideDocument, filesAddress, workspacePath } from '../images.ts';
 import type { FrameWindow } from './frame.ts';
+import { tidyPastedHtml } from './pasted-html.ts';
 
 /** What turns Markdown or HTML into the editor's page. */
 const WRITERS = ['Md2VditorDOM', 'SpinVditorDOM', 'HTML2VditorDOM', 'Md2VditorIRDOM', 'SpinVditorIRDOM'];
@@ -16,8 +17,10 @@ type Parser = Record<string, (text: string) => string>;
 
 /** Adapts the library's parser, before the library makes its first one. */
 export function adaptParser(win: FrameWindow, folder: () => string | undefined): void {
-  const Lute = Reflect.get(win, 'Lute') as { New: () => Parser };
-  const { New } = Lute;
+  const Lute = Reflect.get(win, 'Lute') as { New: () => Parser; Sanitize: (html: string) => string };
+  const { New, Sanitize } = Lute;
+  // What is pasted passes here, and so does Markdown that has been turned into the editor's own HTML.
+  Lute.Sanitize = (html) => Sanitize(html.includes(' data-block="') ? html : tidyPastedHtml(html));
   Lute.New = () => {
     const parser = New();
     for (const [name, hide] of BOLD_READERS) {

@@ -103,7 +103,9 @@ export function paintUnderline(root: HTMLElement, block?: HTMLElement): number {
   if (!highlights || !Highlight) return 0;
   const registered = [...(highlights.get(UNDERLINE_HIGHLIGHT) ?? [])];
   if (block && registered.length === 0 && !block.querySelector(INLINE_MARK)) return 0;
-  const isElsewhere = ({ startContainer }: Range) => startContainer.isConnected && !block?.contains(startContainer);
+  // A range whose text is gone has shrunk to a place in what is left.
+  const isElsewhere = ({ startContainer, collapsed }: Range) =>
+    !collapsed && startContainer.isConnected && !block?.contains(startContainer);
   const others = block ? registered.filter(isElsewhere) : [];
 
   const groups = new Map<Element, Element[]>();
@@ -162,11 +164,16 @@ function changedMarkBlocks(root: HTMLElement, records: readonly MutationRecord[]
   return blocks;
 }
 
+/** From more changed blocks on, all of the document is painted at once. */
+const MOST_BLOCKS = 20;
+
 /** Shows the underlines and faces that the marks stand for, anew only where something changed. */
 export function paintMarkScope(root: HTMLElement, records?: readonly MutationRecord[]): number {
   let faces = 0;
   let stripped = false;
-  for (const block of records ? changedMarkBlocks(root, records) : [undefined]) {
+  const changed = records && changedMarkBlocks(root, records);
+  // Each block goes through all underlines of the document.
+  for (const block of changed && changed.size <= MOST_BLOCKS ? changed : [undefined]) {
     stripped = stripPlainMarks(root, block) || stripped;
     paintUnderline(root, block);
     faces += paintInlineFont(root, block);

@@ -1,4 +1,4 @@
-import { selectedRange } from './dom.ts';
+import { select, selectedRange } from './dom.ts';
 import { type EditorInstance, SURFACES, type UndoManager } from './library.ts';
 
 /** The library also takes a move of the caret for a step, which makes an undo that seems to do nothing. */
@@ -29,6 +29,19 @@ export function keepSelectionDirection(undo: UndoManager): void {
   };
 }
 
+/** The first key in a document would write beside what is selected, or nothing at all. */
+export function keepFirstSelection(undo: UndoManager): void {
+  const recordFirstPosition = undo.recordFirstPosition.bind(undo);
+  undo.recordFirstPosition = (inner, event) => {
+    // An input method is about to write there.
+    if (event.isComposing || event.keyCode === 229) return;
+    const doc = inner.element.ownerDocument;
+    const range = inner.currentMode === 'sv' ? undefined : selectedRange(doc)?.cloneRange();
+    recordFirstPosition(inner, event);
+    if (range) select(doc, range);
+  };
+}
+
 /**
  * The library takes a step only when the typing has rested. An undo before that does nothing, or takes back an older
  * step and loses the new words for good. Besides, many reach for Ctrl+Shift+Z, of which it doesn't know.
@@ -55,6 +68,8 @@ export function bindUndoKeys(
 
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
+    // Or an undo would take back all that was written without a rest.
+    if (key === 'Enter' && isStepDue && !event.isComposing) undo.addToUndoStack(vditor);
     if (!(ctrlKey || metaKey) || altKey || key.toLowerCase() !== 'z' || isReadonly()) return;
     // The fields of a panel have their own.
     if (!(event.target as Element).closest(SURFACES) || (event.target as Element).localName === 'input') return;

@@ -1,7 +1,7 @@
 import { officeHost } from '../../config.ts';
 import { filesAddress } from '../images.ts';
 import { inLanguage } from '../texts.ts';
-import { textNodes } from './dom.ts';
+import { selectedRange, textNodes } from './dom.ts';
 import { contentRoot, type EditorInstance } from './library.ts';
 
 /** Stands around the note that holds an upload's place. Nobody sees or types it, and the library keeps it. */
@@ -40,7 +40,7 @@ export async function uploadFiles(
       const { path } = await upload(file);
       lines.push(markdownForUpload(file, path && filesAddress(path)));
     }
-    if (isCurrent() && take(editor, holder)) editor.insertMD(`${lines.join('\n')}\n`);
+    if (isCurrent()) insertAtHolder(editor, holder, `${lines.join('\n')}\n`);
     return undefined;
   } catch (error) {
     if (isCurrent()) take(editor, holder);
@@ -56,6 +56,30 @@ function hold({ vditor }: EditorInstance, holder: string): void {
   } else {
     vditor.element.ownerDocument.execCommand('insertText', false, holder);
   }
+}
+
+/** Whoever has gone on writing meanwhile stays where they are. */
+function insertAtHolder(editor: EditorInstance, holder: string, markdown: string): void {
+  const { vditor } = editor;
+  if (vditor.currentMode === 'sv') {
+    const { element } = vditor.sv;
+    const { selectionStart, value } = element;
+    const isBehind = selectionStart > value.indexOf(holder) + holder.length;
+    if (!take(editor, holder)) return;
+    editor.insertMD(markdown);
+    const place = isBehind ? selectionStart + element.value.length - value.length : selectionStart;
+    if (isBehind || selectionStart < value.indexOf(holder)) element.setSelectionRange(place, place);
+    return;
+  }
+  const doc = vditor.element.ownerDocument;
+  const caret = `${HOLDER}${++uploads}${HOLDER}`;
+  const range = selectedRange(doc)?.cloneRange();
+  if (range && contentRoot(doc)?.contains(range.endContainer)) {
+    range.collapse(false);
+    range.insertNode(doc.createTextNode(caret));
+  }
+  if (take(editor, holder)) editor.insertMD(markdown);
+  take(editor, caret);
 }
 
 /** Takes the note away and leaves the caret in its place. False when the user has deleted it. */

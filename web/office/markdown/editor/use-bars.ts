@@ -7,10 +7,10 @@ import { countLine, formatStatNumber, statFold } from '../../hosting/status/stat
 import { parseZoomId, presetPick, zoomMenu } from '../../hosting/status/zoom.ts';
 import { placeTableBar, skinTablePanel } from '../../hosting/table/table-bar.ts';
 import { inLanguage } from '../texts.ts';
-import { createBlockActionPayload, mergeBlockActions, selectBlockActions } from './block-actions.ts';
+import { aroundRange, createBlockActionPayload, mergeBlockActions, selectBlockActions } from './block-actions.ts';
 import type { MarkdownEditorProps, WritingAction } from './contract.ts';
 import { writtenBy } from './document-text.ts';
-import { nodeElement } from './dom.ts';
+import { nodeElement, selectedRange } from './dom.ts';
 import { markdownSurface, setMarkdownSurface } from './format-commands.ts';
 import type { OpenedEditor } from './frame-editor.ts';
 import { selectionInHeading } from './heading-selection.ts';
@@ -127,6 +127,13 @@ export function useBars(options: BarOptions) {
     if (editor.instance.vditor.currentMode === 'sv') {
       return writeFrameSelection(iframe.value?.contentWindow, mode === 'insert' ? source + text : text);
     }
+    if (mode === 'insert') {
+      const end = selectedRange(editor.doc)?.cloneRange();
+      if (!end || !text.trim()) return false;
+      end.collapse(false);
+      replace(aroundRange(end, editor.content, editor.instance).join(text.trim()));
+      return true;
+    }
     const payload = createBlockActionPayload({
       name: mode,
       doc: editor.doc,
@@ -134,11 +141,9 @@ export function useBars(options: BarOptions) {
       value: () => writtenBy(editor.instance),
       profile: '',
     });
-    if (!payload) return false;
-    const kept = payload.from < 0 ? source : payload.value.slice(payload.from, payload.to);
-    const applied = payload.apply(mode === 'insert' ? kept + text : text);
-    if (applied.ok) replace(applied.value);
-    return applied.ok;
+    const applied = payload?.apply(text);
+    if (applied?.ok) replace(applied.value);
+    return applied?.ok === true;
   }
 
   /** Turns the library's panel for a table into the bar that other documents have, in its place above the table. */

@@ -53,13 +53,19 @@ export function applyEditorWhitespace(event: KeyboardEvent): boolean {
   const element = isElement(caret) ? caret : caret.parentElement;
   const code = element?.closest(SOURCE_CODE);
   const block = element?.closest(LINE_BLOCKS) ?? root;
+  // The library makes a quote at the ">", and this space still belongs to that.
+  if (!isTab && element?.closest('blockquote')?.textContent.replaceAll('\u200b', '').trim() === '') {
+    event.preventDefault();
+    return true;
+  }
   const action = lineStartKey(editorLinePrefix(block, caret, selection.anchorOffset), event.key, {
     shift: event.shiftKey,
     code: !!code && code !== root,
   });
   if (!action) return isTab;
   event.preventDefault();
-  return 'insert' in action ? insertEditorText(doc, action.insert) : removeEditorChars(doc, action.remove) || isTab;
+  if ('remove' in action) return removeEditorChars(doc, action.remove) || isTab;
+  return action.insert === '\t' ? insertTab(selection.getRangeAt(0), root) : insertEditorText(doc, action.insert);
 }
 
 /** The text of the caret's line up to the caret; null when the block doesn't hold the caret. */
@@ -84,6 +90,14 @@ export function editorLinePrefix(block: Node, caretNode: Node, caretOffset: numb
 /** The browser's own command keeps its undo step. */
 function insertEditorText(doc: Document, text: string): boolean {
   return doc.execCommand('insertText', false, text);
+}
+
+/** The browser's command would wrap the tab in an element, which the library drops from code, with the caret. */
+function insertTab(range: Range, root: HTMLElement): boolean {
+  range.insertNode(root.ownerDocument.createTextNode('\t'));
+  range.collapse(false);
+  root.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText', data: '\t' }));
+  return true;
 }
 
 function removeEditorChars(doc: Document, count: number): boolean {
