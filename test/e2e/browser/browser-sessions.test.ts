@@ -32,6 +32,15 @@ test('callers share one start, a killed browser is started again, and a closed o
   await expect.poll(() => processesNaming(profile)).toEqual([]);
 });
 
+test('an endless script is ended with the patience for it, and the page goes on', async () => {
+  const { sessions, open } = await browserBench({ '/': '<h1>Home</h1>' });
+  await open('/');
+  for (const endless of ['while (true) {}', 'new Promise(() => {})']) {
+    await expect(sessions.evaluate(endless, { timeoutMs: 300 })).rejects.toThrow('CDP timeout');
+    expect(await sessions.evaluate('document.body.innerText')).toBe('Home');
+  }
+});
+
 test('a browser that was attached to, by its port or by its profile, is left alive', async () => {
   const { sessions: owner, config, ctx, open } = await browserBench({ '/': '<h1>Theirs</h1>' });
   await open('/');

@@ -225,7 +225,8 @@ test('fields in which a value is picked take it, or say what they take', async (
   };
   const fields = Object.keys(types).map((type) => `<input type="${type}" id="${type}">`);
   const log = `<script>addEventListener('change', ({ target }) => (window.seen ??= []).push(target.value))</script>`;
-  const others = '<input readonly id="fixed"><input type="number" id="number"><select id="choice"></select>';
+  const others =
+    '<input readonly id="fixed"><input type="number" id="number"><select id="choice"></select><input maxlength="3" id="short">';
   const { open, act, call } = await browserBench({ '/': `${fields.join('')}${others}${log}` });
   await open('/');
   await act('fill', { fields: Object.entries(types).map(([type, value]) => ({ selector: `#${type}`, value })) });
@@ -237,6 +238,7 @@ test('fields in which a value is picked take it, or say what they take', async (
     ['fixed', 'x'],
     ['number', '12,5'],
     ['choice', 'x'],
+    ['short', 'four'],
   ]) {
     expect(await call('type', { selector: `#${type}`, text: value })).toMatchObject({ isError: true });
   }
@@ -315,6 +317,10 @@ test('files are uploaded, and downloads of one name are all kept', async () => {
     '/': '<input type="file"><a href="/file?n=1">One</a><a id="two" href="/file?n=2">Two</a>',
     '/file': (req, res) =>
       res.writeHead(200, { 'content-disposition': 'attachment; filename=report.txt' }).end(req.url),
+    '/cut': (_, res) => {
+      res.writeHead(200, { 'content-disposition': 'attachment; filename=cut.txt', 'content-length': 99 });
+      res.write('half', () => res.destroy());
+    },
   };
   const { open, act, call } = await browserBench(site, { files: { 'note.txt': 'hello' } });
   await open('/');
@@ -338,6 +344,10 @@ test('files are uploaded, and downloads of one name are all kept', async () => {
   const waiting = act('download', { op: 'wait' });
   await act('click', { selector: 'a' });
   expect(filesOf(await waiting).map((file) => readFileSync(file, 'utf8'))).toEqual(['/file?n=1']);
+
+  await act('download');
+  await act('eval', { expression: "location.href = '/cut'" });
+  expect(await act('download', { op: 'wait' })).toBe('Downloaded 0 file(s). Broken off before the end: cut.txt.');
 });
 
 test('screenshots and PDFs land in the workspace, and none replaces another', async () => {

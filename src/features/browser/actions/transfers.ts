@@ -31,7 +31,10 @@ export async function doDownload(call: Call): Promise<{ op: string; note: string
   if (op === 'list') return { op, note: listDownloads(call), files: [] };
   if (op !== 'wait') return { op: 'prepare', note: await prepareDownloads(call), files: [] };
   const files = await awaitDownloads(call);
-  return { op, note: call.t('browserTool.downloadDone', { count: files.length }), files };
+  const broken = call.sessions.getExpectedDownloads().filter(({ state }) => state === 'canceled');
+  const names = broken.map(({ suggestedFilename, url }) => suggestedFilename || url).join(', ');
+  const done = call.t('browserTool.downloadDone', { count: files.length });
+  return { op, note: names ? `${done} ${call.t('browserTool.downloadBroken', { names })}` : done, files };
 }
 
 async function prepareDownloads(call: Call): Promise<string> {

@@ -13,7 +13,7 @@ export default function setValue(value) {
     month: '2026-03',
     week: '2026-W10',
     color: '#3366ff',
-    range: `a number from ${field.min || 0} to ${field.max || 100}`,
+    range: `a number from ${field.min || 0} to ${field.max || 100} in steps of ${field.step || 1}`,
   };
   /** What to use for those that take no text at all. */
   const ACTIONS = {
@@ -28,6 +28,9 @@ export default function setValue(value) {
     throw new Error(`nothing can be typed into this ${field.type} field; use the action "${ACTIONS[field.type]}"`);
   }
   if (isField && (field.disabled || field.readOnly)) throw new Error('the field is read-only or disabled');
+  if (isField && field.maxLength >= 0 && value.length > field.maxLength) {
+    throw new Error(`the field takes at most ${field.maxLength} characters, not ${value.length}`);
+  }
   if (field.type === 'number' && isField && Number.isNaN(Number(value))) {
     throw new Error(`the number field does not take ${JSON.stringify(value)}; it takes a plain number such as 12.5`);
   }

@@ -5,6 +5,7 @@ import {
   type Cancellable,
   checkAborted,
   type Command,
+  CommandTimeout,
   type EventName,
   type EventOf,
   type Params,
@@ -65,7 +66,7 @@ export class CdpConnection {
     const id = this.#nextId++;
     const answer = Promise.withResolvers<unknown>();
     const abort = () => answer.reject(new Error('aborted'));
-    const timer = setTimeout(() => answer.reject(new Error(`CDP timeout: ${method}`)), timeoutMs);
+    const timer = setTimeout(() => answer.reject(new CommandTimeout(`CDP timeout: ${method}`)), timeoutMs);
     signal?.addEventListener('abort', abort);
     this.#pending.set(id, answer);
     try {

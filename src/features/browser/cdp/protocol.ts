@@ -13,14 +13,18 @@ export interface Cancellable {
   signal?: AbortSignal;
 }
 
+/** The browser did not answer a command in time, but may have carried it out. */
+export class CommandTimeout extends Error {}
+
 /** Fails the way every cancelled browser operation does. */
 export function checkAborted(signal: AbortSignal | undefined): void {
   if (signal?.aborted) throw new Error('aborted');
 }
 
-/** The page's own words for an exception that a script raised in it. */
+/** The page's own words for an exception that a script raised in it, without the lines that say where. */
 export function pageError({ exception, text }: Protocol.Runtime.ExceptionDetails, fallback: string): Error {
-  return new Error(exception?.description || text || fallback);
+  const [words] = exception?.description?.split(/\n\s+at /, 1) ?? [];
+  return new Error(words || text || fallback);
 }
 
 /** Handles the failure of a command whose outcome changes nothing for the caller. */

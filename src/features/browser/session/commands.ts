@@ -1,5 +1,5 @@
 import type { SendOptions } from '../cdp/connection.ts';
-import { type Cancellable, type Command, pageError, type Params } from '../cdp/protocol.ts';
+import { type Cancellable, type Command, CommandTimeout, ignore, pageError, type Params } from '../cdp/protocol.ts';
 import type { Lifecycle, StartOptions } from './lifecycle.ts';
 import type { RequestGuard, Tab } from './state.ts';
 import { activateTab, attachTarget, forgetTab, openTab, tabLimit } from './targets.ts';
@@ -10,6 +10,9 @@ export interface TabOptions extends SendOptions {
   /** Judges the requests of a tab that nobody has used before. */
   guard?: RequestGuard;
 }
+
+/** How long a tab may take to notice that its script is ended. */
+const END_SCRIPT_MS = 5000;
 
 export type Commands = ReturnType<typeof createCommands>;
 
@@ -38,6 +41,14 @@ export function createCommands({ ensureBrowser, touch, getSettings }: Lifecycle)
     return sendBrowser(method, params, { sessionId, signal, timeoutMs });
   }
 
+  /** An endless script would hold the tab for good: it could neither be read nor leave its page. */
+  async function endScript({ targetId, sessionId }: TabOptions): Promise<void> {
+    const brief = { targetId, sessionId, timeoutMs: END_SCRIPT_MS };
+    await sendToTab('Runtime.terminateExecution', undefined, brief).catch(ignore);
+    // When no script was running, the next to run is ended: this one.
+    await sendToTab('Runtime.evaluate', { expression: '0' }, brief).catch(ignore);
+  }
+
   /** The value of an expression in the page, as plain data. It runs as a user's gesture, whatever the page's policy. */
   async function evaluate(expression: string, options: TabOptions & { awaitPromise?: boolean } = {}): Promise<unknown> {
     const { awaitPromise = true } = options;
@@ -45,7 +56,10 @@ export function createCommands({ ensureBrowser, touch, getSettings }: Lifecycle)
       'Runtime.evaluate',
       { expression, awaitPromise, returnByValue: true, userGesture: true, allowUnsafeEvalBlockedByCSP: true },
       options,
-    );
+    ).catch(async (error: unknown) => {
+      if (error instanceof CommandTimeout) await endScript(options);
+      throw error;
+    });
     if (exceptionDetails) throw pageError(exceptionDetails, 'evaluate failed');
     return result.value;
   }

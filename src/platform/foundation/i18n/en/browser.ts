@@ -71,6 +71,7 @@ Cross-origin frames can be read but not acted in: open the frame's address. What
   'browserTool.downloadNone': 'No downloads yet (directory: {dir}).',
   'browserTool.downloadDir': 'Downloads (directory: {dir}):',
   'browserTool.downloadDone': 'Downloaded {count} file(s).',
+  'browserTool.downloadBroken': 'Broken off before the end: {names}.',
   'browserTool.downloadNotPrepared': 'Call download with op "prepare" first, then start the download, then wait.',
   'browserTool.downloadTimeout':
     'The time ran out with {count} download(s) in progress. If any are, wait again; if none is, none was started.',

@@ -72,6 +72,7 @@ type 追加文字，clear 为 true 时先清空；fill 替换。scroll 滚动到
   'browserTool.downloadNone': '还没有下载记录（目录：{dir}）。',
   'browserTool.downloadDir': '下载记录（目录：{dir}）：',
   'browserTool.downloadDone': '已下载 {count} 个文件。',
+  'browserTool.downloadBroken': '以下下载中途中断：{names}。',
   'browserTool.downloadNotPrepared': '请先调用 download 的 op "prepare"，再触发下载，然后等待。',
   'browserTool.downloadTimeout':
     '等待超时，有 {count} 个下载仍在进行。如果还有，可以继续等待；如果没有，说明下载并未触发。',
