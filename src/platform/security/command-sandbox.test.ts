@@ -181,6 +181,11 @@ describe('bubblewrap, with the roots of the default policy', () => {
     expect(read(await run('echo Spaces > sub/AGENTS.md', {}, undefined, files))).toBe('Spaces\n');
   });
 
+  test('not even root can mount the system anew', async () => {
+    const { home } = await run('mount -o remount,rw,bind /; umount -l ~; touch ~/outside; touch inside');
+    expect([existsSync(join(home, 'outside')), existsSync(join(home, 'work/inside'))]).toEqual([false, true]);
+  });
+
   test('the network is closed unless it is asked for', async () => {
     const { port } = await serve((_, res) => res.end());
     const connect = `exec 3<>/dev/tcp/127.0.0.1/${port}`;

@@ -28,6 +28,11 @@ export interface BubblewrapCommand {
 const SOCKET_DIRS = ['/run', '/var/run', '/tmp'];
 /** What there is in them that programs need to start at all. */
 const SYSTEM_PATHS = ['/run/current-system', '/run/opengl-driver'];
+/**
+ * What root keeps of its rights: the files of others, as in a mounted workspace. With all the rest, which bubblewrap
+ * leaves to root alone, a command could simply mount the system again as it was.
+ */
+const ROOT_RIGHTS = ['CHOWN', 'DAC_OVERRIDE', 'FOWNER', 'FSETID', 'SETGID', 'SETUID'];
 /** Bubblewrap takes 9000 arguments, and a shown entry costs three of them. */
 const MAX_SHOWN = 1000;
 
@@ -64,6 +69,9 @@ export function buildBubblewrapArgs(run: BubblewrapRun): BubblewrapCommand {
     }),
     // A write that nobody will ever see must fail.
     rebuilt.flatMap((dir) => ['--remount-ro', dir]),
+    process.getuid?.() === 0
+      ? ['--cap-drop', 'ALL', ...ROOT_RIGHTS.flatMap((right) => ['--cap-add', `CAP_${right}`])]
+      : [],
     run.network ? [] : ['--unshare-net'],
     cwd ? ['--chdir', cwd] : [],
     ['--', ...run.argv],
