@@ -1,12 +1,16 @@
 import type { Locator } from 'playwright-core';
 import { openShell } from '../../test/support/browser/shell.ts';
-import { report, size } from '../measure.ts';
+import { inTurns, report, size } from '../measure.ts';
+import { workClock } from './page-work.ts';
 
 const MATCHES = size(20_000, 100);
-const PLAIN = `export default {
-  styles: '.app-root { height: 100%; }',
-  async mount({ el, os }) { globalThis.plain = (await os.codeEditor(el, { mode: 'markdown' })).editor; },
-};`;
+const PLAIN = {
+  manifest: 'singleton: true\nwindow: 860x620',
+  code: `export default {
+    styles: '.app-root { height: 100%; }',
+    async mount({ el, os }) { globalThis.plain = (await os.codeEditor(el, { mode: 'markdown' })).editor; },
+  };`,
+};
 
 const files = Object.fromEntries(Array.from({ length: 200 }, (_, at) => [`small/${at}.txt`, '']));
 const { page, openApp } = await openShell({ files, apps: { plain: PLAIN } });
@@ -81,39 +85,44 @@ report('Choosing a row of 20,000, against one of 200', {
   unit: 'ms',
 });
 
-/** The milliseconds that a typed letter takes in a long text. */
-async function type(editor: string): Promise<number> {
-  return page.evaluate(
-    async ([editor, chars]) => {
-      // eslint-disable-next-line no-eval -- Either editor is known to the page alone.
-      const view = (0, eval)(editor) as {
-        state: { doc: { length: number } };
-        scrollDOM: HTMLElement;
-        dispatch(edit: object): void;
-      };
-      const line = 'Ordinary words, with **some** stress and a bit of `code`.\n\n';
-      view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: line.repeat(chars / line.length) } });
-      const rounds = 60;
-      let start = 0;
-      for (let at = -20; at < rounds; at++) {
-        if (at === 0) start = performance.now();
-        view.dispatch({ changes: { from: 100, insert: 'x' }, userEvent: 'input.type' });
-        await new Promise((resolve) => scheduler.postTask(() => resolve(view.scrollDOM.scrollHeight)));
-      }
-      return (performance.now() - start) / rounds;
-    },
-    [editor, size(10_000_000, 10_000)] as const,
-  );
+const busyMs = await workClock(page);
+
+/** The milliseconds that the page works for a letter typed into a long text, in the window before all others. */
+async function type(app: string, editor: string): Promise<number> {
+  const window = await openApp(app);
+  await window.locator('.cm-content').waitFor();
+  const typeLetters = (letters: number, length: number) =>
+    page.evaluate(
+      async ([editor, letters, length]) => {
+        // eslint-disable-next-line no-eval -- Either editor is known to the page alone.
+        const view = (0, eval)(editor) as {
+          state: { doc: { length: number } };
+          scrollDOM: HTMLElement;
+          dispatch(edit: object): void;
+        };
+        const line = 'Ordinary words, with **some** stress and a bit of `code`.\n\n';
+        const insert = line.repeat(length / line.length);
+        if (view.state.doc.length === 0) view.dispatch({ changes: { from: 0, insert } });
+        for (let at = 0; at < letters; at++) {
+          view.dispatch({ changes: { from: 100, insert: 'x' }, userEvent: 'input.type' });
+          await new Promise((resolve) => scheduler.postTask(() => resolve(view.scrollDOM.scrollHeight)));
+        }
+        // Or the text would be stored while the other editor is measured.
+        if (length === 0) view.dispatch({ changes: { from: 0, to: view.state.doc.length } });
+      },
+      [editor, letters, length] as const,
+    );
+  const [letters, length] = [size(100, 1), size(10_000_000, 10_000)];
+  await typeLetters(20, length);
+  const start = await busyMs();
+  await typeLetters(letters, length);
+  const work = (await busyMs()) - start;
+  await typeLetters(0, 0);
+  return work / letters;
 }
 
-await openApp('plain');
-await page.waitForFunction('globalThis.plain');
-const pad = await openApp('notepad');
-await pad.locator('.cm-content').waitFor();
-const reference = await type('plain');
-report('A letter typed into 10 MB, against the editor alone', {
-  ours: await type("shell.store.windows.find((win) => win.appId === 'notepad').__notepad.ed.editor"),
-  reference,
-  target: 2,
-  unit: 'ms',
+const costs = await inTurns({
+  reference: () => type('plain', 'plain'),
+  ours: () => type('notepad', "shell.store.windows.find((win) => win.appId === 'notepad').__notepad.ed.editor"),
 });
+report('Work for a letter typed into 10 MB, against the editor alone', { ...costs, target: 2 });
