@@ -181,7 +181,8 @@ describe('bubblewrap, with the roots of the default policy', () => {
     expect(read(await run('echo Spaces > sub/AGENTS.md', {}, undefined, files))).toBe('Spaces\n');
   });
 
-  test('not even root can mount the system anew', async () => {
+  test('not even root can mount the system anew, or set it up otherwise', async () => {
+    expect((await run('f=/proc/sys/kernel/core_pattern; v=$(cat $f); echo "$v" > $f')).ok).toBe(false);
     const { home } = await run('mount -o remount,rw,bind /; umount -l ~; touch ~/outside; touch inside');
     expect([existsSync(join(home, 'outside')), existsSync(join(home, 'work/inside'))]).toEqual([false, true]);
   });

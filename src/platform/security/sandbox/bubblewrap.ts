@@ -33,9 +33,12 @@ const SYSTEM_PATHS = ['/run/current-system', '/run/opengl-driver'];
  * leaves to root alone, a command could simply mount the system again as it was.
  */
 const ROOT_RIGHTS = ['CHOWN', 'DAC_OVERRIDE', 'FOWNER', 'FSETID', 'SETGID', 'SETUID'];
+/** Root's settings of the whole system, such as the program that a crash is handed to. */
+const SYSTEM_SETTINGS = ['/proc/sys', '/proc/sysrq-trigger', '/proc/irq', '/proc/bus'];
 /** Bubblewrap takes 9000 arguments, and a shown entry costs three of them. */
 const MAX_SHOWN = 1000;
 
+const isRoot = () => process.getuid?.() === 0;
 const present = (path: string | undefined): path is string => Boolean(path) && existsSync(path ?? '');
 
 /** Everything read-only, then the writable roots on top, then what is protected inside them on top of those. */
@@ -55,7 +58,20 @@ export function buildBubblewrapArgs(run: BubblewrapRun): BubblewrapCommand {
     .filter((path) => isAbsolute(path) && socketDirs.some((dir) => path !== dir && isInside(path, dir)));
   const { rebuilt, masked } = hidingPlaces(denyReads, writable);
   const argv = [
-    [run.bwrap, '--die-with-parent', '--unshare-pid', '--ro-bind', '/', '/', '--dev', '/dev', '--proc', '/proc'],
+    [
+      run.bwrap,
+      '--die-with-parent',
+      '--unshare-pid',
+      '--unshare-ipc',
+      '--ro-bind',
+      '/',
+      '/',
+      '--dev',
+      '/dev',
+      '--proc',
+      '/proc',
+    ],
+    isRoot() ? SYSTEM_SETTINGS.filter(present).flatMap((path) => ['--ro-bind', path, path]) : [],
     socketDirs.flatMap((dir) => ['--tmpfs', dir]),
     needed.flatMap((path) => ['--ro-bind', path, path]),
     run.ownVarTmp && present('/var/tmp') ? ['--tmpfs', '/var/tmp'] : [],
@@ -69,9 +85,7 @@ export function buildBubblewrapArgs(run: BubblewrapRun): BubblewrapCommand {
     }),
     // A write that nobody will ever see must fail.
     rebuilt.flatMap((dir) => ['--remount-ro', dir]),
-    process.getuid?.() === 0
-      ? ['--cap-drop', 'ALL', ...ROOT_RIGHTS.flatMap((right) => ['--cap-add', `CAP_${right}`])]
-      : [],
+    isRoot() ? ['--cap-drop', 'ALL', ...ROOT_RIGHTS.flatMap((right) => ['--cap-add', `CAP_${right}`])] : [],
     run.network ? [] : ['--unshare-net'],
     cwd ? ['--chdir', cwd] : [],
     ['--', ...run.argv],
