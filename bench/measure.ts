@@ -31,7 +31,8 @@ export async function inTurns<Name extends string>(
   return Object.fromEntries(Array.from(figures, ([name, all]) => [name, median(all)])) as Record<Name, number>;
 }
 
-async function clock(work: () => unknown): Promise<number> {
+/** The time of a single run in milliseconds. */
+export async function clock(work: () => unknown): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
