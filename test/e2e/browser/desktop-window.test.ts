@@ -9,6 +9,7 @@ import { chatIn } from '../../support/browser/chat-app.ts';
 import { openApp, withOs } from '../../support/browser/shell.ts';
 import { booted, hiddenScreen, observableChromium, startDesktopProgram } from '../../support/browser/desktop-window.ts';
 import { tempDir, tempHome, writeTree } from '../../support/home.ts';
+import { telegramPlatform } from '../../support/channels/telegram.ts';
 import { loggedLines } from '../../support/logs.ts';
 import { sendJson, serve } from '../../support/loopback.ts';
 import { call, scriptedModel, type Step } from '../../support/model.ts';
@@ -116,6 +117,54 @@ test('a first user signs in, sends feedback, allows a tool, saves a file, restar
   await page.close();
   expect(await ended).toMatchObject({ status: 0, stderr: '' });
   expect(existsSync(join(home.dataRoot, 'web/desktop.json'))).toBe(false);
+});
+
+test('a conversation that began on a phone goes on in the window', async () => {
+  let heard = '';
+  const gateway = await serveGateway([
+    call('exec', { command: 'echo Quay Street > report.md' }),
+    call('send_file', { path: 'report.md' }),
+    'Here it is.',
+    ({ messages }) => {
+      heard = JSON.stringify(messages);
+      return 'It is in your chats.';
+    },
+  ]);
+  const phone = await telegramPlatform();
+  const plugins = { telegram: { enabled: true, botToken: phone.token, baseUrl: phone.url } };
+  const home = tempHome({ ...usualConfig(), plugins });
+  const { page } = await startDesktopProgram(home, { ...ownBrowser().env, DISPLAY: await hiddenScreen() });
+  const setup = page.getByRole('dialog', { name: 'Welcome to VovazoRE' });
+  await setup.getByRole('button', { name: 'Advanced' }).click();
+  await setup.getByLabel('API address').fill(`${gateway.url}/api/v1`);
+  await setup.getByRole('checkbox').check();
+  await Promise.all([
+    page.waitForEvent('load'),
+    setup.getByRole('button', { name: 'Sign In with the Browser' }).click(),
+  ]);
+  await booted(page);
+
+  phone.say({ text: 'Hello' });
+  const code = await page.waitForFunction(
+    () => /\d{6}/.exec(shell.store.notifications.map(({ body }) => body).join(' '))?.[0],
+  );
+  phone.say({ text: await code.jsonValue() });
+  await expect.poll(() => phone.texts().at(-1)).toContain('Paired');
+  phone.say({ text: 'Send me the report' });
+  await expect.poll(() => phone.texts().at(-1)).toContain('echo Quay Street');
+  phone.say({ text: 'yes' });
+  await expect.poll(() => phone.texts().at(-1)).toBe('Here it is.');
+  expect(phone.calls.find(({ method }) => method === 'sendDocument')).toMatchObject({
+    document: { name: 'report.md', text: 'Quay Street\n' },
+  });
+
+  const chat = chatIn(await openApp(page, 'chat'));
+  await chat.window.getByRole('button', { name: /Telegram/ }).click();
+  await chat.window.locator('.side-main', { hasText: '· Telegram' }).click();
+  await chat.replies.getByText('Here it is.').waitFor();
+  await chat.say('Where do I find it later?');
+  await chat.answered('It is in your chats.');
+  expect(heard).toContain('Send me the report');
 });
 
 test('the window keeps to the shell, whose rights go to nobody else', async () => {

@@ -12,5 +12,6 @@ export function useClockTick(): void {
 }
 
 export function clockText(format: ClockFormat, time = nowTick.value): string {
-  return formatTime(time, CLOCK_FORMATS[format]);
+  // In Chinese, the time follows the weekday without a space.
+  return formatTime(time, CLOCK_FORMATS[format]).replace(/(?<=\p{Script=Han})(?=\d)/u, ' ');
 }
