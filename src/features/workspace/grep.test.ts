@@ -1,3 +1,4 @@
+import { chmodSync, existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { needs } from '../../../test/support/needs.ts';
@@ -60,6 +61,14 @@ test('a pattern must be valid here, but need not be to ripgrep', async () => {
   const { grep } = searcher();
   expect(await grep({ pattern: '(?<=needle )one' })).toEqual(['a.ts:2: needle one', SKIPPED]);
   expect((await grep({ pattern: '(?i)needle' }))[0]).toContain(t('builtin.grepInvalidPattern', { message: '' }));
+});
+
+test('a program that the agent may have put in the place of ripgrep is not run', async () => {
+  const { grep, workspace } = searcher({ files: { f: 'needle', 'bin/rg': '#!/bin/sh\ntouch "$(dirname "$0")/ran"' } });
+  chmodSync(join(workspace, 'bin/rg'), 0o755);
+  vi.stubEnv('PATH', `${workspace}/bin:${process.env.PATH}`);
+  expect(await grep()).toEqual(['f:1: needle']);
+  expect(existsSync(join(workspace, 'bin/ran'))).toBe(false);
 });
 
 test('the worker says when it stopped short', async () => {

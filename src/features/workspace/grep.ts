@@ -3,8 +3,10 @@ import { fail, ok, withData, type ToolResult } from '../../agent/tools/result.ts
 import { clamp } from '../../common/clamp.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { entryFile } from '../../platform/foundation/install-tree.ts';
+import { canonicalizePath } from '../../platform/security/canonical-path.ts';
 import type { SandboxRequest } from '../../platform/security/command-sandbox.ts';
 import { type DenySpec, tableDenies } from '../../platform/security/deny-read.ts';
+import { isReplaceable } from '../../platform/security/replaceable.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import { interruptedResult, runWorker } from './file-worker.ts';
 import { detectRg, grepViaRg } from './grep/ripgrep.ts';
@@ -45,7 +47,9 @@ export async function runGrep(args: GrepArgs, ctx: ToolContext): Promise<ToolRes
     denyRoots: withoutPseudoFiles(security.readDenySpec()),
   };
   if (tableDenies(spec.denyRoots, check.abs)) return fail(t('builtin.grepPseudoFiles', { path: check.abs }));
-  const findings = (await detectRg()) && (await grepViaRg(spec, { signal, confinement: confinementOf(security) }));
+  const roots = [security.workspaceRoot, ...security.sandboxRoots().write].map(canonicalizePath);
+  const usesRg = !isReplaceable('rg', security.workspaceRoot, roots) && (await detectRg());
+  const findings = usesRg && (await grepViaRg(spec, { signal, confinement: confinementOf(security) }));
   if (signal?.aborted) return fail(t('tools.aborted'));
   return findings ? formatGrepResult(findings, spec, ctx) : grepViaWorker(spec, ctx);
 }

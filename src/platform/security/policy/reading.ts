@@ -1,11 +1,9 @@
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join, resolve } from 'node:path';
 import { expandHome } from '../../foundation/paths.ts';
-import { probe } from '../../foundation/file-probe.ts';
 import { canonicalFrom, canonicalizePath, isInside } from '../canonical-path.ts';
 import { expandFileNames } from '../commands/file-names.ts';
 import { type Reader, readersIn } from '../commands/read-only.ts';
 import type { ShellWord } from '../commands/shell-words.ts';
+import { isReplaceable } from '../replaceable.ts';
 import type { Boundaries } from './boundaries.ts';
 import { runsNothing } from './git-repository.ts';
 import { hasOutwardLink } from './outward-links.ts';
@@ -169,24 +167,4 @@ function followsLinks({ program, args }: Reader): boolean {
   const has = (option: RegExp) => args.some(({ text }) => option.test(text));
   if (program === 'diff') return !has(/^--no-d/);
   return has(program === 'rg' ? /^-[^-]*L|^--fol/ : program === 'ag' ? /^-[^-]*f|^--fol/ : /^-[^-]*R|^--der/);
-}
-
-/** Whether the shell would find the program where the agent may write, as in a project's `node_modules/.bin`. */
-function isReplaceable(program: string, dir: string, writableRoots: readonly string[]): boolean {
-  for (const entry of (process.env.PATH ?? '').split(delimiter)) {
-    const file = join(resolve(dir, entry), program);
-    if (!isExecutable(file)) continue;
-    const real = canonicalizePath(file);
-    return writableRoots.some((root) => isInside(real, root));
-  }
-  return false;
-}
-
-function isExecutable(file: string): boolean {
-  try {
-    accessSync(file, constants.X_OK);
-    return probe(file)?.isFile() ?? false;
-  } catch {
-    return false;
-  }
 }
