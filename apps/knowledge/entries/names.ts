@@ -28,6 +28,9 @@ export interface FileNameParts {
 export function crumbFileParts(entry: AnyEntry): FileNameParts {
   // Its files are the pictures on it.
   if (isBoard(entry)) return { stem: entryShownName(entry), ext: '' };
+  // A title such as "Plan v1.0" has no extension.
+  if (isMdNote(entry) && entryShownName(entry) && !originName(entry))
+    return { stem: entryShownName(entry), ext: '.md' };
   const name = entryDisplayFileName(entry).split('/').at(-1) ?? '';
   const dot = name.lastIndexOf('.');
   const ext = dot > 0 ? name.slice(dot) : '';

@@ -222,8 +222,12 @@ export function createSearchApi({ shell, tr, state, api, browse, run, status }: 
     store('searchPrefs', searchPrefs.value);
   }
 
-  /** A change of how or where to search counts at once. */
-  const searchAgain = () => searchInfo.value && runSearch();
+  /** A change of how or where to search counts at once, for the search on show and not for what is being typed. */
+  async function searchAgain(): Promise<void> {
+    if (!searchInfo.value) return;
+    q.value = searchInfo.value.q;
+    await runSearch();
+  }
 
   function narrow(change: Partial<SearchScope>): void {
     sf.value = { ...sf.value, ...change };

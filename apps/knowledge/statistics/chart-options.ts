@@ -20,7 +20,7 @@ type Store = Partial<KbStats['store']>;
 const lines = (...texts: (string | false | undefined)[]) =>
   texts.flatMap((text) => (text ? escapeHtml(text) : [])).join('<br/>');
 
-const counts = { type: 'value', minInterval: 1 } as const;
+const counts = { type: 'value', minInterval: 1, axisLabel: { hideOverlap: true } } as const;
 const atEnd = { show: true, position: 'right' } as const;
 const tooltip = { confine: true } as const;
 const grid = { left: 8, right: 16, top: 16, bottom: 8 };
@@ -97,8 +97,11 @@ export function buildModalityOption(
         type: 'pie',
         radius: ['48%', '72%'],
         center: ['50%', '54%'],
+        // The name of a type that most documents have stands in a corner, where there is room, not below the ring.
+        startAngle: 45,
         avoidLabelOverlap: true,
         label: { formatter: ({ name = '' }) => labelOf(name) },
+        labelLine: { length: 8, length2: 4 },
         data: pairs.map(([name, value]) => ({ name, value })),
       },
     ],
@@ -182,7 +185,12 @@ export function buildHotOption(queries: QueryStats['hot'], { small = false } = {
       type: 'category',
       inverse: true,
       data: shown.map(({ query }) => query),
-      axisLabel: { width: small ? 64 : 90, overflow: 'truncate' },
+      axisLabel: {
+        width: small ? 64 : 90,
+        overflow: 'truncate',
+        // What was pasted may have several lines.
+        formatter: (query: string) => query.replace(/\s+/g, ' '),
+      },
     },
     series: [{ type: 'bar', barMaxWidth: 18, label: atEnd, data: shown.map(({ count }) => count) }],
   };

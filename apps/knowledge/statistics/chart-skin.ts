@@ -92,6 +92,15 @@ function skinned(
         }
       : series;
 
+  // The last slice lies beside the first, whose colour it would have when the colours begin anew with it.
+  const skinRing = (series: Part): Part =>
+    series.type === 'pie' &&
+    Array.isArray(series.data) &&
+    series.data.length > 1 &&
+    series.data.length % colors.length === 1
+      ? { ...series, data: series.data.with(-1, { ...partOf(series.data.at(-1)), itemStyle: { color: colors[2] } }) }
+      : series;
+
   // Without a colour of their own, labels would be outlined.
   const skinLabel = (series: Part): Part =>
     series.label || series.type === 'pie' ? { ...series, label: { color: ink, ...partOf(series.label) } } : series;
@@ -111,7 +120,7 @@ function skinned(
     ...(given.yAxis !== undefined && { yAxis: eachPart(given.yAxis, skinAxis) }),
     ...(given.radar !== undefined && { radar: eachPart(given.radar, skinRadar) }),
     ...(Array.isArray(given.series) && {
-      series: given.series.map((series) => skinSeries(skinLabel(skinWords(partOf(series))))),
+      series: given.series.map((series) => skinSeries(skinLabel(skinRing(skinWords(partOf(series)))))),
     }),
   } as JsonObject;
 }

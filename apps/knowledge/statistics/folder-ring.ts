@@ -125,7 +125,9 @@ function nestSlices(
   return { inner: [...groups.map(({ slice }) => slice), ...bucketOf(other)], outer: [...outer, ...bucketOf(other)] };
 }
 
-const broken = (name: string) => name.replace(/(.{12})(?=.)/gu, '$1\n');
+/** In lines of 12 characters at most, which end between words where they can. */
+const broken = (name: string) =>
+  name.replace(/(.{1,12})(?:\s+|$)|(.{12})/gu, (_, words?: string, piece = '') => `${words ?? piece}\n`).trimEnd();
 const unlabelled = { label: { show: false }, labelLine: { show: false } };
 
 /** Null when there is nothing to show. On the dashboard it is always one ring. */
@@ -171,7 +173,8 @@ export function buildTreeOption(
       bottom: 0,
       itemWidth: 10,
       itemHeight: 10,
-      formatter: (name: string) => `${name}  ${share(ring.find((slice) => slice.name === name)?.value ?? 0)}`,
+      formatter: (name: string) =>
+        `${clipLabel(name)}  ${share(ring.find((slice) => slice.name === name)?.value ?? 0)}`,
     };
     return { tooltip, legend, series: [{ ...pie, radius: ['42%', '70%'], center: ['50%', '43%'] }] };
   }
