@@ -150,3 +150,16 @@ test('a dialog that opens under a very quick click gets the keyboard', async () 
   await page.keyboard.type('Ann');
   expect(await page.getByRole('dialog').getByRole('textbox').inputValue()).toBe('Ann');
 });
+
+test('a double click answers one question, and not the next one too', async () => {
+  const { page, window, dialog } = await openAsker();
+  const answers = withOs(window, (os) => {
+    const asked = [os.confirm('First?'), os.confirm('Second')];
+    return Promise.all(asked);
+  });
+  await dialog.getByText('First?').waitFor();
+  await dialog.getByRole('button', { name: 'OK' }).dblclick();
+  await dialog.getByText('Second').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await answers).toEqual([true, false]);
+});
