@@ -18,6 +18,8 @@ import type { TreeView } from './stores/tree-view.ts';
 
 /** A burst of changes makes one refresh. */
 const REFRESH_AFTER_MS = 400;
+/** An import goes on for minutes, and what has come so far is to be seen. */
+const REFRESH_EVERY_MS = 3000;
 
 interface Context {
   state: WindowState;
@@ -38,6 +40,7 @@ interface Context {
 export function createRefreshing(context: Context) {
   const { state, api, documents, tabs, tree, list, metas } = context;
   let waiting: RefreshPlan = 'none';
+  let waitingSince = 0;
   const timer = createTimer(REFRESH_AFTER_MS);
 
   const refreshDocuments = () => Promise.allSettled(documents.all().map((document) => refreshDocument(document, api)));
@@ -114,8 +117,10 @@ export function createRefreshing(context: Context) {
       // The tree stands beside the settings of its base, too.
       const isInTree = event?.kind === 'entry' && event.kb === kbId.value;
       const plan = isInTree ? 'tree' : knowledgeChangePlan(asRecord(event), { kbId: kbId.value, view: view.value });
+      if (waiting === 'none') waitingSince = performance.now();
       waiting = strongerPlan(waiting, plan);
-      timer.restart(() => {
+      if (performance.now() - waitingSince < REFRESH_EVERY_MS) timer.cancel();
+      timer.start(() => {
         const next = waiting;
         waiting = 'none';
         // A base that can't be reached is told by the shell, and read again when the connection is back.

@@ -6,6 +6,7 @@ import { crumbCommitStem, crumbFileParts, entryDisplayFileName, fmtSize } from '
 import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import { type PreviewStyle, resolveOfficial } from '../../../src/common/knowledge/official-doc.ts';
 import { citeAnchors, citeLineBadgeText, citeNeedle, pdfPageOf, pdfSearchText } from '../citations/passage-text.ts';
+import { findTextHits, replaceTextAll } from '../documents/find-text.ts';
 import { createOpenedDocument } from '../documents/opened-document.ts';
 import { markChapters } from '../paper/chapters.ts';
 import { paperPageMeta } from '../paper/page-meta.ts';
@@ -114,5 +115,11 @@ export const selfTestDocument: Suite = async ({ assert }) => {
     assert.deepEqual([meta('journal').abstract, meta('journal').keywords], ['Short.', 'a；b']);
     assert.equal(meta('note').issuer, undefined);
     assert.deepEqual([1.2, 9, NaN].map(clampPaperZoom), [1.25, 2, 1]);
+  });
+
+  await assert.case('selection-geometry', () => {
+    assert.deepEqual(replaceTextAll('白板和白板', '白板', '画板'), { text: '画板和画板', count: 2 });
+    assert.equal(replaceTextAll('none', '白板', '画板').count, 0);
+    assert.deepEqual(findTextHits('A board', 'BOARD'), [{ index: 2, length: 5 }]);
   });
 };

@@ -8,16 +8,19 @@ import type { WindowState } from './state.ts';
 
 interface Context {
   win: WindowRecord;
-  state: Pick<WindowState, 'kbId' | 'view' | 'tab'>;
-  editor: Pick<EditorApi, 'document'>;
+  state: Pick<WindowState, 'kbId' | 'view' | 'tab' | 'rootListed'>;
+  editor: Pick<EditorApi, 'document' | 'saveEntry'>;
   statistics: Pick<StatsApi, 'dashOn'>;
   planet: Pick<PlanetApi, 'planetHud'>;
   dispose: Dispose;
 }
 
-/** Tells the shell what the window shows: for the room of the chat pane, and for what is said in it. */
+/**
+ * Tells the shell, and whoever else has the window's record, what the window shows: for the room of the chat pane, and
+ * for what is said in it.
+ */
 export function keepWindowRecord({ win, state, editor, statistics, planet, dispose }: Context): void {
-  const { kbId, view, tab: page } = state;
+  const { kbId, view, tab: page, rootListed } = state;
 
   function shownDocument(): WindowRecord['pickContext'] {
     const star = view.value === 'planet' ? planet.planetHud.value : null;
@@ -30,7 +33,13 @@ export function keepWindowRecord({ win, state, editor, statistics, planet, dispo
   }
 
   watchEffect(() => (win.kbId = kbId.value), { flush: 'sync' });
+  watchEffect(() => (win.kbView = view.value));
+  watchEffect(() => (win.kbRootList = rootListed.value));
+  win.kbSaveOpenDoc = editor.saveEntry;
   watchEffect(() => (win.dashOn = statistics.dashOn.value));
   watchEffect(() => (win.pickContext = shownDocument()));
-  dispose.add(() => Object.assign(win, { dashOn: false, pickContext: null }));
+  dispose.add(() => {
+    Object.assign(win, { dashOn: false, pickContext: null });
+    delete win.kbSaveOpenDoc;
+  });
 }

@@ -8,7 +8,7 @@ import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
 import { startWebProgram } from '../../support/program.ts';
 
-const OFFLINE = [/WebSocket|ERR_CONNECTION|Failed to fetch/];
+const OFFLINE = [/WebSocket|net::ERR_|Failed to fetch/];
 
 async function dropFile(target: Locator): Promise<void> {
   const dataTransfer = await target.page().evaluateHandle(() => {

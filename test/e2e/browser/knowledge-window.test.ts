@@ -205,7 +205,7 @@ async function counter(page: Page) {
 }
 
 test('on a phone the tree stays until it has led somewhere, or something else is to be seen', async () => {
-  const { page, openApp } = await openShell({ viewport: { width: 390, height: 800 } });
+  const { page, openApp, model } = await openShell({ viewport: { width: 390, height: 800 } });
   const window = await openApp('knowledge');
   await createNotes(window, 'Lisbon');
   const tree = window.locator('.side');
@@ -222,10 +222,19 @@ test('on a phone the tree stays until it has led somewhere, or something else is
   await page.keyboard.press('Escape');
   await tree.waitFor({ state: 'detached' });
 
-  const { input } = paneOf(window);
+  const { pane, input, send } = paneOf(window);
   await page.evaluate(() => Object.assign(shell.store.windows.at(-1) ?? {}, { pickChatOpen: true }));
   await input.waitFor();
   await open();
   await input.waitFor({ state: 'hidden' });
   expect(await tree.isVisible()).toBe(true);
+
+  await page.keyboard.press('Escape');
+  await page.evaluate(() => Object.assign(shell.store.windows.at(-1) ?? {}, { pickChatOpen: true }));
+  model.say('# Faro');
+  await send('Where to?');
+  await pane.getByRole('button', { name: 'Import to paper' }).click();
+  await page.getByRole('button', { name: 'Make a new document' }).click();
+  await input.waitFor({ state: 'hidden' });
+  await window.locator('.doc-tab.on, .t-title').getByText('Faro').first().waitFor();
 });

@@ -95,6 +95,13 @@ function createPane({ win, body }: Frame) {
     setOpen(!win.pickChatOpen);
   }
 
+  /** Gives way to what the conversation has opened in this window, where the pane would cover it. */
+  function makeWay(): void {
+    if (!asksItself(win)) return;
+    geometry.full.value = false;
+    if (geometry.floats.value) win.pickChatOpen = false;
+  }
+
   function addToChat(input: ChatContextInput, { open = true } = {}): boolean {
     const item = toContextItem(input);
     if (!item) return false;
@@ -161,6 +168,7 @@ function createPane({ win, body }: Frame) {
     canToggle,
     canSend,
     togglePickChat,
+    makeWay,
     addToChat,
     sendPickChat,
     focusComposer,

@@ -86,6 +86,12 @@ interface KnowledgeHooks {
   kbSuggestions?: { texts: readonly string[]; hide(text: string): unknown };
   /** Names the citations of an answer before its sources have arrived. */
   kbCiteMeta?: readonly CiteMeta[];
+  /** What the app shows, such as "browse" or "stats". */
+  kbView?: string;
+  /** The list of all documents shows because the user asked for it. */
+  kbRootList?: boolean;
+  /** Saves the open document. */
+  kbSaveOpenDoc?(): unknown;
 
   // Put here by the pane, while its composer exists.
   kbSetComposer?(doc: ComposeDocInput): void;

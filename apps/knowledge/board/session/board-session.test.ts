@@ -130,6 +130,16 @@ test('a new board is named once after what is on it, and what is drawn during a 
   expect(server.entry.body).toContain('Later');
 });
 
+test('a new board is named after the whole text of its first card, though it is looked at while that is typed', () => {
+  const { board, document } = open('', { isNew: true });
+  const step = board.begin();
+  for (const text of ['Plan of the qu', 'Plan of the quay']) {
+    step.update(({ doc }) => ({ doc: addTextNode(doc, { x: 0, y: 0, text }).doc }));
+    document.reportTyping?.();
+  }
+  expect(document.form.title).toBe('Plan of the quay');
+});
+
 test('a board that was stored before anything had words keeps its title', async () => {
   const { board, document, server, save } = open('', { isNew: true });
   board.change(({ doc }) => ({ doc: addTextNode(doc, { x: 0, y: 0 }).doc }));

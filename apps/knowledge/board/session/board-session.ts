@@ -173,7 +173,7 @@ export function createBoardSession(
 
 interface Kept {
   state: Readonly<ShallowRef<BoardState>>;
-  edits: Pick<Edits, 'replace'>;
+  edits: Pick<Edits, 'replace' | 'settled'>;
   isBroken: ShallowRef<boolean>;
   takenIn: ShallowRef<BoardState | null>;
   fileCamera: Camera;
@@ -206,11 +206,14 @@ function keepBodyInStep(
   /** A new board is called after what is on it, once, unless the user has named it or it is stored already. */
   const { title: firstTitle } = document.entry;
   let isNamed = !document.isNew || (document.draft !== null && firstTitle !== untitled);
+  let given = firstTitle;
   function nameNewBoard(): void {
-    isNamed ||= !document.isNew || document.form.title !== firstTitle;
+    isNamed ||= !document.isNew || document.form.title !== given;
     const title = isNamed ? '' : suggestCanvasTitle(state.value.doc, { titles: Object.fromEntries(titles) });
     if (!title) return;
-    isNamed = true;
+    // The words of a card that is still being written may not be all.
+    isNamed = edits.settled.value === state.value.doc;
+    given = title;
     document.take({ ...document.entry, title });
   }
 
