@@ -195,9 +195,10 @@ test('a backup is a working base, and a check finds stray and missing files', as
 test('bases and entries are listed, found, printed and retitled', async () => {
   const { kb, add, store, cli } = await administered();
   await add('Draft', '# Annual report\n\ntext', {}, (await add('Year')).id);
+  await add('Sums', '# Sheet1\n1', { format: 'xlsx', modality: 'document' });
   for (const [argv, code, text] of [
-    [[], 0, 'notes  Notes (entries: 2; keyword)'],
-    [['ls'], 0, 'entries: 2'],
+    [[], 0, 'notes  Notes (entries: 3; keyword)'],
+    [['ls'], 0, 'entries: 3'],
     [['find', 'NOT'], 0, 'knowledge/notes'],
     [['find', 'x'], 1, 'No knowledge base'],
     [['get', kb, '--path', '/Year/Draft.md'], 0, ' · Year/Draft\n---'],
