@@ -39,7 +39,6 @@ for (const [name, file] of Object.entries({ packages: 'suite/package/opc', workb
 await reader.evaluate(`globalThis.bytes = Uint8Array.fromBase64('${data}')`);
 const reading = await reader.evaluate<{ ours: number; reference: number }>(`(async () => {
   const pkg = await packages.opc.open(bytes);
-  const text = pkg.text('${SHEET}');
   const runs = ${size(5, 1)};
   const median = (work) => {
     const times = Array.from({ length: runs + 1 }, () => {
@@ -51,7 +50,8 @@ const reading = await reader.evaluate<{ ours: number; reference: number }>(`(asy
   };
   const plain = () => {
     let sum = 0;
-    for (const [, value] of text.matchAll(/<v>([^<]*)<\\/v>/g)) sum += Number(value);
+    // Out of the same bytes.
+    for (const [, value] of pkg.text('${SHEET}').matchAll(/<v>([^<]*)<\\/v>/g)) sum += Number(value);
     return sum;
   };
   return { reference: median(plain), ours: median(() => workbooks.readWorkbook(pkg)) };
