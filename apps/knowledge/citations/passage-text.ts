@@ -90,7 +90,7 @@ export function officeSearchText(body: string, { offset, length, whole }: Place)
     .map((piece) => piece.replace(/^\s*(?:[-+>]|\d+\.)\s+/, '').trim())
     .filter((piece) => /[\p{L}\d]/u.test(piece));
   const telling = pieces.find((piece) => piece.length >= 8) ?? pieces.toSorted((a, b) => b.length - a.length)[0] ?? '';
-  return telling.slice(0, SEARCH_LENGTH).trim();
+  return telling.length > SEARCH_LENGTH ? telling.slice(0, SEARCH_LENGTH).replace(/\s\S*$/, '') : telling;
 }
 
 // The text of a PDF was extracted with its layout's blanks, which the pages themselves don't have. So the longest clean
