@@ -82,9 +82,10 @@ async function keepEditedFile(
     return;
   const { body, tags, summary, modality, format, sourceBlob, extractor, parentId } = entry;
   const title = t('knowledge.editedCopy', { title: entry.title });
-  const keepFile = (copy: Entry) => void store.putAsset(copy.id, `${title}.${format}`, { path: file.path });
+  const keepFile = (added: Entry) => void store.putAsset(added.id, `${title}.${format}`, { path: file.path });
   const fields = { title, body, tags, summary, modality, format, sourceBlob, extractor };
-  await kernel.addEntry(meta.id, fields, { parentId, also: keepFile });
+  const copy = await kernel.addEntry(meta.id, fields, { parentId, also: keepFile });
+  await kernel.moveEntry(meta.id, copy.id, { parentId, after: id });
 }
 
 function ownerOf({ embedded, kind, parentId = '' }: IngestSource, { path, digest }: Inspected): string {
