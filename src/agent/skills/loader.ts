@@ -93,9 +93,9 @@ function folderStamp(dir: string): string {
 /** The text of a skill's `SKILL.md`; nothing where there is none of its own. */
 export function readOwnDocument(dir: string): string | undefined {
   try {
-    const real = realpathSync(join(dir, SKILL_FILE));
+    const real = realpathSync.native(join(dir, SKILL_FILE));
     // The first line goes into every prompt, so a link must not be able to fetch it from a secret elsewhere.
-    return isInside(real, realpathSync(dir)) && statSync(real).isFile() ? readFileSync(real, 'utf8') : undefined;
+    return isInside(real, realpathSync.native(dir)) && statSync(real).isFile() ? readFileSync(real, 'utf8') : undefined;
   } catch {
     // Not a skill.
     return undefined;
