@@ -133,14 +133,15 @@ describe('bubblewrap, with the roots of the default policy', () => {
     const disarmed = `while ls new/.git/hooks/x.sample; do ${plant}; sleep 0.02; done`;
     const wait = `touch ready; until [ -e go ]; do sleep 0.02; done; echo "fsmonitor = evil" >> new/.git/config; ${plant}; ${disarmed}`;
     const { home } = await run(
-      wait,
+      `mv moved away; cp -r away moved; cp /bin/true moved/.git/hooks/pre-push; ${wait}`,
       {},
       (dir) =>
         void writeTree(dir, { 'work/new/.git/hooks/x.sample': '', 'work/new/.git/config': '[core]\n', 'work/go': '' }),
-      { 'work/old/.git/hooks/x.sample': '' },
+      { 'work/old/.git/hooks/x.sample': '', 'work/moved/.git/hooks/x.sample': '' },
     );
     const hooks = (name: string) => join(home, 'work', name, '.git/hooks/pre-push');
-    expect([existsSync(hooks('old')), statSync(hooks('new')).mode & 0o111]).toEqual([false, 0]);
+    const rights = (name: string) => statSync(hooks(name)).mode & 0o111;
+    expect([existsSync(hooks('old')), rights('new'), rights('moved')]).toEqual([false, 0, 0]);
     expect(readFileSync(join(home, 'work/new/.git/config'), 'utf8')).toBe('[core]\n');
   });
 

@@ -77,6 +77,8 @@ export function buildBubblewrapArgs(run: BubblewrapRun): BubblewrapCommand {
     run.ownVarTmp && present('/var/tmp') ? ['--tmpfs', '/var/tmp'] : [],
     rebuilt.flatMap((dir) => ['--tmpfs', dir, ...shownIn(dir, denyReads)]),
     writable.flatMap((root) => ['--bind', root, root]),
+    // What is mounted can't be moved away, and its content be found under another name later.
+    masked.flatMap((path) => foldersAround(path, writable)).flatMap((dir) => ['--bind', dir, dir]),
     readOnly.flatMap((path) => ['--ro-bind', path, path]),
     masked.flatMap((path) => {
       // What we cannot reach, the command cannot reach either.
@@ -108,6 +110,13 @@ function hidingPlaces(denyReads: readonly string[], writable: readonly string[])
     rebuilt: [...rebuilt].sort((a, b) => a.length - b.length),
     masked: placed.flatMap((place) => (isRebuilt(place) ? [] : place.path)),
   };
+}
+
+/** The folders between a writable root and what lies in it, the outermost first. */
+function foldersAround(path: string, writable: readonly string[]): string[] {
+  const parent = dirname(path);
+  const isWithin = writable.some((root) => parent !== root && isInside(parent, root));
+  return isWithin ? [...foldersAround(parent, writable), ...(existsSync(parent) ? [parent] : [])] : [];
 }
 
 function isShort(dir: string): boolean {

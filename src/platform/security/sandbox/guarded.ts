@@ -66,14 +66,17 @@ export function disarmNewRepositories(
   cover: (path: string) => void,
 ): () => void {
   const start = Date.now() - CLOCK_LAG_MS;
+  // A command can move a folder with a repository away, and put a copy in its place that it may change.
+  const closed = new Set(known.map(identityOf));
+  const isClosed = (path: string) => closed.has(identityOf(path));
   let isOver = false;
 
   function disarmAll(entries: readonly string[], since = 0): void {
     for (const entry of entries) {
-      if (known.includes(entry)) continue;
+      if (isClosed(entry)) continue;
       // A new entry can lead to another repository, which the command could not change.
       const gitDir = canonicalizePath(gitDirOf(dirname(entry)));
-      if (!roots.some((root) => isInside(gitDir, root)) || known.some((other) => isInside(gitDir, other))) continue;
+      if (!roots.some((root) => isInside(gitDir, root)) || [gitDir, ...parentsOf(gitDir)].some(isClosed)) continue;
       const armed = [disarmHooks(join(gitDir, 'hooks'), since), disarmConfig(join(gitDir, 'config'), since)].flat();
       if (isOver) armed.forEach(removeLink);
       else armed.forEach(cover);
@@ -109,6 +112,16 @@ function allRepositories(roots: readonly string[]): Promise<string[]> {
   return new Promise((resolve) => {
     execFile(FIND, args, { ...FIND_LIMITS, env: {} }, (_error, stdout) => resolve(stdout.split('\0').filter(Boolean)));
   });
+}
+
+function identityOf(path: string): string {
+  const entry = probe(path, { followLinks: false });
+  return entry ? `${entry.dev}:${entry.ino}` : path;
+}
+
+function parentsOf(path: string): string[] {
+  const parent = dirname(path);
+  return parent === path ? [] : [parent, ...parentsOf(parent)];
 }
 
 const isLink = (path: string) => probe(path, { followLinks: false })?.isSymbolicLink() === true;
