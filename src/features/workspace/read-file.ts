@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { accessSync, constants, existsSync, statSync } from 'node:fs';
 import { dirname, posix } from 'node:path';
 import { appSkillSearchRoots, findPathAlternate } from '../../agent/skills/dirs.ts';
 import type { ToolContext } from '../../agent/tools/context.ts';
@@ -24,6 +24,8 @@ export async function readFile(args: ReadArgs & { path: string }, ctx: ToolConte
 
   let held: HeldFile;
   try {
+    // A failure to read it later would name the handle.
+    accessSync(abs, constants.R_OK);
     held = holdFile(abs);
   } catch (error) {
     return readFailed(error, t);
