@@ -53,12 +53,21 @@ function listFailures({ failures }: ImportJob, tr: Tr): string[] {
   return [...failures.slice(0, SHOWN_FAILURES), ...(hidden > 0 ? [tr('importMoreFailures', { n: hidden })] : [])];
 }
 
+/** "3 new, 0 updated" says no more than "3 new". */
+function withoutZeros(counts: string): string {
+  const [separator] = /, |，/.exec(counts) ?? [', '];
+  const parts = counts.split(separator);
+  const telling = parts.filter((part) => !/\b0\b/.test(part));
+  return telling.length > 0 ? telling.join(separator) : counts;
+}
+
 /** What the user is told at the end. An import of which nothing came says only why. */
 export function importFinishText(tr: Tr, job: ImportJob): string {
   const failures = listFailures(job, tr);
   const isRefused = job.failed > 0 && job.created + job.updated === 0 && failures.length > 0;
   const { created, updated, skipped, failed, omitted } = job;
-  const outcome = [tr('importDone', { created, updated, skipped, failed }), tr('importIndexHint')].join(' · ');
+  const counts = withoutZeros(tr('importDone', { created, updated, skipped, failed }));
+  const outcome = [counts, tr('importIndexHint')].join(' · ');
   const missing = omitted > 0 ? [tr('importOmitted', { n: omitted })] : [];
   return [...(isRefused ? [] : [outcome]), ...missing, ...failures].join('\n');
 }

@@ -67,7 +67,7 @@ test('a folder is imported as it is, unasked, and can be paused, cancelled and l
   await window.getByRole('button', { name: 'Pause the import' }).click();
   await window.getByText(/^Paused at/).waitFor();
   await window.getByRole('button', { name: 'Go on with the import' }).click();
-  const notice = page.getByText('59 new, 0 updated, 0 there already, 1 failed');
+  const notice = page.getByText('59 new, 1 failed');
   await notice.waitFor();
   expect(await notice.innerText()).toContain('setup.exe');
   await expect.poll(() => treeOf(window)).toEqual(['papers']);
@@ -108,7 +108,7 @@ test('an import goes on when the server is back', async () => {
   await server.stop('SIGKILL');
   await window.getByRole('button', { name: 'Go on with the import' }).click();
   await startWebProgram(home, { port: server.port });
-  await page.getByText('0 failed').waitFor();
+  await page.getByText('20 new').waitFor();
   await unfold(window, 'papers');
   await expect.poll(async () => (await treeOf(window)).length).toBe(21);
 });
