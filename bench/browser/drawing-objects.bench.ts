@@ -27,8 +27,9 @@ async function drag(count: number): Promise<number> {
     ({ loaded, moves }) => {
       L.app.load(loaded);
       const last = document.querySelector(`[data-id="${loaded.at(-1)?.id}"] path`);
-      const event = (type: string, x: number) =>
-        new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 1, buttons: 1, clientX: x, clientY: 300 });
+      // With Alt, no object pulls: among many, guides would show at every move, and among few at none.
+      const common = { bubbles: true, cancelable: true, pointerId: 1, buttons: 1, clientY: 300, altKey: true };
+      const event = (type: string, x: number) => new PointerEvent(type, { ...common, clientX: x });
       last?.dispatchEvent(event('pointerdown', 300));
       const move = (i: number) => {
         window.dispatchEvent(event('pointermove', 310 + (i % 100)));

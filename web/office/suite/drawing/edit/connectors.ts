@@ -128,6 +128,9 @@ function* tiedLines(objects: readonly DrawingObject[], moved: Ids): Generator<Co
   }
 }
 
+export const hasTies = (objects: readonly DrawingObject[], moved: Ids): boolean =>
+  tiedLines(objects, moved).next().done !== true;
+
 /** Brings the connectors that are tied to any of these objects, or to members of them, up to date. */
 export function followTies(objects: readonly DrawingObject[], moved: Ids): readonly DrawingObject[] {
   const lines = Array.from(tiedLines(objects, moved));

@@ -3,7 +3,7 @@ import { N } from '../../page/i18n.ts';
 import { adj, handles } from '../geometry/geometry.ts';
 import type { Connector, DrawingObject, Placement, Shape } from '../model.ts';
 import { boundsOf, onPage } from '../placement.ts';
-import { connected, type End, endsOf, followTies, nearestSite, sitesOf, TIE_REACH } from './connectors.ts';
+import { connected, type End, endsOf, followTies, hasTies, nearestSite, sitesOf, TIE_REACH } from './connectors.ts';
 import { type Handles, hasEnds, inShape } from './handles.ts';
 import type { DrawingHost } from './host.ts';
 import { constrained } from './points.ts';
@@ -18,7 +18,9 @@ const REACH = 6;
 export const TURN_STEP = 15;
 
 export interface DragStep {
-  objects: readonly DrawingObject[];
+  readonly objects: readonly DrawingObject[];
+  /** All that differ among them, as long as none is new. */
+  near?: readonly DrawingObject[];
   /** What is selected while these are shown, when that differs. */
   ids?: ReadonlySet<string>;
 }
@@ -49,10 +51,24 @@ export function shiftedBy(objects: readonly DrawingObject[], places: ReadonlyMap
   return replaceObjects(objects, new Map(moved));
 }
 
+/** The objects that a move can change, of a page that may have thousands, and the way to put them back among the others. */
+function movable(objects: readonly DrawingObject[], ids: Ids) {
+  const places = hasTies(objects, ids)
+    ? Array.from(objects.keys())
+    : Array.from(objects.entries()).flatMap(([i, { id, kind }]) => (ids.has(id) || kind === 'group' ? [i] : []));
+  const among = (changed: readonly DrawingObject[]) => {
+    const all = objects.slice();
+    for (const [i, object] of changed.entries()) all[places[i] ?? 0] = object;
+    return all;
+  };
+  return { near: places.flatMap((i) => objects[i] ?? []), among };
+}
+
 export function dragObjects(editor: Dragging, press: PointerEvent, click: () => void): void {
   const start = editor.host.objects();
   const places = placesOf(start, editor.ids);
   const box = boundsOf([...places.values()]);
+  const { near, among } = movable(start, editor.ids);
   let snap: ReturnType<typeof snapping> | undefined;
   editor.follow(
     press,
@@ -66,7 +82,14 @@ export function dragObjects(editor: Dragging, press: PointerEvent, click: () => 
       editor.handles.showGuides(pulled.guides);
       const shift = { x: dx + pulled.dx, y: dy + pulled.dy };
       if (event.ctrlKey || event.metaKey) return copied(editor, start, shift);
-      return { objects: followTies(shiftedBy(start, places, shift), editor.ids) };
+      const moved = followTies(shiftedBy(near, places, shift), editor.ids);
+      return {
+        near: moved,
+        // A page may have thousands of objects, and only the last step's are wanted.
+        get objects() {
+          return among(moved);
+        },
+      };
     },
     click,
   );

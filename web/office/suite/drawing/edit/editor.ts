@@ -289,8 +289,9 @@ export class DrawingEditor implements Dragging {
       capture: drawing.layer,
       move: (event, { dx, dy }) => {
         last = step(dx / scale, dy / scale, event);
-        drawing.show(last.objects, true);
-        this.showHandles(last.objects, last.ids ?? this.chosen);
+        if (last.near) drawing.push(last.near);
+        else drawing.show(last.objects, true);
+        this.showHandles(last.near ?? last.objects, last.ids ?? this.chosen);
       },
       up: (_, { moved }) => {
         if (!moved || !last) {

@@ -47,6 +47,8 @@ export class Drawing {
   private shown = new Map<string, Shown>();
   private objects: readonly DrawingObject[] = [];
   private readonly pushed = new Set<string>();
+  /** Objects were pushed since the last list. */
+  private isAhead = false;
 
   constructor(layer: HTMLElement, around: Surroundings) {
     this.layer = layer;
@@ -74,13 +76,14 @@ export class Drawing {
   /** Draws what has changed since the last list. While objects are dragged, `quick` leaves the page's layout alone. */
   show(objects: readonly DrawingObject[], quick = false): void {
     const before = this.objects;
+    const known = this.isAhead ? objects.map(({ id }) => this.shown.get(id)?.object) : before;
     this.objects = objects;
+    this.isAhead = false;
     const changed: DrawingObject[] = [];
     let isSameOrder = before.length === objects.length && this.shown.size === objects.length;
     for (const [i, object] of objects.entries()) {
-      if (object === before[i]) continue;
-      changed.push(object);
       if (object.id !== before[i]?.id) isSameOrder = false;
+      if (object !== known[i]) changed.push(object);
     }
     if (!isSameOrder) {
       this.arrange(objects);
@@ -93,6 +96,12 @@ export class Drawing {
       if (known) this.update(known.object, false);
     }
     this.pushed.clear();
+  }
+
+  /** Shows where objects have been dragged to by now, on a page that may have thousands of others. */
+  push(objects: readonly DrawingObject[]): void {
+    this.isAhead = true;
+    for (const object of objects) this.update(object, true);
   }
 
   /** Brings one object's element up to date where it stands. */
