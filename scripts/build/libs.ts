@@ -1,4 +1,4 @@
-import { cpSync } from 'node:fs';
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import vue from '@vitejs/plugin-vue';
 import { build } from 'vite';
@@ -70,12 +70,21 @@ export async function buildLibs(): Promise<void> {
     const filter = (path: string) => !NOT_SERVED.test(relative(PACKAGES, path));
     cpSync(join(PACKAGES, source), join(LIB_OUT, file), { recursive: true, filter });
   }
+  hastenParser(join(LIB_OUT, 'ostrel-office/markdown/dist/js/lute/lute.min.js'));
   buildSheets(join(ROOT, 'web/office/styles'), join(LIB_OUT, 'ostrel-office/styles'));
   cpSync(join(ROOT, 'web/office/styles/editor-frame.html'), join(LIB_OUT, 'ostrel-office/styles/editor-frame.html'));
   buildSheets(join(ROOT, 'web/office/skins'), join(LIB_OUT, 'ostrel-office/markdown/dist/css/content-theme'));
   buildSheets(PDF_PAGE, join(LIB_OUT, PDF, 'web'));
   cpSync(join(PDF_PAGE, 'viewer.html'), join(LIB_OUT, PDF, 'web/viewer.html'));
   await Promise.all(Object.entries(BUNDLES).map(([file, { entry, global }]) => bundle(file, entry, global)));
+}
+
+/** For each block, the editor library's parser goes through all that follow. Once is enough, and a long text opens. */
+function hastenParser(file: string): void {
+  const source = readFileSync(file, 'utf8');
+  const hastened = source.replace('b.removeWbr(c);c=c.NextSibling;', 'b.removeWbr(c);c=BI.nil;');
+  if (hastened === source) throw new Error("The editor library's parser has changed: look whether it is still slow");
+  writeFileSync(file, hastened);
 }
 
 async function bundle(file: string, entry: string, global?: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { computed, type InjectionKey, type Ref, shallowRef, watch } from 'vue';
+import { normalizePreviewStyle } from '../../../src/common/knowledge/official-doc.ts';
 import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import { downloadBlob } from '../../../web/widgets/download-link.ts';
@@ -150,6 +151,26 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     return true;
   }
 
+  /** The new note that is to get the keyboard, while its editor isn't there yet. */
+  const begun = shallowRef<OpenedDocument | null>(null);
+  watch(
+    [begun, document, isWriting, bodyEditor],
+    () => {
+      if (begun.value && (begun.value !== document.value || write())) begun.value = null;
+    },
+    { flush: 'post' },
+  );
+
+  /** Shows a document in another layout, which stays its own. */
+  async function pickStyle(picked: OpenedDocument, layout: string): Promise<void> {
+    const { kb, id } = picked;
+    const previewStyle = normalizePreviewStyle(layout);
+    picked.take({ ...picked.entry, previewStyle });
+    if (picked.isNew || !reading.canEditProps.value) return;
+    const call = { action: 'update', target: 'entry', kb, id, previewStyle } as const;
+    await run(() => picked.exchange(() => api.inv(call)));
+  }
+
   const applyImportedPaper = createPaperImport({ os, tr, api, browse, store });
 
   return {
@@ -157,6 +178,7 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     ...renaming,
     /** Stores the title that stands in a document's form. */
     commitTitle,
+    pickStyle,
     api,
     browse,
     /** The present title of an entry, as far as the window knows it. */
@@ -167,6 +189,8 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     panel,
     find,
     write,
+    /** Puts the keyboard into the document on screen, which has just been made, as soon as it can be written in. */
+    begin: () => void (begun.value = document.value),
     bodyEditor,
     isWriting,
     documents,

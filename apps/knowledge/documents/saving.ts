@@ -62,6 +62,7 @@ async function createEntry({ kb, id, entry }: OpenedDocument, typed: Typed, api:
     kb,
     id,
     parent: entry.parentId,
+    ...(entry.previewStyle && { previewStyle: entry.previewStyle }),
     ...fieldsOf(entry, typed),
   } as const;
   try {

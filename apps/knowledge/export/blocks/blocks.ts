@@ -50,6 +50,9 @@ export interface MediaBlock {
 
 export interface TableCell {
   align: string;
+  /** How many columns and rows a merged cell takes. */
+  columnSpan: number;
+  rowSpan: number;
   blocks: ExportBlock[];
 }
 

@@ -179,7 +179,9 @@ export function readExportBlocks(root: Element): { blocks: ExportBlock[]; media:
     const { rows } = table;
     const first = rows[0];
     if (!first) return [];
-    const shown = [...first.cells].map((cell) => cell.getBoundingClientRect().width);
+    const shown = [...first.cells].flatMap((cell) =>
+      Array.from({ length: cell.colSpan }, () => cell.getBoundingClientRect().width / cell.colSpan),
+    );
     const sum = shown.reduce((all, width) => all + width, 0);
     const block: ExportBlock = {
       kind: 'table',
@@ -194,7 +196,8 @@ export function readExportBlocks(root: Element): { blocks: ExportBlock[]; media:
     const role = cell.localName === 'th' ? 'cellHeader' : 'cell';
     const blocks = walk(cell.childNodes, { role, depth: 0 });
     const align = cell.getAttribute('align') ?? '';
-    return { align, blocks: blocks.length > 0 ? blocks : [{ kind: 'para', role, runs: [] }] };
+    const { colSpan: columnSpan, rowSpan } = cell;
+    return { align, columnSpan, rowSpan, blocks: blocks.length > 0 ? blocks : [{ kind: 'para', role, runs: [] }] };
   }
 
   function addImage(node: HTMLElement): string {

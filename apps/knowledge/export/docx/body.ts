@@ -131,6 +131,9 @@ export function bodyChildren({ lib, sheet, media }: Body, blocks: readonly Expor
   function tableOf({ rows, headerRows, widths }: TableBlock): Docx.Table {
     const columnWidths = fitExportTableColumns(widths, page.contentWidth, tableMinColumn(sheet));
     const { borders, cellMargin, headerBottom, headerShade } = rules;
+    const places = columnsOfCells(rows);
+    const widthOf = (column: number, span: number) =>
+      columnWidths.slice(column, column + span).reduce((sum, width) => sum + width, 0) || (columnWidths[0] ?? 0);
     const none = { style: 'none', size: 0, color: 'auto' } as const;
     const side = (name: keyof typeof borders) => (borders[name] ? borderOf(borders[name]) : none);
     return new lib.Table({
@@ -147,14 +150,17 @@ export function bodyChildren({ lib, sheet, media }: Body, blocks: readonly Expor
         insideVertical: side('insideV'),
       },
       rows: rows.map((cells, r) => {
+        const columns = places[r] ?? [];
         const isHead = r < headerRows;
         const rule = r === headerRows - 1 ? headerBottom : undefined;
         return new lib.TableRow({
           cantSplit: true,
           children: cells.map(
-            ({ align, blocks: inner }, c) =>
+            ({ align, columnSpan, rowSpan, blocks: inner }, c) =>
               new lib.TableCell({
-                width: { size: columnWidths[c] ?? columnWidths[0] ?? 0, type: 'dxa' },
+                width: { size: widthOf(columns[c] ?? c, columnSpan), type: 'dxa' },
+                columnSpan,
+                rowSpan,
                 ...(isHead && headerShade && { shading: { type: 'clear', fill: headerShade, color: 'auto' } }),
                 ...(rule && { borders: { bottom: borderOf(rule) } }),
                 children: cellParagraphs(inner, align),
@@ -172,6 +178,20 @@ export function bodyChildren({ lib, sheet, media }: Body, blocks: readonly Expor
     });
     return paragraphs.length > 0 ? paragraphs : [new lib.Paragraph({})];
   }
+}
+
+/** The column in which each cell begins, behind those that reach down from the rows above. */
+function columnsOfCells(rows: TableBlock['rows']): number[][] {
+  const takenUntil: number[] = [];
+  return rows.map((cells, row) => {
+    let column = 0;
+    return cells.map(({ columnSpan, rowSpan }) => {
+      while ((takenUntil[column] ?? 0) > row) column++;
+      const start = column;
+      for (; column < start + columnSpan; column++) takenUntil[column] = row + rowSpan;
+      return start;
+    });
+  });
 }
 
 function codeLook({ font, latin }: ExportRole, { size, shade }: { size: number; shade: string }) {

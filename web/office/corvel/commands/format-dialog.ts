@@ -7,6 +7,7 @@ import { hexOf } from '../model/colors.ts';
 import type { Alignment, Edge, StyleChange } from '../model/style.ts';
 import type { Workspace } from '../workspace.ts';
 import type { BorderSide } from './borders.ts';
+import { choices } from './choices.ts';
 
 const accounting = (sign: string) => `_(${sign}* #,##0.00_);_(${sign}* \\(#,##0.00\\);_(${sign}* "-"??_);_(@_)`;
 
@@ -160,14 +161,7 @@ export async function askFormat({ sheet, selection }: Workspace): Promise<Format
           null,
           field('&Line:', line),
           field('&Color:', ink),
-          group(
-            'Put it',
-            h(
-              'div',
-              { class: 'choices' },
-              sides.map(({ box }) => box),
-            ),
-          ),
+          group('Put it', choices(sides.map(({ box }) => box))),
         ),
       },
     ]),

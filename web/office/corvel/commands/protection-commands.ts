@@ -7,6 +7,7 @@ import { formatCells } from '../model/format-cells.ts';
 import { hashPassword, isPassword } from '../model/password.ts';
 import type { ProtectedAction } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
+import { choices } from './choices.ts';
 
 const ACTIONS: readonly (readonly [action: ProtectedAction, label: string])[] = [
   ['selectLockedCells', 'Select locked cells'],
@@ -64,14 +65,7 @@ export function addProtectionCommands(workspace: Workspace): void {
           null,
           field('&Password (optional):', first),
           field('&Repeat password:', again),
-          group(
-            'Everybody may:',
-            h(
-              'div',
-              { class: 'choices' },
-              boxes.map(({ box }) => box),
-            ),
-          ),
+          group('Everybody may:', choices(boxes.map(({ box }) => box))),
         ),
         buttons: [{ label: 'OK', primary: true }, { label: 'Cancel' }],
       }).done;

@@ -124,22 +124,33 @@ export interface PasswordHash {
   readonly spins?: number;
 }
 
-export type ProtectedAction =
-  | 'selectLockedCells'
-  | 'selectUnlockedCells'
-  | 'formatCells'
-  | 'formatColumns'
-  | 'formatRows'
-  | 'insertColumns'
-  | 'insertRows'
-  | 'insertHyperlinks'
-  | 'deleteColumns'
-  | 'deleteRows'
-  | 'sort'
-  | 'autoFilter'
-  | 'pivotTables'
-  | 'objects'
-  | 'scenarios';
+/** What may be allowed on a protected sheet, in the order in which files list it. */
+export const PROTECTED_ACTIONS = [
+  'objects',
+  'scenarios',
+  'formatCells',
+  'formatColumns',
+  'formatRows',
+  'insertColumns',
+  'insertRows',
+  'insertHyperlinks',
+  'deleteColumns',
+  'deleteRows',
+  'selectLockedCells',
+  'sort',
+  'autoFilter',
+  'pivotTables',
+  'selectUnlockedCells',
+] as const;
+export type ProtectedAction = (typeof PROTECTED_ACTIONS)[number];
+
+/** What stays allowed unless a file forbids it. */
+export const FREE_ACTIONS: ReadonlySet<ProtectedAction> = new Set([
+  'selectLockedCells',
+  'selectUnlockedCells',
+  'objects',
+  'scenarios',
+]);
 
 const VIEW: SheetView = {
   zoom: 100,

@@ -8,7 +8,14 @@ import { parseRange, parseRanges } from '../model/ranges.ts';
 import type { Comment } from '../model/rules.ts';
 import type { Overlay } from '../model/style.ts';
 import type { AutoFilter } from '../model/tables.ts';
-import type { Column, ProtectedAction, Sheet, SheetProtection, SheetView } from '../model/workbook.ts';
+import {
+  type Column,
+  FREE_ACTIONS,
+  PROTECTED_ACTIONS,
+  type Sheet,
+  type SheetProtection,
+  type SheetView,
+} from '../model/workbook.ts';
 import { readDrawing } from './drawing.ts';
 import { childOf, childrenOf, colorOf, flagOf, numberOf } from './fonts.ts';
 import { readPageSetup } from './page-setup.ts';
@@ -124,28 +131,10 @@ function selectionOf(view: XmlElement | undefined): Sheet['selection'] {
   return { r: cell.r1, c: cell.c1, ranges: ranges.length > 0 ? ranges : [cell] };
 }
 
-const ALLOWED: Record<ProtectedAction, boolean> = {
-  selectLockedCells: true,
-  selectUnlockedCells: true,
-  formatCells: false,
-  formatColumns: false,
-  formatRows: false,
-  insertColumns: false,
-  insertRows: false,
-  insertHyperlinks: false,
-  deleteColumns: false,
-  deleteRows: false,
-  sort: false,
-  autoFilter: false,
-  pivotTables: false,
-  objects: true,
-  scenarios: true,
-};
-
-/** The file's switches say what is forbidden; those of `ALLOWED` are what holds without one. */
+/** The file's switches say what is forbidden. */
 function protectionOf(element: XmlElement | undefined): SheetProtection | null {
   if (!flagOf(element, 'sheet')) return null;
-  const allowed = (Object.keys(ALLOWED) as ProtectedAction[]).filter((name) => !flagOf(element, name, !ALLOWED[name]));
+  const allowed = PROTECTED_ACTIONS.filter((name) => !flagOf(element, name, !FREE_ACTIONS.has(name)));
   const [hash, old] = ['hashValue', 'password'].map((name) => element?.getAttribute(name));
   const password = hash
     ? {

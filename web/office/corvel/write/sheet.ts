@@ -8,7 +8,14 @@ import { basisPlaceOf, originOf, xmlOf } from '../../suite/source/origins.ts';
 import type { HeaderFooter, PageSetup } from '../model/page-setup.ts';
 import { cellName, parseRange, rangeName } from '../model/ranges.ts';
 import type { ConditionalFormat, Validation } from '../model/rules.ts';
-import type { Column, ProtectedAction, Sheet, SheetProtection, SheetView } from '../model/workbook.ts';
+import {
+  type Column,
+  FREE_ACTIONS,
+  PROTECTED_ACTIONS,
+  type Sheet,
+  type SheetProtection,
+  type SheetView,
+} from '../model/workbook.ts';
 import { asRead } from '../read/as-read.ts';
 import { childOf, childrenOf } from '../read/fonts.ts';
 import { extended, rangeList } from '../read/rules.ts';
@@ -187,31 +194,6 @@ const columnXml = (column: Column): string =>
     }),
   );
 
-/** A file says what is forbidden. These three are so only when it says so. */
-const FREE: ReadonlySet<ProtectedAction> = new Set([
-  'selectLockedCells',
-  'selectUnlockedCells',
-  'objects',
-  'scenarios',
-]);
-const ACTIONS: readonly ProtectedAction[] = [
-  'objects',
-  'scenarios',
-  'formatCells',
-  'formatColumns',
-  'formatRows',
-  'insertColumns',
-  'insertRows',
-  'insertHyperlinks',
-  'deleteColumns',
-  'deleteRows',
-  'selectLockedCells',
-  'sort',
-  'autoFilter',
-  'pivotTables',
-  'selectUnlockedCells',
-];
-
 function protectionXml({ allowed, password }: SheetProtection): string {
   const secret = password?.algorithm
     ? {
@@ -221,9 +203,9 @@ function protectionXml({ allowed, password }: SheetProtection): string {
         spinCount: password.spins,
       }
     : { password: password?.hash };
-  const flags = ACTIONS.map((name) => {
+  const flags = PROTECTED_ACTIONS.map((name) => {
     const forbidden = !allowed.has(name);
-    return [name, forbidden === !FREE.has(name) ? null : forbidden ? 1 : 0] as const;
+    return [name, forbidden === !FREE_ACTIONS.has(name) ? null : forbidden ? 1 : 0] as const;
   });
   return tag('sheetProtection', { ...secret, sheet: true, ...Object.fromEntries(flags) });
 }

@@ -1,8 +1,9 @@
 import { FORMAT_POPOVER_ACTIONS } from './format-actions.ts';
+import { placeCaretAt, selectedRange, topBlockOf, withoutZeroWidth } from './dom.ts';
 import { applyInlineFace, INLINE_FACES } from './faces.ts';
 import { selectionInHeading } from './heading-selection.ts';
 import { toggleInlineCode } from './inline-code.ts';
-import { CURRENT, DISABLED, toolbarButton } from './library.ts';
+import { contentRoot, CURRENT, DISABLED, dispatchEditorInput, editorIn, toolbarButton } from './library.ts';
 import { mountOutlineSide } from './library-outline.ts';
 import { toggleQuote } from './quote.ts';
 import { toggleUnderline } from './underline.ts';
@@ -14,7 +15,6 @@ const LIBRARY_COMMANDS: Readonly<Record<string, string>> = {
   'fmt-redo': 'redo',
   redo: 'redo',
   'fmt-upload': 'upload',
-  'fmt-code-block': 'code',
   'fmt-line': 'line',
   'fmt-ordered': 'ordered-list',
   'fmt-check': 'check',
@@ -26,6 +26,7 @@ const OWN_COMMANDS: Readonly<Record<string, (doc: Document) => boolean>> = {
   'fmt-underline': toggleUnderline,
   'fmt-quote': toggleQuote,
   'fmt-code': toggleInlineCode,
+  'fmt-code-block': (doc) => codeOfParagraphs(doc) || press(toolbarButton(doc, 'code')),
   // Only the size is asked for; the component inserts the table.
   'fmt-table': () => true,
   'fmt-body': (doc) => {
@@ -48,6 +49,27 @@ export function clickFormatCommand(doc: Document, name: string): boolean {
   const isPressed = press(toolbarButton(doc, command));
   if (isPressed && command === 'outline') mountOutlineSide(doc);
   return isPressed;
+}
+
+/** Makes one block of code of several paragraphs, which the library would write into one line. */
+function codeOfParagraphs(doc: Document): boolean {
+  const root = contentRoot(doc);
+  const range = selectedRange(doc);
+  const [first, last] = [range?.startContainer, range?.endContainer].map(
+    (node) => root && topBlockOf(node ?? null, root),
+  );
+  const editor = editorIn(doc);
+  if (!root || !editor || !first || !last || first === last) return false;
+  const blocks = [...root.children];
+  const chosen = blocks.slice(blocks.indexOf(first), blocks.indexOf(last) + 1);
+  const text = chosen.map((block) => withoutZeroWidth(block.textContent)).join('\n');
+  const fence = text.includes('```') ? '````' : '```';
+  first.insertAdjacentHTML('beforebegin', editor.vditor.lute.Md2VditorDOM(`${fence}\n${text}\n${fence}`));
+  const code = first.previousElementSibling?.querySelector('code');
+  for (const block of chosen) block.remove();
+  if (code) placeCaretAt(doc, code, 0);
+  dispatchEditorInput(root, 'insertText');
+  return true;
 }
 
 /** Presses one of the library's buttons, also one that it has greyed out. On iPhones they only hear touches. */

@@ -55,8 +55,11 @@ export function syncEditorFrameTheme(frame: Document, source: Element, look: Fra
   const { view, toolbarVisible, states } = look;
   const page = isPaper(view.contentTheme) ? look.page : null;
   const tokens = getComputedStyle(source);
+  const { style } = frame.documentElement;
   for (const name of tokens) {
-    if (name.startsWith('--')) frame.documentElement.style.setProperty(name, tokens.getPropertyValue(name));
+    const value = tokens.getPropertyValue(name);
+    // Each one that is set has the whole document styled anew.
+    if (name.startsWith('--') && value !== style.getPropertyValue(name)) style.setProperty(name, value);
   }
   const classes = [
     'omd omd-skin omd-editor',
@@ -66,7 +69,8 @@ export function syncEditorFrameTheme(frame: Document, source: Element, look: Fra
     root.classList.contains('omd-block-single') && 'omd-block-single',
     ...Object.entries(states).map(([name, isOn]) => isOn && name),
   ];
-  root.className = classes.filter(Boolean).join(' ');
+  const className = classes.filter(Boolean).join(' ');
+  if (root.className !== className) root.className = className;
   for (const name of PAGE_VARS) {
     if (page) root.style.setProperty(name, page.style[name] ?? '');
     else root.style.removeProperty(name);

@@ -1,6 +1,12 @@
 import { Cell, type RichText, Row } from '../../model/cell.ts';
 import type { PageSetup } from '../../model/page-setup.ts';
-import type { Column, ProtectedAction, Sheet, SheetProtection } from '../../model/workbook.ts';
+import {
+  type Column,
+  PROTECTED_ACTIONS,
+  type ProtectedAction,
+  type Sheet,
+  type SheetProtection,
+} from '../../model/workbook.ts';
 import { widthFor } from '../../read/sheet.ts';
 import { f64, textAt, u16, u32, u8, type XlsRecord } from './records.ts';
 
@@ -39,25 +45,6 @@ const RECORDS = {
   protection: 0x0867,
   tab: 0x0862,
 } as const;
-
-/** Of the rights on a protected sheet, in the order of their bits. */
-const ACTIONS: readonly ProtectedAction[] = [
-  'objects',
-  'scenarios',
-  'formatCells',
-  'formatColumns',
-  'formatRows',
-  'insertColumns',
-  'insertRows',
-  'insertHyperlinks',
-  'deleteColumns',
-  'deleteRows',
-  'selectLockedCells',
-  'sort',
-  'autoFilter',
-  'pivotTables',
-  'selectUnlockedCells',
-];
 
 const TWIPS = 20;
 
@@ -205,7 +192,8 @@ export class SheetRecords {
         // The record serves for other features too.
         if (u16(data, 12) === 2 && data.byteLength >= 23) {
           const bits = u32(data, 19);
-          this.allowed = new Set(ACTIONS.filter((_, i) => (bits >>> i) & 1));
+          // Each has a bit, in that order.
+          this.allowed = new Set(PROTECTED_ACTIONS.filter((_, i) => (bits >>> i) & 1));
         }
         break;
       case RECORDS.tab:

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { withObjects } from '../../../../../test/support/browser/drawn-deck.ts';
 import { archive, relationships, XMLNS } from '../../../../../test/support/office-package.ts';
 import { media } from '../../files/media.ts';
 import { formats } from '../../package/formats.ts';
@@ -48,26 +49,7 @@ const read = (part: string, from = pkg) =>
 
 /** Saves one of the slides with these objects, and opens the result. */
 async function saved(part: string, objects: readonly DrawingObject[]) {
-  const bytes = await newMedia();
-  const { files } = savePackage({
-    pkg,
-    doc: {},
-    format: formats.pptx!,
-    parts: [
-      {
-        name: part,
-        source: part,
-        changed: true,
-        write: (rels, session) =>
-          writeObjects(
-            pkg.text(part) ?? '',
-            objects,
-            writeContext({ session, rels, vocabulary: 'p', media: bytes, from: { pkg, part } }),
-          ),
-      },
-    ],
-  });
-  const again = await open(new Uint8Array(await (await zip(files)).arrayBuffer()));
+  const again = await open(await withObjects(pkg, part, objects));
   return { text: again.text(part) ?? '', objects: read(part, again), pkg: again };
 }
 
