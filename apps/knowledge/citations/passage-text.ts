@@ -80,6 +80,10 @@ export function citeLineBadgeText(body: string, cite: CitedPassage): string {
   return span && 'lineStart' in span ? `L${span.lineStart}~L${span.lineEnd}` : '';
 }
 
+/** No more than is worth looking for, and no half words. */
+const clipped = (text: string) =>
+  text.length > SEARCH_LENGTH ? text.slice(0, SEARCH_LENGTH).replace(/\s\S*$/, '') : text.trim();
+
 /** The first words of a passage that tell it from others in an Office file, where marks and cells part the text. */
 export function officeSearchText(body: string, { offset, length, whole }: Place): string {
   if (whole || !isPlace(offset)) return '';
@@ -90,7 +94,7 @@ export function officeSearchText(body: string, { offset, length, whole }: Place)
     .map((piece) => piece.replace(/^\s*(?:[-+>]|\d+\.)\s+/, '').trim())
     .filter((piece) => /[\p{L}\d]/u.test(piece));
   const telling = pieces.find((piece) => piece.length >= 8) ?? pieces.toSorted((a, b) => b.length - a.length)[0] ?? '';
-  return telling.length > SEARCH_LENGTH ? telling.slice(0, SEARCH_LENGTH).replace(/\s\S*$/, '') : telling;
+  return clipped(telling);
 }
 
 // The text of a PDF was extracted with its layout's blanks, which the pages themselves don't have. So the longest clean
@@ -137,7 +141,7 @@ export function pdfSearchText(body: string, cite: Place): string {
   const whole = oneLine(raw);
   const rest = whole.length >= 6 && !ONLY_SIGNS.test(whole) ? whole : '';
   const best = longest(texts.map(cleanPdfCandidate)) ?? longest(pages.map((page) => page.trim())) ?? rest;
-  return best.slice(0, SEARCH_LENGTH).trim();
+  return clipped(best);
 }
 
 /** The page that the passage begins on; 0 when neither page breaks nor its own words tell. */
