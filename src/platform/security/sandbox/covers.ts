@@ -38,9 +38,10 @@ let canEnclose: boolean | undefined;
  * What a command line begins with if covers are to be renewed while it runs. Bubblewrap leaves no process in the user
  * namespace that owns its mounts, so an ordinary user reaches them only from a namespace around both.
  */
-export function enclosure(): readonly string[] {
+export function enclosure(bwrap: string): readonly string[] {
   if (isRoot) return [];
-  canEnclose ??= runs([...ENCLOSE, '/bin/true']);
+  // Some systems allow such a namespace, and then nothing in it.
+  canEnclose ??= runs([...ENCLOSE, bwrap, '--unshare-pid', '--ro-bind', '/', '/', '/bin/true']);
   return canEnclose ? ENCLOSE : [];
 }
 

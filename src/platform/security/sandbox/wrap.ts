@@ -74,7 +74,7 @@ export function wrapInBubblewrap(request: SandboxRequest, bwrap: string): Sandbo
     const keeper = keepCovered(covered, masks, tmp);
     const endWatch = disarmNewRepositories(writable, repositories, keeper.cover);
     return {
-      argv: [...enclosure(), ...argv],
+      argv: [...enclosure(bwrap), ...argv],
       env: { ...env, SHELL: shell[0] },
       cwd,
       tmp,
