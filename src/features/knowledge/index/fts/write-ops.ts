@@ -1,6 +1,7 @@
 import { termFreq } from '../../text/tokenize.ts';
 import { indexBody } from '../../../../common/board/marker.ts';
-import { nowIso } from '../../../../common/time.ts';
+import { asRecord } from '../../../../common/json.ts';
+import { nowIso, sleep } from '../../../../common/time.ts';
 import { sha256Hex } from '../../../../platform/foundation/digest.ts';
 import { type Connection, jsonList, LIST, sqlite } from '../../sqlite/connection.ts';
 import { chunking, type ChunkOptions, dockeyOf, entryChunks, headText, type IndexedEntry } from '../entry-text.ts';
@@ -29,6 +30,9 @@ const HEAVY_CHARS = 20_000;
 const SAMPLE_ENTRIES = 20;
 /** An entry of this many chunks is spread over the whole pool. */
 const SLICED_CHUNKS = 24;
+
+const COPY_PATIENCE_MS = 30_000;
+const COPY_RETRY_MS = 50;
 
 /** Weighs terms by their frequency in the chunk alone. */
 const UNKNOWN_SPREAD: Spread = { df: () => 0, total: 1 };
@@ -158,6 +162,21 @@ function copyTables(side: Connection, livePath: string): void {
 }
 
 /**
+ * SQLite's own waiting covers most ways in which another connection keeps the file busy. The others end the copy with an
+ * error that has no code, and leave the file as it was.
+ */
+async function copyOver(side: Connection, livePath: string): Promise<void> {
+  for (const deadline = Date.now() + COPY_PATIENCE_MS; ; await sleep(COPY_RETRY_MS)) {
+    try {
+      await sqlite().backup(side.raw, livePath, { rate: 4096 });
+      return;
+    } catch (error) {
+      if (asRecord(error).errcode !== 0 || Date.now() > deadline) throw error;
+    }
+  }
+}
+
+/**
  * Rebuilding in place would leave the file full of free pages, and a rename would not reach the other processes that
  * have it open; so the side file is copied over it through SQLite. Searches go on meanwhile.
  */
@@ -165,7 +184,7 @@ async function commitRebuild(live: IndexFile): Promise<boolean> {
   const side = requireSideFile(live).db;
   side.attempt("INSERT INTO fts (fts) VALUES ('optimize')");
   copyTables(side, live.path);
-  const copying = sqlite().backup(side.raw, live.path, { rate: 4096 });
+  const copying = copyOver(side, live.path);
   live.swap = Promise.allSettled([copying]);
   try {
     await copying;
