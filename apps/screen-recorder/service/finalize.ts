@@ -3,6 +3,7 @@ import {
   createWriteStream,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -14,6 +15,7 @@ import { makeContactSheet, makeThumbnail } from './contact-sheet.ts';
 import { hasFfmpeg, runFfmpeg, writtenSeconds } from './ffmpeg.ts';
 
 const DIR_RE = /^generated\/screen-recorder\/[\w.-]+$/;
+const DRAFT = 'encoding.mp4';
 const SEG_RE = /^seg_(\d+)\.webm$/i;
 
 export type Phase = 'merge' | 'compress' | 'thumb' | 'sheet' | 'cleanup';
@@ -69,13 +71,15 @@ async function convert(dir: string, frameRate: number, report: Report, signal: A
   const video = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '23'];
   const args = ['-y', '-i', 'recording.webm', ...rate, ...video, '-c:a', 'aac', '-movflags', '+faststart'];
   try {
-    const said = await runFfmpeg([...args, 'recording.mp4'], dir, signal);
+    const said = await runFfmpeg([...args, DRAFT], dir, signal);
+    // Until the film is whole, nobody can open it.
+    renameSync(join(dir, DRAFT), join(dir, 'recording.mp4'));
     rmSync(join(dir, 'recording.webm'));
     return { name: 'recording.mp4', mimeType: 'video/mp4', seconds: writtenSeconds(said) };
   } catch {
     signal.throwIfAborted();
     report('merge', 'ffmpeg encode failed, keeping webm', 50);
-    rmSync(join(dir, 'recording.mp4'), { force: true });
+    rmSync(join(dir, DRAFT), { force: true });
     return { name: 'recording.webm', mimeType: 'video/webm', seconds: 0 };
   }
 }
