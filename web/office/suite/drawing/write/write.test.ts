@@ -5,16 +5,14 @@ import { media } from '../../files/media.ts';
 import { formats } from '../../package/formats.ts';
 import { output } from '../../package/output.ts';
 import { open } from '../../package/source-package.ts';
-import { write as zip } from '../../package/zip.ts';
 import { editedFrom, originOf, textAt } from '../../source/origins.ts';
-import { savePackage } from '../../source/save-package.ts';
 import type { DrawingObject, Group, Paragraph, Picture, Shape, TableObject } from '../model.ts';
 import { partContext } from '../read/context.ts';
 import { desc } from '../read/elements.ts';
 import { readObject, readObjects } from '../read/objects.ts';
 import { parse } from '../read/parse.ts';
-import { objectXml, writeObjects } from './objects.ts';
-import { newMedia, writeContext } from './part-context.ts';
+import { objectXml } from './objects.ts';
+import { writeContext } from './part-context.ts';
 
 const names = (id: number, kind = 'Sp', cNv = `<p:cNv${kind}Pr/>`) =>
   `<p:nv${kind}Pr><p:cNvPr id="${id}" name="N${id}"/>${cNv}<p:nvPr/></p:nv${kind}Pr>`;
