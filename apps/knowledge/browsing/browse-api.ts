@@ -58,7 +58,7 @@ interface Context {
   officeKeeper: Pick<OfficeKeeper, 'adopt'>;
   show: Show;
   run: Running['run'];
-  editor: Pick<EditorApi, 'settleUnsaved' | 'dropUnsaved' | 'renameEntry' | 'openPage' | 'write'>;
+  editor: Pick<EditorApi, 'settleUnsaved' | 'dropUnsaved' | 'renameEntry' | 'openPage' | 'write' | 'begin'>;
   dispose: Dispose;
   /** The main area can show it. */
   hasScreen(view: View): boolean;
@@ -156,6 +156,7 @@ export function createBrowseApi(context: Context) {
     tree,
     opening,
     rename,
+    begin: editor.begin,
     refreshTree,
     reveal: actions.revealEntry,
   });

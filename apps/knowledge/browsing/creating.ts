@@ -18,6 +18,8 @@ interface Context {
   tree: TreeView;
   opening: Pick<Opening, 'openEntry' | 'openNewBoard'>;
   rename: Pick<TreeRename, 'name'>;
+  /** Puts the keyboard into the new document. */
+  begin(): void;
   refreshTree(): Promise<unknown>;
   /** Shows the entry's row in the tree. */
   reveal(id: string): Promise<unknown>;
@@ -25,7 +27,7 @@ interface Context {
 
 /** Makes new documents. Each is stored at once, opened in a tab, and named in the tree, but a board when it is saved. */
 export function createCreating(context: Context) {
-  const { os, state, api, tr, run, tree, opening, rename, refreshTree, reveal } = context;
+  const { os, state, api, tr, run, tree, opening, rename, begin, refreshTree, reveal } = context;
   const isReadonly = () => !state.kbId.value || state.kbMeta.value?.visibility === 'readonly';
 
   return {
@@ -46,7 +48,7 @@ export function createCreating(context: Context) {
         // Editors take the keyboard when they open, so the name comes last.
         await opening.openEntry(entry.id, null, { newTab: true });
         await reveal(entry.id);
-        rename.name(entry);
+        if (!rename.name(entry)) begin();
       });
     },
 

@@ -43,7 +43,9 @@ export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal
   }
 
   const hasRow = (id: string) =>
-    treeEl.value !== null && tree.treeMode.value === 'doc' && tree.flatTree.value.some(({ key }) => key === `e:${id}`);
+    treeEl.value?.checkVisibility() === true &&
+    tree.treeMode.value === 'doc' &&
+    tree.flatTree.value.some(({ key }) => key === `e:${id}`);
 
   function editInPlace({ id, title }: Named): void {
     before = title;
@@ -75,11 +77,12 @@ export function createTreeRename({ os, tr, run, tree, treeEl, isReadonly, reveal
     commit,
     start,
 
-    /** Names what has just been made. Without a row in sight it keeps the name that it has. */
-    name(entry: Named): void {
-      if (!hasRow(entry.id)) return;
+    /** Names what has just been made. False without a row in sight: it keeps the name that it has. */
+    name(entry: Named): boolean {
+      if (!hasRow(entry.id)) return false;
       isNew = true;
       editInPlace(entry);
+      return true;
     },
 
     /** Replaces a text in the titles of several documents. */

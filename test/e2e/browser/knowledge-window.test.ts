@@ -237,4 +237,9 @@ test('on a phone the tree stays until it has led somewhere, or something else is
   await page.getByRole('button', { name: 'Make a new document' }).click();
   await input.waitFor({ state: 'hidden' });
   await window.locator('.doc-tab.on, .t-title').getByText('Faro').first().waitFor();
+
+  // No row is in sight in which a new document could be named, so its text is written at once.
+  await window.getByRole('button', { name: 'New', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Document', exact: true }).click();
+  await expect.poll(() => noteText(window).evaluate((text) => text.matches(':focus'))).toBe(true);
 });
