@@ -196,7 +196,10 @@ export function paintCartesian(
   const edges = { near: 0, far: 0 };
   if (first) edges[isFar(first) ? 'far' : 'near'] += valueFirst;
   if (second) edges[isFar(second) ? 'far' : 'near'] += valueSecond;
-  const left = titles.left + (across ? catRoom : Math.max(edges.near, table?.names ?? 0));
+  // The first name begins before the plot when it is turned.
+  const [slope, longest] = [(turn * Math.PI) / 180, Math.min(widthOf(catTexts[0] ?? '', catWords), catRoom * 1.4)];
+  const ahead = turn < 0 && isShown(main.category) ? Math.cos(slope) * longest - perCat / 2 : 0;
+  const left = titles.left + (across ? catRoom : Math.max(edges.near, table?.names ?? 0, ahead));
   const columns = (room.w - left - titles.right - (edges.far || 8)) / Math.max(1, chart.cats.length);
   const bottom = titles.bottom + (across ? edges.near : (table?.height(columns) ?? catRoom));
   const right = titles.right + (across ? 4 : edges.far || 8);

@@ -4,7 +4,7 @@ import { scaleFor } from '../scale.ts';
 import { type Brush, type Rect, stroke } from './frame.ts';
 import { categoryText, labelAt, labelText, shownNumber } from './labels.ts';
 import { fillAt, lineOf, markerAt, markerOf } from './series-look.ts';
-import { shortened, widthOf, wordsFor, write, writeAll } from './words.ts';
+import { lines, shortened, widthOf, wordsFor, write, writeAll } from './words.ts';
 
 type Point = readonly [x: number, y: number];
 
@@ -64,11 +64,12 @@ export function paintPie(brush: Brush, chart: ChartRecord, group: ChartGroup, ro
       if (text) {
         const own = labelAt(series, i);
         const words = wordsFor(brush.theme, size, chart.font, own?.font);
+        const within = lines(text, words, outer * 0.8).join('\n');
         const beyond =
           isLabelOutside(series, i, group) ||
           (group.type === 'pie' &&
             (own?.pos ?? 'bestFit') === 'bestFit' &&
-            share * 2 * Math.PI * outer * 0.6 < widthOf(text, words));
+            share * 2 * Math.PI * outer * 0.6 < widthOf(within, words));
         const [lx, ly] = onCircle(
           x,
           y,
@@ -81,7 +82,9 @@ export function paintPie(brush: Brush, chart: ChartRecord, group: ChartGroup, ro
         );
         const anchor = !beyond || Math.abs(Math.sin(middle)) < 0.2 ? 'middle' : Math.sin(middle) > 0 ? 'start' : 'end';
         const [dx, dy] = brush.shift(own?.layout);
-        labels.push(...writeAll(text, words, { x: lx + dx, y: ly + dy, anchor }));
+        const beside = anchor === 'start' ? room.x + room.w - lx : anchor === 'end' ? lx - room.x : room.w;
+        const shown = beyond ? lines(text, words, Math.max(beside, words.size * 4)).join('\n') : within;
+        labels.push(...writeAll(shown, words, { x: lx + dx, y: ly + dy, anchor }));
       }
       from = to;
       const line = series.points?.[i]?.line ?? series.line ?? stroke('#FFFFFF', 1);
