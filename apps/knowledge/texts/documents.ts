@@ -40,6 +40,7 @@ export const documents = languages(
     ocrHint: 'Reads the text in scanned pages',
     reindexHint: 'Extract the text again',
     previewUnsupported: '“{name}” can’t be shown here.',
+    pageUnread: 'The text of this page could not be read yet. Its server may be away, or ask for a login.',
     noteTooLarge: 'File too large for inline preview ({size})',
 
     outline: 'Outline',
@@ -117,6 +118,7 @@ export const documents = languages(
     ocrHint: '识别扫描页中的文字',
     reindexHint: '重新提取文本',
     previewUnsupported: '无法在此显示“{name}”。',
+    pageUnread: '尚未读取到这个网页的文字。对方服务器可能无法访问，或需要登录。',
     noteTooLarge: '文件过大，不支持在线预览（{size}）',
 
     outline: '大纲',

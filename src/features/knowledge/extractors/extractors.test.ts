@@ -146,6 +146,7 @@ test('recognition reports cut and failed pages, names what is missing, and never
 test('a page is fetched within bounds, in its own character set, and only when it is text', async () => {
   const { url } = await serve((req, res) => {
     if (req.url === '/gone') return res.writeHead(404).end();
+    if (req.url === '/untyped') return res.end('<!doctype html><title>U</title><p>plain');
     if (req.url === '/file') return res.writeHead(200, { 'content-type': 'application/pdf' }).end('%PDF');
     if (req.url === '/endless') return res.write('x'.repeat(999));
     const page = Buffer.concat([Buffer.from('<title>T</title><p>'), Buffer.from('d6d0cec4', 'hex')]);
@@ -156,6 +157,7 @@ test('a page is fetched within bounds, in its own character set, and only when i
 
   expect(await get(url)).toMatchObject({ text: `> Source: ${url}\n\n中文`, title: 'T', tool: 'html' });
   expect(await get(url, { runCommand: async () => printed('**md**') })).toMatchObject({ tool: 'pandoc', title: 'T' });
+  expect((await get(`${url}/untyped`)).title).toBe('U');
   await expect(get(`${url}/gone`)).rejects.toThrow('HTTP 404');
   await expect(get(`${url}/file`)).rejects.toThrow('not a text page');
   await expect(get(`${url}/endless`)).rejects.toThrow('larger than');

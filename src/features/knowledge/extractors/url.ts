@@ -16,6 +16,9 @@ const HEADERS = {
   'user-agent': 'Mozilla/5.0 Ostrel',
 };
 
+/** How a page begins whose server doesn't say what it is. */
+const PAGE_START = /^\s*<(?:!doctype html|html)\b/i;
+
 /** Without a declared type the bytes decide. */
 const TEXT_TYPE = /^$|^text\/|[/+-](?:json|ndjson|xml|javascript|yaml|toml)$/;
 
@@ -71,7 +74,8 @@ export function createUrlExtractor(_spec: JsonObject, ctx: SourceContext): Extra
         source: url,
         tool,
       });
-      if (!contentType.includes('html')) return result('fetch', page);
+      const isPage = contentType ? contentType.includes('html') : PAGE_START.test(page);
+      if (!isPage) return result('fetch', page);
 
       const { htmlToText } = await import('../../../platform/net/html-text.ts');
       const { text, title } = htmlToText(page);
