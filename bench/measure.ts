@@ -10,7 +10,7 @@ export const TINY = process.env.BENCH_TINY === '1';
 
 export const size = <T>(full: T, tiny: T): T => (TINY ? tiny : full);
 
-export const median = (figures: number[]): number => figures.sort((a, b) => a - b)[figures.length >> 1] ?? Number.NaN;
+const median = (figures: number[]): number => figures.sort((a, b) => a - b)[figures.length >> 1] ?? Number.NaN;
 
 /**
  * The median figure of each measurement, which are taken in turns: whatever else the machine does meets them alike. A
@@ -65,8 +65,7 @@ interface Comparison {
   runs?: number;
 }
 
-/** Times both sides and reports them. */
+/** Times one side after the other, each as the compiler has fitted itself to it, and reports them. */
 export async function compare(name: string, { ours, reference, target, runs }: Comparison): Promise<void> {
-  const times = await inTurns({ reference: () => clock(reference), ours: () => clock(ours) }, runs);
-  report(name, { ...times, target });
+  report(name, { reference: await time(reference, runs), ours: await time(ours, runs), target });
 }

@@ -6,7 +6,7 @@ import { createSanitizer } from '../src/hosts/cli/text/sanitize.ts';
 import { tempHome } from '../test/support/home.ts';
 import { scriptedModel } from '../test/support/model.ts';
 import { LAUNCHER } from '../test/support/program.ts';
-import { compare, report, size } from './measure.ts';
+import { clock, compare, inTurns, report, size } from './measure.ts';
 
 const RUNS = size(15, 1);
 const model = await scriptedModel();
@@ -59,8 +59,11 @@ function stream(deltas: number): void {
 }
 
 const deltas = size(50_000, 100);
-await compare('50,000 deltas on one line, against ten lines of 5,000', {
-  target: 1.5,
-  ours: () => stream(deltas),
-  reference: () => Array.from({ length: 10 }, () => stream(deltas / 10)),
-});
+const times = await inTurns(
+  {
+    ours: () => clock(() => stream(deltas)),
+    reference: () => clock(() => Array.from({ length: 10 }, () => stream(deltas / 10))),
+  },
+  15,
+);
+report('50,000 deltas on one line, against ten lines of 5,000', { ...times, target: 1.5 });
