@@ -193,7 +193,7 @@ export function createBrowseApi(context: Context) {
   /** The base in which an entry is. A link may name another, from which it has moved. */
   async function locate(kb: string, id: string): Promise<string> {
     if (kb === kbId.value && findMeta(id)) return kb;
-    let failure: unknown = new Error(tr('entryGone', { id }));
+    let failure: unknown = new Error(tr('entryGone'));
     for (const candidate of new Set([kb, kbId.value, ...state.kbs.value.map((base) => base.id)].filter(Boolean))) {
       try {
         if ((await api.entryMetas(candidate, [id])).length > 0) return candidate;

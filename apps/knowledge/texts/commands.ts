@@ -19,7 +19,7 @@ export const commands = languages(
     selectAll: 'Select all',
     clearSel: 'Clear the selection',
     revealInTree: 'Show in the tree',
-    entryGone: 'This document is in none of the knowledge bases: {id}',
+    entryGone: 'This document is no longer there. It may have been deleted.',
 
     renameMany: 'Rename…',
     renameManyTitle: 'Rename {n} documents',
@@ -93,7 +93,7 @@ export const commands = languages(
     selectAll: '全选',
     clearSel: '取消选择',
     revealInTree: '在目录中显示',
-    entryGone: '所有知识库中都没有这篇文档：{id}',
+    entryGone: '这篇文档已不存在，可能已被删除。',
 
     renameMany: '批量重命名…',
     renameManyTitle: '重命名 {n} 篇文档',

@@ -1,8 +1,8 @@
 export default {
   mdThemeNote: 'Note',
-  mdThemeJournal: 'Journal paper',
+  mdThemeJournal: 'Journal article',
   mdThemeOfficial: 'Official document',
-  mdThemeHalvorn: 'Halvorn document',
+  mdThemeHalvorn: 'House style',
   mdThemeLight: 'Light',
   mdThemeDark: 'Dark',
   mdThemeWechat: 'WeChat',

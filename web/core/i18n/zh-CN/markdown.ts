@@ -5,7 +5,7 @@ export default {
   mdThemeNote: '笔记',
   mdThemeJournal: '期刊论文',
   mdThemeOfficial: '公文',
-  mdThemeHalvorn: 'Halvorn 公文',
+  mdThemeHalvorn: '红头公文',
   mdThemeLight: '浅色',
   mdThemeDark: '深色',
   mdThemeWechat: '微信',
