@@ -1,7 +1,8 @@
 import { blockContentLinkJump } from '../link-guard.ts';
 import { isText, nodeElement, placeCaretAt, selectedRange, textNodes } from './dom.ts';
 import { selectionInHeading } from './heading-selection.ts';
-import { CONTENT_ROOT, contentRoot, OUTLINE, PANEL } from './library.ts';
+import { CONTENT_ROOT, OUTLINE, PANEL } from './library.ts';
+import { UNDERLINE_PAINT_BLOCK } from './mark-stream.ts';
 import { blankCellArrow } from './paper-caret.ts';
 
 interface WatchOptions {
@@ -106,9 +107,11 @@ export function watchEditorFrame(doc: Document, options: WatchOptions): () => vo
 /** Three clicks select up to the next paragraph, which would then be drawn into what one types. */
 function keepToParagraph(doc: Document): void {
   const range = selectedRange(doc);
-  const root = contentRoot(doc);
-  if (!range || range.collapsed || range.endOffset > 0 || !root) return;
-  const texts = textNodes(root).filter((text) => text.length > 0 && range.comparePoint(text, text.length) === 0);
+  const [block, end] = [range?.startContainer, range?.endContainer].map((node) =>
+    nodeElement(node)?.closest(UNDERLINE_PAINT_BLOCK),
+  );
+  if (!range || range.collapsed || !block || end === block) return;
+  const texts = textNodes(block).filter((text) => text.length > 0 && range.comparePoint(text, text.length) === 0);
   const [first, last] = [texts[0], texts.at(-1)];
   if (last) range.setEnd(last, last.length);
   // A task keeps its box, and the space behind that.
