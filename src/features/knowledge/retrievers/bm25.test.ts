@@ -8,6 +8,7 @@ import { CANVAS_MARK } from '../../../common/board/marker.ts';
 import { createDbBridge } from '../index/bridge.ts';
 import { KB_DB_FILE } from '../index/schema.ts';
 import { createBm25Retriever } from './bm25.ts';
+import { batches } from './handover.ts';
 
 function openRetriever(dir = tempDir()) {
   const db = createDbBridge();
@@ -187,4 +188,11 @@ test('a rebuild that fails or is killed leaves the previous index whole', async 
   await once(spawn(process.execPath, ['--input-type=module', '-e', script, dir]), 'exit');
   expect(sideFiles()).not.toEqual([]);
   expect([await find('kept new'), sideFiles()]).toEqual([['old'], []]);
+});
+
+test('long texts go to the index few at a time, and short ones together', async () => {
+  const entries = [5, 5, 5, ...Array.from({ length: 60 }, () => 0)].map((millions) => ({
+    body: 'x'.repeat(millions * 1_000_000),
+  }));
+  expect(await Array.fromAsync(batches(entries), ({ length }) => length)).toEqual([2, 50, 11]);
 });

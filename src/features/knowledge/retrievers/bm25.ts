@@ -4,7 +4,7 @@ import { closeIndexFile, type DbBridge, sharedDbBridge } from '../index/bridge.t
 import type { ChunkOptions } from '../index/entry-text.ts';
 import { CAN_BACKUP, KB_DB_FILE } from '../index/schema.ts';
 import { tokenize } from '../text/tokenize.ts';
-import { allowList, batches, pickChunking, pickEntries, REINDEX_BATCH } from './handover.ts';
+import { allowList, batches, pickChunking, pickEntries } from './handover.ts';
 
 interface Bm25Setup {
   /** The base's index directory. */
@@ -18,16 +18,21 @@ export function createBm25Retriever({ dir, db = sharedDbBridge(), options: given
   const file = resolve(dir, KB_DB_FILE);
   const options = pickChunking(given);
 
-  async function write(batch: readonly IndexableEntry[], shadow: boolean): Promise<BatchResult & { chunks: number }> {
-    const entries = pickEntries(batch);
-    return entries.length > 0
-      ? db.call('kb', file, 'fts.index', { entries, options, shadow })
-      : { indexed: 0, chunks: 0 };
+  async function write(given: readonly IndexableEntry[], shadow: boolean): Promise<BatchResult & { chunks: number }> {
+    const result = { indexed: 0, skipped: 0, chunks: 0, changedIds: new Array<string>() };
+    for await (const entries of batches(pickEntries(given))) {
+      const written = await db.call('kb', file, 'fts.index', { entries, options, shadow });
+      result.indexed += written.indexed;
+      result.skipped += written.skipped;
+      result.chunks += written.chunks;
+      result.changedIds.push(...written.changedIds);
+    }
+    return result;
   }
 
   async function writeAll(entries: EntrySource, shadow: boolean): Promise<ReindexResult> {
     const result = { entries: 0, chunks: 0 };
-    for await (const batch of batches(entries, REINDEX_BATCH)) {
+    for await (const batch of batches(entries)) {
       result.chunks += (await write(batch, shadow)).chunks;
       result.entries += pickEntries(batch).length;
     }

@@ -2,7 +2,8 @@
 import type { Allowed, IndexableEntry } from '../contracts.ts';
 import type { ChunkOptions, IndexedEntry } from '../index/entry-text.ts';
 
-export const REINDEX_BATCH = 50;
+const MAX_ENTRIES = 50;
+const MAX_CHARS = 8_000_000;
 
 /** Only what is indexed crosses to the worker. */
 export function pickEntry(entry: IndexableEntry): IndexedEntry {
@@ -19,8 +20,17 @@ export const pickChunking = ({ chunkChars, chunkOverlap }: ChunkOptions): ChunkO
 
 export const allowList = (allow: Allowed['allow']) => (allow ? [...allow] : null);
 
-export async function* batches<T>(items: Iterable<T> | AsyncIterable<T>, size: number): AsyncGenerator<T[]> {
-  const batch: T[] = [];
-  for await (const item of items) if (batch.push(item) === size) yield batch.splice(0);
+/** The entries in groups that a worker, whose memory is tight, can take at once. */
+export async function* batches<Item extends IndexableEntry>(
+  items: Iterable<Item> | AsyncIterable<Item>,
+): AsyncGenerator<Item[]> {
+  const batch: Item[] = [];
+  let chars = 0;
+  for await (const item of items) {
+    chars += item.body?.length ?? 0;
+    if (batch.push(item) < MAX_ENTRIES && chars < MAX_CHARS) continue;
+    yield batch.splice(0);
+    chars = 0;
+  }
   if (batch.length > 0) yield batch;
 }

@@ -17,7 +17,7 @@ import type { ChunkOptions } from '../index/entry-text.ts';
 import { VEC_DB_FILE } from '../index/schema.ts';
 import type { PendingChunk } from '../index/vec/write-ops.ts';
 import { rowCount } from '../sqlite/connection.ts';
-import { allowList, batches, pickChunking, pickEntries, REINDEX_BATCH } from './handover.ts';
+import { allowList, batches, pickChunking, pickEntries } from './handover.ts';
 
 interface VectorSetup {
   /** The base's index directory. */
@@ -102,9 +102,12 @@ export function createVectorRetriever({
     return vector;
   }
 
-  async function indexBatch(batch: readonly IndexableEntry[]): Promise<{ queued: number }> {
-    const entries = pickEntries(batch);
-    return entries.length > 0 ? db.call('vec', file, 'vec.index', { entries, options, model: model() }) : { queued: 0 };
+  async function indexBatch(given: readonly IndexableEntry[]): Promise<{ queued: number }> {
+    let queued = 0;
+    for await (const entries of batches(pickEntries(given))) {
+      queued += (await db.call('vec', file, 'vec.index', { entries, options, model: model() })).queued;
+    }
+    return { queued };
   }
 
   const stats = async ({ allow }: Allowed = {}) => ({
@@ -117,7 +120,7 @@ export function createVectorRetriever({
     queryVectors.clear();
     if (full) await db.call('vec', file, 'vec.clear');
     let entries = 0;
-    for await (const batch of batches(source, REINDEX_BATCH)) {
+    for await (const batch of batches(source)) {
       await indexBatch(batch);
       entries += batch.length;
     }
