@@ -94,7 +94,7 @@ export function createExchange(request: AdapterRequest, api: ApiType, url: strin
             const payload = line.slice('data:'.length).trim();
             if (payload) payloads.push(isError ? asErrorEvent(payload) : payload);
           } else if (line.startsWith('event:')) {
-            isError = line.slice('event:'.length).trim() === 'error';
+            isError = ERROR_EVENT.test(line);
           } else if (line.startsWith('error:')) {
             payloads.push(asErrorEvent(line.slice('error:'.length).trim()));
           } else if (line === '') {
@@ -120,6 +120,8 @@ export function createExchange(request: AdapterRequest, api: ApiType, url: strin
     },
   };
 }
+
+const ERROR_EVENT = /^event:\s*error\s*$/;
 
 /** The other fields of an event stream, and its comments. */
 const FIELD = /^(?::|id:|retry:)/;

@@ -56,12 +56,12 @@ export async function* streamOpenAIResponses(request: AdapterRequest): AsyncGene
       for (const data of payloads) {
         if (data === '[DONE]') continue;
         const event = parseEvent(data, exchange, t);
-        if (FINAL_EVENTS.has(event.type) || event.object === 'response') {
+        const type = DELTA_EVENTS.get(event.type);
+        if (!type) {
+          if (!FINAL_EVENTS.has(event.type) && event.object !== 'response') continue;
           final = event.response ?? event;
           break answer;
         }
-        const type = DELTA_EVENTS.get(event.type);
-        if (!type) continue;
         const delta = asText(event.delta);
         said[type] += delta;
         if (type === 'thinking') yield { type, delta };
