@@ -247,6 +247,7 @@ test('keys and clicks change what they are about and nothing beside it', async (
     ['One two\n', () => select(content, 'One'), [], 'Three', 'Three two\n'],
     ['# One\n\nTwo\n', () => clickThrice('One'), [], 'New', '# New\n\nTwo\n'],
     ['One\n\n```js\na\n```\n', () => clickThrice('One'), [], 'New', 'New\n\n```js\na\n```\n'],
+    ['One $x$ two\n', () => clickThrice('One'), [], 'New', 'New\n'],
     ['- [ ] One\n- [ ] Two\n', () => clickThrice('One'), [], 'New', '- [ ] New\n- [ ] Two\n'],
     ['- a\n  - b\n', () => select(content, 'b', { caret: true }), ['Enter', 'Enter'], 'c', '- a\n  - b\n- c\n'],
     ['\n', () => content.click(), ['>', 'Space'], 'q', '> q\n'],

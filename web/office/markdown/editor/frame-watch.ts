@@ -1,7 +1,7 @@
 import { blockContentLinkJump } from '../link-guard.ts';
 import { isText, nodeElement, placeCaretAt, selectedRange, textNodes } from './dom.ts';
 import { selectionInHeading } from './heading-selection.ts';
-import { CONTENT_ROOT, OUTLINE, PANEL } from './library.ts';
+import { CONTENT_ROOT, OUTLINE, PANEL, SPECIAL_BLOCK } from './library.ts';
 import { UNDERLINE_PAINT_BLOCK } from './mark-stream.ts';
 import { blankCellArrow } from './paper-caret.ts';
 
@@ -104,18 +104,33 @@ export function watchEditorFrame(doc: Document, options: WatchOptions): () => vo
   };
 }
 
-/** Three clicks select up to the next paragraph, which would then be drawn into what one types. */
+/**
+ * Three clicks select up to the next paragraph, which would then be drawn into what one types, or only up to the first
+ * formula.
+ */
 function keepToParagraph(doc: Document): void {
   const range = selectedRange(doc);
-  const [block, end] = [range?.startContainer, range?.endContainer].map((node) =>
-    nodeElement(node)?.closest(UNDERLINE_PAINT_BLOCK),
+  const blockOf = (node?: Node) => nodeElement(node)?.closest(UNDERLINE_PAINT_BLOCK);
+  const block = blockOf(range?.startContainer);
+  if (!range || range.collapsed || !block) return;
+  const formulaAt = (node: Node) => {
+    const formula = nodeElement(node)?.closest(SPECIAL_BLOCK);
+    return formula && block.contains(formula) ? formula : null;
+  };
+  const isCut = !!formulaAt(range.startContainer) || !!formulaAt(range.endContainer);
+  if (blockOf(range.endContainer) === block && !isCut) return;
+  const texts = textNodes(block).filter(
+    (text) => text.length > 0 && (isCut ? blockOf(text) === block : range.comparePoint(text, text.length) === 0),
   );
-  if (!range || range.collapsed || !block || end === block) return;
-  const texts = textNodes(block).filter((text) => text.length > 0 && range.comparePoint(text, text.length) === 0);
   const [first, last] = [texts[0], texts.at(-1)];
-  if (last) range.setEnd(last, last.length);
+  if (!first || !last) return;
+  const [opening, closing] = [formulaAt(first), formulaAt(last)];
+  if (closing) range.setEndAfter(closing);
+  else range.setEnd(last, last.length);
   // A task keeps its box, and the space behind that.
-  if (first?.previousSibling?.nodeName === 'INPUT') range.setStart(first, first.data.startsWith(' ') ? 1 : 0);
+  const isTask = first.previousSibling?.nodeName === 'INPUT';
+  if (opening) range.setStartBefore(opening);
+  else if (isCut || isTask) range.setStart(first, isTask && first.data.startsWith(' ') ? 1 : 0);
 }
 
 /** Behind the line break of an empty paragraph an input method would leave its first letter. */
