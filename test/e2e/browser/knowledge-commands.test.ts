@@ -108,7 +108,8 @@ test('an import goes on when the server is back', async () => {
   await server.stop('SIGKILL');
   await window.getByRole('button', { name: 'Go on with the import' }).click();
   await startWebProgram(home, { port: server.port });
-  await page.getByText('20 new').waitFor();
+  // The server may have taken in the file that was under way before it went, and not have said so.
+  await page.getByText(/^20 new|^19 new, 1 there already/).waitFor();
   await unfold(window, 'papers');
   await expect.poll(async () => (await treeOf(window)).length).toBe(21);
 });
