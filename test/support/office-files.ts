@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as XLSX from '@e965/xlsx';
 import {
@@ -14,6 +14,7 @@ import {
   TableRow,
 } from 'docx';
 import PptxGenJS from 'pptxgenjs';
+import { decode, encode, read, write } from '../../web/office/suite/package/zip.ts';
 import { tempDir } from './home.ts';
 import { runPython } from './libreoffice.ts';
 
@@ -77,6 +78,21 @@ export async function deckFile(file = join(tempDir(), 'deck.pptx')): Promise<str
   deck.addSlide().addText('The end', { x: 1, y: 1, w: 4, h: 1 });
   writeFileSync(file, await deck.write({ outputType: 'nodebuffer' }));
   return file;
+}
+
+/** An Office file with other texts in some of its parts, or with new ones. */
+export async function withParts(
+  file: string,
+  changes: Readonly<Record<string, (text: string) => string>>,
+): Promise<Uint8Array> {
+  const zip = await read(readFileSync(file));
+  const names = new Set([...Array.from(zip, ([name]) => name), ...Object.keys(changes)]);
+  const parts = Array.from(names, async (name) => {
+    const data = (await zip.get(name)?.bytes()) ?? new Uint8Array();
+    const change = changes[name];
+    return { name, data: change ? encode(change(decode(data))) : data };
+  });
+  return new Uint8Array(await (await write(await Promise.all(parts))).arrayBuffer());
 }
 
 const BOOK = `

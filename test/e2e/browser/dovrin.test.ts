@@ -7,11 +7,11 @@ import type { OfficeWindow } from '../../../web/office/suite/contract/frame.ts';
 import { officeCrypto } from '../../../web/office/suite/crypto/office-crypto.ts';
 import { open } from '../../../web/office/suite/package/source-package.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { decode, encode, read, write } from '../../../web/office/suite/package/zip.ts';
+import { NS } from '../../../web/office/suite/package/namespaces.ts';
 import { openInPage, openOfficePage, savedBy } from '../../support/browser/office-page.ts';
 import { tempDir } from '../../support/home.ts';
 import { convertOffice } from '../../support/libreoffice.ts';
-import { deckFile } from '../../support/office-files.ts';
+import { deckFile, withParts } from '../../support/office-files.ts';
 
 declare const L: OfficeWindow<DovrinPage>['L'];
 
@@ -114,22 +114,18 @@ test('by pointer: slides are chosen, moved, copied and hidden; text is found, re
 
 /** A deck whose first slide comes in from below, and shows its title and then its chart by clicks. */
 async function animatedDeck(): Promise<Uint8Array> {
-  const zip = await read(readFileSync(await deckFile()));
-  const name = 'ppt/slides/slide1.xml';
-  const slide = decode((await zip.get(name)?.bytes()) ?? new Uint8Array());
-  const ids = Array.from(slide.matchAll(/<p:cNvPr id="(\d+)"/g), ([, id]) => id).slice(1);
   const node = (content: string, delay: string | number = 0) =>
     `<p:par><p:cTn fill="hold"><p:stCondLst><p:cond delay="${delay}"/></p:stCondLst><p:childTnLst>${content}</p:childTnLst></p:cTn></p:par>`;
   const appear = (id = '') =>
     `<p:set><p:cBhvr><p:cTn dur="1" fill="hold"/><p:tgtEl><p:spTgt spid="${id}"/></p:tgtEl><p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst></p:cBhvr><p:to><p:strVal val="visible"/></p:to></p:set>`;
-  const clicks = ids.slice(0, 2).map((id) => node(node(appear(id)), 'indefinite'));
-  const timing = `<p:timing><p:tnLst>${node(`<p:seq><p:cTn nodeType="mainSeq"><p:childTnLst>${clicks.join('')}</p:childTnLst></p:cTn></p:seq>`)}</p:tnLst></p:timing>`;
-  const changed = slide.replace('</p:sld>', `<p:transition><p:push dir="u"/></p:transition>${timing}</p:sld>`);
-  const parts = Array.from(zip, async ([part, entry]) => ({
-    name: part,
-    data: part === name ? encode(changed) : await entry.bytes(),
-  }));
-  return new Uint8Array(await (await write(await Promise.all(parts))).arrayBuffer());
+  return withParts(await deckFile(), {
+    'ppt/slides/slide1.xml': (slide) => {
+      const ids = Array.from(slide.matchAll(/<p:cNvPr id="(\d+)"/g), ([, id]) => id).slice(1);
+      const clicks = ids.slice(0, 2).map((id) => node(node(appear(id)), 'indefinite'));
+      const timing = `<p:timing><p:tnLst>${node(`<p:seq><p:cTn nodeType="mainSeq"><p:childTnLst>${clicks.join('')}</p:childTnLst></p:cTn></p:seq>`)}</p:tnLst></p:timing>`;
+      return slide.replace('</p:sld>', `<p:transition><p:push dir="u"/></p:transition>${timing}</p:sld>`);
+    },
+  });
 }
 
 test('a show plays step by step, takes the times of a rehearsal, and leaves the editor as it was', async () => {
@@ -139,9 +135,8 @@ test('a show plays step by step, takes the times of a rehearsal, and leaves the 
   const shown = () =>
     page.evaluate(
       () =>
-        Array.from(document.querySelectorAll<HTMLElement>('.show [data-id]')).filter(
-          (element) =>
-            element.checkVisibility({ visibilityProperty: true }) && element.closest('.drawn-layer:not([inert])'),
+        Array.from(document.querySelectorAll<HTMLElement>('.show [data-id]:not([data-id^=behind])')).filter((element) =>
+          element.checkVisibility({ visibilityProperty: true }),
         ).length,
     );
   await page.keyboard.press('F5');
@@ -165,6 +160,49 @@ test('a show plays step by step, takes the times of a rehearsal, and leaves the 
   expect(await page.evaluate(() => L.app.view)).toBe('sorter');
   await page.evaluate(() => L.ui.exec('undo'));
   expect(await page.evaluate(() => L.hist.dirty)).toBe(false);
+}, 120_000);
+
+test('in a show, links of the design and under the pointer lead on, with their sounds', async () => {
+  const page = await openOfficePage('dovrin');
+  const jump = (element: string, to: string, content = '') =>
+    `<a:${element} xmlns:a="${NS.a}" r:id="" action="ppaction://hlinkshowjump?jump=${to}">${content}</a:${element}>`;
+  const back = `<p:sp><p:nvSpPr><p:cNvPr id="90" name="Back">${jump('hlinkClick', 'lastslideviewed', '<a:snd r:embed="rId90" name="click.wav"/>')}</p:cNvPr><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x="0" y="4000000"/><a:ext cx="900000" cy="900000"/></a:xfrm><a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="00AA00"/></a:solidFill></p:spPr></p:sp>`;
+  const sound = `<Relationship Id="rId90" Type="${NS.rel}/audio" Target="../media/click.wav"/>`;
+  const deck = await withParts(await deckFile(), {
+    'ppt/slideMasters/slideMaster1.xml': (xml) => xml.replace('</p:spTree>', `${back}</p:spTree>`),
+    'ppt/slideMasters/_rels/slideMaster1.xml.rels': (xml) =>
+      xml.replace('</Relationships>', `${sound}</Relationships>`),
+    'ppt/slides/slide2.xml': (xml) =>
+      xml.replace(
+        /(<\/p:nvGrpSpPr>[^]*?<p:cNvPr [^>]*?)(\/>|><\/p:cNvPr>)/,
+        `$1>${jump('hlinkHover', 'firstslide')}</p:cNvPr>`,
+      ),
+    'ppt/media/click.wav': () => 'RIFF',
+    '[Content_Types].xml': (xml) =>
+      xml.replace('<Default ', '<Default Extension="wav" ContentType="audio/wav"/><Default '),
+  });
+  await openDeck(page, deck);
+  const heard = await page.evaluateHandle(() => {
+    const sounds: string[] = [];
+    HTMLMediaElement.prototype.play = function play() {
+      sounds.push(this.src);
+      return Promise.resolve();
+    };
+    return sounds;
+  });
+  const number = page.locator('.show-number');
+  await page.keyboard.press('F5');
+  await page.keyboard.press('End');
+  await expect.poll(() => number.textContent()).toBe('2 / 2');
+  const button = page.locator('.show-slide .drawn[data-id^=behind] path').last();
+  await button.click();
+  await expect.poll(() => number.textContent()).toBe('1 / 2');
+  await expect.poll(() => heard.evaluate((sounds) => sounds.length)).toBe(1);
+  await button.click();
+  await expect.poll(() => number.textContent()).toBe('2 / 2');
+  const end = await page.locator('.show-slide [data-run]').getByText('The end').boundingBox();
+  await page.mouse.move((end?.x ?? 0) + 9, (end?.y ?? 0) + 9, { steps: 2 });
+  await expect.poll(() => number.textContent()).toBe('1 / 2');
 }, 120_000);
 
 test('tables, charts, tied shapes and links are drawn, designed, copied to another window, and open elsewhere', async () => {

@@ -93,7 +93,8 @@ function askForLink({ deck }: Presentation, old: Link | undefined, put: (link: L
 
   function apply(): void {
     const typed = address.value.trim();
-    const more = tip.value ? { tip: tip.value } : {};
+    const { sound, endsSounds } = old ?? {};
+    const more = { ...(tip.value && { tip: tip.value }), ...(sound && { sound }), ...(endsSounds && { endsSounds }) };
     if (toPage.input.checked) {
       if (typed) put({ url: addressOf(typed), ...more });
     } else if (place.value.startsWith(TO_PLACE)) put({ action: place.value, ...more });

@@ -1,7 +1,6 @@
 import type { MenuEntry } from '../../suite/contract.ts';
 import { h } from '../../suite/core/dom.ts';
 import type { Link } from '../../suite/drawing/model.ts';
-import { findObject } from '../../suite/drawing/placement.ts';
 import { icons } from '../../suite/icons/icons.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { dialogOpen } from '../../suite/ui/dialog.ts';
@@ -13,8 +12,9 @@ import { type Deck, type ShowSettings, type Slide, slideOfLink } from '../model/
 import type { Presentation } from '../model/presentation.ts';
 import { titleOf } from '../slide/prompts.ts';
 import { Course } from './course.ts';
+import { linkAt } from './links.ts';
 import { ShownSlide } from './shown-slide.ts';
-import { Sounds } from './sounds.ts';
+import { Sounds, soundOf } from './sounds.ts';
 import { clockText, transitionLook, withTime } from './transition.ts';
 
 export interface ShowOptions {
@@ -33,6 +33,8 @@ const IDLE_MS = 3000;
 const SWIPE = 40;
 
 type Veil = 'black' | 'white' | 'end';
+/** A link, or an object that does something itself. */
+type Target = { link: Link } | { id: string };
 
 const KEYS: Readonly<Record<string, 'next' | 'previous' | 'first' | 'last' | 'black' | 'white' | 'end'>> = {
   ' ': 'next',
@@ -137,6 +139,8 @@ class Playing {
   /** The slide's time is over: what is left of it runs by itself. */
   private isDue = false;
   private lastSeen: string | undefined;
+  /** The link under the pointer that was followed for being there. */
+  private hovered: Link | undefined;
   private typed = '';
 
   constructor(presentation: Presentation, { rehearse = false, fromCurrent = false }: ShowOptions, leave: () => void) {
@@ -223,7 +227,7 @@ class Playing {
     this.stage.append(shown.element);
     const { sound } = shown.transition ?? {};
     if (sound) this.sounds.stop();
-    if (sound && sound !== 'none' && !isBack) this.sounds.play(slide, sound.id, sound.loops);
+    if (sound && sound !== 'none' && !isBack) this.sounds.play(soundOf(slide, sound.id), sound.loops);
     this.since = performance.now();
     this.settled = 0;
     if (isBack) shown.finish();
@@ -348,7 +352,14 @@ class Playing {
     const { screen } = this;
     let press: PointerEvent | null = null;
     screen.addEventListener('pointerdown', (event) => (press = event), { signal });
-    screen.addEventListener('pointermove', () => this.wake(), { signal });
+    screen.addEventListener(
+      'pointermove',
+      (event) => {
+        this.wake();
+        this.hover(event);
+      },
+      { signal },
+    );
     screen.addEventListener(
       'click',
       (event) => {
@@ -472,30 +483,55 @@ class Playing {
     }, this.settings.restart);
   }
 
+  /** What a click at a place is for. What is painted there covers all that lies below. */
+  private targetAt({ clientX, clientY }: MouseEvent): Target | undefined {
+    const { now: shown } = this;
+    if (!shown || this.veil) return undefined;
+    for (const element of document.elementsFromPoint(clientX, clientY)) {
+      const objects = shown.objectsAt(element);
+      const link = linkAt(element, objects, 'link');
+      // A film has such a link, too, which only says that it plays.
+      if (link && link.action !== 'ppaction://media') return { link };
+      const id = objects.find((object) => shown.awaitsClick(object.id))?.id;
+      if (id !== undefined) return { id };
+      if (element.closest('.drawn-figure')) return undefined;
+    }
+    return undefined;
+  }
+
+  /** Some links are followed by pointing at them. */
+  private hover(event: PointerEvent): void {
+    this.screen.classList.toggle('on-target', this.targetAt(event) !== undefined);
+    const { now: shown } = this;
+    const { target, pointerType } = event;
+    if (!shown || this.veil || pointerType === 'touch' || !(target instanceof Element)) return;
+    const link = linkAt(target, shown.objectsAt(target), 'hover');
+    if (link === this.hovered) return;
+    this.hovered = link;
+    if (link) this.follow(link);
+  }
+
   /** A click does what is under it, and goes on otherwise. */
   private press(event: MouseEvent): void {
     const { now: shown } = this;
-    const under = document.elementsFromPoint(event.clientX, event.clientY);
-    if (shown && !this.veil) {
-      for (const element of under) {
-        const link = linkAt(shown.slide, element);
-        // A film has such a link, too, which only says that it plays.
-        if (link && link.action !== 'ppaction://media') {
-          this.follow(link);
-          return;
-        }
-        if (ownersOf(element).some(({ dataset }) => shown.press(dataset.id ?? '', performance.now()))) {
-          this.draw();
-          return;
-        }
-      }
+    const target = this.targetAt(event);
+    if (target && 'link' in target) {
+      this.follow(target.link);
+      return;
+    }
+    if (target) {
+      shown?.press(target.id, performance.now());
+      this.draw();
+      return;
     }
     if (this.runsAlone) return;
     const waits = shown?.transition?.waitsForClick !== false || !this.settings.byTime || !shown.isOver;
     if (waits || this.veil) this.next();
   }
 
-  private follow({ url, part, action = '' }: Link): void {
+  private follow({ url, part, action = '', sound, endsSounds }: Link): void {
+    if (endsSounds) this.sounds.stop();
+    this.sounds.play(sound?.media);
     const jump = /jump=(\w+)/.exec(action)?.[1];
     const target = slideOfLink(this.slides, part);
     const custom = /customshow\?id=(\d+)/.exec(action)?.[1];
@@ -510,28 +546,4 @@ class Playing {
     else if (jump === 'lastslideviewed') this.jump(this.slides.find(({ key }) => key === this.lastSeen));
     else if (jump === 'endshow') this.leave();
   }
-}
-
-/** The elements of the objects that something is part of: its own, and the groups around it. */
-function ownersOf(element: Element): HTMLElement[] {
-  const owner = element.closest<HTMLElement>('.drawn[data-id]');
-  return owner ? [owner, ...(owner.parentElement ? ownersOf(owner.parentElement) : [])] : [];
-}
-
-/** Where a text or an object leads. */
-function linkAt(slide: Slide, element: Element): Link | undefined {
-  const { objects } = slide.content();
-  const [object, ...groups] = ownersOf(element).flatMap(({ dataset }) => findObject(objects, dataset.id ?? '') ?? []);
-  if (!object) return undefined;
-  const around = [object, ...groups].find(({ link }) => link)?.link;
-  const [p, r] = (element.closest<HTMLElement>('.drawn-link')?.dataset.run ?? '').split('.').map(Number);
-  if (p === undefined || r === undefined) return around;
-  const [row, column] = (element.closest<HTMLElement>('[data-cell]')?.dataset.cell ?? '').split('.').map(Number);
-  const text =
-    object.kind === 'shape'
-      ? object.text
-      : object.kind === 'table'
-        ? object.table.rows[row ?? 0]?.cells[column ?? 0]?.text
-        : undefined;
-  return text?.paragraphs[p]?.runs[r]?.props.link ?? around;
 }

@@ -1,12 +1,12 @@
 import { media } from '../../suite/files/media.ts';
 import { onPage } from '../../suite/drawing/placement.ts';
-import type { Picture } from '../../suite/drawing/model.ts';
+import type { DrawingObject, Picture } from '../../suite/drawing/model.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import { stackOf, themeOf } from '../model/inheritance.ts';
 import { SlideView } from '../slide/slide-view.ts';
 import { type Look, looksAt, type Place } from './look.ts';
 import { revealed } from './reveal.ts';
-import type { Sounds } from './sounds.ts';
+import { type Sounds, soundOf } from './sounds.ts';
 import { textPieces } from './text-pieces.ts';
 import { readTimeline, type Step, type Target, type Timeline } from './timeline.ts';
 import { readTransition, type Transition } from './transition.ts';
@@ -130,18 +130,26 @@ export class ShownSlide {
     return true;
   }
 
-  /** A click on an object that has animations waiting for it, or that plays something. */
-  press(id: string, now: number): boolean {
+  /** What an element shows: an object, and the groups around it. */
+  objectsAt(element: Element): DrawingObject[] {
+    return this.view.objectsAt(element);
+  }
+
+  /** Whether an object has animations that wait for a click on it, or plays something. */
+  awaitsClick(id: string): boolean {
+    return this.timeline.triggered.has(id) || this.players.has(id);
+  }
+
+  press(id: string, now: number): void {
     const steps = this.timeline.triggered.get(id);
     if (!steps) {
-      if (this.players.has(id)) this.play(id, 'togglePause');
-      return this.players.has(id);
+      this.play(id, 'togglePause');
+      return;
     }
     const next = this.nextTriggered.get(id) ?? 0;
     const step = steps[next];
     if (step) this.add(step, now);
     this.nextTriggered.set(id, (next + 1) % steps.length);
-    return true;
   }
 
   private add(step: Step, at: number): void {
@@ -237,7 +245,6 @@ export class ShownSlide {
     player.className = 'show-player';
     // Until it plays, the picture that stands for it shows.
     player.hidden = player.currentTime === 0;
-    place.classList.add('playable');
     place.append(player);
     this.players.set(id, player);
   }
@@ -249,7 +256,7 @@ export class ShownSlide {
     for (const { change, target } of due.slice(begun.played)) {
       // What was skipped on the way back or to the end stays silent.
       if (elapsed === Infinity) break;
-      if (change.t === 'sound') this.sounds.play(this.slide, change.id);
+      if (change.t === 'sound') this.sounds.play(soundOf(this.slide, change.id));
       else if (change.t === 'media' && change.command === 'onstopaudio') this.sounds.stop();
       else if (change.t === 'media') this.play(target.id ?? '', change.command);
     }

@@ -2,13 +2,15 @@ import { media } from '../../suite/files/media.ts';
 import { partContext } from '../../suite/drawing/read/context.ts';
 import type { Slide } from '../model/deck.ts';
 
-/** The sounds of a show that belong to no object: those of transitions, and of single effects. */
+/** The file that a slide's part names by a relationship. */
+export const soundOf = ({ source }: Slide, id: string): string | null | undefined =>
+  source && partContext(source.pkg, source.part).media?.(id);
+
+/** The sounds of a show that belong to no object: those of transitions, of links, and of single effects. */
 export class Sounds {
   private readonly playing = new Set<HTMLAudioElement>();
 
-  /** Plays what a slide's part names by a relationship. */
-  play({ source }: Slide, id: string, loops = false): void {
-    const file = source && partContext(source.pkg, source.part).media?.(id);
+  play(file: string | null | undefined, loops = false): void {
     if (!file) return;
     const sound = new Audio(media.url(file));
     sound.loop = loops;

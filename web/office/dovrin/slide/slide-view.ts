@@ -28,7 +28,8 @@ export class SlideView {
     this.element.className = 'slide';
     this.element.translate = false;
     this.element.append(back, this.drawing.layer);
-    back.inert = true;
+    // Whoever works on a slide reaches only what is its own.
+    back.inert = editable !== undefined;
     this.behind = new Drawing(back, {});
   }
 
@@ -59,6 +60,11 @@ export class SlideView {
     this.drawing.show(own.objects);
   }
 
+  /** What an element shows: an object, and the groups around it. Those of the layout and the master count as well. */
+  objectsAt(element: Element): DrawingObject[] {
+    return (this.behind.layer.contains(element) ? this.behind : this.drawing).objectsAt(element);
+  }
+
   close(): void {
     this.behind.close();
     this.drawing.close();
@@ -69,7 +75,7 @@ export class SlideView {
 /** The ground is painted like any other area, with all that fills can do. */
 const paper = (fill: Fill | undefined, w: number, h: number): DrawingObject => ({
   kind: 'shape',
-  id: 'paper',
+  id: 'behind',
   name: '',
   x: 0,
   y: 0,
@@ -80,6 +86,9 @@ const paper = (fill: Fill | undefined, w: number, h: number): DrawingObject => (
 });
 
 /** Master and layout number their objects each for itself, and the painter knows objects by number. */
-function distinct(objects: readonly DrawingObject[]): DrawingObject[] {
-  return objects.map((object, i) => ({ ...object, id: `behind-${i}` }));
+function distinct(objects: readonly DrawingObject[], around = 'behind'): DrawingObject[] {
+  return objects.map((object, i) => {
+    const id = `${around}-${i}`;
+    return object.kind === 'group' ? { ...object, id, items: distinct(object.items, id) } : { ...object, id };
+  });
 }

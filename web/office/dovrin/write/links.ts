@@ -7,6 +7,13 @@ import { changeTexts } from '../model/text-places.ts';
 
 type IsDead = (link: Link | undefined) => boolean;
 
+/** The record without the links that are dead; itself when none is. */
+function withLiving<T extends { link?: Link; hover?: Link }>(record: T, isDead: IsDead): T {
+  const { link, hover, ...rest } = record;
+  if (!isDead(link) && !isDead(hover)) return record;
+  return { ...rest, ...(link && !isDead(link) && { link }), ...(hover && !isDead(hover) && { hover }) } as T;
+}
+
 /** The list as it is when no item changes. */
 function mapped<T>(items: readonly T[], change: (item: T) => T): readonly T[] {
   const changed = items.map(change);
@@ -15,8 +22,8 @@ function mapped<T>(items: readonly T[], change: (item: T) => T): readonly T[] {
 
 function inParagraph(paragraph: Paragraph, isDead: IsDead): Paragraph {
   const runs = mapped(paragraph.runs, (run) => {
-    const { link, ...props } = run.props;
-    return isDead(link) ? edit(run, { props }) : run;
+    const props = withLiving(run.props, isDead);
+    return props === run.props ? run : edit(run, { props });
   });
   return runs === paragraph.runs ? paragraph : edit(paragraph, { runs: [...runs] });
 }
@@ -27,8 +34,8 @@ function inText(text: TextBody, isDead: IsDead): TextBody {
 }
 
 function unlinked(object: DrawingObject, isDead: IsDead): DrawingObject {
-  const { link, ...rest } = object;
-  const own = isDead(link) ? editedFrom(rest as DrawingObject, object) : object;
+  const living = withLiving(object, isDead);
+  const own = living === object ? object : editedFrom(living, object);
   if (own.kind !== 'group') return own;
   const items = mapped(own.items, (item) => unlinked(item, isDead));
   return items === own.items ? own : edit(own, { items: [...items] });

@@ -3,9 +3,10 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice } from '../../../../test/support/libreoffice.ts';
-import { deckFile } from '../../../../test/support/office-files.ts';
+import { deckFile, withParts } from '../../../../test/support/office-files.ts';
 import type { Shape } from '../../suite/drawing/model.ts';
 import { formats } from '../../suite/package/formats.ts';
+import { NS } from '../../suite/package/namespaces.ts';
 import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
 import { open, type SourcePackage } from '../../suite/package/source-package.ts';
 import type { PackageOutput } from '../../suite/package/writer.ts';
@@ -101,6 +102,43 @@ test('slides are added, copied, moved and deleted, and others can open the resul
   expect(new Set(charts.flat()).size).toBe(2);
   const [pdf] = await convertOffice([file], 'pdf');
   expect(pdf).toBeDefined();
+});
+
+test('a link keeps its sound when its tip changes, and those to a deleted slide go with it', async () => {
+  const link = (name: string, content = '') =>
+    `<a:${name} xmlns:a="${NS.a}" r:id="rId90" action="ppaction://hlinksldjump">${content}</a:${name}>`;
+  const links = link('hlinkClick', '<a:snd r:embed="rId91" name="click.wav"/>') + link('hlinkHover');
+  const bytes = await withParts(await deckFile(), {
+    'ppt/slides/slide1.xml': (xml) =>
+      xml.replace(/(<\/p:nvGrpSpPr>[^]*?<p:cNvPr [^>]*?)(\/>|><\/p:cNvPr>)/, `$1>${links}</p:cNvPr>`),
+    'ppt/slides/_rels/slide1.xml.rels': (xml) =>
+      xml.replace(
+        '</Relationships>',
+        `<Relationship Id="rId90" Type="${NS.rel}/slide" Target="slide2.xml"/><Relationship Id="rId91" Type="${NS.rel}/audio" Target="../media/click.wav"/></Relationships>`,
+      ),
+    'ppt/media/click.wav': () => 'RIFF',
+    '[Content_Types].xml': (xml) =>
+      xml.replace('<Default ', '<Default Extension="wav" ContentType="audio/wav"/><Default '),
+  });
+  const pkg = await open(bytes);
+  const [first] = readDeck(pkg).slides;
+  const savedSlide = async (change: (deck: Deck) => Deck) => {
+    const { files } = await save(pkg, change);
+    return textOf(files.find(({ name }) => name === first?.source?.part)?.data ?? '');
+  };
+  const told = await savedSlide((deck) =>
+    changeSheet(deck, deck.slides[0]?.key ?? '', (sheet) => ({
+      ...sheet,
+      objects: sheet.objects.map((object) =>
+        object.link ? edit(object, { link: { ...object.link, tip: 'Look' } }) : object,
+      ),
+    })),
+  );
+  expect(told).toMatch(
+    /<a:hlinkClick [^>]*tooltip="Look"[^>]*><a:snd r:embed="rId91" name="click.wav"\/><\/a:hlinkClick>/,
+  );
+  expect(told).toContain('<a:hlinkHover ');
+  expect(await savedSlide((deck) => ({ ...deck, slides: deck.slides.slice(0, 1) }))).not.toContain('hlink');
 });
 
 test('a deck takes over the design of another, in other colours, and is whole without its own', async () => {

@@ -135,6 +135,10 @@ export interface Link {
   part?: string;
   action?: string;
   tip?: string;
+  /** What is heard as it is followed. */
+  sound?: { media: string; name?: string };
+  /** Other sounds end with it. */
+  endsSounds?: boolean;
 }
 
 interface ObjectBase extends Placement {
@@ -145,6 +149,8 @@ interface ObjectBase extends Placement {
   alt?: string;
   hidden?: boolean;
   link?: Link;
+  /** Followed as soon as the pointer is over it, in a show. */
+  hover?: Link;
   placeholder?: Placeholder;
   /** Set while a placeholder stands where its layout has it. */
   placed?: 'by-layout';
@@ -331,6 +337,7 @@ export interface RunProps {
   fill?: Fill;
   highlight?: Color;
   link?: Link;
+  hover?: Link;
   lang?: string;
 }
 

@@ -1,6 +1,6 @@
 import type { SourcePackage } from '../../package/source-package.ts';
 import { fitted } from '../edit/records.ts';
-import type { ChartObject, DrawingObject, Paragraph, Shape } from '../model.ts';
+import type { ChartObject, DrawingObject, Link, Paragraph, Shape } from '../model.ts';
 import { lookOf } from '../paint/look.ts';
 import type { Surroundings } from '../paint/surroundings.ts';
 import { bodyLook, objectTextStyles } from '../paint/text-look.ts';
@@ -31,10 +31,9 @@ function portableText(shape: Shape, { around, text }: PortableParts): Shape['tex
 }
 
 /** Links within a document lead nowhere in another one. */
-function withoutPlace<T extends { link?: DrawingObject['link'] }>(record: T): T {
-  if (!record.link || record.link.url) return record;
-  const { link: _, ...rest } = record;
-  return rest as T;
+function withoutPlace<T extends { link?: Link; hover?: Link }>(record: T): T {
+  const { link, hover, ...rest } = record;
+  return { ...rest, ...(link?.url && { link }), ...(hover?.url && { hover }) } as T;
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { DrawingObject } from '../model.ts';
+import { findObject } from '../placement.ts';
 import { forgetLines } from './line-height.ts';
 import { paintObject, place } from './object.ts';
 import type { Surroundings } from './surroundings.ts';
@@ -148,6 +149,14 @@ export class Drawing {
 
   elementOf(id: string): HTMLElement | null {
     return this.shown.get(id)?.element ?? this.layer.querySelector(`[data-id="${CSS.escape(id)}"]`);
+  }
+
+  /** What an element is part of: its object, and the groups around that. */
+  objectsAt(element: Element): DrawingObject[] {
+    const owner = element.closest<HTMLElement>('.drawn[data-id]');
+    if (!owner?.parentElement) return [];
+    const object = findObject(this.objects, owner.dataset.id ?? '');
+    return [...(object ? [object] : []), ...this.objectsAt(owner.parentElement)];
   }
 
   /** Takes a record as what the page shows already: its text was typed there. */

@@ -167,7 +167,6 @@ function runElement(run: Run, look: RunProps, props: ParagraphProps, around: Sur
     // It may show another text than the document holds, as a slide's number.
     element.dataset.length = String(run.text.length);
   }
-  if (run.props.link) element.classList.add('drawn-link');
   return element;
 }
 

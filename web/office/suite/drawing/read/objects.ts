@@ -66,6 +66,7 @@ function common(element: XmlElement, reading: Reading) {
       alt: at(cNvPr, 'descr') || undefined,
       hidden: bool(at(cNvPr, 'hidden'), false) || undefined,
       link: link(kid(cNvPr, 'hlinkClick'), reading.context),
+      hover: link(kid(cNvPr, 'hlinkHover'), reading.context),
     }),
   };
 }

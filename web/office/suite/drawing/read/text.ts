@@ -20,11 +20,15 @@ export function link(element: XmlElement | null, context?: DrawingContext): Link
   if (!element) return undefined;
   const id = rid(element);
   const target = id ? context?.target?.(id) : null;
+  const snd = kid(element, 'snd');
+  const media = context?.media?.(rid(snd, 'embed') ?? '');
   const found = present({
     url: target?.url,
     part: target?.part,
     action: at(element, 'action') || undefined,
     tip: at(element, 'tooltip') || undefined,
+    sound: media ? { media, ...present({ name: at(snd, 'name') ?? undefined }) } : undefined,
+    endsSounds: bool(at(element, 'endSnd'), false) || undefined,
   });
   return Object.keys(found).length > 0 ? found : undefined;
 }
@@ -55,6 +59,7 @@ export function runProps(element: XmlElement | null, context?: DrawingContext): 
     fill: fillIn(element, context),
     highlight: colorOf(kid(element, 'highlight'), context) ?? undefined,
     link: link(kid(element, 'hlinkClick'), context),
+    hover: link(kid(element, 'hlinkMouseOver'), context),
     lang: at(element, 'lang') ?? undefined,
   });
 }

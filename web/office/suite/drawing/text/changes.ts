@@ -52,7 +52,7 @@ export function propsAt({ runs, endProps }: Paragraph, o: number): RunProps {
 }
 
 /** A link ends where it ends. */
-function typedProps({ link: _, ...props }: RunProps): RunProps {
+function typedProps({ link: _, hover: __, ...props }: RunProps): RunProps {
   return props;
 }
 

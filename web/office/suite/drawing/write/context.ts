@@ -8,7 +8,7 @@ export interface WriteContext {
   /** Where the part was read from, if it was. */
   from?: PartPlace;
   /** The id of the relationship to an entry of the media registry, which is made when there is none. */
-  media: (media: string) => string;
+  media: (media: string, kind?: 'image' | 'audio') => string;
   /** The same for a chart's part. An edited chart gets a new one. */
   chart: (chart: ChartObject) => string;
   /** The same for what a link leads to; null for an action that needs none. */

@@ -36,9 +36,15 @@ function namesXml(xml: string, before: DrawingObject | undefined, after: Drawing
         ...(before?.hidden !== after.hidden && { hidden: after.hidden ? 1 : undefined }),
       };
       const named = Object.keys(values).length > 0 ? attributes(cNvPr, values) : cNvPr;
-      if (equal(before?.link, after.link)) return named;
-      const link = { [a('hlinkClick')]: linkXml('a:hlinkClick', after.link, context) };
-      return merge(named, link, 'a:CT_NonVisualDrawingProps');
+      const links = {
+        ...(!equal(before?.link, after.link) && {
+          [a('hlinkClick')]: linkXml('a:hlinkClick', after.link, context),
+        }),
+        ...(!equal(before?.hover, after.hover) && {
+          [a('hlinkHover')]: linkXml('a:hlinkHover', after.hover, context),
+        }),
+      };
+      return Object.keys(links).length > 0 ? merge(named, links, 'a:CT_NonVisualDrawingProps') : named;
     },
   );
 }

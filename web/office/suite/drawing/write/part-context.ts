@@ -71,7 +71,6 @@ export interface PartWriting {
 }
 
 const DOCUMENTS = { p: 'ppt', xdr: 'xl', wps: 'word' };
-const IMAGE = `${NS.rel}/image`;
 
 /** What writing the drawings of a part needs, for one save. */
 export function writeContext({ session, rels, vocabulary, media: bytes, from, content }: PartWriting): WriteContext {
@@ -108,13 +107,14 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
     vocabulary,
     ...(from && { from }),
     ...(content && { content }),
-    media(id) {
+    media(id, kind = 'image') {
+      const type = `${NS.rel}/${kind}`;
       const place = mediaPlace(id);
-      if (!place) return rels.add(IMAGE, `/${mediaPart(id)}`);
+      if (!place) return rels.add(type, `/${mediaPart(id)}`);
       const { pkg, part } = place;
-      const kept = { source: pkg.id, owner: '', id: null, type: IMAGE, target: `/${part}`, part, external: false };
+      const kept = { source: pkg.id, owner: '', id: null, type, target: `/${part}`, part, external: false };
       const known =
-        pkg === from?.pkg ? pkg.rels(from.part).find((own) => own.part === part && own.type === IMAGE) : undefined;
+        pkg === from?.pkg ? pkg.rels(from.part).find((own) => own.part === part && own.type === type) : undefined;
       return known?.id ?? writer.keepRel(rels.owner, kept) ?? '';
     },
     chart(object) {

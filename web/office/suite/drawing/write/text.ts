@@ -35,7 +35,9 @@ function changes<T extends object>(
 
 export function linkXml(name: string, link: Link | undefined, context: WriteContext): Markup {
   if (!link) return [];
-  return declared(tag(name, { 'r:id': context.link(link) ?? '', action: link.action, tooltip: link.tip }));
+  const { action, tip, sound, endsSounds } = link;
+  const heard = sound && tag('a:snd', { 'r:embed': context.media(sound.media, 'audio'), name: sound.name });
+  return declared(tag(name, { 'r:id': context.link(link) ?? '', action, tooltip: tip, endSnd: endsSounds }, heard));
 }
 
 /** Brings a run's properties up to date; `old` is their element's text. */
@@ -61,6 +63,7 @@ function runPropsXml(old: string, before: RunProps, after: RunProps, context: Wr
     fill: () => ownedFill(after.fill, context.media),
     highlight: () => ({ [a('highlight')]: highlightXml(after.highlight) }),
     link: () => ({ [a('hlinkClick')]: linkXml('a:hlinkClick', after.link, context) }),
+    hover: () => ({ [a('hlinkMouseOver')]: linkXml('a:hlinkMouseOver', after.hover, context) }),
   }) as Record<string, Markup>;
   const changed = Object.keys(values).length > 0 ? attributes(old, values) : old;
   return merge(changed, owned, 'a:CT_TextCharacterProperties');
