@@ -1,27 +1,24 @@
-import { chartPainter } from '../../suite/charts/document-charts.ts';
 import { bus } from '../../suite/core/bus.ts';
 import { forgetLines } from '../../suite/drawing/paint/line-height.ts';
-import type { SourcePackage } from '../../suite/package/source-package.ts';
 import { t } from '../../suite/page/i18n.ts';
 import type { PaperPage } from '../../suite/picture/page-jpegs.ts';
 import { pagePicture } from '../../suite/picture/page-picture.ts';
 import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
-import type { Block, DrawingItem, TextBox } from '../model/blocks.ts';
-import { cascadeOf } from '../model/cascade.ts';
+import type { DrawingItem } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
-import { labelsOf } from '../model/labels.ts';
 import { numberIn } from '../model/numbers.ts';
 import type { Point } from '../model/places.ts';
-import type { Section } from '../model/props.ts';
+import { TextContexts } from './contexts.ts';
 import { Filler } from './fill.ts';
-import { flowsOf, noteNumbers, notesRule, sectionOf } from './flows.ts';
+import { flowsOf, sectionOf } from './flows.ts';
 import { Looks } from './looks.ts';
 import { Measurer } from './measure.ts';
 import { firstStart, type Page, PageFiller, type PageShape, type PageStart } from './pages.ts';
 import { PagePainter } from './paint.ts';
 import type { PageFields, TextContext } from './paragraph.ts';
-import { notesOf, paragraphsOf } from './placed.ts';
+import { paragraphsOf } from './placed.ts';
 import { domOf } from './points.ts';
+import { firstRow, isSameStart, moved, sameEnd, sameStart } from './reuse.ts';
 import { pt } from './units.ts';
 
 /** A page with its place among the others. Only one near the view has its text in the element. */
@@ -75,8 +72,12 @@ export class PageView {
   /** Where the layout goes on that has not reached the end. */
   private next: PageStart | null = null;
   private waiting: ReturnType<typeof setTimeout> | undefined;
-  private contexts = new WeakMap<Section, Map<string, TextContext>>();
-  private numbered: { doc: Doc; pages: number; notes: ReadonlyMap<string, string> } | null = null;
+  private readonly contexts = new TextContexts({
+    doc: () => this.current,
+    looks: () => this.looks,
+    painter: () => this.painter,
+    pages: () => this.pages,
+  });
 
   /** Builds the page root in the element that scrolls it. */
   mount(scroller: HTMLElement): void {
@@ -95,7 +96,7 @@ export class PageView {
     this.measurer = new Measurer(this.sizer);
     const filler = new Filler(this.measurer);
     this.painter = new PagePainter(filler);
-    this.filler = new PageFiller(filler, (section, story) => this.contextOf(section, story));
+    this.filler = new PageFiller(filler, (section, story) => this.contexts.of(section, story));
     scroller.addEventListener('scroll', () => this.paintVisible(), { passive: true });
     new ResizeObserver(() => this.resized()).observe(scroller);
     document.fonts.addEventListener('loadingdone', () => this.refreshFonts());
@@ -103,70 +104,6 @@ export class PageView {
 
   /** Settles when the document that was opened last shows. */
   shown: Promise<void> = Promise.resolve();
-
-  /* ------------------------------------------------------------------- texts */
-
-  private contextOf(section: Section, story: string): TextContext {
-    const known = this.contexts.get(section) ?? new Map<string, TextContext>();
-    this.contexts.set(section, known);
-    let context = known.get(story);
-    if (!context) {
-      context = this.makeContext(section, story);
-      known.set(story, context);
-    }
-    return context;
-  }
-
-  private makeContext(section: Section, story: string): TextContext {
-    const docNow = () => this.current;
-    const looksNow = () => this.looks;
-    const notesNow = () => this.notes;
-    const painter = this.painter;
-    const context: TextContext = {
-      section,
-      get doc() {
-        return docNow();
-      },
-      get cascade() {
-        return cascadeOf(docNow());
-      },
-      get looks() {
-        return looksNow();
-      },
-      get labels() {
-        const doc = docNow();
-        return labelsOf(doc, (doc.stories[story] ?? doc.main).blocks);
-      },
-      get notes() {
-        return notesNow();
-      },
-      get ownNumber() {
-        return notesNow().get(story);
-      },
-      surroundings: {
-        get theme() {
-          return docNow().theme;
-        },
-        chart: (chart) => chartsOf(docNow())?.(chart) ?? null,
-        content: (content, shape) => painter.textBox(shape, content as TextBox, inBox(content as TextBox)),
-      },
-    };
-    /** Lists in a text box count for themselves. */
-    const inBox = (box: TextBox): TextContext =>
-      Object.create(context, { labels: { get: () => labelsOf(docNow(), box.blocks) } }) as TextContext;
-    return context;
-  }
-
-  /** What stands for each note. Those that are counted by page have their numbers from the pages that there are. */
-  private get notes(): ReadonlyMap<string, string> {
-    const doc = this.current;
-    if (this.numbered?.doc === doc && this.numbered.pages === this.pages.length) return this.numbered.notes;
-    let notes = noteNumbers(doc);
-    const onPages = notes.size === 0 ? [] : this.pages.flatMap(({ page }) => Array.from(notesByPage(doc, page)));
-    if (onPages.length > 0) notes = new Map([...notes, ...onPages]);
-    this.numbered = { doc, pages: this.pages.length, notes };
-    return notes;
-  }
 
   private get current(): Doc {
     if (!this.doc) throw new Error('No document is open');
@@ -202,7 +139,7 @@ export class PageView {
     this.stop();
     this.looks.close();
     this.looks = new Looks();
-    this.contexts = new WeakMap();
+    this.contexts.forget();
     this.doc = doc;
     this.clear();
     this.scroller.scrollTo(0, 0);
@@ -378,7 +315,7 @@ export class PageView {
     this.looks.close();
     this.looks = new Looks();
     this.measurer.forget();
-    this.contexts = new WeakMap();
+    this.contexts.forget();
     for (const shown of this.pages) shown.painted = null;
     this.refill(0, null);
   }
@@ -405,7 +342,7 @@ export class PageView {
 
   /** Puts the pages from the given one in their places. Of those, only the first `changed` ones are new. */
   private arrange(from = 0, changed = Infinity): void {
-    this.numbered = null;
+    this.contexts.recount();
     const first = from - (from % this.perRow);
     let end = first;
     for (; end < this.pages.length; end++) {
@@ -597,7 +534,7 @@ export class PageView {
 
   /** What drawings on a page are painted with. */
   surroundingsOn({ page }: ShownPage): Surroundings {
-    return this.contextOf(page.section, 'main').surroundings;
+    return this.contexts.of(page.section, 'main').surroundings;
   }
 
   /** The first letter of the main text on a page. */
@@ -675,64 +612,6 @@ function drawCrops({ el, page }: ShownPage): void {
     Object.assign(crop.style, { left: `${x}px`, top: `${y}px` });
     el.append(crop);
   }
-}
-
-/** The numbers of a page's footnotes where every page begins to count anew. */
-function notesByPage(doc: Doc, { section, regions }: Page): ReadonlyMap<string, string> {
-  const { restart, start = 1, format } = notesRule(doc, section, 'footnote');
-  if (restart !== 'eachPage') return new Map();
-  const ids = regions.filter(({ role }) => role === 'text').flatMap(({ parts }) => notesOf(parts));
-  const counted = ids.filter((id) => doc.stories[id]?.kind === 'footnote' && noteNumbers(doc).get(id) !== '');
-  return new Map(counted.map((id, i) => [id, numberIn(format, start + i)]));
-}
-
-const painters = new WeakMap<SourcePackage, ReturnType<typeof chartPainter>>();
-
-/** What draws the charts that a document's file holds. */
-function chartsOf({ source: { pkg }, theme }: Doc): ReturnType<typeof chartPainter> | undefined {
-  if (!pkg) return undefined;
-  const painter = painters.get(pkg) ?? chartPainter(pkg, theme);
-  painters.set(pkg, painter);
-  return painter;
-}
-
-function sameStart(old: readonly Block[], now: readonly Block[]): number {
-  let same = 0;
-  while (same < old.length && old[same] === now[same]) same++;
-  return same;
-}
-
-/** The first row in which a table has changed; 0 where its columns may have become others, and for paragraphs. */
-function firstRow(old: Block | undefined, now: Block | undefined): number {
-  if (old?.t !== 'tbl' || now?.t !== 'tbl' || old.grid !== now.grid || old.tblPr !== now.tblPr) return 0;
-  const isTold = now.rows[0]?.cells.every(({ tcPr: { width } }) => width !== undefined && width !== 'auto');
-  const row = now.rows.findIndex((each, i) => each !== old.rows[i]);
-  return isTold ? Math.max(0, row) : 0;
-}
-
-function sameEnd(old: readonly Block[], now: readonly Block[], start: number): number {
-  let same = 0;
-  while (same < Math.min(old.length, now.length) - start && old.at(-1 - same) === now.at(-1 - same)) same++;
-  return same;
-}
-
-/** Whether a page of the old layout begins where a new one is to begin, in text that has not changed. */
-function isSameStart(old: PageStart, now: PageStart, { oldTail, shift }: { oldTail: number; shift: number }): boolean {
-  return (
-    old.cursor.i >= oldTail &&
-    old.cursor.i + shift === now.cursor.i &&
-    old.cursor.from === now.cursor.from &&
-    old.flow === now.flow &&
-    old.goesOn === now.goesOn &&
-    old.line === now.line &&
-    old.isBlank === now.isBlank &&
-    old.notes.length + now.notes.length === 0 &&
-    JSON.stringify(old.cursor.row) === JSON.stringify(now.cursor.row)
-  );
-}
-
-function moved(start: PageStart, blocks: number, numbered: number): PageStart {
-  return { ...start, number: start.number + numbered, cursor: { ...start.cursor, i: start.cursor.i + blocks } };
 }
 
 /** The page's own typefaces, of which documents use some. They come while a file is being read. */
