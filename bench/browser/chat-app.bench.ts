@@ -39,7 +39,7 @@ const fragments =
 
 /** A window that shows `turns` finished turns, and is in the middle of one more. */
 async function openWith(turns: number): Promise<Locator> {
-  const chat = chatIn(await openApp('chat', { sid: storedSession(home, turns), forceNew: true }));
+  const chat = chatIn(await openApp('chat', { sid: storedSession(home, turns, `\n\n${PARAGRAPH}`), forceNew: true }));
   await chat.answered(`Answer ${turns - 1}`);
   while ((await chat.questions.count()) < turns) await chat.log.evaluate((log) => log.scrollTo({ top: 0 }));
   await chat.log.evaluate((log) => log.scrollTo({ top: log.scrollHeight }));

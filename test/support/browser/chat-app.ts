@@ -48,21 +48,24 @@ export function chatIn(window: Locator) {
   };
 }
 
-/** Stores a session of "Question 0", "Answer 0" and so on. This process holds it until it releases the lock. */
-export function heldSession(home: TempHome, turns: number): Session {
+/**
+ * Stores a session of "Question 0", "Answer 0" and so on, each answer with `more` behind it. This process holds it until it
+ * releases the lock.
+ */
+export function heldSession(home: TempHome, turns: number, more = ''): Session {
   const paths = getPaths(home.dataRoot);
   const session = new Session(paths, null, { model: 'test/model', channel: 'web' }).start();
   whenDone(() => flushSessionIndex(paths));
   for (let turn = 0; turn < turns; turn++) {
     session.addMessage(userMessage(`Question ${turn}`));
-    session.addMessage(assistantMessage(`Answer ${turn}`));
+    session.addMessage(assistantMessage(`Answer ${turn}${more}`));
   }
   session.flushSync();
   return session;
 }
 
-export function storedSession(home: TempHome, turns: number): string {
-  const session = heldSession(home, turns);
+export function storedSession(home: TempHome, turns: number, more?: string): string {
+  const session = heldSession(home, turns, more);
   session.releaseLock();
   return session.id;
 }
