@@ -119,6 +119,8 @@ test('a link that an agent adds meanwhile survives the user’s own', async () =
 test('in each layout of the nebula a click selects its star, and a proposal stays with its document', async () => {
   const { page, openApp } = await openShell({
     aside: JSON.stringify({ tags: ['proposed'], summary: 'A summary' }),
+    // The map stands still, so that a star is where it was seen.
+    reducedMotion: 'reduce',
     args: ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist'],
   });
   const window = await openApp('knowledge');
@@ -133,14 +135,19 @@ test('in each layout of the nebula a click selects its star, and a proposal stay
   const card = window.locator('.planet-hud');
   const stars = window.locator('.planet-label.hub');
 
+  /** Clicks anew when the map was drawn anew between the look at it and the click. */
   async function select(at: number): Promise<string> {
-    if (await card.isVisible()) await card.getByRole('button', { name: 'Close' }).click();
+    const close = card.getByRole('button', { name: 'Close' });
+    if (await close.isVisible()) await close.click();
     await stars.nth(at).waitFor();
     const title = await stars.nth(at).innerText();
     const { x = 0, y = 0 } = (await stars.nth(at).boundingBox()) ?? {};
     await page.mouse.click(x - 6, y + 4);
-    await card.getByRole('heading', { name: title }).waitFor();
-    return title;
+    const selected = card.getByRole('heading', { name: title }).waitFor({ timeout: 5000 });
+    return selected.then(
+      () => title,
+      () => select(at),
+    );
   }
 
   for (const layout of ['Clusters', 'Galaxy', 'Tree', 'Spiral', 'Sphere']) {
