@@ -10,6 +10,3 @@ export function localCopies(apps: readonly AppListEntry[], marketId: string) {
     copy: installed ?? own,
   };
 }
-
-export const titleOf = ({ title, titleEn, name }: AppListEntry, lang: string): string =>
-  (lang === 'zh-CN' ? title || titleEn : titleEn || title) || name;

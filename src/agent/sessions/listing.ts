@@ -39,10 +39,6 @@ export function getSessionSummary(paths: SessionPaths, sessionId: string): Sessi
   return enrichSessionSummary(paths, findIndexedSummary(paths, id, ensureSessionIndex(paths)) ?? summaryOf(id));
 }
 
-export function listSessions(paths: SessionPaths): SessionInfo[] {
-  return listSessionSummaries(paths).map(infoOf);
-}
-
 /** The short facts of a recent session; null for an archived or missing one. */
 export function sessionInfo(paths: SessionPaths, id: string): SessionInfo | null {
   const row = ensureSessionIndex(paths).get(id);

@@ -28,8 +28,6 @@ export function resolveSkillDirs(
   ];
 }
 
-export { resolveSkillDirs as defaultSkillDirs };
-
 /** Every directory that may hold an app, each once. */
 export function appSkillSearchRoots(
   paths: Pick<Paths, 'apps' | 'mivos' | 'skills'>,

@@ -43,10 +43,6 @@ export function resolveQuoteTargets<Win extends QuoteWindow>(route: QuoteRoute<W
   return [...new Set([...preferred, ...writable])];
 }
 
-export function resolveQuoteTarget<Win extends QuoteWindow>(route: QuoteRoute<Win>): Win | null {
-  return resolveQuoteTargets(route)[0] ?? null;
-}
-
 function isWritable(win: QuoteWindow): boolean {
   if (win.appId !== 'chat' || !win.acceptSelectionQuote || win.options.readonly === true) return false;
   try {

@@ -1,5 +1,5 @@
 import { asRecord, asText } from '../../../src/common/json.ts';
-import { fmtSize, previewExt } from './preview-kinds.ts';
+import { previewExt } from './preview-kinds.ts';
 
 const en = {
   nothing: 'Nothing to preview',
@@ -86,18 +86,6 @@ export function previewLookup(lang: () => string, t?: (key: string, vars?: Messa
 export function unsupportedText(tr: PreviewLookup, name: string, path = ''): string {
   const ext = previewExt(name, path);
   return ext ? tr('unsupportedExt', { ext }) : tr('unsupported');
-}
-
-export function unsupportedPreviewText(name: string, path = '', lang = 'zh-CN'): string {
-  return unsupportedText(
-    previewLookup(() => lang),
-    name,
-    path,
-  );
-}
-
-export function previewTooLargeText(size: number, lang = 'zh-CN'): string {
-  return previewLookup(() => lang)('tooLarge', { size: fmtSize(size) });
 }
 
 const ENGINE_WORDS: readonly (readonly [RegExp, PreviewMessage])[] = [

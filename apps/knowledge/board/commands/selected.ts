@@ -1,5 +1,4 @@
 import { isFrameShape, isLineType } from '../../../../src/common/board/model/frame-shapes.ts';
-import { isGroup } from '../../../../src/common/board/model/canvas.ts';
 import type { CanvasEdge, CanvasNode, DrawingElement } from '../../../../src/common/board/model/records.ts';
 import type { BoardSurface } from '../gestures/surface.ts';
 
@@ -25,4 +24,3 @@ export const idsOf = (items: readonly { id: string }[]): string[] => items.map((
 
 export const isShape = ({ type }: DrawingElement): boolean => isFrameShape(type);
 export const isLine = ({ type }: DrawingElement): boolean => isLineType(type);
-export const isSingle = (card: CanvasNode): boolean => !isGroup(card);

@@ -24,8 +24,6 @@ export const isPinTab = (tab: Kind): boolean => !!tab && !tab.id && !tab.draftId
 
 export const isListTab = (tab: Kind): boolean => tab?.kind === 'list' && !tab.id;
 
-export const isBoardTab = (tab: Kind): boolean => tab?.kind === 'canvas';
-
 export const tabTitleOf = (tab: Pick<DocumentTab, 'title'> | null | undefined): string => tab?.title ?? '';
 
 const EMPTY = { id: '', title: '', path: '', scrollTop: 0 };

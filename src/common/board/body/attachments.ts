@@ -1,7 +1,6 @@
 import { asRecord, asText, isRecord, type JsonObject } from '../../json.ts';
 import { present } from '../model/fields.ts';
 import { DRAW_EXT, parseDataUrl } from '../model/pictures.ts';
-import type { Drawing } from '../model/records.ts';
 import { indexBody } from '../marker.ts';
 import { joinBody, payloadOf } from './body.ts';
 
@@ -36,18 +35,4 @@ export function extractDrawingFiles(body: string, entryId = ''): { body: string;
   if (changed.length === 0) return { body, files };
   const moved = { ...drawing, files: { ...asRecord(drawing.files), ...Object.fromEntries(changed) } };
   return { body: joinBody(indexBody(body), { ...payload, drawing: moved }), files };
-}
-
-/** Gives each stored picture the address of its attachment. The same drawing comes back when none needs one. */
-export function hydrateDrawingFiles(
-  drawing: Drawing,
-  boardId: string,
-  urlOf: (entryId: string, name: string) => string,
-): Drawing {
-  const addressed = Object.entries(drawing.files ?? {}).flatMap(([fileId, file]) =>
-    file?.asset && !file.dataURL
-      ? [[fileId, { ...file, dataURL: urlOf(file.entry || boardId, file.asset) }] as const]
-      : [],
-  );
-  return addressed.length > 0 ? { ...drawing, files: { ...drawing.files, ...Object.fromEntries(addressed) } } : drawing;
 }

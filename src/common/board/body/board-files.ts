@@ -47,9 +47,6 @@ export function serializeDrawing(drawing: Drawing): string {
 /** Throws when the text is not JSON. */
 export const parseCanvasText = (text: string): Canvas => normalizeCanvas(JSON.parse(text));
 
-/** Throws when the text is not JSON. */
-export const parseDrawingText = (text: string): Drawing => normalizeDrawing(JSON.parse(text));
-
 function exportedElement(element: DrawingElement): object[] {
   const { raw, type } = element;
   if (raw) return type === 'unknown' && !raw.id ? [] : [raw];

@@ -4,7 +4,7 @@ import { canvasOf, drawingOf, memo } from '../../../../test/support/board.ts';
 import { normalizeCanvas } from '../model/canvas.ts';
 import { placeTurnPaths } from '../model/generation.ts';
 import { fillZ, normalizeLayers } from '../model/layers.ts';
-import { extractDrawingFiles, hydrateDrawingFiles } from './attachments.ts';
+import { extractDrawingFiles } from './attachments.ts';
 import { serializeCanvas, serializeDrawing } from './board-files.ts';
 import { CANVAS_MARK, indexBody } from '../marker.ts';
 import { packBody, unpackBody } from './body.ts';
@@ -98,7 +98,7 @@ test('the index sees the words of a board under their ids, and nothing of its pa
   expect(unpackBody(`${CANVAS_MARK}\n7`)?.canvas.nodes).toEqual([]);
 });
 
-test('pictures leave the body as attachments, and come back as addresses', () => {
+test('pictures leave the body as attachments, once', () => {
   const files = {
     'f 1': { dataURL: 'data:image/png;base64,QUJD' },
     copied: { asset: 'old.png', entry: 'k_other' },
@@ -108,15 +108,11 @@ test('pictures leave the body as attachments, and come back as addresses', () =>
   expect(stored.files).toEqual([{ name: 'drawing-f_1.png', mime: 'image/png', base64: 'QUJD' }]);
   expect(stored.body).not.toContain('QUJD');
 
-  const drawing = hydrateDrawingFiles(
-    unpackBody(stored.body)?.drawing ?? drawingOf(),
-    'k_1',
-    (entry, name) => `/${entry}/${name}`,
-  );
-  expect(Object.values(drawing.files).map(({ dataURL }) => dataURL)).toEqual([
-    '/k_1/drawing-f_1.png',
-    '/k_other/old.png',
-    'data:image/svg+xml,x',
+  const drawing = unpackBody(stored.body)?.drawing ?? drawingOf();
+  expect(Object.values(drawing.files)).toMatchObject([
+    { asset: 'drawing-f_1.png' },
+    { asset: 'old.png', entry: 'k_other' },
+    { dataURL: 'data:image/svg+xml,x' },
   ]);
   expect(extractDrawingFiles(packBody({ drawing }), 'k_1')).toEqual({ body: stored.body, files: [] });
 });

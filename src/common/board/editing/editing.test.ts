@@ -9,7 +9,7 @@ import { cropDrag, imageView, uncropImage } from './cropping.ts';
 import { addShape, addStroke, removeElements } from './elements.ts';
 import { createHistory } from './history.ts';
 import { dropBucket, dropCardSize, fileKind } from './input-rules.ts';
-import { connectNodes, linkedShape, linkEndpoint, memoAtLinkDrop } from './links.ts';
+import { connectNodes, linkedShape, memoAtLinkDrop } from './links.ts';
 import { placeMaterial, searchMaterials } from './materials.ts';
 import { addGroup, addLanes, laneDrawIds, sectionDeleteIds } from './sections.ts';
 import { paintStyle, restyleShape } from './styles.ts';
@@ -94,8 +94,7 @@ test("a foreign element is copied from the editor's live drawing, whose records 
 });
 
 test('a connector released on blank board grows a card or shape that faces its source', () => {
-  const star = linkEndpoint(doc, drawing, 's');
-  if (!star) throw new Error('a frame shape is an end');
+  const star = { id: 's', type: 'star', x: 10, y: 10, width: 40, height: 40, angle: 0 };
   const spot = memoAtLinkDrop(star, { x: 0, y: 0 }, { x: 0, y: 200 });
   expect(spot).toMatchObject({ x: -20, y: 200, toSide: 'top', inherited: true });
   const added = linkedShape(drawing, star, spot);

@@ -1,12 +1,5 @@
 import { type GenMode, MEMO_COLORS, type Size } from '../model/records.ts';
 
-const KEY_ACTIONS = new Map([
-  ['t', 'memo'],
-  ['n', 'outline'],
-  ['g', 'files'],
-  ['shift+s', 'section'],
-]);
-
 const EXTENSIONS = [
   ['image', 'png jpg jpeg gif webp svg avif'],
   ['audio', 'mp3 wav m4a ogg oga opus flac aac amr webm weba'],
@@ -25,19 +18,8 @@ const CARD_SIZES: Partial<Record<FileKind, Size>> = {
   drawing: { width: 360, height: 240 },
 };
 
-export const canvasKeyAction = (signature: string): string => KEY_ACTIONS.get(signature) ?? '';
-
-export const blankDblAction = (): 'memo' => 'memo';
-
 /** The colour of the `index`-th new memo. */
 export const memoColor = (index: number): string => MEMO_COLORS[Math.abs(index) % MEMO_COLORS.length] ?? '1';
-
-const FRAME_MODES = ['auto', 'always', 'never'] as const;
-
-/** Cycles through when cards show their frame: under the pointer, always, or never. */
-export function nextFrameMode(mode: string): (typeof FRAME_MODES)[number] {
-  return FRAME_MODES[FRAME_MODES.findIndex((each) => each === mode) + 1] ?? 'auto';
-}
 
 export function fileKind(name: string): FileKind {
   const extension = name.slice(name.lastIndexOf('.') + 1).toLowerCase();

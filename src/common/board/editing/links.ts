@@ -1,5 +1,4 @@
-import { elementFrame } from '../geometry/boxes.ts';
-import { edgeOf, isGroup, nodeById, normalizeCanvas } from '../model/canvas.ts';
+import { edgeOf, normalizeCanvas } from '../model/canvas.ts';
 import { drawingElements, normalizeDrawing } from '../model/drawing.ts';
 import { numberOf, whole } from '../model/fields.ts';
 import { isFrameShape } from '../model/frame-shapes.ts';
@@ -18,14 +17,6 @@ export function connectNodes(
   const { nodes, edges } = normalizeCanvas(doc);
   const edge = fromId !== toId && edgeOf({ fromNode: fromId, toNode: toId, fromSide, toSide, toEnd: 'arrow' });
   return { nodes, edges: edge ? [...edges, edge] : edges };
-}
-
-/** The end of a connector as a card-like box. Sections, strokes, lines and pictures are never ends. */
-export function linkEndpoint(doc: Canvas, drawing: Drawing, id: string): CanvasNode | null {
-  const node = nodeById(doc, id);
-  if (node) return isGroup(node) ? null : node;
-  const shape = frameShapeOf(drawing, id);
-  return shape ? { id, type: shape.type, ...elementFrame(shape), angle: shape.angle } : null;
 }
 
 export interface LinkDrop extends Box {

@@ -52,8 +52,3 @@ export function fitResize(
 }
 
 export const sizeLabel = (width: number, height: number): string => `${whole(width)} × ${whole(height)}`;
-
-/** Where a stamp dragged from the toolbar lands: where its preview was last shown, unless it is released off the board. */
-export function releaseOrigin<Stamp>(last: Stamp | null | undefined, release: Stamp | null | undefined): Stamp | null {
-  return release ? (last ?? release) : null;
-}

@@ -95,21 +95,3 @@ export function shapeDash(style: string | undefined): string {
   if (style === 'dash') return '8 6';
   return style === 'dot' ? '2 4' : '';
 }
-
-/** The insets, clockwise from the top, that centre a text in a shape, from an estimate of how it wraps. */
-export function shapeTextPad(
-  boxW: number,
-  boxH: number,
-  font: number,
-  line: number,
-  text: string,
-  minPad = 6,
-): [number, number, number, number] {
-  const size = Math.max(font || 0, 1);
-  const innerWidth = Math.max(boxW - 2 * minPad, size);
-  const widthOf = (row: string) =>
-    [...row].reduce((sum, char) => sum + (char.charCodeAt(0) > 255 ? size : 0.6 * size), 0);
-  const lines = text.split('\n').reduce((sum, row) => sum + Math.max(1, Math.ceil(widthOf(row) / innerWidth)), 0);
-  const vertical = Math.max(minPad, (boxH - lines * size * (line || 1)) / 2);
-  return [vertical, minPad, vertical, minPad];
-}

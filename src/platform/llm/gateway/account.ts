@@ -49,10 +49,6 @@ export function parseCreditsPayload(json: unknown): AccountCredits {
   };
 }
 
-export function parseCreditsBalance(json: unknown): number | null {
-  return parseCreditsPayload(json).balance;
-}
-
 export function parseBeansPayload(json: unknown): AccountPlan {
   const body = payload(json);
   return {

@@ -8,7 +8,7 @@ import {
   type Reply,
 } from '../../../../test/support/provider.ts';
 import { KESSAM_DOMAIN } from '../../foundation/service-addresses.ts';
-import { fetchKessamAccount, parseCreditsBalance, verifyKessamIdentity } from './account.ts';
+import { fetchKessamAccount, parseCreditsPayload, verifyKessamIdentity } from './account.ts';
 import { browserAuthURL, createPkcePair, exchangeAuthCodeForApiKey } from './browser-login.ts';
 import { hasAccountBillingProvider, kessamAccountCredential } from './credential.ts';
 
@@ -68,7 +68,7 @@ describe('the account', () => {
 
   test('takes its balance from the first member present', () => {
     const payloads = [{ available_balance: '12.5' }, { available_balance: 'abc', balance: 1 }, { balance: 0 }, 'no'];
-    expect(payloads.map(parseCreditsBalance)).toEqual([12.5, null, 0, null]);
+    expect(payloads.map((payload) => parseCreditsPayload(payload).balance)).toEqual([12.5, null, 0, null]);
   });
 
   test.each<[Reply[], string, string]>([

@@ -1,7 +1,7 @@
 import { attachmentName } from '../../net/response-body.ts';
 import { readMedia } from '../http.ts';
 import { asList } from '../../../common/json.ts';
-import { awaitJob, createJob, downloadJob, fetchJob, isJobDone, isJobFailed, toJobState, withOptions } from './jobs.ts';
+import { awaitJob, createJob, downloadJob, fetchJob, toJobState, withOptions } from './jobs.ts';
 import type {
   CreatedJob,
   JobDownload,
@@ -27,9 +27,6 @@ const MODEL3D: JobFamily<Model3dFile> = {
     return unwrapModel3dDownload(buffer, { mimeType, filename: attachmentName(response) });
   },
 };
-
-export const isModel3dDone = isJobDone;
-export const isModel3dFailed = isJobFailed;
 
 export async function createModel3dJob(request: Model3dRequest): Promise<CreatedJob> {
   const { model, prompt, images = [], options } = request;

@@ -1,5 +1,5 @@
 import { readMedia, type MediaBytes } from '../http.ts';
-import { awaitJob, createJob, downloadJob, fetchJob, isJobDone, isJobFailed, toJobState, withOptions } from './jobs.ts';
+import { awaitJob, createJob, downloadJob, fetchJob, toJobState, withOptions } from './jobs.ts';
 import type {
   CreatedJob,
   JobDownload,
@@ -19,9 +19,6 @@ const MUSIC: JobFamily<MediaBytes> = {
 
 /** Option names that the other media use, and what the music endpoint calls them. */
 const ALIASES = { duration: 'audio_duration', response_format: 'audio_format' };
-
-export const isMusicDone = isJobDone;
-export const isMusicFailed = isJobFailed;
 
 export async function createMusicJob(request: JobRequest): Promise<CreatedJob> {
   const { model, prompt, options } = request;

@@ -1,5 +1,5 @@
 import { readMedia, type MediaBytes } from '../http.ts';
-import { awaitJob, createJob, downloadJob, fetchJob, isJobDone, isJobFailed, toJobState, withOptions } from './jobs.ts';
+import { awaitJob, createJob, downloadJob, fetchJob, toJobState, withOptions } from './jobs.ts';
 import type {
   CreatedJob,
   JobDownload,
@@ -16,9 +16,6 @@ const VIDEO: JobFamily<MediaBytes> = {
   path: '/videos',
   readResult: (response) => readMedia(response, 'video/mp4'),
 };
-
-export const isVideoDone = isJobDone;
-export const isVideoFailed = isJobFailed;
 
 export function createVideoJob(request: JobRequest): Promise<CreatedJob> {
   const { model, prompt, options } = request;

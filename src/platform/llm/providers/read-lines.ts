@@ -33,8 +33,3 @@ export async function* readLines(response: Response, options: ReadLinesOptions =
   }
   if (unfinished.trim()) yield [withoutCarriageReturn(unfinished)];
 }
-
-/** The payload of a server-sent `data:` line; "" for any other line. */
-export function eventData(line: string): string {
-  return line.startsWith('data:') ? line.slice('data:'.length).trim() : '';
-}

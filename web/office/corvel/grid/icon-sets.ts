@@ -157,8 +157,6 @@ const SETS: Readonly<Record<string, readonly Draw[]>> = {
   '5Boxes': [boxes(0), boxes(1), boxes(2), boxes(3), boxes(4)],
 };
 
-export const iconCount = (set: string): number => SETS[set]?.length ?? 3;
-
 export function paintIcon(
   context: CanvasRenderingContext2D,
   set: string,

@@ -1,7 +1,6 @@
 import { PX_PER_PT } from '../../suite/core/units.ts';
 import type { Row } from '../model/cell.ts';
 import { LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
-import type { Font } from '../model/style.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { fontCss, fontFamily, textWidth } from './fonts.ts';
 
@@ -90,19 +89,6 @@ export const columnPixels = (wb: Workbook, width: number): number => {
 /** Characters, to which the file format rounds. */
 export const columnCharacters = (wb: Workbook, pixels: number): number =>
   Math.trunc((pixels / digitWidth(wb)) * 256) / 256;
-
-const LINE = 1.2;
-const lineHeights = new Map<string, number>();
-
-/** The height of a line of text, in pixels. */
-export function lineHeight(wb: Workbook, font: Font): number {
-  const css = fontCss(fontFamily(wb, font), font);
-  const known = lineHeights.get(css);
-  if (known !== undefined) return known;
-  const height = Math.ceil((font.sz ?? 11) * PX_PER_PT * LINE);
-  lineHeights.set(css, height);
-  return height;
-}
 
 /** Positions of a sheet's rows and columns. Made anew when heights or widths have changed. */
 export class SheetMetrics {

@@ -66,11 +66,6 @@ function brightness([r, g, b]: Triple): number {
   return 0.299 * r + 0.587 * g + 0.114 * b;
 }
 
-export function gray(color: string): string {
-  const level = brightness(hexToRgb(color));
-  return rgbToHex(level, level, level);
-}
-
 export function rgba(color: string, alpha?: number | null): string {
   if (alpha === null || alpha === undefined || alpha >= 1) return color;
   return `rgba(${hexToRgb(color).join(',')},${Math.round(alpha * 1000) / 1000})`;

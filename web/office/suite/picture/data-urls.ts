@@ -25,11 +25,6 @@ async function fetchDataUrl(address: string): Promise<string> {
   return blobToDataURL(await response.blob());
 }
 
-/** Gives up what was kept for a document that has been closed. */
-export function forgetDataUrls(): void {
-  inlined.clear();
-}
-
 /** The text of a rule or style with its addresses made data. */
 export async function inlineUrls(css: string, base: string): Promise<string> {
   const addresses = new Set(Array.from(css.matchAll(/url\((["']?)(.*?)\1\)/g), ([, , address = '']) => address));

@@ -1,7 +1,6 @@
 import type { Item, Paragraph, TextItem } from './blocks.ts';
 import { paragraphOf, paragraphsIn, placeOf, recordAt, type Point } from './places.ts';
 import type { Doc } from './document.ts';
-import type { RunProps } from './props.ts';
 
 /** The text of paragraphs, counted in characters: what stands in the line counts as one, marks and floats as none. */
 
@@ -137,5 +136,3 @@ export function countsOf(p: Paragraph): Counts {
   }
   return known;
 }
-
-export const text = (value: string, rPr: RunProps = {}): TextItem => ({ t: 'text', text: value, rPr });

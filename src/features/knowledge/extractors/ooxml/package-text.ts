@@ -21,5 +21,3 @@ export function ooxmlPackageTextInfo(bytes: Buffer, ext: string): PackageText {
   if (!read) return { text: '', skipped: false };
   return { text: READERS.get(ext.toLowerCase())?.(read.files) ?? '', skipped: read.skipped };
 }
-
-export const ooxmlPackageText = (bytes: Buffer, ext: string): string => ooxmlPackageTextInfo(bytes, ext).text;

@@ -169,12 +169,6 @@ function product(a: Value, b: Value): Matrix {
   );
 }
 
-/** Solves a system of equations, for lines of best fit. Null when it has no single solution. */
-export function solve(rows: number[][], right: number[]): number[] | null {
-  const columns = right.map((value) => [value]);
-  return eliminate(rows, columns) === 0 ? null : columns.map(([value = 0]) => value);
-}
-
 export function invert(rows: number[][]): number[][] | null {
   const unit = rows.map((_, r) => rows.map((_row, c) => (r === c ? 1 : 0)));
   return eliminate(rows, unit) === 0 ? null : unit;

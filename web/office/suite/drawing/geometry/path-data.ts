@@ -8,15 +8,6 @@ export function roundCoord(value: number): string {
 
 const point = (x: number, y: number) => `${roundCoord(x)},${roundCoord(y)}`;
 
-export function polygonPath(points: readonly (readonly [number, number])[]): string {
-  return `M${points.map(([x, y]) => point(x, y)).join(' L')} Z`;
-}
-
-export function ovalPath(cx: number, cy: number, rx: number, ry: number): string {
-  const arc = `A${point(rx, ry)} 0 1 1`;
-  return `M${point(cx - rx, cy)} ${arc} ${point(cx + rx, cy)} ${arc} ${point(cx - rx, cy)} Z`;
-}
-
 /** The ellipse's own angle at which it lies in a direction seen from its centre, turn for turn the same. */
 function ellipseAngle(direction: number, rx: number, ry: number): number {
   const angle = Math.atan2(rx * Math.sin(direction), ry * Math.cos(direction));

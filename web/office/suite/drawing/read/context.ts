@@ -1,7 +1,6 @@
 import { imageSize } from '../../files/image-size.ts';
 import { media } from '../../files/media.ts';
 import { extToMime } from '../../files/media-types.ts';
-import { NS } from '../../package/namespaces.ts';
 import { relationshipType } from '../../package/relationships.ts';
 import type { PackageRelationship, SourcePackage } from '../../package/source-package.ts';
 import type { PartPlace } from '../../source/origins.ts';
@@ -74,5 +73,3 @@ export function partContext(pkg: SourcePackage, part: string, theme?: Theme): Dr
     diagram,
   };
 }
-
-export const IMAGE = `${NS.rel}/image`;
