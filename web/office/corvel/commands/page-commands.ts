@@ -8,6 +8,7 @@ import { absoluteName } from '../formula/absolute-name.ts';
 import { columnName, LAST_COLUMN, LAST_ROW, parseRange, rangeName, type SheetRange } from '../model/ranges.ts';
 import type { PageSetup } from '../model/page-setup.ts';
 import type { Sheet } from '../model/workbook.ts';
+import { marksOf, partsOf } from '../print/header-text.ts';
 import type { Workspace } from '../workspace.ts';
 import { setSheetName } from '../data/sheet-names.ts';
 
@@ -76,20 +77,6 @@ function rangesNamed(sheet: Sheet, name: string): SheetRange[] {
   const found = names.find((entry) => entry.sheet === sheet && entry.name.toLowerCase() === name.toLowerCase());
   return found ? (calculator?.ranges(found.text, { sheet, r: 0, c: 0 }) ?? []).map(({ range }) => range) : [];
 }
-
-/** The three parts of a header or footer, as the user edits them. */
-function partsOf(marks: string): Record<'L' | 'C' | 'R', string> {
-  const parts = { L: '', C: '', R: '' };
-  let part: 'L' | 'C' | 'R' = 'C';
-  for (const piece of marks.split(/(&[LCR](?![a-z]))/)) {
-    if (/^&[LCR]$/.test(piece)) part = piece.slice(1) as 'L';
-    else parts[part] += piece;
-  }
-  return parts;
-}
-
-const marksOf = (parts: Record<'L' | 'C' | 'R', string>): string =>
-  (['L', 'C', 'R'] as const).map((part) => (parts[part] ? `&${part}${parts[part]}` : '')).join('');
 
 const INCH = 2.54;
 

@@ -5,12 +5,11 @@ import { t } from '../../suite/page/i18n.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { field, select, type SelectOption } from '../../suite/ui/fields.ts';
-import { cellName, intersection, type SheetRange } from '../model/ranges.ts';
-import type { Comparison, ConditionalFormat, ConditionalRule, Threshold } from '../model/rules.ts';
+import { addRule, clearRules, deleteRule, type RuleDraft } from '../data/conditional-rules.ts';
+import { cellName, type SheetRange } from '../model/ranges.ts';
+import type { Comparison, ConditionalRule, Threshold } from '../model/rules.ts';
 import type { Overlay } from '../model/style.ts';
-import type { Sheet } from '../model/workbook.ts';
 import { rangeList } from '../read/rules.ts';
-import { without } from '../structure/shift.ts';
 import type { Workspace } from '../workspace.ts';
 import { COMPARISONS } from './validation-commands.ts';
 
@@ -30,9 +29,6 @@ function look(fill: string, font?: string): Overlay {
     ...(font && { font: { color: { rgb: font } } }),
   };
 }
-
-type WithoutPriority<Rule> = Rule extends unknown ? Omit<Rule, 'priority'> : never;
-type Draft = WithoutPriority<ConditionalRule>;
 
 const SCALES: readonly (readonly [label: string, colors: readonly string[]])[] = [
   ['Green - yellow - red', ['#F8696B', '#FFEB84', '#63BE7B']],
@@ -92,31 +88,7 @@ export function addRuleCommands(workspace: Workspace): void {
   });
 }
 
-/** The newest rule goes before all others. */
-function addRule(sheet: Sheet, ranges: readonly SheetRange[], draft: Draft): void {
-  const moved = sheet.conditional.map((format) => ({
-    ranges: format.ranges,
-    rules: format.rules.map((rule): ConditionalRule => ({ ...rule, priority: rule.priority + 1 })),
-  }));
-  // Only a rule that is in the way has to change, and with it the text that the file has of it.
-  const isFirstTaken = sheet.conditional.some(({ rules }) => rules.some(({ priority }) => priority <= 1));
-  const added: ConditionalFormat = { ranges, rules: [{ ...draft, priority: 1 } as ConditionalRule] };
-  sheet.wb.history.set(sheet, 'conditional', [...(isFirstTaken ? moved : sheet.conditional), added]);
-}
-
-function clearRules(sheet: Sheet, holes: readonly SheetRange[]): void {
-  const left = sheet.conditional.flatMap((format): ConditionalFormat[] => {
-    if (!format.ranges.some((range) => holes.some((hole) => intersection(range, hole)))) return [format];
-    const ranges = holes.reduce<readonly SheetRange[]>(
-      (rest, hole) => rest.flatMap((range) => without(range, hole)),
-      format.ranges,
-    );
-    return ranges.length > 0 ? [{ ...format, ranges }] : [];
-  });
-  sheet.wb.history.set(sheet, 'conditional', left);
-}
-
-async function askRule(ranges: readonly SheetRange[]): Promise<Draft | null> {
+async function askRule(ranges: readonly SheetRange[]): Promise<RuleDraft | null> {
   const [first] = ranges;
   const kind = select(KINDS, 'cellIs');
   const text = (label: string, value = '') => {
@@ -351,12 +323,4 @@ async function manageRules(workspace: Workspace): Promise<void> {
       if (chosen) workspace.edit('Delete Rule', () => deleteRule(sheet, chosen.format, chosen.rule));
     } else return;
   }
-}
-
-function deleteRule(sheet: Sheet, format: ConditionalFormat, rule: ConditionalRule): void {
-  const rules = format.rules.filter((one) => one !== rule);
-  const left = sheet.conditional.flatMap((one) =>
-    one === format ? (rules.length > 0 ? [{ ...one, rules }] : []) : [one],
-  );
-  sheet.wb.history.set(sheet, 'conditional', left);
 }

@@ -13,6 +13,7 @@ import { parseRange, rangeName } from '../model/ranges.ts';
 import type { Validation } from '../model/rules.ts';
 import type { ColumnFilter } from '../model/tables.ts';
 import type { ProtectedAction, Sheet } from '../model/workbook.ts';
+import { headerParts, marksOf, partsOf } from '../print/header-text.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
 import { applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
@@ -131,6 +132,31 @@ test('groups close and open, and remember closed groups within them', () => {
   ]);
   sheet.wb.tx('Close', () => toggleGroup(sheet, groupsOf(sheet, 'r', view)[1]!));
   expect(sheet.rows.map((row) => row?.hidden)).toEqual([true, true, true, true, false]);
+  const toggle = (summary: number) =>
+    sheet.wb.tx('Toggle', () => {
+      const group = groupsOf(sheet, 'r', view).find((one) => one.summary === summary);
+      if (group) toggleGroup(sheet, group);
+    });
+  const hidden = () => sheet.rows.map((row) => Number(row?.hidden)).join('');
+  toggle(4);
+  expect(hidden()).toBe('00000');
+  toggle(3);
+  toggle(4);
+  toggle(4);
+  expect(hidden()).toBe('01100');
+});
+
+test('the parts of a header are edited one by one, in whatever way the file spells them', () => {
+  const marks = '&lby Ann &"Arial,Bold"R&&R&C&K0000FFPage &P&R&D';
+  expect(partsOf(marks)).toEqual({ L: 'by Ann &"Arial,Bold"R&&R', C: '&K0000FFPage &P', R: '&D' });
+  expect(marksOf(partsOf(marks))).toBe(marks.replace('&l', '&L'));
+  const facts = { page: 2, pages: 3, file: '', sheet: '' };
+  expect(headerParts(marksOf({ L: 'Smith & Co', C: '', R: '' }), facts).L).toMatchObject([
+    { text: 'Smith ' },
+    { text: '&' },
+    { text: ' Co' },
+  ]);
+  expect(headerParts(marks, facts).C).toMatchObject([{ text: 'Page ', color: { rgb: '#0000FF' } }, { text: '2' }]);
 });
 
 test('a table takes in what is typed under it and beside it, with its formulas and those that add it up', async () => {

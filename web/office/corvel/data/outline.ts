@@ -50,18 +50,28 @@ export function groupsOf(sheet: Sheet, axis: Axis, view: SheetRange): Group[] {
   return groups;
 }
 
-/** Shows or hides what belongs to a group, as part of a step. Groups within it that were closed stay so. */
+/** Shows or hides what belongs to a group, as part of a step. Groups within it show again as they were. */
 export function toggleGroup(sheet: Sheet, { axis, first, last, summary, isOpen, level }: Group): void {
-  const collapsed = isOpen;
+  const within = axis === 'r' ? { r1: first, r2: last, c1: 0, c2: 0 } : { r1: 0, r2: 0, c1: first, c2: last };
+  const closed = groupsOf(sheet, axis, within).filter(
+    (group) =>
+      group.level > level && (axis === 'r' ? sheet.rows[group.summary] : sheet.column(group.summary))?.collapsed,
+  );
+  const isShown = (at: number) => !isOpen && !closed.some((group) => group.first <= at && at <= group.last);
   if (axis === 'r') {
-    for (let r = first; r <= last; r++) {
-      if (isOpen || levelAt(sheet, 'r', r) <= level) sheet.setRow(r, 'hidden', isOpen);
-    }
-    sheet.setRow(summary, 'collapsed', collapsed);
+    for (let r = first; r <= last; r++) sheet.setRow(r, 'hidden', !isShown(r));
+    sheet.setRow(summary, 'collapsed', isOpen);
     return;
   }
-  for (let c = first; c <= last; c++) {
-    if (isOpen || levelAt(sheet, 'c', c) <= level) changeColumns(sheet, c, c, () => ({ hidden: isOpen || undefined }));
-  }
-  changeColumns(sheet, summary, summary, () => ({ collapsed: collapsed || undefined }));
+  for (let c = first; c <= last; c++) changeColumns(sheet, c, c, () => ({ hidden: !isShown(c) || undefined }));
+  changeColumns(sheet, summary, summary, () => ({ collapsed: isOpen || undefined }));
 }
+
+/** How many levels the rows and the columns have. */
+export const outlineLevels = ({
+  rows,
+  columns,
+}: Pick<Sheet, 'rows' | 'columns'>): { rows: number; columns: number } => ({
+  rows: rows.reduce((most, row) => Math.max(most, row?.outline ?? 0), 0),
+  columns: columns.reduce((most, { outline = 0 }) => Math.max(most, outline), 0),
+});

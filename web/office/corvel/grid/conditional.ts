@@ -95,13 +95,16 @@ export class ConditionalResults {
     return formula ? (this.sheet.wb.calculator?.evaluate(formula, { sheet: this.sheet, r, c }) ?? null) : null;
   }
 
+  private isTrue(formula: Formula | undefined, r: number, c: number): boolean {
+    const result = this.evaluate(formula, r, c);
+    return result === true || (typeof result === 'number' && result !== 0);
+  }
+
   private holds({ format, rule, formulas }: ActiveRule, r: number, c: number, cell: Cell | undefined): boolean {
     const value = cell?.v ?? null;
     switch (rule.type) {
-      case 'expression': {
-        const result = this.evaluate(formulas[0], r, c);
-        return result === true || (typeof result === 'number' && result !== 0);
-      }
+      case 'expression':
+        return this.isTrue(formulas[0], r, c);
       case 'cellIs': {
         const [first, second] = formulas.map((formula) => this.evaluate(formula, r, c));
         return satisfies(value, rule.operator, first ?? null, second ?? null);
@@ -110,7 +113,10 @@ export class ConditionalResults {
       case 'notContainsText':
       case 'beginsWith':
       case 'endsWith':
-        return this.matches(rule, shownText(this.sheet, r, c, cell));
+        // The text may come from a cell, which only the formula names.
+        return rule.text === ''
+          ? this.isTrue(formulas[0], r, c)
+          : this.matches(rule, shownText(this.sheet, r, c, cell));
       case 'containsBlanks':
       case 'notContainsBlanks':
         return (value === null || String(value).trim() === '') === (rule.type === 'containsBlanks');
@@ -261,7 +267,9 @@ export class ConditionalResults {
       const edge = this.threshold(format, threshold);
       return threshold.gte === false ? value > edge : value >= edge;
     });
-    extras.icon = { set: icons.name, index: icons.reverse ? icons.thresholds.length - 1 - index : index };
+    const place = icons.reverse ? icons.thresholds.length - 1 - index : index;
+    const icon = icons.custom ? icons.custom[place] : { set: icons.name, index: place };
+    if (icon) extras.icon = icon;
   }
 }
 

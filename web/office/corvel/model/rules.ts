@@ -42,6 +42,13 @@ export interface IconSet {
   readonly thresholds: readonly Threshold[];
   readonly reverse: boolean;
   readonly showValue: boolean;
+  /** Icons of several sets, that of the lowest values first; null shows none. */
+  readonly custom?: readonly (Icon | null)[];
+}
+
+export interface Icon {
+  readonly set: string;
+  readonly index: number;
 }
 
 interface RuleBase {

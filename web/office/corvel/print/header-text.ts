@@ -1,4 +1,5 @@
 import { i18n } from '../../suite/page/i18n.ts';
+import type { Color } from '../model/style.ts';
 
 export interface HeaderFacts {
   page: number;
@@ -14,14 +15,40 @@ export interface HeaderRun {
   bold: boolean;
   italic: boolean;
   underline: boolean;
+  color?: Color;
+}
+
+type Part = 'L' | 'C' | 'R';
+
+/** A mark, as "&P" or "&"Arial,Bold"", or the text up to the next one. */
+const PIECE = /&(?:"([^"]*)"|(\d{1,3})|K(?:([\da-f]{6})|(\d\d)([+-]\d{3}))|(.))|[^&]+|&/gis;
+
+const isPart = (code: string): code is Part => code === 'L' || code === 'C' || code === 'R';
+
+/** The marks of the three parts, as the user edits them. */
+export function partsOf(marks: string): Record<Part, string> {
+  const parts = { L: '', C: '', R: '' };
+  let part: Part = 'C';
+  for (const [whole, , , , , , code = ''] of marks.matchAll(PIECE)) {
+    const upper = code.toUpperCase();
+    if (isPart(upper)) part = upper;
+    else parts[part] += whole;
+  }
+  return parts;
+}
+
+/** The reverse. An "&" that stands by itself means no more than itself. */
+export function marksOf(parts: Readonly<Record<Part, string>>): string {
+  const plain = (text: string) => text.replace(/&(.|$)/gs, (mark, next: string) => (next.trim() ? mark : `&&${next}`));
+  return (['L', 'C', 'R'] as const).map((part) => (parts[part] ? `&${part}${plain(parts[part])}` : '')).join('');
 }
 
 const PLAIN = { font: undefined, size: 10, bold: false, italic: false, underline: false };
 
 /** The three parts of a header or footer, from the file's marks: "&LLeft&CPage &P&RRight". */
-export function headerParts(marks: string, facts: HeaderFacts): Record<'L' | 'C' | 'R', HeaderRun[]> {
-  const parts: Record<'L' | 'C' | 'R', HeaderRun[]> = { L: [], C: [], R: [] };
-  let part: 'L' | 'C' | 'R' = 'C';
+export function headerParts(marks: string, facts: HeaderFacts): Record<Part, HeaderRun[]> {
+  const parts: Record<Part, HeaderRun[]> = { L: [], C: [], R: [] };
+  let part: Part = 'C';
   let look: Omit<HeaderRun, 'text'> = PLAIN;
   const add = (text: string) => {
     if (text) parts[part].push({ text, ...look });
@@ -37,9 +64,7 @@ export function headerParts(marks: string, facts: HeaderFacts): Record<'L' | 'C'
     Z: () => '',
     '&': () => '&',
   };
-  for (const [whole, font, size, code] of marks.matchAll(
-    /&(?:"([^"]*)"|(\d{1,3})|(?:K(?:[\da-f]{6}|\d\d[+-]\d{3}))|(.))|[^&]+/gis,
-  )) {
+  for (const [whole, font, size, rgb, theme, tint, code] of marks.matchAll(PIECE)) {
     if (!whole.startsWith('&')) {
       add(whole);
     } else if (font !== undefined) {
@@ -52,9 +77,13 @@ export function headerParts(marks: string, facts: HeaderFacts): Record<'L' | 'C'
       };
     } else if (size !== undefined) {
       look = { ...look, size: Number(size) };
+    } else if (rgb !== undefined) {
+      look = { ...look, color: { rgb: `#${rgb}` } };
+    } else if (theme !== undefined) {
+      look = { ...look, color: { theme: Number(theme), tint: Number(tint) / 100 } };
     } else if (code !== undefined) {
       const upper = code.toUpperCase();
-      if (upper === 'L' || upper === 'C' || upper === 'R') [part, look] = [upper, PLAIN];
+      if (isPart(upper)) [part, look] = [upper, PLAIN];
       else if (upper === 'B') look = { ...look, bold: !look.bold };
       else if (upper === 'I') look = { ...look, italic: !look.italic };
       else if (upper === 'U' || upper === 'E') look = { ...look, underline: !look.underline };

@@ -19,6 +19,8 @@ export interface PagePlan {
 }
 
 const INCH = 72;
+/** What the names of rows and columns take, in pixels of the sheet. */
+export const HEADING = { width: 32, height: 20 };
 
 function namedRanges(sheet: Sheet, name: string): SheetRange[] {
   const { wb } = sheet;
@@ -53,20 +55,22 @@ function contents(sheet: Sheet, metrics: SheetMetrics, looks: Looks): SheetRange
   }, used);
 }
 
-/** Cuts a stretch of rows or columns into pages that have so much room. */
+/** Cuts a stretch of rows or columns into pages that have so much room, which they share with the titles behind these. */
 function pieces(
   lengths: Lengths,
-  first: number,
-  last: number,
+  [first, last]: readonly [number, number],
   room: number,
+  titles: readonly [number, number] | null,
   breaks: readonly number[],
 ): [number, number][] {
   const cuts = new Set(breaks);
+  const titled = titles ? lengths.start(titles[1] + 1) - lengths.start(titles[0]) : 0;
   const found: [number, number][] = [];
   let [start, used] = [first, 0];
   for (let place = first; place <= last; place++) {
     const length = lengths.length(place);
-    const isFull = used > 0 && used + length > room + 0.5;
+    const free = titles && start > titles[1] ? room - titled : room;
+    const isFull = used > 0 && used + length > free + 0.5;
     if (place > start && (isFull || cuts.has(place))) {
       found.push([start, place - 1]);
       [start, used] = [place, 0];
@@ -98,24 +102,17 @@ export function pagesOf(sheet: Sheet, metrics: SheetMetrics, looks: Looks): Page
   const ranges = areas.length > 0 ? areas : all ? [all] : [];
 
   function cut(range: SheetRange, scale: number): { across: [number, number][]; down: [number, number][] } {
-    const lengthOf = (lengths: Lengths, title: readonly [number, number] | null, first: number) =>
-      title && first > title[1] ? lengths.start(title[1] + 1) - lengths.start(title[0]) : 0;
+    const heading = page.headings ? HEADING : { width: 0, height: 0 };
     const breaks = page.fit ? { rows: [], columns: [] } : { rows: page.rowBreaks, columns: page.columnBreaks };
     return {
       across: pieces(
         metrics.columns,
-        range.c1,
-        range.c2,
-        room.w / scale - lengthOf(metrics.columns, titles.columns, range.c2),
+        [range.c1, range.c2],
+        room.w / scale - heading.width,
+        titles.columns,
         breaks.columns,
       ),
-      down: pieces(
-        metrics.rows,
-        range.r1,
-        range.r2,
-        room.h / scale - lengthOf(metrics.rows, titles.rows, range.r2),
-        breaks.rows,
-      ),
+      down: pieces(metrics.rows, [range.r1, range.r2], room.h / scale - heading.height, titles.rows, breaks.rows),
     };
   }
 

@@ -14,16 +14,16 @@ import { CellPainter } from '../grid/painter.ts';
 import { shownHeight } from '../grid/row-heights.ts';
 import { SheetExtras } from '../grid/sheet-extras.ts';
 import { drawingPicture } from '../grid/sheet-drawing.ts';
+import { hexOf } from '../model/colors.ts';
 import { columnName } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
 import { type HeaderFacts, type HeaderRun, headerParts } from './header-text.ts';
-import { type PagePlan, pagesOf } from './page-plan.ts';
+import { HEADING, type PagePlan, pagesOf } from './page-plan.ts';
 
 const DOTS_PER_INCH = 200;
 const INCH = 72;
 const GRID_LINES = '#808080';
-const HEADING = { width: 32, height: 20 };
 
 /** Puts a sheet on paper with the painter of the window. */
 export class SheetPrinter {
@@ -211,7 +211,6 @@ class SheetPaper {
     const heights = lines.map((line) => Math.max(10, ...line.map(({ size }) => size)) * 1.2 * unit);
     const total = heights.reduce((sum, height) => sum + height, 0);
     let y = which === 'header' ? margins.header * INCH * unit : (plan.height - margins.footer * INCH) * unit - total;
-    context.fillStyle = '#000000';
     context.textBaseline = 'alphabetic';
     for (const [i, line] of lines.entries()) {
       const fontOf = ({ font, size, bold, italic }: HeaderRun) =>
@@ -226,6 +225,7 @@ class SheetPaper {
       y += heights[i] ?? 0;
       for (const [at, run] of line.entries()) {
         context.font = fontOf(run);
+        context.fillStyle = hexOf(this.sheet.wb, run.color) ?? '#000000';
         context.fillText(run.text, x, y - run.size * 0.2 * unit);
         if (run.underline) context.fillRect(x, y, widths[at] ?? 0, Math.max(1, unit / 2));
         x += widths[at] ?? 0;

@@ -42,12 +42,15 @@ export function readConditional(root: XmlElement, overlays: readonly Overlay[]):
     if (id !== undefined) known.add(id);
     return id === undefined ? undefined : details.get(id);
   }
-  const formatOf = (element: XmlElement): ConditionalFormat[] => {
-    const ranges = parseRanges(rangesOf(element));
-    const rules = childrenOf(element, 'cfRule')
+  const formatOf = (holder: XmlElement): ConditionalFormat[] => {
+    const ranges = parseRanges(rangesOf(holder));
+    const rules = childrenOf(holder, 'cfRule')
       .filter((rule) => !known.has(rule.getAttribute('id') ?? ''))
-      .flatMap((rule) => ruleOf(rule, overlays, detailOf(rule)) ?? []);
-    return ranges.length > 0 && rules.length > 0 ? [readFrom({ ranges, rules }, element)] : [];
+      .flatMap((element) => {
+        const rule = ruleOf(element, overlays, detailOf(element));
+        return rule ? readFrom(rule, element) : [];
+      });
+    return ranges.length > 0 && rules.length > 0 ? [readFrom({ ranges, rules }, holder)] : [];
   };
   return [...childrenOf(root, 'conditionalFormatting').flatMap(formatOf), ...added.flatMap(formatOf)];
 }
@@ -131,7 +134,11 @@ function thresholdsOf(element: XmlElement | undefined): Threshold[] {
 function barOf(element: XmlElement | undefined, detail: XmlElement | undefined): DataBar {
   const [from = { type: 'min' }, to = { type: 'max' }] = thresholdsOf(detail ?? element);
   const color = colorOf(childOf(element, 'color')) ?? colorOf(childOf(detail, 'fillColor')) ?? { rgb: '#638EC6' };
-  const negative = detail && (colorOf(childOf(detail, 'negativeFillColor')) ?? { rgb: '#FF0000' });
+  const negative =
+    detail &&
+    (flagOf(detail, 'negativeBarColorSameAsPositive')
+      ? color
+      : (colorOf(childOf(detail, 'negativeFillColor')) ?? { rgb: '#FF0000' }));
   return {
     from,
     to,
@@ -144,12 +151,19 @@ function barOf(element: XmlElement | undefined, detail: XmlElement | undefined):
   };
 }
 
-const iconsOf = (element: XmlElement | undefined): IconSet => ({
-  name: element?.getAttribute('iconSet') ?? '3TrafficLights1',
-  thresholds: thresholdsOf(element),
-  reverse: flagOf(element, 'reverse'),
-  showValue: flagOf(element, 'showValue', true),
-});
+function iconsOf(element: XmlElement | undefined): IconSet {
+  const custom = childrenOf(element, 'cfIcon').map((icon) => {
+    const set = icon.getAttribute('iconSet') ?? 'NoIcons';
+    return set === 'NoIcons' ? null : { set, index: numberOf(icon, 'iconId') ?? 0 };
+  });
+  return {
+    name: element?.getAttribute('iconSet') ?? '3TrafficLights1',
+    thresholds: thresholdsOf(element),
+    reverse: flagOf(element, 'reverse'),
+    showValue: flagOf(element, 'showValue', true),
+    ...(flagOf(element, 'custom') && { custom }),
+  };
+}
 
 export function readValidations(root: XmlElement): Validation[] {
   const elements = [

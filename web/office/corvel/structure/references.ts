@@ -275,7 +275,10 @@ export class References {
       return this.text(own, survivor, to);
     };
     if ('rules' in rule) {
-      const rules = rule.rules.map((one) => withFormulas(one, text));
+      const rules = rule.rules.map((one) => {
+        const followed = withFormulas(one, text);
+        return followed === one ? one : editedFrom(followed, one);
+      });
       const isSame = rules.every((one, i) => one === rule.rules[i]);
       if (isSame && ranges === rule.ranges) return rule;
       return editedFrom({ ...rule, ranges, rules: isSame ? rule.rules : rules }, rule);

@@ -1,4 +1,4 @@
-import { originalOf, xmlOf } from '../../suite/source/origins.ts';
+import { basisOf, originalOf, xmlOf } from '../../suite/source/origins.ts';
 import { rangeName } from '../model/ranges.ts';
 import type { ConditionalFormat, ConditionalRule, Link, Threshold, Validation } from '../model/rules.ts';
 import { rangeList } from '../read/rules.ts';
@@ -23,25 +23,52 @@ function withFormulas(old: string, before: readonly string[], after: readonly st
 const formulasIn = (rules: readonly ConditionalRule[]): string[] =>
   rules.flatMap((rule) => ('formulas' in rule ? rule.formulas : []));
 
-/** The same but for formulas, so that all else of the old text goes on to hold. */
+const APART = new Set(['formulas', 'ranges', 'priority']);
+
+/** The same but for formulas, ranges and priorities, so that all else of the old text goes on to hold. */
 const isAlike = (a: object, b: object): boolean => {
-  const bare = (key: string, value: unknown) => (key === 'formulas' || key === 'ranges' ? undefined : value);
+  const bare = (key: string, value: unknown) => (APART.has(key) ? undefined : value);
   return JSON.stringify(a, bare) === JSON.stringify(b, bare);
 };
 
+/** Rules that are put behind new ones go there together. */
+function withPriorities(
+  old: string,
+  [before]: readonly ConditionalRule[],
+  [after]: readonly ConditionalRule[],
+): string {
+  const by = (after?.priority ?? 0) - (before?.priority ?? 0);
+  if (by === 0) return old;
+  return old.replace(
+    /(<(?:\w+:)?cfRule\s[^>]*?\bpriority=["'])(\d+)/g,
+    (_, start: string, priority: string) => start + String(Number(priority) + by),
+  );
+}
+
 /** A format whose rules are those of the file keeps their text, and with it what older programs don't know. */
 export function conditionalXml(format: ConditionalFormat, styles: StyleWriter): string {
-  return xmlOf(format, (record, old) => {
+  return xmlOf(format, (record, basis) => {
     const sqref = rangeList(record.ranges);
+    // An extension's text has no place among the plain rules.
+    const old = basis && /^<[^>]*\ssqref=/.test(basis) ? basis : undefined;
     const rules = originalOf(record)?.rules;
     if (old && rules === record.rules) return withAttributes(old, { sqref });
     const kept =
       old && rules && isAlike(rules, record.rules)
         ? withFormulas(old, formulasIn(rules), formulasIn(record.rules))
         : null;
-    if (kept) return withAttributes(kept, { sqref });
-    return tag('conditionalFormatting', { sqref }, ...record.rules.map((rule) => ruleXml(rule, styles)));
+    if (kept && rules) return withAttributes(withPriorities(kept, rules, record.rules), { sqref });
+    const written = record.rules.map((rule) => (old && keptRule(rule)) ?? ruleXml(rule, styles));
+    return tag('conditionalFormatting', { sqref }, ...written);
   });
+}
+
+/** A rule's old text, with what older programs don't know. Null when it no longer holds. */
+function keptRule(rule: ConditionalRule): string | null {
+  const [old, before] = [basisOf(rule), originalOf(rule)];
+  if (old === undefined || !before || !isAlike(before, rule)) return null;
+  const kept = withFormulas(old, formulasIn([before]), formulasIn([rule]));
+  return kept && withPriorities(kept, [before], [rule]);
 }
 
 const thresholdXml = ({ type, value, gte }: Threshold): string =>
@@ -50,6 +77,13 @@ const thresholdXml = ({ type, value, gte }: Threshold): string =>
     val: value ?? null,
     gte: gte === false ? 0 : null,
   });
+
+/** Icons that only an extension may name, and what comes near them. */
+const NEWER_ICONS: Readonly<Record<string, string>> = {
+  '3Stars': '3Signs',
+  '3Triangles': '3Arrows',
+  '5Boxes': '5Quarters',
+};
 
 function ruleXml(rule: ConditionalRule, styles: StyleWriter): string {
   const { type, priority, stop, format } = rule;
@@ -102,7 +136,7 @@ function ruleXml(rule: ConditionalRule, styles: StyleWriter): string {
     }
     case 'iconSet': {
       const { name, thresholds, reverse, showValue } = rule.icons;
-      const attributes = { iconSet: name, reverse, showValue: showValue ? null : 0 };
+      const attributes = { iconSet: NEWER_ICONS[name] ?? name, reverse, showValue: showValue ? null : 0 };
       return tag('cfRule', base, tag('iconSet', attributes, ...thresholds.map(thresholdXml)));
     }
     default:

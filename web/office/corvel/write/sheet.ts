@@ -4,7 +4,8 @@ import { NS } from '../../suite/package/namespaces.ts';
 import type { RelationshipBuilder } from '../../suite/package/output.ts';
 import { parse, patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
-import { basisPlaceOf, originOf, xmlOf } from '../../suite/source/origins.ts';
+import { basisPlaceOf, originalOf, originOf, xmlOf } from '../../suite/source/origins.ts';
+import { outlineLevels } from '../data/outline.ts';
 import type { HeaderFooter, PageSetup } from '../model/page-setup.ts';
 import { cellName, parseRange, rangeName } from '../model/ranges.ts';
 import type { ConditionalFormat, Validation } from '../model/rules.ts';
@@ -17,7 +18,7 @@ import {
   type SheetView,
 } from '../model/workbook.ts';
 import { asRead } from '../read/as-read.ts';
-import { childOf, childrenOf } from '../read/fonts.ts';
+import { childOf, childrenOf, numberOf } from '../read/fonts.ts';
 import { extended, rangeList } from '../read/rules.ts';
 import { unescaped } from '../read/shared-strings.ts';
 import { NEW_SHEET } from './new-workbook.ts';
@@ -116,9 +117,15 @@ function ownedElements(
       ref: rangeName({ ...known, r2: Math.max(used.r2, known.r2), c2: Math.max(used.c2, known.c2) }),
     });
   }
-  if (isChanged('rowHeight') || isChanged('columnWidth') || isChanged('hiddenRows')) {
-    const format = childOf(root, 'sheetFormatPr');
+  const format = childOf(root, 'sheetFormatPr');
+  const levels = outlineLevels(sheet);
+  // Other programs show no groups beyond those that this announces.
+  const isDeeper =
+    levels.rows > (numberOf(format, 'outlineLevelRow') ?? 0) ||
+    levels.columns > (numberOf(format, 'outlineLevelCol') ?? 0);
+  if (isChanged('rowHeight') || isChanged('columnWidth') || isChanged('hiddenRows') || isDeeper) {
     const values = {
+      ...(isDeeper && { outlineLevelRow: levels.rows || null, outlineLevelCol: levels.columns || null }),
       defaultRowHeight: sheet.rowHeight,
       defaultColWidth: !old || isChanged('columnWidth') ? sheet.columnWidth : undefined,
       customHeight: isChanged('rowHeight') && Boolean(old),
@@ -239,13 +246,13 @@ function pageElements(page: PageSetup, root: XmlElement): Record<string, Markup>
     printOptions: options === '<printOptions/>' ? [] : options,
     pageMargins: tag('pageMargins', page.margins),
     pageSetup: setup,
-    headerFooter: headerXml(page.header, page.footer),
+    headerFooter: headerXml(page.header, page.footer, childOf(root, 'headerFooter')),
     rowBreaks: breaks('rowBreaks', page.rowBreaks, 16383),
     colBreaks: breaks('colBreaks', page.columnBreaks, 1048575),
   };
 }
 
-function headerXml(header: HeaderFooter, footer: HeaderFooter): Markup {
+function headerXml(header: HeaderFooter, footer: HeaderFooter, old: XmlElement | undefined): Markup {
   const text = (name: string, value: string | undefined) => (value ? tag(name, {}, escaped(value)) : '');
   const [even, first] = (['even', 'first'] as const).map(
     (which) => header[which] !== undefined || footer[which] !== undefined,
@@ -259,7 +266,16 @@ function headerXml(header: HeaderFooter, footer: HeaderFooter): Markup {
     text('firstFooter', footer.first),
   ].join('');
   return content || even || first
-    ? tag('headerFooter', { differentOddEven: even, differentFirst: first }, content)
+    ? tag(
+        'headerFooter',
+        {
+          differentOddEven: even,
+          differentFirst: first,
+          scaleWithDoc: old?.getAttribute('scaleWithDoc') ?? null,
+          alignWithMargins: old?.getAttribute('alignWithMargins') ?? null,
+        },
+        content,
+      )
     : [];
 }
 
@@ -370,26 +386,41 @@ function extensionEdits(
       const holder = childOf(element, 'sqref');
       if (holder && holder.textContent !== sqref) edits.push(textEdit(holder, sqref));
       const record = records.get(placed(element).start);
-      if (record) edits.push(...formulaEdits(element, record));
+      if (record) edits.push(...('rules' in record ? ruleEdits(element, record) : formulaEdits(element, record)));
     }
   }
   return edits;
 }
 
 /** An extension has its formulas in elements of their own. */
-function formulaEdits(element: XmlElement, record: ConditionalFormat | Validation): XmlEdit[] {
-  const holders = 'rules' in record ? childrenOf(element, 'cfRule') : [element];
-  const formulas =
-    'rules' in record ? record.rules.map((rule) => ('formulas' in rule ? rule.formulas : [])) : [record.formulas];
-  return holders.flatMap((holder, i) => {
-    const places = holder.children.flatMap((child) => {
-      if (child.localName === 'f') return child;
-      return /^formula[12]$/.test(child.localName) ? childrenOf(child, 'f') : [];
-    });
-    return places.flatMap((place, at) => {
-      const formula = formulas[i]?.[at];
-      return formula === undefined || unescaped(place.textContent) === formula ? [] : textEdit(place, escaped(formula));
-    });
+function formulaEdits(element: XmlElement, { formulas }: { formulas: readonly string[] }): XmlEdit[] {
+  const places = element.children.flatMap((child) => {
+    if (child.localName === 'f') return child;
+    return /^formula[12]$/.test(child.localName) ? childrenOf(child, 'f') : [];
+  });
+  return places.flatMap((place, at) => {
+    const formula = formulas[at];
+    return formula === undefined || unescaped(place.textContent) === formula ? [] : textEdit(place, escaped(formula));
+  });
+}
+
+function ruleEdits(element: XmlElement, record: ConditionalFormat): XmlEdit[] {
+  const [now, before] = [record.rules, originalOf(record)?.rules ?? []].map(
+    (rules) => new Map(rules.map((rule) => [basisPlaceOf(rule)?.start, rule])),
+  );
+  return childrenOf(element, 'cfRule').flatMap((holder) => {
+    const { text, start, end, openEnd } = placed(holder);
+    const [rule, old] = [now?.get(start), before?.get(start)];
+    // What isn't understood stays.
+    if (!old) return [];
+    if (!rule) return [{ start, end, value: '' }];
+    const { priority } = rule;
+    return [
+      ...(priority === old.priority
+        ? []
+        : [{ start, end: openEnd, value: withAttributes(text.slice(start, openEnd), { priority }) }]),
+      ...('formulas' in rule ? formulaEdits(holder, rule) : []),
+    ];
   });
 }
 

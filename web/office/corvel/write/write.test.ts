@@ -3,11 +3,14 @@ import { join } from 'node:path';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice, runPython } from '../../../../test/support/libreoffice.ts';
+import { withParts } from '../../../../test/support/office-files.ts';
 import { needs } from '../../../../test/support/needs.ts';
 import { formats } from '../../suite/package/formats.ts';
 import { open, type SourcePackage } from '../../suite/package/source-package.ts';
 import { write } from '../../suite/package/zip.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
+import { addRule, clearRules, deleteRule } from '../data/conditional-rules.ts';
+import { ConditionalResults } from '../grid/conditional.ts';
 import { Cell } from '../model/cell.ts';
 import { Sheet, type Workbook } from '../model/workbook.ts';
 import { calculated } from '../read/open-workbook.ts';
@@ -134,6 +137,40 @@ test('with one cell changed, only its row and what depends on it are written', a
     // The sum of the column, or the arrays that are made of it.
     for (const row of changed.slice(1)) expect(row).toMatch(/>SUM\(B2:B3\)<| r="[EF][345]"/);
   }
+});
+
+test('old rules make room for a new one, and keep what only newer programs know of them', async () => {
+  const stars = `<x14:conditionalFormatting xmlns:xm="http://schemas.microsoft.com/office/excel/2006/main"><x14:cfRule type="iconSet" priority="2" id="{A}"><x14:iconSet iconSet="3Stars" custom="1"><x14:cfvo type="num"><xm:f>0</xm:f></x14:cfvo><x14:cfvo type="num"><xm:f>1</xm:f></x14:cfvo><x14:cfIcon iconSet="NoIcons" iconId="0"/><x14:cfIcon iconSet="3Stars" iconId="2"/></x14:iconSet></x14:cfRule><x14:cfRule type="expression" priority="3" id="{B}"><xm:f>B1&gt;5</xm:f></x14:cfRule><xm:sqref>B1:B9</xm:sqref></x14:conditionalFormatting>`;
+  const bytes = await withParts(files[1]!, {
+    'xl/worksheets/sheet1.xml': (xml) =>
+      xml.replace('</x14:conditionalFormattings>', `${stars}</x14:conditionalFormattings>`),
+  });
+  const wb = calculated(readWorkbook(await open(bytes)));
+  const [sheet] = wb.sheets as [Sheet];
+  const results = () => new ConditionalResults(sheet);
+  expect([0, 8].map((r) => results().at(r, 1, sheet.get(r, 1))?.icon)).toEqual([
+    undefined,
+    { set: '3Stars', index: 2 },
+  ]);
+  const text = async () => (await save(wb)).text(sheet.part!)!.replaceAll(/ xmlns:\w+="[^"]*"/g, '');
+  const before = await text();
+  wb.tx('Add', () => addRule(sheet, [{ r1: 0, c1: 0, r2: 3, c2: 0 }], { type: 'duplicateValues' }));
+  const later = (xml: string) =>
+    xml.replaceAll(/(?<=<(?:x14:)?cfRule [^>]*priority=")\d/g, (digit) => String(Number(digit) + 1));
+  const added =
+    '<conditionalFormatting sqref="A1:A4"><cfRule type="duplicateValues" priority="1"/></conditionalFormatting>';
+  expect((await text()).replace(added, '')).toBe(later(before));
+
+  wb.tx('Delete', () => {
+    const format = sheet.conditional.find(({ rules }) => rules.length > 1)!;
+    deleteRule(sheet, format, format.rules[1]!);
+  });
+  const left = await text();
+  expect([left.includes('3Stars'), left.includes('B1&gt;5')]).toEqual([true, false]);
+
+  wb.tx('Rule', () => addRule(sheet, [{ r1: 0, c1: 0, r2: 8, c2: 0 }], { type: 'expression', formulas: ['B1>1'] }));
+  wb.tx('Clear', () => clearRules(sheet, [{ r1: 0, c1: 0, r2: 3, c2: 0 }]));
+  expect(sheet.conditional.at(-1)).toMatchObject({ ranges: [{ r1: 4 }], rules: [{ formulas: ['B5>1'] }] });
 });
 
 test('other programs read what was changed and added', async () => {
