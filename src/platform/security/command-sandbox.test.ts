@@ -175,6 +175,15 @@ describe('bubblewrap, with the roots of the default policy', () => {
     expect(readFileSync(join(home, '.gitconfig'), 'utf8')).toBe('helper = store\n');
   });
 
+  test('a new repository that is given hooks loses these alone, and can still be set up', async () => {
+    const made = 'git init -q new && cd new && echo "hooksPath=.husky" >> .git/config';
+    const disarmed = 'while grep -q hooksPath .git/config; do sleep 0.02; done; sleep 0.1';
+    expect(await run(`${made}; ${disarmed}; git config user.name Ann && git config user.name`)).toMatchObject({
+      ok: true,
+      output: 'Ann\n',
+    });
+  });
+
   test('standing instructions are closed to a command that does not name them', async () => {
     const files = { 'work/sub/AGENTS.md': 'Use tabs' };
     const read = ({ home }: { home: string }) => readFileSync(join(home, 'work/sub/AGENTS.md'), 'utf8');

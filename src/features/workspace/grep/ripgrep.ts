@@ -8,6 +8,7 @@ import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { splitLines } from '../../../platform/foundation/line-splitter.ts';
 import { prepareSandboxedSpawn, type SandboxRequest } from '../../../platform/security/command-sandbox.ts';
 import { pathDenied } from '../../../platform/security/deny-read.ts';
+import { seemsEmptier } from '../../../platform/security/sandbox/bubblewrap.ts';
 import { pathBelow } from '../relative-path.ts';
 import { SKIP_DIRS } from '../skip-dirs.ts';
 import {
@@ -102,6 +103,7 @@ export async function grepViaRg(
   spec: GrepSpec,
   { signal, confinement }: { signal?: AbortSignal; confinement?: SandboxRequest },
 ): Promise<GrepFindings | undefined> {
+  if (confinement && seemsEmptier(spec.absPath)) return undefined;
   const deadline = AbortSignal.timeout(GREP_MAX_SCAN_MS);
   const stop = AbortSignal.any(signal ? [signal, deadline] : [deadline]);
   if (stop.aborted) return { matches: [] };

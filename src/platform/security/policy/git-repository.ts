@@ -9,10 +9,7 @@ import { submodulesInIndex } from './git-index.ts';
 const RUNS_PROGRAM =
   /\b(?:external|command|textconv|clean|process|program|defaultKeyCommand|alternateRefsCommand|sshCommand|gitProxy|askPass|helper|uploadPack|vcs|allow|worktree)\s*=|\[\s*include/i;
 /** A line of settings that has git run a program of the repository's choice. */
-export const STARTS_PROGRAM = new RegExp(
-  `${RUNS_PROGRAM.source}|\\bfsmonitor\\s*=|\\bhooksPath\\s*=\\s*(?!\\.husky)`,
-  'i',
-);
+export const STARTS_PROGRAM = new RegExp(`${RUNS_PROGRAM.source}|\\b(?:fsmonitor|hooksPath)\\s*=`, 'i');
 const MAX_CONFIG_BYTES = 1024 * 1024;
 const MAX_SUBMODULES = 200;
 
@@ -55,6 +52,6 @@ export function gitDirOf(top: string): string {
 }
 
 /** A submodule's settings name its working tree, which is where we are. */
-function withoutOwnTree(config: string, gitDir: string, top: string): string {
+export function withoutOwnTree(config: string, gitDir: string, top: string): string {
   return config.replace(/^\s*worktree = (.+)$/m, (line, tree: string) => (resolve(gitDir, tree) === top ? '' : line));
 }

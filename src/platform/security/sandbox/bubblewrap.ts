@@ -41,6 +41,11 @@ const MAX_SHOWN = 1000;
 const isRoot = () => process.getuid?.() === 0;
 const present = (path: string | undefined): path is string => Boolean(path) && existsSync(path ?? '');
 
+/** Whether a sandboxed program finds less in a folder than there is, and is told nothing of it. */
+export function seemsEmptier(dir: string): boolean {
+  return SOCKET_DIRS.some((hidden) => isInside(hidden, dir));
+}
+
 /** Everything read-only, then the writable roots on top, then what is protected inside them on top of those. */
 export function buildBubblewrapArgs(run: BubblewrapRun): BubblewrapCommand {
   const { workspace, tmp, cwd, home, writeRoots = [], denyReads = [], denyWrites = [], writeWorkspace = true } = run;
@@ -78,7 +83,7 @@ export function buildBubblewrapArgs(run: BubblewrapRun): BubblewrapCommand {
     rebuilt.flatMap((dir) => ['--tmpfs', dir, ...shownIn(dir, denyReads)]),
     writable.flatMap((root) => ['--bind', root, root]),
     // What is mounted can't be moved away, and its content be found under another name later.
-    masked.flatMap((path) => foldersAround(path, writable)).flatMap((dir) => ['--bind', dir, dir]),
+    [...new Set(masked.flatMap((path) => foldersAround(path, writable)))].flatMap((dir) => ['--bind', dir, dir]),
     readOnly.flatMap((path) => ['--ro-bind', path, path]),
     masked.flatMap((path) => {
       // What we cannot reach, the command cannot reach either.

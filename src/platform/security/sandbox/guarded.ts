@@ -5,7 +5,7 @@ import { namesIn, probe, textIn } from '../../foundation/file-probe.ts';
 import { canonicalizePath, isInside } from '../canonical-path.ts';
 import { INSTRUCTION_FILE } from '../instruction-files.ts';
 import { openNoFollow, writeNoFollow } from '../no-follow.ts';
-import { gitDirOf, STARTS_PROGRAM } from '../policy/git-repository.ts';
+import { gitDirOf, STARTS_PROGRAM, withoutOwnTree } from '../policy/git-repository.ts';
 
 /** The search goes level by level, so what lies near the top is found however much there is below. */
 const MAX_DIRS = 5000;
@@ -58,7 +58,7 @@ function entriesOf(dir: string) {
 /**
  * Takes from the repositories that appear in `roots` while a command runs, and so could not be closed to it, what would
  * have git run a program the next time the user calls it: every now and then, and once more when the returned function
- * ends the watch. `cover` keeps the command from putting it back.
+ * ends the watch. `cover` hides from the command what it puts back.
  */
 export function disarmNewRepositories(
   roots: readonly string[],
@@ -69,17 +69,21 @@ export function disarmNewRepositories(
   // A command can move a folder with a repository away, and put a copy in its place that it may change.
   const closed = new Set(known.map(identityOf));
   const isClosed = (path: string) => closed.has(identityOf(path));
+  // Honest programs set such things up once, and still need the other settings in the same file.
+  const disarmed = new Set<string>();
   let isOver = false;
 
   function disarmAll(entries: readonly string[], since = 0): void {
     for (const entry of entries) {
       if (isClosed(entry)) continue;
       // A new entry can lead to another repository, which the command could not change.
-      const gitDir = canonicalizePath(gitDirOf(dirname(entry)));
+      const top = dirname(entry);
+      const gitDir = canonicalizePath(gitDirOf(top));
       if (!roots.some((root) => isInside(gitDir, root)) || [gitDir, ...parentsOf(gitDir)].some(isClosed)) continue;
-      const armed = [disarmHooks(join(gitDir, 'hooks'), since), disarmConfig(join(gitDir, 'config'), since)].flat();
+      const armed = [disarmHooks(join(gitDir, 'hooks'), since), disarmConfig(gitDir, top, since)].flat();
       if (isOver) armed.forEach(removeLink);
-      else armed.forEach(cover);
+      else armed.filter((path) => disarmed.has(path)).forEach(cover);
+      armed.forEach((path) => disarmed.add(path));
     }
   }
 
@@ -145,11 +149,12 @@ function disarmHooks(dir: string, since: number): string[] {
   return armed.length > 0 ? [dir, ...armed.filter(isLink)] : [];
 }
 
-function disarmConfig(config: string, since: number): string[] {
+function disarmConfig(gitDir: string, top: string, since: number): string[] {
+  const config = join(gitDir, 'config');
   if (isLink(config)) return [config];
   if (!hasChanged(config, since)) return [];
   const lines = (textIn(config) ?? '').split('\n');
-  const harmless = lines.filter((line) => !STARTS_PROGRAM.test(line));
+  const harmless = lines.filter((line) => !STARTS_PROGRAM.test(withoutOwnTree(line, gitDir, top)));
   if (harmless.length === lines.length) return [];
   whereOurs(() => writeNoFollow(config, harmless.join('\n')));
   return [config];
