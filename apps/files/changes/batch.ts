@@ -29,6 +29,7 @@ export type Batches = ReturnType<typeof createBatches>;
 export function createBatches() {
   const progress = ref<Progress | null>(null);
   const conflict = shallowRef<Conflict | null>(null);
+  let ended: Promise<void> = Promise.resolve();
   /** Questions come one after the other, also from a batch and an upload at once. */
   let asked: Promise<unknown> = Promise.resolve();
 
@@ -58,6 +59,11 @@ export function createBatches() {
       };
     },
 
+    /** Waits for the batch that is running. */
+    async idle(): Promise<void> {
+      while (progress.value) await ended;
+    },
+
     /**
      * Runs `work` on one item after the other, or on some `atOnce`, until it says "stop". Gives false when another batch is
      * running. Nothing in the window can be pressed meanwhile, but its keys still work.
@@ -71,6 +77,8 @@ export function createBatches() {
       if (progress.value) return false;
       progress.value = { title, done: 0, total: items.length, cancel: false };
       const running = progress.value;
+      const { promise, resolve } = Promise.withResolvers<void>();
+      ended = promise;
       const waiting = items.values();
       let stopped = false;
       async function workOff(): Promise<void> {
@@ -93,6 +101,7 @@ export function createBatches() {
         return true;
       } finally {
         progress.value = null;
+        resolve();
       }
     },
   };

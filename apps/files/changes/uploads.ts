@@ -23,8 +23,8 @@ export function createUploads(bench: Workbench, { freeName }: Transfers) {
     if (!deduped) os.notify(t('uploaded', { name: file.name }), '', { type: 'success' });
   }
 
-  /** Stores a folder with all that it holds, and tells how much of that has arrived. */
-  async function sendFolder(folder: FileSystemEntry, to: string): Promise<void> {
+  /** Stores a folder with all that it holds, and tells how much of that has arrived. False when it was stopped. */
+  async function sendFolder(folder: FileSystemEntry, to: string): Promise<boolean> {
     const entries = await Array.fromAsync(entriesBelow(folder));
     await files.makeFolder(to);
     const outcome = { ...newOutcome(), ok: 1 };
@@ -40,9 +40,11 @@ export function createUploads(bench: Workbench, { freeName }: Transfers) {
         return error instanceof DOMException ? undefined : end;
       }
     }
-    await batches.each(bench.t('batchUpload'), entries, send, { atOnce: AT_ONCE });
+    const sendAll = () => batches.each(bench.t('batchUpload'), entries, send, { atOnce: AT_ONCE });
+    while (!(await sendAll())) await batches.idle();
     outcome.skip = 1 + entries.length - outcome.ok - outcome.fail;
     bench.report(t('uploaded', { name: folder.name }), outcome);
+    return outcome.skip === 0;
   }
 
   async function uploadAll(given: readonly LocalItem[], folder: string): Promise<void> {
@@ -53,7 +55,11 @@ export function createUploads(bench: Workbench, { freeName }: Transfers) {
     async function upload(item: LocalItem): Promise<boolean> {
       const { name } = item;
       const path = joinBrowserPath(folder, storedName(name));
-      const send = (to: string) => (item instanceof File ? sendFile(item, to) : sendFolder(item, to));
+      let goesOn = true;
+      async function send(to: string): Promise<void> {
+        if (item instanceof File) await sendFile(item, to);
+        else goesOn = await sendFolder(item, to);
+      }
       if (!(await files.exists(path))) {
         await send(path);
       } else if (item instanceof File && (await findDuplicate(item, path))) {
@@ -64,7 +70,7 @@ export function createUploads(bench: Workbench, { freeName }: Transfers) {
         if (action === 'keepBoth') await send(await freeName(path));
         else await bench.replace(items, { path, name }, (taken) => putInPlace(path, send, taken));
       }
-      return true;
+      return goesOn;
     }
 
     async function putInPlace(path: string, send: (to: string) => Promise<void>, taken?: 'overwrite'): Promise<void> {

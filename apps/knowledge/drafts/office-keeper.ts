@@ -123,15 +123,21 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
       }, delay);
     }
 
-    /** The edits are in the file now, or nobody wants them. */
-    async function drop(): Promise<void> {
-      clearTimeout(timer);
-      isDirty = false;
-      await enqueue(async () => {
+    /** Edits that were made since keep the draft. */
+    const removeDraft = () =>
+      enqueue(async () => {
+        if (isDirty) return;
         const stored = draft ?? (await read(document));
-        if (stored && !isDirty) await drafts.remove(kb, stored);
+        if (isDirty) return;
+        if (stored) await drafts.remove(kb, stored);
         draft = null;
       });
+
+    /** The edits are in the file now, or nobody wants them. */
+    function drop(): Promise<void> {
+      clearTimeout(timer);
+      isDirty = false;
+      return removeDraft();
     }
 
     async function offer(): Promise<void> {
@@ -181,8 +187,10 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
           savedFrom = document.entry.contentHash;
           setTimeout(() => (savedFrom = null), OWN_SAVE_MS);
           baseHash = '';
+          clearTimeout(timer);
+          isDirty = false;
           // A draft that stays behind would be offered again, beside the newer file.
-          loadWhenServed(drop).catch(() => {});
+          loadWhenServed(removeDraft).catch(() => {});
         }
         if (loading || !officeEdit || isOffered) return;
         isOffered = true;
