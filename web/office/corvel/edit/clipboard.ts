@@ -1,4 +1,4 @@
-import { tokenIn, tokenOnClipboard } from '../../suite/drawing/exchange/shared-objects.ts';
+import { readClipboard, tokenIn, tokenInHtml } from '../../suite/drawing/exchange/shared-objects.ts';
 import { msg } from '../../suite/ui/message.ts';
 import type { Grid } from '../grid/grid.ts';
 import { Cell, type Formula } from '../model/cell.ts';
@@ -107,12 +107,11 @@ export class CellClipboard {
 
   /** From the menu, where a page may not be allowed to read the clipboard. */
   async paste(options: PasteOptions = {}): Promise<void> {
-    const token = await tokenOnClipboard();
+    const { text, html } = await readClipboard();
+    const token = tokenInHtml(html);
     if (token && (await this.objects?.pasteShared(token))) return;
-    const system = await navigator.clipboard?.readText().catch(() => null);
-    const isNews = Boolean(system) && normalized(system ?? '') !== normalized(this.copied?.text ?? '');
     // What was copied elsewhere since is what the user means.
-    if (system && isNews) this.pasteText(system);
+    if (text && normalized(text) !== normalized(this.copied?.text ?? '')) this.pasteText(text);
     else if (this.objects?.clipboard) this.objects.pasteObject();
     else if (this.copied) this.pasteCells(options);
     else await msg(PASTE_HINT, { icon: 'info' });

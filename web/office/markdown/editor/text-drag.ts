@@ -1,3 +1,4 @@
+import { isMac } from '../../suite/core/platform.ts';
 import { nodeElement, select, selectedRange } from './dom.ts';
 import { contentRoot, dispatchEditorInput } from './library.ts';
 import { UNDERLINE_PAINT_BLOCK } from './mark-stream.ts';
@@ -22,7 +23,8 @@ export function bindTextDrag(doc: Document, isReadonly: () => boolean, signal: A
       event.preventDefault();
       event.stopPropagation();
       if (source.isPointInRange(target.startContainer, target.startOffset)) return;
-      const moved = event.ctrlKey ? source.cloneContents() : source.extractContents();
+      const isCopy = isMac ? event.altKey : event.ctrlKey;
+      const moved = isCopy ? source.cloneContents() : source.extractContents();
       const [first, last] = [moved.firstChild, moved.lastChild];
       target.insertNode(moved);
       if (first && last) {

@@ -1,5 +1,5 @@
 import { uid } from '../../suite/core/data.ts';
-import { tokenIn, tokenOnClipboard } from '../../suite/drawing/exchange/shared-objects.ts';
+import { readClipboard, tokenIn, tokenInHtml } from '../../suite/drawing/exchange/shared-objects.ts';
 import { media } from '../../suite/files/media.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { msg } from '../../suite/ui/message.ts';
@@ -160,18 +160,17 @@ export class TextClipboard {
   async paste({ plain = false } = {}): Promise<void> {
     const { clip, editor } = this;
     if (!editor.selection || editor.readOnly) return;
-    const token = await tokenOnClipboard();
-    if (token && token !== clip?.token && (await this.objects?.pasteShared(token))) return;
-    const [item] = await navigator.clipboard.read().catch((): ClipboardItem[] => []);
-    const read = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '');
-    const text = (await read('text/plain')).replaceAll('\r\n', '\n');
+    const { item, html, ...given } = await readClipboard();
+    const text = given.text.replaceAll('\r\n', '\n');
+    const token = tokenInHtml(html);
+    const isOther = token !== '' && token !== clip?.token;
+    if (isOther && !(plain && text) && (await this.objects?.pasteShared(token))) return;
     const isOwn = clip !== null && (token ? token === clip.token : text === '' || text === clip.text);
     if (isOwn && plain) this.pasteText(clip.text);
     else if (isOwn) this.pasteBlocks(clip.blocks, 'Paste', clip.doc);
     else if (plain && text) this.pasteText(text);
     else {
       const picture = item?.types.find((type) => type.startsWith('image/'));
-      const html = await read('text/html');
       if (html && this.pasteHtml(html, 'Paste')) return;
       if (text) this.pasteText(text);
       else if (item && picture)

@@ -288,8 +288,9 @@ export class DrawingEditor implements Dragging {
     drag(press, {
       capture: drawing.layer,
       move: (event, { dx, dy }) => {
+        const hadCopies = last?.ids !== undefined;
         last = step(dx / scale, dy / scale, event);
-        if (last.near) drawing.push(last.near);
+        if (last.near && !hadCopies) drawing.push(last.near);
         else drawing.show(last.objects, true);
         this.showHandles(last.near ?? last.objects, last.ids ?? this.chosen);
       },

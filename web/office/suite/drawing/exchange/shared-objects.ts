@@ -32,13 +32,15 @@ interface Copied {
 
 /** The token of the objects that a clipboard's data stand for; empty where there are none. */
 export const tokenIn = (data: { getData: (type: string) => string }): string =>
-  data.getData(TYPE) || (MARK.exec(data.getData('text/html'))?.[1] ?? '');
+  data.getData(TYPE) || tokenInHtml(data.getData('text/html'));
 
-/** The same for the clipboard itself, where a page may read it. */
-export async function tokenOnClipboard(): Promise<string> {
+export const tokenInHtml = (html: string): string => MARK.exec(html)?.[1] ?? '';
+
+/** What the clipboard holds, where a page may read it. Some browsers ask the user each time, so it is read once. */
+export async function readClipboard(): Promise<{ item: ClipboardItem | undefined; text: string; html: string }> {
   const [item] = (await navigator.clipboard?.read().catch(() => null)) ?? [];
-  if (!item?.types.includes('text/html')) return '';
-  return MARK.exec(await (await item.getType('text/html')).text())?.[1] ?? '';
+  const read = async (type: string) => (item?.types.includes(type) ? (await item.getType(type)).text() : '');
+  return { item, text: await read('text/plain'), html: await read('text/html') };
 }
 
 /** Every value that a record has under a name, however deep. */
