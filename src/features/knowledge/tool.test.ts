@@ -63,7 +63,11 @@ test('a question names the base and the document, not their ids', async () => {
   const { t } = toolContext();
   const ask = (args: object) => kernel.tool.describe?.({ kb, ...args }, t);
   expect(ask({ action: 'remove', hard: true, id })).toBe('Knowledge: remove entry "Notes/Lease"');
-  expect(ask({ action: 'batch', ops: [] })).toBe('Knowledge: batch entry "Notes", on all of its documents');
+  const all = 'Knowledge: batch entry "Notes", on all of its documents';
+  expect([{}, { id: [], filter: { tags: [] } }].map((none) => ask({ action: 'batch', ops: [], ...none }))).toEqual([
+    all,
+    all,
+  ]);
   expect(ask({ action: 'sync', kb: 'gone' })).toBe('Knowledge: sync kb gone');
 });
 

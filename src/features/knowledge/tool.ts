@@ -36,9 +36,13 @@ function placeOf(kb: string, subject: string, root: string): string {
   return titles.base ? JSON.stringify(place) : place;
 }
 
+/** Models also send empty lists and records, which choose nothing. */
+const holdsAny = (value: unknown): boolean =>
+  typeof value === 'object' && value ? Object.values(value).some(holdsAny) : Boolean(value);
+
 /** Without a choice, a batch is about every document of the base. */
 const isAboutAll = (action: string, { id, under, select, filter }: JsonObject) =>
-  isOneOf(['batch', 'enrich'], action) && ![id, under, select, filter].some(Boolean);
+  isOneOf(['batch', 'enrich'], action) && !holdsAny([id, under, select, filter]);
 
 function describeCall(args: JsonObject, t: Translate, root: string): string {
   const subject = [args.id, args.parent, args.name, args.path].map(asText).find(Boolean) ?? '';

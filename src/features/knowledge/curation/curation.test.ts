@@ -96,5 +96,6 @@ test('a batch with a condition that nobody knows does not take in the whole base
   const remove = (filter: object) => run('batch', { filter, ops: [{ op: 'remove' }] });
   await expect(remove({ title: 'draft' })).rejects.toThrow('not understood, so nothing was selected: title');
   await expect(remove({ tags: [], month: 'May' })).rejects.toThrow(': month');
+  await expect(remove({ pinned: false })).rejects.toThrow(': pinned: false');
   expect(Object.keys(bodies())).toEqual(['Keep']);
 });

@@ -11,10 +11,11 @@ const FILTERS = ['tags', 'tagsExact', 'modality', 'source', 'since', 'until', 'p
 /** A search may pass over a condition that it doesn't know. Here, that would take in the whole base. */
 function checkFilter(given: unknown, t: Translate): void {
   const known = asRecord(normalizeFilter(given));
-  const said = ([name, value]: [string, unknown]) => name !== 'tagsExact' && [value].flat().some(Boolean);
+  const said = ([name, value]: [string, unknown]) =>
+    name !== 'tagsExact' && (value === false || [value].flat().some(Boolean));
   const ignored = Object.entries(asRecord(given)).filter((one) => said(one) && !(one[0] in known));
   if (ignored.length === 0) return;
-  const names = ignored.map(([name]) => name).join(', ');
+  const names = ignored.map(([name, value]) => (value === false ? `${name}: false` : name)).join(', ');
   throw new Error(t('knowledge.filterNotUnderstood', { names, filters: FILTERS.join('|') }));
 }
 
