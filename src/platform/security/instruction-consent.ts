@@ -8,6 +8,8 @@ import { findGuarded } from './sandbox/guarded.ts';
 
 /** How long a command that nobody reports on any more counts as running: its program may have crashed. */
 const LEASE_MS = 60_000;
+/** Far more than one follows. The oldest are forgotten, and asked about again should they come back. */
+const MOST_SEEN = 20_000;
 
 /** A command that could write below `root` until then. */
 interface Run {
@@ -56,7 +58,7 @@ export function createInstructionConsent(dataRoot: string) {
     /** The user has seen the text and wants it followed. */
     give(path: string, text: string): void {
       const { seen, runs } = read();
-      writeJson(file, { seen: [...new Set([...seen, keyOf(path, textDigest(text))])], runs });
+      writeJson(file, { seen: latest([keyOf(path, textDigest(text)), ...seen]), runs });
     },
 
     /** To be called before a command starts that may write below `dirs`; the returned function says that it has ended. */
@@ -68,15 +70,16 @@ export function createInstructionConsent(dataRoot: string) {
         const digest = textDigest(textIn(path) ?? '');
         return mayFollow(path, digest) ? [keyOf(path, digest)] : [];
       });
-      const note = (until: number, more: string[] = []) => {
+      const note = (until: number) => {
         const { seen, runs } = read();
         const isOver = (run: Run) => run.id === id || (run.until <= Date.now() && roots.includes(run.root));
         const own = roots.map((root) => ({ id, root, until }));
-        const state = { seen: [...new Set([...seen, ...more])], runs: [...runs.filter((run) => !isOver(run)), ...own] };
+        // Each time anew, as another process may have written between our reading and writing.
+        const state = { seen: latest([...trusted, ...seen]), runs: [...runs.filter((run) => !isOver(run)), ...own] };
         writeJson(file, state, { flush: false });
       };
       const renew = () => note(Date.now() + LEASE_MS);
-      note(Date.now() + LEASE_MS, trusted);
+      renew();
       const timer = setInterval(renew, LEASE_MS / 2).unref();
       return () => {
         clearInterval(timer);
@@ -90,6 +93,8 @@ export function createInstructionConsent(dataRoot: string) {
 export function textDigest(text: string): string {
   return createHash('sha256').update(text.trim()).digest('base64url');
 }
+
+const latest = (keys: string[]) => [...new Set(keys)].slice(0, MOST_SEEN);
 
 function keyOf(path: string, digest: string): string {
   return `${digest} ${path}`;
