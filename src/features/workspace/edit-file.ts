@@ -24,8 +24,8 @@ export async function editFile({ path, ...args }: EditArgs & { path: string }, c
 }
 
 /**
- * Edits a file that the caller has already found to be writable, by its canonical path. `pathLabel` names it in the answer; `onWritten` hears of
- * the new text, unless the file is a large one.
+ * Edits a file that the caller has already found to be writable, by its canonical path. `pathLabel` names it in the
+ * answer; `onWritten` hears of the new text, unless the file is a large one.
  */
 export async function runEditFile(
   absPath: string,

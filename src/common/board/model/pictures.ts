@@ -25,7 +25,10 @@ export function parseDataUrl(address: string): { mime: string; base64: string } 
   return head && { mime: head[1] ?? '', base64: address.slice(head[0].length) };
 }
 
-/** A picture that is no attachment must be embedded, so that opening a board contacts nobody. Anything else gives the empty text. */
+/**
+ * A picture that is no attachment must be embedded, so that opening a board contacts nobody. Anything else gives the
+ * empty text.
+ */
 export function nodeImageUrl(value: unknown): string {
   const address = asText(value).trim();
   return imagePasteMime(parseDataUrl(address)?.mime ?? '') ? address : '';

@@ -29,10 +29,11 @@ const SOCKET_DIRS = ['/run', '/var/run', '/tmp'];
 /** What there is in them that programs need to start at all. */
 const SYSTEM_PATHS = ['/run/current-system', '/run/opengl-driver'];
 /**
- * What root keeps of its rights: the files of others, as in a mounted workspace. With all the rest, which bubblewrap
- * leaves to root alone, a command could simply mount the system again as it was.
+ * What root keeps of its rights: the files of others, as in a mounted workspace, programs that it runs as another user,
+ * as it must a database, and the ports of web servers. With all the rest, which bubblewrap leaves to root alone, a
+ * command could simply mount the system again as it was.
  */
-const ROOT_RIGHTS = ['CHOWN', 'DAC_OVERRIDE', 'FOWNER', 'FSETID', 'SETGID', 'SETUID'];
+const ROOT_RIGHTS = ['CHOWN', 'DAC_OVERRIDE', 'FOWNER', 'FSETID', 'KILL', 'NET_BIND_SERVICE', 'SETGID', 'SETUID'];
 /** Root's settings of the whole system, such as the program that a crash is handed to. */
 const SYSTEM_SETTINGS = ['/proc/sys', '/proc/sysrq-trigger', '/proc/irq', '/proc/bus'];
 /** Bubblewrap takes 9000 arguments, and a shown entry costs three of them. */
