@@ -1,4 +1,5 @@
 import type { ChartRecord } from '../../../suite/charts/model.ts';
+import type { Rect } from '../../../suite/core/geometry.ts';
 import type { DrawingObject, Fill, Line, Shape, TextBody } from '../../../suite/drawing/model.ts';
 import { media } from '../../../suite/files/media.ts';
 import type { Anchor, AnchoredObject, AnchorPoint } from '../../model/drawings.ts';
@@ -6,9 +7,16 @@ import type { Font } from '../../model/style.ts';
 import type { Sheet } from '../../model/workbook.ts';
 import { charsAt, u16, u32, u8, wholeOf, type XlsRecord } from './records.ts';
 
+const GROUP = 0xf003;
+const GROUP_SPACE = 0xf009;
 const SHAPE = 0xf00a;
 const OPTIONS = 0xf00b;
+const MEMBER_ANCHOR = 0xf00f;
 const ANCHOR = 0xf010;
+
+/** A shape's flags. */
+const IS_GROUP = 1;
+const IS_PAGE = 4;
 
 /** Points that a digit is wide in the fonts that old workbooks begin with. */
 const DIGIT = 5.25;
@@ -30,6 +38,7 @@ const FORMS: Record<number, string> = Object.fromEntries(
 );
 
 /** The kinds of objects that are shown besides charts; controls and notes are others. */
+const GROUPED = 0;
 const PICTURE = 8;
 const SHAPES = new Set([1, 2, 3, 4, 6, 9, 0x1e]);
 
@@ -37,21 +46,50 @@ interface Found {
   form: number;
   flags: number;
   options: ReadonlyMap<number, number>;
-  /** Where it lies: rows and columns with shares of them. */
-  anchor: DataView;
+  /** Where it lies: rows and columns with shares of them, or a place in its group. */
+  anchor: DataView | Rect;
+  /** Where it begins in the sheet's whole drawing. */
+  start: number;
+  /** Of a group: the space of its members, and where the last of them ends. */
+  group?: { inner: Rect; end: number };
 }
 
-/** The last shape of a piece of drawing that stands on the sheet by itself; null for members of a group. */
-function shapeIn(data: DataView): Found | null {
-  let [form, flags] = [1, 0];
+interface Placed {
+  shape: Found;
+  object: DrawingObject;
+  members: Placed[];
+}
+
+/** Two corners. */
+function rectAt(data: DataView, at: number): Rect {
+  const [x, y, right, bottom] = [0, 4, 8, 12].map((offset) => u32(data, at + offset) | 0) as [
+    number,
+    number,
+    number,
+    number,
+  ];
+  return { x, y, w: right - x, h: bottom - y };
+}
+
+/** The last shape of a piece of drawing, which begins at a place of the whole; null when it has none. */
+function shapeIn(data: DataView, offset: number): Found | null {
+  let [form, flags, begins, end] = [1, 0, 0, 0];
   let options = new Map<number, number>();
-  let anchor: DataView | null = null;
+  let anchor: Found['anchor'] | null = null;
+  let inner: Rect | null = null;
+  let group: Found['group'];
   for (let at = 0; at + 8 <= data.byteLength;) {
     const [version, type, length] = [u16(data, at), u16(data, at + 2), u32(data, at + 4)];
     const start = at + 8;
-    if (type === SHAPE) {
-      [form, flags, anchor] = [version >> 4, u32(data, start + 4), null];
+    if (type === GROUP) end = offset + start + length;
+    else if (type === GROUP_SPACE) inner = rectAt(data, start);
+    else if (type === SHAPE) {
+      [form, flags, anchor, begins] = [version >> 4, u32(data, start + 4), null, offset + at];
       options = new Map();
+      group = inner && (flags & (IS_GROUP | IS_PAGE)) === IS_GROUP ? { inner, end } : undefined;
+      inner = null;
+    } else if (type === MEMBER_ANCHOR) {
+      anchor = rectAt(data, start);
     } else if (type === OPTIONS) {
       for (let i = 0; i < version >> 4; i++)
         options.set(u16(data, start + i * 6) & 0x3fff, u32(data, start + i * 6 + 2));
@@ -60,7 +98,13 @@ function shapeIn(data: DataView): Found | null {
     }
     at = (version & 15) === 15 ? start : start + length;
   }
-  return anchor && { form, flags, options, anchor };
+  return anchor && { form, flags, options, anchor, start: begins, ...(group && { group }) };
+}
+
+/** An object with its members in it. */
+function wholeObject({ object, shape: { anchor }, members }: Placed): DrawingObject {
+  const own = anchor instanceof DataView ? object : { ...object, ...anchor };
+  return own.kind === 'group' ? { ...own, items: members.map(wholeObject) } : own;
 }
 
 export interface DrawingSurroundings {
@@ -73,10 +117,15 @@ export interface DrawingSurroundings {
 export class XlsDrawing {
   private readonly sheet: Sheet;
   private readonly surroundings: DrawingSurroundings;
-  private readonly found: { shape: Found; object: DrawingObject }[] = [];
+  private readonly found: Placed[] = [];
+  /** Groups whose members are still coming, the innermost last. */
+  private readonly open: Placed[] = [];
   private shape: Found | null = null;
   /** Whose text comes next. */
-  private latest: { shape: Found; object: DrawingObject } | null = null;
+  private latest: Placed | null = null;
+  /** So much of the drawing has been read. */
+  private read = 0;
+  private made = 0;
   /** So many objects that the app can't show. */
   lost = 0;
 
@@ -86,7 +135,9 @@ export class XlsDrawing {
   }
 
   addDrawing(record: XlsRecord): void {
-    this.shape = shapeIn(wholeOf(record));
+    const piece = wholeOf(record);
+    this.shape = shapeIn(piece, this.read);
+    this.read += piece.byteLength;
   }
 
   /** What the last shape stands for. A chart comes by itself. */
@@ -94,8 +145,12 @@ export class XlsDrawing {
     const kind = u16(data, 4);
     const { shape } = this;
     this.latest = null;
+    if (kind === GROUPED && shape?.group) {
+      const { inner } = shape.group;
+      this.put(shape, { ...this.frame('Group'), kind: 'group', inner, items: [] });
+      return;
+    }
     if (kind !== PICTURE && !SHAPES.has(kind)) return;
-    // Members of groups have no place of their own here.
     if (!shape) this.lost++;
     else if (kind === PICTURE) this.addPicture(shape);
     else this.addShape(shape);
@@ -141,7 +196,7 @@ export class XlsDrawing {
   }
 
   private frame(name: string) {
-    const id = String(this.found.length + 2);
+    const id = String(++this.made + 1);
     return { id, name: `${name} ${id}`, x: 0, y: 0, w: 0, h: 0 };
   }
 
@@ -153,8 +208,10 @@ export class XlsDrawing {
       ...(shape.flags & 0x40 && { flipH: true }),
       ...(shape.flags & 0x80 && { flipV: true }),
     };
-    this.latest = { shape, object: placed };
-    this.found.push(this.latest);
+    this.latest = { shape, object: placed, members: [] };
+    while (shape.start >= (this.open.at(-1)?.shape.group?.end ?? Infinity)) this.open.pop();
+    (this.open.at(-1)?.members ?? this.found).push(this.latest);
+    if (shape.group) this.open.push(this.latest);
   }
 
   private addPicture(shape: Found): void {
@@ -224,7 +281,9 @@ export class XlsDrawing {
   /** Once all columns and rows have their sizes. */
   finish(): AnchoredObject[] {
     const { sheet } = this;
-    return this.found.map(({ shape: { anchor: data }, object }) => {
+    return this.found.flatMap((placed) => {
+      const { anchor: data } = placed.shape;
+      if (!(data instanceof DataView)) return [];
       const point = (at: number): AnchorPoint => {
         const [c, x, r, y] = [0, 2, 4, 6].map((offset) => u16(data, at + offset)) as [number, number, number, number];
         const width = (sheet.column(c)?.width ?? sheet.columnWidth) * DIGIT;
@@ -233,7 +292,7 @@ export class XlsDrawing {
       };
       const keep = ([undefined, undefined, 'size', 'place'] as const)[u16(data, 0) & 3];
       const anchor: Anchor = { type: 'cells', from: point(2), to: point(10), ...(keep && { keep }) };
-      return { anchor, object };
+      return [{ anchor, object: wholeObject(placed) }];
     });
   }
 }

@@ -1,8 +1,9 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../../../../test/support/home.ts';
 import { convertOffice, runPython } from '../../../../../test/support/libreoffice.ts';
+import { withParts } from '../../../../../test/support/office-files.ts';
 import { needs } from '../../../../../test/support/needs.ts';
 import type { ChartRecord } from '../../../suite/charts/model.ts';
 import { formats } from '../../../suite/package/formats.ts';
@@ -40,6 +41,18 @@ test('an old workbook brings its looks, rules, drawings and charts along, and ke
   needs(context, 'soffice', 'openpyxl');
   const source = join(tempDir(), 'old.xlsx');
   await runPython(BOOK, [source]);
+  const box = (x: number) => `<a:xfrm><a:off x="${x}" y="0"/><a:ext cx="1000000" cy="500000"/></a:xfrm>`;
+  const grouped = await withParts(source, {
+    'xl/drawings/drawing1.xml': (xml) =>
+      xml.replace(/<xdr:sp .*?<\/xdr:sp>/s, (shape) => {
+        const at = (id: number, x: number) =>
+          shape.replace(/<a:xfrm>.*?<\/a:xfrm>/s, box(x)).replace(/(<xdr:cNvPr id=")\d+/, `$1${id}`);
+        const space =
+          '<a:off x="0" y="0"/><a:ext cx="2000000" cy="500000"/><a:chOff x="0" y="0"/><a:chExt cx="2000000" cy="500000"/>';
+        return `<xdr:grpSp><xdr:nvGrpSpPr><xdr:cNvPr id="20" name="Two"/><xdr:cNvGrpSpPr/></xdr:nvGrpSpPr><xdr:grpSpPr><a:xfrm>${space}</a:xfrm></xdr:grpSpPr>${at(21, 0)}${at(22, 1_000_000)}</xdr:grpSp>`;
+      }),
+  });
+  writeFileSync(source, grouped);
   const [file = ''] = await convertOffice([source], 'xls');
   const { wb: old, losses } = await readXls(new Uint8Array(readFileSync(file)), { language: 'en' });
   expect(losses).toEqual([]);
@@ -58,7 +71,12 @@ test('an old workbook brings its looks, rules, drawings and charts along, and ke
     expect(sheet!.conditional[0]).toMatchObject({ rules: [{ operator: 'greaterThan', formulas: ['4'] }] });
     expect(sheet!.validations[0]).toMatchObject({ type: 'list', formulas: ['"Yes,No"'] });
     expect([sheet!.page.landscape, sheet!.comments[0]?.text]).toEqual([true, 'Check']);
-    expect(sheet!.drawing.map(({ object }) => object.kind).sort()).toEqual(['chart', 'shape']);
+    expect(sheet!.drawing.map(({ object }) => object.kind).sort()).toEqual(['chart', 'group']);
+    const group = sheet!.drawing.flatMap(({ object }) => (object.kind === 'group' ? object : []))[0]!;
+    const texts = group.items.map((item) => item.kind === 'shape' && item.text?.paragraphs[0]?.runs[0]?.text);
+    expect(texts).toEqual(['Hello', 'Hello']);
+    const [left, right] = group.items.map(({ x, w }) => [(x - group.inner.x) / group.inner.w, w / group.inner.w]);
+    expect([left, right].flat().map((share) => share!.toFixed(1))).toEqual(['0.0', '0.5', '0.5', '0.5']);
   }
   const chart = old.sheets[0]!.drawing.flatMap(({ object }) => (object.kind === 'chart' ? object.chart : []))[0];
   expect(chart).toMatchObject({
