@@ -21,6 +21,13 @@ test('what a command writes of instructions is followed once the user has seen i
   expect(told()).toContain('Use tabs');
   expect(told()).toContain('approved them: AGENTS.override.md');
 
+  const stop = new AbortController();
+  const stopping = async () => {
+    stop.abort();
+    return false;
+  };
+  await harness.runTurn('Wait', { confirm: stopping }, stop.signal);
+
   for (const answer of [null, false] as const) {
     const confirm = answering(answer);
     await harness.runTurn('And now?', { confirm });

@@ -13,7 +13,11 @@ export function createInstructionQuestions(
 ) {
   const declined = new Set<string>();
 
-  return async function ask(withheld: readonly InstructionText[], confirm: Confirm): Promise<void> {
+  return async function ask(
+    withheld: readonly InstructionText[],
+    confirm: Confirm,
+    signal?: AbortSignal,
+  ): Promise<void> {
     const { i18n, paths, security } = harness;
     const open = withheld.filter(({ path, text }) => !declined.has(path + text));
     const mode = security.approvalMode();
@@ -23,8 +27,8 @@ export function createInstructionQuestions(
     const texts = shown.map(({ path, text }) => argumentLines({ [path]: text }).join('\n'));
     const question = legible([i18n.t('tools.confirmInstructionsRead'), ...texts].join('\n\n'), i18n.t);
     const answer = mode === 'allow' || (await confirm(question));
-    // No answer is none: the question comes back with the next message.
-    if (answer === false) for (const { path, text } of open) declined.add(path + text);
+    // Neither silence nor a stopped turn is a no: the question comes back with the next message.
+    if (answer === false && !signal?.aborted) for (const { path, text } of open) declined.add(path + text);
     if (!answer) return;
     const consent = createInstructionConsent(paths.root);
     for (const { path, text } of shown) consent.give(path, text);

@@ -63,7 +63,7 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
       if (!turnOptions.reuseLastUser) appendQuestion(userText, turnOptions);
       interruptFollowup = false;
       const asksUser = !subagentBrief && !turnOptions.userMeta?.source;
-      if (asksUser) await askAboutInstructions(prompts.withheld(), confirm);
+      if (asksUser) await askAboutInstructions(prompts.withheld(), confirm, signal);
 
       const result = await runLoop(harness.session, loopDeps(handlers, confirm, signal), handlers, signal);
       await conclude(result, handlers);
