@@ -98,12 +98,6 @@ export function createAgentsMdLoader({
 
   return {
     load,
-    projectDirs,
-    candidateFiles: (workspaceRoot: string) =>
-      [
-        pickAgentsMdFile(ostrelHome, GLOBAL_DOC_NAMES),
-        ...projectDirs(workspaceRoot).map((dir) => pickAgentsMdFile(dir)),
-      ].filter((file) => file !== null),
   };
 }
 

@@ -8,7 +8,6 @@ import {
   normalizePaperSize,
   type PaperSize,
   paperWidthPx,
-  ZOOM_STEP,
 } from './sizes.ts';
 
 /** Room beside the paper. */
@@ -47,10 +46,6 @@ export function createPaper(storage: AppStorage) {
 
     /** The zoom to draw paper with. Beside a panel it gets no wider than its column. */
     zoomBeside: (panel: boolean): number => (panel ? Math.min(shownZoom(), fitZoom.value) : shownZoom()),
-
-    nudgePaperZoom: (direction: 1 | -1) => setPaperZoom(shownZoom() + direction * ZOOM_STEP),
-    togglePaperZoomMode: () =>
-      paperZoomFit.value ? setPaperZoom(paperZoom.value, { free: true }) : applyFitPaperZoom(),
 
     /** A factor from a gesture, or the zoom that the editor's status bar asks for. */
     pinchPaperZoom(zoom: number | { ratio: number; fit?: 'width' | 'page' }): void {

@@ -24,7 +24,7 @@ export const pageMargins = (style: PreviewStyle) =>
   style === 'journal' ? '22mm 20mm 24mm 22mm' : '37mm 26mm 35mm 28mm';
 
 const [MIN_ZOOM, MAX_ZOOM] = [0.5, 2];
-export const ZOOM_STEP = 0.25;
+const ZOOM_STEP = 0.25;
 
 export const clampPaperZoomRange = (zoom: number) => (Number.isFinite(zoom) ? clamp(zoom, MIN_ZOOM, MAX_ZOOM) : 1);
 

@@ -9,6 +9,7 @@ export const documents = languages(
     save: 'Save',
     overwriteChanged:
       'Somebody else has changed “{title}” since you began. Replace their text with yours? Theirs stays in the history.',
+    discardChanges: 'Discard changes',
     discardConfirm: 'Discard all changes since the last save?',
 
     importPaperAsk: '“{name}” has a text already. What is to become of it?',
@@ -87,6 +88,7 @@ export const documents = languages(
     unsaved: '未保存',
     save: '保存',
     overwriteChanged: '您开始编辑后，“{title}”已被他人修改。要用您的文本覆盖吗？对方的文本会保留在历史记录中。',
+    discardChanges: '丢弃更改',
     discardConfirm: '要丢弃上次保存以来的所有更改吗？',
 
     importPaperAsk: '“{name}”已有正文，要如何处理？',

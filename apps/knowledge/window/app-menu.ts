@@ -14,7 +14,7 @@ interface Context {
   os: Pick<Os, 'setMenu' | 'setTitleActions' | 'setTitleMenu'>;
   tr: Tr;
   browse: BrowseApi;
-  editor: Pick<EditorApi, 'saveEntry' | 'find' | 'isWriting' | 'document'>;
+  editor: Pick<EditorApi, 'saveEntry' | 'revertEdit' | 'find' | 'isWriting' | 'document'>;
   search: Pick<SearchApi, 'focusField'>;
   importing: Pick<ImportApi, 'openImport'>;
   layout: Layout;
@@ -56,6 +56,12 @@ export function applyMenu({ os, tr, browse, editor, search, importing, layout }:
         },
         '-',
         { label: tr('save'), icon: 'save', accel: 'mod+s', onClick: editor.saveEntry },
+        {
+          label: `${tr('discardChanges')}…`,
+          icon: 'undo',
+          enabled: editor.isWriting.value && editor.document.value?.dirty === true,
+          onClick: editor.revertEdit,
+        },
         { label: tr(focus.label), icon: focus.icon, accel: 'mod+\\', checked: focus.on, onClick: toggleFocus },
         '-',
         {

@@ -13,7 +13,6 @@ export interface OpenOptions {
   fromTab?: boolean;
   fromHistory?: boolean;
   newTab?: boolean;
-  skipNav?: boolean;
   /** Shows what belongs to a board by itself, and not on its board. */
   document?: boolean;
   focusTitle?: boolean;

@@ -79,7 +79,6 @@ export function createDrafts({ os }: Pick<Shell, 'os'>, { list, active, activeId
   return {
     loadDraftTabs,
     flushDraft,
-    stopDraftTimer: quiet.cancel,
 
     scheduleDraft(): void {
       if (!active.value.path) quiet.restart(() => void flushDraft());

@@ -248,7 +248,6 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
     closeTurn,
     endStream: transcript.endStream,
     applyPending,
-    expireInteractions: () => cards.expireCards(items),
     resolveConfirm: cards.resolveConfirm,
     resolveClarify: (item: ClarifyItem) => cards.resolveClarify(item, t('clarifyNoAnswer')),
     skipClarify: cards.skipClarify,

@@ -48,7 +48,6 @@ export function createExternalMap(store: KbStore) {
   return {
     get,
     holdersOf,
-    byEntry: (entryId: string) => holdersOf(entryId)[0] ?? null,
     byConnector: (connector: string) => [...records.values()].filter((record) => record.connector === connector),
 
     set(given: Omit<ItemRecord, 'ts'>): void {

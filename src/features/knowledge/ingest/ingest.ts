@@ -130,6 +130,5 @@ export function createIngest(setup: ExtensionSetup) {
     forgetExternal: (kb: string) => void maps.delete(kb),
     finishExtract: (job: ExtractJob) => finishExtract(setup, job),
     stageOne,
-    processOne: stageOne,
   };
 }

@@ -59,12 +59,6 @@ export class Stage {
     this.layOut();
   }
 
-  /** Where a point of the window lies on the slide. */
-  toSlide(clientX: number, clientY: number): { x: number; y: number } {
-    const { left, top } = this.frame.getBoundingClientRect();
-    return { x: (clientX - left) / this.scale, y: (clientY - top) / this.scale };
-  }
-
   layOut(): void {
     const { ratio, size } = this;
     const scale = ratio * PX_PER_PT;
