@@ -378,6 +378,17 @@ test('a block of code begins with ``` and its language, and what was undone come
   await expect.poll(lines).toBe(both);
 });
 
+test('paragraphs and lists become one block of code, line by line as one sees them', async () => {
+  const { page, content, window } = await openWriter({
+    modelValue: 'A <u>first</u> one\n\n* a\n  * b\n\nEnd\n',
+    toolbarVisible: true,
+  });
+  await content.press('Control+a');
+  await window.locator('.vdtb [data-id="fmt-code-block"]').click();
+  await flush(page);
+  expect((await value(page)).trim()).toBe('```\nA first one\na\nb\nEnd\n```');
+});
+
 test('an older version put back by the host is shown', async () => {
   const { page, content } = await openWriter({ modelValue: 'Draft\n' });
   await select(content, 'Draft', { caret: true });

@@ -1,5 +1,5 @@
 import { FORMAT_POPOVER_ACTIONS } from './format-actions.ts';
-import { placeCaretAt, selectedRange, topBlockOf, withoutZeroWidth } from './dom.ts';
+import { placeCaretAt, selectedRange, withoutZeroWidth } from './dom.ts';
 import { applyInlineFace, INLINE_FACES } from './faces.ts';
 import { selectionInHeading } from './heading-selection.ts';
 import { toggleInlineCode } from './inline-code.ts';
@@ -55,14 +55,13 @@ export function clickFormatCommand(doc: Document, name: string): boolean {
 function codeOfParagraphs(doc: Document): boolean {
   const root = contentRoot(doc);
   const range = selectedRange(doc);
-  const [first, last] = [range?.startContainer, range?.endContainer].map(
-    (node) => root && topBlockOf(node ?? null, root),
-  );
   const editor = editorIn(doc);
-  if (!root || !editor || !first || !last || first === last) return false;
-  const blocks = [...root.children];
-  const chosen = blocks.slice(blocks.indexOf(first), blocks.indexOf(last) + 1);
-  const text = chosen.map((block) => withoutZeroWidth(block.textContent)).join('\n');
+  const blocks = [...(root?.children ?? [])] as HTMLElement[];
+  const chosen = blocks.filter((block) => range?.intersectsNode(block));
+  const [first, ...others] = chosen;
+  if (!root || !editor || !first || others.length === 0) return false;
+  // As one sees it: the items of a list are lines of their own, and hidden tags are no text.
+  const text = chosen.map((block) => withoutZeroWidth(block.innerText).trimEnd()).join('\n');
   const fence = text.includes('```') ? '````' : '```';
   first.insertAdjacentHTML('beforebegin', editor.vditor.lute.Md2VditorDOM(`${fence}\n${text}\n${fence}`));
   const code = first.previousElementSibling?.querySelector('code');
