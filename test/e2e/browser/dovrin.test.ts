@@ -198,7 +198,7 @@ test('in a show, links of the design and under the pointer lead on, with their s
   await button.click();
   await expect.poll(() => number.textContent()).toBe('1 / 2');
   await expect.poll(() => heard.evaluate((sounds) => sounds.length)).toBe(1);
-  await button.click();
+  await page.getByRole('link', { name: 'Back' }).press('Enter');
   await expect.poll(() => number.textContent()).toBe('2 / 2');
   const end = await page.locator('.show-slide [data-run]').getByText('The end').boundingBox();
   await page.mouse.move((end?.x ?? 0) + 9, (end?.y ?? 0) + 9, { steps: 2 });

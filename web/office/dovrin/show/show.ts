@@ -13,7 +13,7 @@ import type { Presentation } from '../model/presentation.ts';
 import { titleOf } from '../slide/prompts.ts';
 import { Course } from './course.ts';
 import { linkAt } from './links.ts';
-import { ShownSlide } from './shown-slide.ts';
+import { type ClickTarget, ShownSlide } from './shown-slide.ts';
 import { Sounds, soundOf } from './sounds.ts';
 import { clockText, transitionLook, withTime } from './transition.ts';
 
@@ -33,8 +33,6 @@ const IDLE_MS = 3000;
 const SWIPE = 40;
 
 type Veil = 'black' | 'white' | 'end';
-/** A link, or an object that does something itself. */
-type Target = { link: Link } | { id: string };
 
 const KEYS: Readonly<Record<string, 'next' | 'previous' | 'first' | 'last' | 'black' | 'white' | 'end'>> = {
   ' ': 'next',
@@ -352,6 +350,8 @@ class Playing {
     const { screen } = this;
     let press: PointerEvent | null = null;
     screen.addEventListener('pointerdown', (event) => (press = event), { signal });
+    // Keys go on to mean the show after a click on something.
+    this.stage.addEventListener('mousedown', (event) => event.preventDefault(), { signal });
     screen.addEventListener(
       'pointermove',
       (event) => {
@@ -398,10 +398,16 @@ class Playing {
 
   private onKey(event: KeyboardEvent): void {
     if (dialogOpen() || menuOpen() || event.ctrlKey || event.altKey || event.metaKey) return;
-    const isOnBar = event.target instanceof Element && event.target.closest('.show-bar');
-    if (event.key === 'Tab' || (isOnBar && (event.key === ' ' || event.key === 'Enter'))) return;
+    const focused = event.target instanceof Element ? event.target : this.screen;
+    const isPress = event.key === ' ' || event.key === 'Enter';
+    if (event.key === 'Tab' || (isPress && focused.closest('.show-bar'))) return;
     event.preventDefault();
     event.stopPropagation();
+    const target = isPress && !this.veil && this.stage.contains(focused) && this.now?.targetOf(focused);
+    if (target) {
+      this.use(target);
+      return;
+    }
     if (this.runsAlone && event.key !== 'Escape') return;
     const number = Number(this.typed);
     if (/^\d$/.test(event.key)) {
@@ -484,19 +490,23 @@ class Playing {
   }
 
   /** What a click at a place is for. What is painted there covers all that lies below. */
-  private targetAt({ clientX, clientY }: MouseEvent): Target | undefined {
+  private targetAt({ clientX, clientY }: MouseEvent): ClickTarget | undefined {
     const { now: shown } = this;
     if (!shown || this.veil) return undefined;
     for (const element of document.elementsFromPoint(clientX, clientY)) {
-      const objects = shown.objectsAt(element);
-      const link = linkAt(element, objects, 'link');
-      // A film has such a link, too, which only says that it plays.
-      if (link && link.action !== 'ppaction://media') return { link };
-      const id = objects.find((object) => shown.awaitsClick(object.id))?.id;
-      if (id !== undefined) return { id };
-      if (element.closest('.drawn-figure')) return undefined;
+      const target = shown.targetOf(element);
+      if (target || element.closest('.drawn-figure')) return target;
     }
     return undefined;
+  }
+
+  private use(target: ClickTarget): void {
+    if ('link' in target) {
+      this.follow(target.link);
+      return;
+    }
+    this.now?.press(target.id, performance.now());
+    this.draw();
   }
 
   /** Some links are followed by pointing at them. */
@@ -515,13 +525,8 @@ class Playing {
   private press(event: MouseEvent): void {
     const { now: shown } = this;
     const target = this.targetAt(event);
-    if (target && 'link' in target) {
-      this.follow(target.link);
-      return;
-    }
     if (target) {
-      shown?.press(target.id, performance.now());
-      this.draw();
+      this.use(target);
       return;
     }
     if (this.runsAlone) return;

@@ -1,15 +1,19 @@
 import { media } from '../../suite/files/media.ts';
 import { onPage } from '../../suite/drawing/placement.ts';
-import type { DrawingObject, Picture } from '../../suite/drawing/model.ts';
+import type { DrawingObject, Link, Picture } from '../../suite/drawing/model.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import { stackOf, themeOf } from '../model/inheritance.ts';
 import { SlideView } from '../slide/slide-view.ts';
+import { linkAt } from './links.ts';
 import { type Look, looksAt, type Place } from './look.ts';
 import { revealed } from './reveal.ts';
 import { type Sounds, soundOf } from './sounds.ts';
 import { textPieces } from './text-pieces.ts';
 import { readTimeline, type Step, type Target, type Timeline } from './timeline.ts';
 import { readTransition, type Transition } from './transition.ts';
+
+/** A link, or an object that does something itself. */
+export type ClickTarget = { link: Link } | { id: string };
 
 interface Begun {
   step: Step;
@@ -135,9 +139,31 @@ export class ShownSlide {
     return this.view.objectsAt(element);
   }
 
-  /** Whether an object has animations that wait for a click on it, or plays something. */
-  awaitsClick(id: string): boolean {
-    return this.timeline.triggered.has(id) || this.players.has(id);
+  /** What a click on an element is for. */
+  targetOf(element: Element): ClickTarget | undefined {
+    const objects = this.objectsAt(element);
+    const link = linkAt(element, objects, 'link');
+    // A film has such a link, too, which only says that it plays.
+    if (link && link.action !== 'ppaction://media') return { link };
+    const id = objects.find((object) => this.timeline.triggered.has(object.id) || this.players.has(object.id))?.id;
+    return id === undefined ? undefined : { id };
+  }
+
+  /** What can be clicked is reached by keyboard as well. */
+  private offerTargets(): void {
+    const keyOf = (target: ClickTarget | undefined) => (target && 'link' in target ? target.link : target?.id);
+    for (const element of this.view.element.querySelectorAll<HTMLElement>('.drawn, [data-run]')) {
+      const target = this.targetOf(element);
+      // What is only part of a target needs no stop of its own.
+      if (!target || keyOf(target) === keyOf(element.parentElement ? this.targetOf(element.parentElement) : undefined))
+        continue;
+      const [object] = this.objectsAt(element);
+      const tip = 'link' in target ? target.link.tip : undefined;
+      element.tabIndex = 0;
+      element.role = 'link' in target ? 'link' : 'button';
+      const label = tip ?? (element.textContent?.trim() ? undefined : (object?.alt ?? object?.name));
+      if (label) element.ariaLabel = label;
+    }
   }
 
   press(id: string, now: number): void {
@@ -233,6 +259,7 @@ export class ShownSlide {
     for (const { object } of onPage(objects)) {
       if (object.kind === 'picture' && object.plays) this.addPlayer(object, object.plays);
     }
+    this.offerTargets();
   }
 
   private addPlayer({ id }: Picture, { media: file, type }: NonNullable<Picture['plays']>): void {
