@@ -62,6 +62,23 @@ test('by pointer: draw, connect, move, turn, group and take back', async () => {
   expect(await page.evaluate(() => L.app.labels())).toEqual(['', 'Draw', 'Draw', 'Draw', 'Move', 'Move', 'Move']);
 });
 
+test('copies that a drag shows go when Ctrl is released on the way', async () => {
+  const page = await openDrawing();
+  await tool(page, { kind: 'shape', geom: 'rect' });
+  await drag(page, [50, 50], [170, 110]);
+  const drawn = page.locator('.drawn[data-id]');
+  await page.mouse.move(...onScreen([60, 60]));
+  await page.mouse.down();
+  await page.keyboard.down('Control');
+  await page.mouse.move(...onScreen([200, 200]));
+  expect(await drawn.count()).toBe(2);
+  await page.keyboard.up('Control');
+  await page.mouse.move(...onScreen([210, 200]));
+  expect(await drawn.count()).toBe(1);
+  await page.mouse.up();
+  expect(await objects(page)).toHaveLength(1);
+});
+
 test('forms are drawn by clicks, and pictures are cut', async () => {
   const page = await openDrawing();
   await tool(page, { kind: 'freeform' });
