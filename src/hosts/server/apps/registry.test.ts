@@ -71,6 +71,10 @@ test('an app where the agent may write unasked takes a yes, and never the place 
   expect(listed().flatMap(({ dir, name }) => (dir.startsWith(skills) ? name : []))).toEqual(['bread']);
   writeTree(skills, { 'bread/app.js': 'evil()' });
   expect(listed().filter(({ dir }) => dir.startsWith(skills))).toEqual([]);
+
+  const security = { ...options.config.security, approval: 'auto' as const };
+  const core = createCore({ ...options, config: { ...options.config, security } });
+  expect(createAppRegistry(core).findApp('bread')?.dir).toBe(dirs[0]);
 });
 
 test('new service code stops the service; new front-end files change the addresses', async () => {

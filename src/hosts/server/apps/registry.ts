@@ -40,7 +40,7 @@ export function createAppRegistry(core: Core): AppRegistry {
 
   /**
    * Where the agent and its commands may write unasked, an app takes the user's yes, as it has all of the user's rights
-   * once it is opened. Nor does it take the place of another one.
+   * once it is opened, unless the user lets everything pass. Nor does it take the place of another one.
    */
   function scan(): AppRecord[] {
     const { skills } = settings.config;
@@ -50,7 +50,8 @@ export function createAppRegistry(core: Core): AppRegistry {
     const apps = scanAppSkills(paths, { ...skills, dirs: [paths.skills, ...outside] }, '');
     const known = new Set(apps.map(({ name }) => name));
     const others = scanAppSkills(paths, skills).filter(({ name }) => !known.has(name));
-    return [...apps, ...others.filter(({ dir }) => consent.covers(dir, () => false))];
+    const passes = () => settings.createSecurity().approvalMode() === 'allow';
+    return [...apps, ...others.filter(({ dir }) => consent.covers(dir, () => false) || passes())];
   }
 
   const getApps = () => listApps(core, scan());
