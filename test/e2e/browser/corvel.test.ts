@@ -108,6 +108,11 @@ test('a locked workbook opens by its password, is found and replaced in, and is 
   const pdf = join(tempDir(), 'book.pdf');
   writeFileSync(pdf, await savedBy(page, () => L.print.exportPDF()));
   expect(execFileSync('pdfinfo', [pdf], { encoding: 'utf8' })).toMatch(/Pages: +[12]\n/);
+  await page.evaluate(() => void L.ui.exec('newSheetChart'));
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => page.evaluate(() => L.grid.sheet().name)).toBe('Chart1');
+  writeFileSync(pdf, await savedBy(page, () => L.print.exportPDF()));
+  expect(execFileSync('pdfinfo', [pdf], { encoding: 'utf8' })).toMatch(/Pages: +1\n[^]*Page size: +841/);
 }, 60_000);
 
 test('a Chinese text file keeps its encoding, its signs and every field that nobody edited', async () => {

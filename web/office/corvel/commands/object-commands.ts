@@ -69,6 +69,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
     workspace.edit('Chart on new sheet', () => {
       const own = new Sheet(wb, wb.nextSheetName('Chart'), { kind: 'chart' });
       const object: ChartObject = { kind: 'chart', id: '2', name: 'Chart 1', part: '', chart, ...WHOLE_SHEET };
+      wb.history.set(own, 'page', { ...own.page, landscape: true });
       wb.history.set(own, 'drawing', [{ anchor: { type: 'sheet', ...WHOLE_SHEET }, object }]);
       wb.history.set(wb, 'sheets', wb.sheets.toSpliced(wb.active, 0, own));
       wb.active++;

@@ -1,4 +1,3 @@
-import { chartPainter } from '../../suite/charts/document-charts.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
 import type { DrawingObject, Placement } from '../../suite/drawing/model.ts';
 import { Drawing } from '../../suite/drawing/paint/drawing.ts';
@@ -7,6 +6,7 @@ import { pagePicture } from '../../suite/picture/page-picture.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import type { Anchor, AnchoredObject, AnchorPoint } from '../model/drawings.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
+import { paintChart } from '../objects/live-charts.ts';
 import type { Grid } from './grid.ts';
 import type { SheetMetrics } from './metrics.ts';
 import type { Viewport } from './viewport.ts';
@@ -57,8 +57,8 @@ export function anchorFor(
   return { type, from: point(x, y), to: point(x + w, y + h), ...(keep && { keep }) };
 }
 
-export function surroundingsOf({ pkg, theme }: Workbook): Surroundings {
-  return { ...(theme && { theme }), chart: chartPainter(pkg, theme ?? undefined) };
+export function surroundingsOf(wb: Workbook): Surroundings {
+  return { ...(wb.theme && { theme: wb.theme }), chart: (object) => paintChart(wb, object) };
 }
 
 /** Points. */
@@ -81,8 +81,6 @@ export class SheetDrawing {
   onLayer: (layer: Layer) => void = () => {};
   /** Hears that the objects are in their places. */
   onPlace: () => void = () => {};
-  /** Makes the element for a chart. */
-  chart: Surroundings['chart'];
 
   constructor(grid: Grid) {
     this.grid = grid;
@@ -111,10 +109,6 @@ export class SheetDrawing {
     this.shown = { list, metrics: this.grid.viewport.metrics, objects: [...objects] };
   }
 
-  private surroundings(wb: Workbook): Surroundings {
-    return { ...surroundingsOf(wb), ...(this.chart && { chart: this.chart }) };
-  }
-
   private layer(i: number, wb: Workbook): Layer {
     const known = this.layers[i];
     if (known) return known;
@@ -123,7 +117,7 @@ export class SheetDrawing {
     const page = clip.appendChild(document.createElement('div'));
     this.grid.element.append(clip);
     const element = page.appendChild(document.createElement('div'));
-    const layer = { clip, page, drawing: new Drawing(element, this.surroundings(wb)) };
+    const layer = { clip, page, drawing: new Drawing(element, surroundingsOf(wb)) };
     this.layers[i] = layer;
     this.onLayer(layer);
     return layer;
@@ -138,7 +132,7 @@ export class SheetDrawing {
     const { sheet, metrics, panes, zoom } = viewport;
     if (this.book !== sheet.wb) {
       this.book = sheet.wb;
-      for (const { drawing } of this.layers) drawing.surround(this.surroundings(sheet.wb));
+      for (const { drawing } of this.layers) drawing.surround(surroundingsOf(sheet.wb));
     }
     for (const [i, { clip }] of this.layers.entries()) clip.hidden = i >= panes.length;
     for (const [i, pane] of panes.entries()) {

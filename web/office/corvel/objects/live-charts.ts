@@ -1,5 +1,6 @@
 import { chartIn } from '../../suite/charts/document-charts.ts';
 import type { ChartRecord, ChartSeries } from '../../suite/charts/model.ts';
+import { render } from '../../suite/charts/paint/chart.ts';
 import { changeObjects } from '../../suite/drawing/edit/records.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { onPage } from '../../suite/drawing/placement.ts';
@@ -99,6 +100,12 @@ export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null
   while (names.length < most) names.push(String(names.length + 1));
   const isSame = !found && names.length === chart.cats.length;
   return { ...chart, series, cats: isSame ? chart.cats : names, ...(format && { catFormat: format }) };
+}
+
+/** What a chart shows now, on the screen and on paper. */
+export function paintChart(wb: Workbook, object: ChartObject): Element | null {
+  const chart = liveChart(wb, object);
+  return chart && render(drawnChart(chart), object.w, object.h, wb.theme ?? undefined);
 }
 
 /** How names that are all numbers are shown. An axis may show them in its own way, and keeps dates apart by their days. */

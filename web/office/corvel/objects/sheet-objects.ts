@@ -1,4 +1,3 @@
-import { render } from '../../suite/charts/paint/chart.ts';
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
 import { changeObjects, copiesFor, edit } from '../../suite/drawing/edit/records.ts';
@@ -19,7 +18,7 @@ import { hexOf } from '../model/colors.ts';
 import type { AnchoredObject } from '../model/drawings.ts';
 import type { StyleChange } from '../model/style.ts';
 import type { Workspace } from '../workspace.ts';
-import { drawnChart, liveChart, withOwnCharts, withoutCells } from './live-charts.ts';
+import { liveChart, withOwnCharts, withoutCells } from './live-charts.ts';
 import { alignmentOf, formatted, runChange } from './text-format.ts';
 
 /** Each further copy lies a little beside the one before. */
@@ -70,7 +69,6 @@ export class SheetObjects {
     this.grid = grid;
     this.drawing = drawing;
     this.cells = cells;
-    drawing.chart = (object) => this.paintChart(object);
     drawing.onLayer = (layer) => this.edit(layer);
     drawing.onPlace = () => this.refresh();
     workspace.on((event, changes) => {
@@ -294,12 +292,6 @@ export class SheetObjects {
 
   /* ---------------------------------------------------------------- charts */
 
-  private paintChart(object: ChartObject): Element | null {
-    const { wb } = this.workspace;
-    const chart = liveChart(wb, object);
-    return chart && render(drawnChart(chart), object.w, object.h, wb.theme ?? undefined);
-  }
-
   /** Draws charts anew whose cells have changed, and all objects after an undo. */
   private followCells(): void {
     const { sheet, wb } = this.workspace;
@@ -330,7 +322,7 @@ export class SheetObjects {
     if (selection.length === 0 || this.isTyping) return false;
     this.onCopy();
     const { wb } = this.workspace;
-    const around = { ...surroundingsOf(wb), chart: (object: ChartObject) => this.paintChart(object) };
+    const around = surroundingsOf(wb);
     const chart = (object: ChartObject) => ({
       chart: liveChart(wb, object),
       pkg: object.source ? (registeredPackage(object.source) ?? null) : wb.pkg,

@@ -1,4 +1,5 @@
 import { PX_PER_PT } from '../../suite/core/units.ts';
+import { placedObject } from '../grid/sheet-drawing.ts';
 import { roughWidth } from '../grid/fonts.ts';
 import { cssOf, type Looks } from '../grid/looks.ts';
 import type { Lengths, SheetMetrics } from '../grid/metrics.ts';
@@ -48,10 +49,10 @@ function textReach(sheet: Sheet, { columns }: SheetMetrics, looks: Looks): numbe
 function contents(sheet: Sheet, metrics: SheetMetrics, looks: Looks): SheetRange | null {
   const filled = sheet.used();
   const used = filled && { ...filled, c2: Math.max(filled.c2, textReach(sheet, metrics, looks)) };
-  return sheet.drawing.reduce<SheetRange | null>((range, { anchor }) => {
-    if (anchor.type === 'sheet') return range;
-    const to = anchor.type === 'cells' ? anchor.to : anchor.from;
-    return { r1: 0, c1: 0, r2: Math.max(range?.r2 ?? 0, to.r), c2: Math.max(range?.c2 ?? 0, to.c) };
+  return sheet.drawing.reduce<SheetRange | null>((range, anchored) => {
+    const { x, y, w, h } = placedObject(metrics, anchored);
+    const [r, c] = [metrics.rows.at((y + h) * PX_PER_PT - 1), metrics.columns.at((x + w) * PX_PER_PT - 1)];
+    return { r1: 0, c1: 0, r2: Math.max(range?.r2 ?? 0, r), c2: Math.max(range?.c2 ?? 0, c) };
   }, used);
 }
 
@@ -90,6 +91,13 @@ export function pagesOf(sheet: Sheet, metrics: SheetMetrics, looks: Looks): Page
     w: (width - (left + right) * INCH) * PX_PER_PT,
     h: (height - (top + bottom) * INCH) * PX_PER_PT,
   };
+  if (sheet.kind === 'chart') {
+    // A chart with a sheet to itself has a page to itself.
+    const range = contents(sheet, metrics, looks);
+    const { w, h } = metrics.box(range ?? { r1: 0, c1: 0, r2: 0, c2: 0 });
+    const scale = Math.min(room.w / w, room.h / h);
+    return range ? [{ range, titles: { rows: null, columns: null }, scale, width, height }] : [];
+  }
   const titled = namedRanges(sheet, 'print_titles');
   const rows = titled.find(({ c1, c2 }) => c2 - c1 > 16_000);
   const columns = titled.find(({ r1, r2 }) => r2 - r1 > 1_000_000);
