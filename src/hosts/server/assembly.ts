@@ -139,7 +139,7 @@ export function assemble(core: Core) {
       knowledgeProvider: bases.getKnowledgeClient(),
       lifecycle: turnEndHook(core, hooks, ownSlot),
       hooks: {
-        ...sessionHooks(core, sessions, ownSlot),
+        ...sessionHooks(core, sessions, { ownSlot, refreshApps }),
         ...pluginHooks(core, pluginHost),
         messaging,
         appVerify: (app, opts) => verifier.requestAppVerify(ownSlot(), app, opts),

@@ -2,6 +2,7 @@ import { symlinkSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
+import { call } from '../../../../test/support/model.ts';
 import { serverSetting, startServer } from '../../../../test/support/server.ts';
 import { createAppConsent } from '../../../features/app-package/consent.ts';
 import { createCore } from '../core.ts';
@@ -75,6 +76,21 @@ test('an app where the agent may write unasked takes a yes, and never the place 
   const security = { ...options.config.security, approval: 'auto' as const };
   const core = createCore({ ...options, config: { ...options.config, security } });
   expect(createAppRegistry(core).findApp('bread')?.dir).toBe(dirs[0]);
+});
+
+test('an app that the user has just let run is known when its window is to open', async () => {
+  const skills = tempDir();
+  install(skills, 'bread');
+  const { openSession } = await startServer({
+    steps: [call('ostrel', { command: 'app open bread' }), 'Done'],
+    config: { security: { approval: 'ask', workspaceRoot: skills }, skills: { dirs: [skills] } },
+  });
+  const { socket, sid, chat } = await openSession();
+  const done = chat('Open it');
+  socket.send('confirm', { sid, id: (await socket.next('confirm')).id, allow: true });
+  await done;
+  const news = socket.frames.flatMap((frame) => (frame.e === 'apps' ? frame.apps.map(({ name }) => name) : frame.e));
+  expect(news.slice(0, news.indexOf('app_control'))).toContain('bread');
 });
 
 test('new service code stops the service; new front-end files change the addresses', async () => {

@@ -14,7 +14,7 @@ type OwnSlot = () => SessionSlot | undefined;
 export function sessionHooks(
   { bus, settings }: Core,
   { slots, views, listing }: Sessions,
-  ownSlot: OwnSlot,
+  { ownSlot, refreshApps }: { ownSlot: OwnSlot; refreshApps: () => unknown },
 ): HarnessHooks {
   return {
     enrichSessionListItem: listing.sessionListStatus,
@@ -44,6 +44,8 @@ export function sessionHooks(
 
     appControl(action, app) {
       const slot = ownSlot();
+      // The app may have been built, or allowed to run, just now.
+      refreshApps();
       if (slot) bus.broadcastSlot(slot, { e: 'app_control', action, app });
       return slot?.clients.size ?? 0;
     },
