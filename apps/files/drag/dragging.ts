@@ -3,7 +3,7 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import { COMPUTER_ROOT } from '../../../src/common/file-api.ts';
 import { OSTREL_ENTRIES_MIME, OSTREL_ENTRY_MIME, parseEntriesDragData } from '../../../web/chat/entry/drag-payloads.ts';
-import { splitLocalDrop } from '../../../web/chat/entry/local-files.ts';
+import { splitLocalDrop } from '../../../web/services/files/local-files.ts';
 import { IS_MAC } from '../../../web/core/keys/accelerators.ts';
 import { createTimer } from '../../../web/widgets/lifetime.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';

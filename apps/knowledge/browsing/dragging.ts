@@ -2,7 +2,7 @@
 
 import { computed, type InjectionKey, shallowRef } from 'vue';
 import { OSTREL_ENTRIES_MIME, OSTREL_ENTRY_MIME } from '../../../web/chat/entry/drag-payloads.ts';
-import { splitLocalDrop } from '../../../web/chat/entry/local-files.ts';
+import { splitLocalDrop } from '../../../web/services/files/local-files.ts';
 import { useListener } from '../../../web/widgets/use-listener.ts';
 import type { ImportApi } from '../import/import-api.ts';
 import type { Tr } from '../texts/dictionary.ts';

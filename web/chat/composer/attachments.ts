@@ -8,7 +8,7 @@ import { t } from '../../core/i18n/translate.ts';
 import { mountsApi } from '../../services/mounts/mounts.ts';
 import type { MountSource } from '../../services/mounts/walk.ts';
 import { notifyError, notifyUnlessCancelled } from '../../services/notices/notify-error.ts';
-import { dirDropName, nativePickers, splitLocalDrop } from '../entry/local-files.ts';
+import { dirDropName, nativePickers, splitLocalDrop } from '../../services/files/local-files.ts';
 import { dirChipPath, mountedFolderFile } from '../wire/compose-file.ts';
 import type { ComposerEvents, ComposerProps } from './contract.ts';
 

@@ -6,6 +6,7 @@ import { t } from '../../core/i18n/translate.ts';
 import { serverIsLocal } from '../../core/server-is-local.ts';
 import { openWindow } from '../../core/windows/open.ts';
 import { pickDir } from '../../services/dialogs/pickers.ts';
+import { nativePickers, splitLocalDrop } from '../../services/files/local-files.ts';
 import { mountDirectory } from '../../services/mounts/mounts.ts';
 import type { MountSource } from '../../services/mounts/walk.ts';
 import { notifyError, notifyUnlessCancelled } from '../../services/notices/notify-error.ts';
@@ -15,7 +16,6 @@ import { uploadFile } from '../../services/uploads/upload.ts';
 import { makeComposeFile, mountedFolderFile } from '../wire/compose-file.ts';
 import { OSTREL_ENTRY_MIME, parseEntryDragData } from './drag-payloads.ts';
 import { chatGuideForImage } from './guides.ts';
-import { nativePickers, splitLocalDrop } from './local-files.ts';
 
 /** A workspace entry becomes a shortcut; the first local folder, or else all local files, open a chat. */
 export async function desktopDropData(

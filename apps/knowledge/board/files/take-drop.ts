@@ -8,7 +8,7 @@ import type { CanvasNode, Point } from '../../../../src/common/board/model/recor
 import { fileNameOf } from '../../../../src/common/ref-markers.ts';
 import type { Os } from '../../../../web/shell/api/app-api.ts';
 import { type DraggedEntry as WorkspaceItem, OSTREL_ENTRY_MIME } from '../../../../web/chat/entry/drag-payloads.ts';
-import { splitLocalDrop } from '../../../../web/chat/entry/local-files.ts';
+import { splitLocalDrop } from '../../../../web/services/files/local-files.ts';
 import { type KnowledgeApi, LONG_CALL } from '../../data/knowledge-api.ts';
 import { supplyMount } from '../../import/supply-mount.ts';
 import { type Collected, collectDroppedFiles } from '../../tree/collect-files.ts';

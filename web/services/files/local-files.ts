@@ -1,6 +1,6 @@
 // Files and folders of the browser's machine, as they arrive by a drop or from a picker.
 
-import type { MountSource, PickedDirectory } from '../../services/mounts/walk.ts';
+import type { MountSource, PickedDirectory } from '../mounts/walk.ts';
 
 /** The pickers that only some browsers have. */
 export const nativePickers: {
