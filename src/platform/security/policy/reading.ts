@@ -28,7 +28,7 @@ const PRINTERS = new Set([
 ]);
 const PROCESSES = '/proc';
 /** Where a path through these leads depends on who opens it, and that will be another process than this one. */
-const OWN_PROCESS = /(?:^|\/)(?:self|thread-self|fd)\/(?:.*\/)?(?:cwd|\.\.)(?:\/|$)/;
+const OWN_PROCESS = ['self', 'thread-self', 'fd'];
 /** A longer line is not judged by looking. */
 const MAX_WORDS = 5000;
 /** `grep` options that take no value, or hold it. With any other one, the operands cannot be told apart. */
@@ -62,7 +62,7 @@ export function createReadingRules({ readBlocker, holdsBlocked, writableRoots }:
       const searched = searchedPlaces(reader, places.here);
       const isUnsure =
         (!PRINTERS.has(program) && args.some(mayNameAnything)) ||
-        args.some(({ text }) => OWN_PROCESS.test(text)) ||
+        args.some(({ text }) => leavesOwnProcess(text)) ||
         places.here.some((dir) => isInside(dir, PROCESSES)) ||
         args.some(({ text, matched }) => (matched && opensBlocked(text)) || joinedValues(text).some(opensBlocked)) ||
         searched.some(holdsBlocked) ||
@@ -129,6 +129,12 @@ function createPlaces(cwd: string) {
 /** A variable, or the home directory of somebody else. */
 function mayNameAnything({ source, expands }: ShellWord): boolean {
   return expands === 'anything' || /^~[^/]/.test(source);
+}
+
+function leavesOwnProcess(path: string): boolean {
+  const names = path.split('/');
+  const start = names.findIndex((name) => OWN_PROCESS.includes(name));
+  return start >= 0 && names.slice(start).some((name) => name === 'cwd' || name === '..');
 }
 
 /** What may be the value of an option in the same word, as in `--file=x` or `-nfx`, or one of a list of paths. */
