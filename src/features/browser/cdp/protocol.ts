@@ -23,7 +23,7 @@ export function checkAborted(signal: AbortSignal | undefined): void {
 
 /** The page's own words for an exception that a script raised in it, without the lines that say where. */
 export function pageError({ exception, text }: Protocol.Runtime.ExceptionDetails, fallback: string): Error {
-  const [words] = exception?.description?.split(/\n\s+at /, 1) ?? [];
+  const [words] = exception?.description?.split(/\n +at /, 1) ?? [];
   return new Error(words || text || fallback);
 }
 
