@@ -19,8 +19,10 @@ const JUMPS = [
   ['previousslide', 'Previous slide'],
   ['firstslide', 'First slide'],
   ['lastslide', 'Last slide'],
+  ['lastslideviewed', 'Last slide viewed'],
   ['endshow', 'End of the show'],
 ] as const;
+const OTHER = 'other';
 const TO_SLIDE = 'ppaction://hlinksldjump';
 const TO_PLACE = 'ppaction://hlinkshowjump?jump=';
 
@@ -80,12 +82,16 @@ function askForLink({ deck }: Presentation, old: Link | undefined, put: (link: L
   ];
   const target = slideOfLink(slides, old?.part);
   const isPlace = old !== undefined && !old.url;
+  const known = target?.key ?? old?.action;
+  // What other programs can do besides stays, unless the user wants something else.
+  const isOther = isPlace && !places.some(([value]) => value === known);
+  if (isOther) places.unshift([OTHER, t('As it is')]);
   const toPage = radio('link-kind', 'A &web page or mail address', !isPlace);
   const toPlace = radio('link-kind', 'A &place in this presentation', isPlace);
   const address = h('input', { type: 'text', class: 'wide', 'aria-label': 'Address', translate: 'no' });
   address.value = old?.url ?? '';
   const choose = () => (toPlace.input.checked = true);
-  const place = select(places, target?.key ?? old?.action ?? slides[0]?.key, choose, { translate: 'no' });
+  const place = select(places, isOther ? OTHER : (known ?? slides[0]?.key), choose, { translate: 'no' });
   place.ariaLabel = t('Place');
   address.addEventListener('input', () => (toPage.input.checked = true));
   const tip = h('input', { type: 'text', class: 'wide', id: 'link-tip', translate: 'no' });
@@ -96,8 +102,11 @@ function askForLink({ deck }: Presentation, old: Link | undefined, put: (link: L
     const { sound, endsSounds } = old ?? {};
     const more = { ...(tip.value && { tip: tip.value }), ...(sound && { sound }), ...(endsSounds && { endsSounds }) };
     if (toPage.input.checked) {
-      if (typed) put({ url: addressOf(typed), ...more });
-    } else if (place.value.startsWith(TO_PLACE)) put({ action: place.value, ...more });
+      const { action } = old ?? {};
+      if (typed && typed === old?.url) put({ url: typed, ...(action && { action }), ...more });
+      else if (typed) put({ url: addressOf(typed), ...more });
+    } else if (place.value === OTHER) put({ ...old, tip: undefined, ...more });
+    else if (place.value.startsWith(TO_PLACE)) put({ action: place.value, ...more });
     else put({ part: place.value, action: TO_SLIDE, ...more });
   }
   dialog({
