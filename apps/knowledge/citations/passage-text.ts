@@ -80,9 +80,12 @@ export function citeLineBadgeText(body: string, cite: CitedPassage): string {
   return span && 'lineStart' in span ? `L${span.lineStart}~L${span.lineEnd}` : '';
 }
 
-/** No more than is worth looking for, and no half words. */
-const clipped = (text: string) =>
-  text.length > SEARCH_LENGTH ? text.slice(0, SEARCH_LENGTH).replace(/\s\S*$/, '') : text.trim();
+/** No more than is worth looking for, and no half words. Chinese has few spaces, and may end anywhere. */
+function clipped(text: string): string {
+  const start = text.slice(0, SEARCH_LENGTH);
+  const space = text.length > SEARCH_LENGTH ? start.search(/\s\S*$/) : -1;
+  return (space > SEARCH_LENGTH / 2 ? start.slice(0, space) : start).trim();
+}
 
 /** The first words of a passage that tell it from others in an Office file, where marks and cells part the text. */
 export function officeSearchText(body: string, { offset, length, whole }: Place): string {

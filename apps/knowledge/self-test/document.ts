@@ -5,7 +5,14 @@ import { setLeadingMdH1, stripLeadingMdH1 } from '../entries/leading-heading.ts'
 import { crumbCommitStem, crumbFileParts, entryDisplayFileName, fmtSize } from '../entries/names.ts';
 import { normalizeEntry } from '../../../src/common/knowledge/entry.ts';
 import { type PreviewStyle, resolveOfficial } from '../../../src/common/knowledge/official-doc.ts';
-import { citeAnchors, citeLineBadgeText, citeNeedle, pdfPageOf, pdfSearchText } from '../citations/passage-text.ts';
+import {
+  citeAnchors,
+  citeLineBadgeText,
+  citeNeedle,
+  officeSearchText,
+  pdfPageOf,
+  pdfSearchText,
+} from '../citations/passage-text.ts';
 import { findTextHits, replaceTextAll } from '../documents/find-text.ts';
 import { createOpenedDocument } from '../documents/opened-document.ts';
 import { markChapters } from '../paper/chapters.ts';
@@ -49,6 +56,8 @@ export const selfTestDocument: Suite = async ({ assert }) => {
     const law = '前言\n  第三条    住房公积金应当用于职工购买住房  \n下一段';
     assert.equal(pdfSearchText(law, { offset: 3, length: 20 }), '住房公积金应当用于职工购买住房');
     assert.equal(pdfSearchText('a b c', { offset: 0, length: 5 }), '');
+    const plan = `图1 ${'长'.repeat(60)}`;
+    assert.equal(officeSearchText(plan, { offset: 0, length: plan.length }), plan.slice(0, 40));
     assert.equal(pdfPageOf('Seen on page 12, and page 13', { offset: 0 }), 12);
     assert.equal(pdfPageOf('One\n\fTwo, see page 12\n\fThree', { offset: 3 }), 2);
   });

@@ -2,7 +2,7 @@
 const ANSWER_MS = 300;
 const MAKE_MS = 10_000;
 
-type Message<Given> = { wants: string } | { has: string } | { is: string; given: Given };
+type Message<Given> = { wants: string } | { has: string } | { is: string; given: Given | null };
 
 /** What was copied in other windows of the suite. Nothing is made before somebody wants it. */
 export class OtherWindows<Given> {
@@ -16,7 +16,9 @@ export class OtherWindows<Given> {
       if (!making || !('wants' in data)) return;
       const is = data.wants;
       this.channel.postMessage({ has: is });
-      void making.then((given) => this.channel.postMessage({ is, given }));
+      // Whoever asks needn't wait for what can't be made.
+      const given = making.catch(() => null);
+      void given.then((made) => this.channel.postMessage({ is, given: made }));
     });
   }
 
