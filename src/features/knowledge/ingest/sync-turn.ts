@@ -11,7 +11,8 @@ const POLL_MS = 100;
  */
 export async function takeSyncTurn({ store }: KbRuntime, signal?: AbortSignal): Promise<ReleaseLock> {
   if (!store.dir) return () => {};
-  const lock = join(store.dir, 'sync.lock');
+  // Servers watch the rest of the base, and would take the waiting for changes.
+  const lock = join(store.dir, 'index', 'sync.lock');
   for (;;) {
     const release = tryProcessLock(lock);
     if (release) return release;
