@@ -24,8 +24,6 @@ export interface SearchSnapshot {
   searchTruncated: boolean;
 }
 
-export type Search = ReturnType<typeof createSearch>;
-
 export function createSearch({ os, notifyFailure }: Pick<Shell, 'os' | 'notifyFailure'>, folder: () => string) {
   const filterOpen = ref(false);
   const filterQuery = ref('');

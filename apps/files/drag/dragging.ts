@@ -16,8 +16,6 @@ import type { Selection } from '../list/selection.ts';
 
 const SPRING_MS = 800;
 
-export type Dragging = ReturnType<typeof createDragging>;
-
 export function createDragging({ cwd, isReadOnly, load }: Browser, selection: Selection, changes: Changes) {
   /** What is dragged from this window; its paths can't be read from the drag before the drop. */
   const dragged = ref<readonly string[]>([]);

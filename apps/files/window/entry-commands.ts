@@ -15,8 +15,6 @@ const QL_DEDUPE = 'files:ql';
 const INSPECT_MS = 15_000;
 const INSTALL_MS = 30_000;
 
-export type EntryCommands = ReturnType<typeof createEntryCommands>;
-
 export function createEntryCommands(shell: Shell, t: Text, files: FilesApi, { load }: Browser) {
   const { os, attempt, copy, request, notifyFailure } = shell;
   const quickLook = () => os.findWindow({ appId: 'preview', dedupe: QL_DEDUPE });

@@ -14,8 +14,6 @@ import type { KbPatch } from './base-form.ts';
 /** How long the settings say that a change was saved. */
 const SAVED_FLASH_MS = 2000;
 
-export type Administration = ReturnType<typeof createAdministration>;
-
 interface Context {
   os: Pick<Os, 'confirm'>;
   tr: Tr;

@@ -29,8 +29,6 @@ const fieldsOf = ({ title, description, visibility, previewStyle, officialIssuer
   sourceGlob: asText(source?.glob),
 });
 
-export type BaseForm = ReturnType<typeof createBaseForm>;
-
 /**
  * The settings of one base as they are typed. Each is stored when its field is left, one after another, and only when it
  * has changed. `save` answers with the base as it was stored, or with nothing after a failure.

@@ -8,8 +8,6 @@ import type { Running } from '../window/running.ts';
 import type { WindowState } from '../window/state.ts';
 import type { TreeView } from './stores/tree-view.ts';
 
-export type Moving = ReturnType<typeof createMoving>;
-
 interface Movable {
   id: string;
   /** For what the tree has not loaded. */

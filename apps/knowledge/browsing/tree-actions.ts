@@ -25,8 +25,6 @@ const FOCUS_STEPS: Readonly<Record<string, number | 'home' | 'end'>> = {
   End: 'end',
 };
 
-export type TreeActions = ReturnType<typeof createTreeActions>;
-
 interface Context {
   state: Pick<WindowState, 'sel' | 'parentId' | 'list'>;
   tree: TreeView;

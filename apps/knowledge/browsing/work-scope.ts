@@ -10,7 +10,6 @@ import type { Summaries } from './stores/summaries.ts';
 /** Several parts of the window ask for the same statistics at nearly the same time. */
 const STATS_TTL_MS = 10_000;
 
-export type WorkScope = ReturnType<typeof createWorkScope>;
 export type ScopeStats = StatsAnswer | MergedStats;
 
 interface Context {

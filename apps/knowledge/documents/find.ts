@@ -9,8 +9,6 @@ interface Context {
   canEdit: Readonly<Ref<boolean>>;
 }
 
-export type Find = ReturnType<typeof createFind>;
-
 /** Finding and replacing in the open document. */
 export function createFind({ document, editor, canEdit }: Context) {
   const open = ref(false);

@@ -23,8 +23,6 @@ declare module './opened-document.ts' {
   }
 }
 
-export type Reading = ReturnType<typeof createReading>;
-
 interface Context {
   document: Readonly<ShallowRef<OpenedDocument | null>>;
   kbs: Readonly<ShallowRef<readonly ListedKb[]>>;

@@ -5,8 +5,6 @@ import { createColumnWidth } from './column-width.ts';
 
 export type PanelName = 'outline' | 'props';
 
-export type SidePanel = ReturnType<typeof createSidePanel>;
-
 /** The panel beside the document. It shows the outline or the properties. */
 export function createSidePanel(storage: AppStorage) {
   const shown = shallowRef<PanelName | null>(null);

@@ -13,8 +13,6 @@ export function officeDraftRel(kb: string, id: string, name: string): string {
   return `${FOLDER}/${safe(kb)}.${safe(id)}.${ext}`;
 }
 
-export type DraftFiles = ReturnType<typeof createDraftFiles>;
-
 export function createDraftFiles(fileUrl: (path: string) => string) {
   return {
     async write(path: string, body: string | Blob, { keepalive = false } = {}): Promise<void> {

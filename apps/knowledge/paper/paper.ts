@@ -13,8 +13,6 @@ import {
 /** Room beside the paper. */
 const MARGIN_PX = 32;
 
-export type Paper = ReturnType<typeof createPaper>;
-
 /** How large the reader wants documents, and on what paper. */
 export function createPaper(storage: AppStorage) {
   /** The reader's own zoom, while the paper doesn't follow its column. */

@@ -19,8 +19,6 @@ export interface Star {
   speed: number;
 }
 
-export type Stars = ReturnType<typeof addStars>;
-
 /** The documents. Those that matter most have a second, larger point. */
 export function addStars(
   { THREE, scene }: Stage,

@@ -58,8 +58,6 @@ import { keepWindowRecord } from './window-record.ts';
 /** How far the side column's handle reaches over its edge, in pixels. */
 const SIDE_GUTTER = 3;
 
-export type KnowledgeWindow = ReturnType<typeof createKnowledgeWindow>;
-
 /** To be called in the setup of the window's root component. */
 export function createKnowledgeWindow(shell: Shell) {
   const { os, win } = shell;

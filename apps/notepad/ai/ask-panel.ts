@@ -48,8 +48,6 @@ interface Turn {
 /** How much of the text before an insertion marks the place. */
 const ANCHOR_CHARS = 200;
 
-export type AskPanel = ReturnType<typeof createAskPanel>;
-
 export function createAskPanel(shell: Shell, t: Text, tabs: Tabs, { aiOpen, showAi }: Preferences) {
   const { os } = shell;
   const ask = shallowReactive({

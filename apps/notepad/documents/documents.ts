@@ -14,8 +14,6 @@ import { makeTab, type Tab, type Tabs } from './tabs.ts';
 
 const SAVED_FLASH_MS = 2000;
 
-export type Documents = ReturnType<typeof createDocuments>;
-
 export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Drafts, { rememberRecent }: Preferences) {
   const { os } = shell;
   const { list, active, activeId, add, textOf, versionOf } = editor;

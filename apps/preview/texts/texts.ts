@@ -3,4 +3,3 @@ import { en } from './en.ts';
 import { zhCN } from './zh-CN.ts';
 
 export const useTexts = appTexts(en, zhCN);
-export type Text = ReturnType<typeof useTexts>;

@@ -15,8 +15,6 @@ const TICK_MS = 100;
 
 type State = 'idle' | 'starting' | 'countdown' | 'recording' | 'paused';
 
-export type Recorder = ReturnType<typeof createRecorder>;
-
 /** Gone with the user's own wish, so there is nothing to tell. */
 const isRefusal = (error: unknown): boolean =>
   error instanceof DOMException && (error.name === 'NotAllowedError' || error.name === 'AbortError');

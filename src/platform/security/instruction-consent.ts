@@ -18,8 +18,6 @@ interface Run {
   until: number;
 }
 
-export type InstructionConsent = ReturnType<typeof createInstructionConsent>;
-
 /**
  * Which instruction files the agent may follow. Those that the user writes need no word. A command can write some too,
  * and no sandbox closes a path that doesn't exist yet, so what has changed since a command began to run counts only once

@@ -8,8 +8,6 @@ import { idsOf, selectedItems } from './selected.ts';
 
 export type LayoutKind = 'mind' | 'grid' | 'summary' | 'regroup';
 
-export type LayoutProposal = ReturnType<typeof createLayoutProposal>;
-
 /** A layout of the selected cards that shows on the board, and changes it only when it is accepted. */
 export function createLayoutProposal(surface: BoardSurface) {
   const { board } = surface;

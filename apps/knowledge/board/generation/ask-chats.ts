@@ -21,8 +21,6 @@ interface Context {
   places: CardPlaces;
 }
 
-export type AskChats = ReturnType<typeof createAskChats>;
-
 /** The conversations of the ask cards. One that still runs outlasts its board. */
 export function createAskChats({ os, places }: Context) {
   const chats = shallowReactive(new Map<string, ChatSession>());

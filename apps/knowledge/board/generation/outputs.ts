@@ -35,8 +35,6 @@ export function preferred<Entry extends Shown>(entries: readonly Entry[]): Entry
   return ofKind('image') ?? ofKind('video') ?? ofKind('audio') ?? entries.find(isText) ?? entries[0];
 }
 
-export type Outputs = ReturnType<typeof createOutputs>;
-
 interface Context {
   os: Pick<Os, 'fileUrl'>;
   tr: Tr;

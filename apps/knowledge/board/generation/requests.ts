@@ -47,8 +47,6 @@ interface Context {
   orders: Pick<Orders, 'place'>;
 }
 
-export type Maker = ReturnType<typeof createMaker>;
-
 export function createMaker({ os, tr, models, orders }: Context) {
   async function write({ model, prompt }: Wish, { showText }: RunControl): Promise<Made> {
     let text = '';

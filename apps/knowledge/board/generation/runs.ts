@@ -35,8 +35,6 @@ function reasonOf(error: unknown): string {
   });
 }
 
-export type Runs = ReturnType<typeof createRuns>;
-
 /** What the cards are at, by their keys. A run ends with its work, and not with its board: that may be closed. */
 export function createRuns() {
   const runs = shallowReactive(new Map<string, Run>());

@@ -2,8 +2,6 @@ import { onScopeDispose, shallowRef } from 'vue';
 import { createLaserTrails, type LaserFrame } from '../../../../web/widgets/board/laser-trails.ts';
 import type { BoardPointer, Gesture } from './gesture.ts';
 
-export type Laser = ReturnType<typeof createLaser>;
-
 /** The laser pointer, whose trail fades. It writes nothing on the board. */
 export function createLaser(zoom: () => number) {
   const trails = createLaserTrails();

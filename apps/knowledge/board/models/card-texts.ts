@@ -19,8 +19,6 @@ interface Context {
   models: Models;
 }
 
-export type CardTexts = ReturnType<typeof createCardTexts>;
-
 export function createCardTexts({ api, tr, models }: Context) {
   /** The cards that a model is writing for. */
   const busy = shallowReactive(new Set<string>());

@@ -14,8 +14,6 @@ declare module '../session/card-records.ts' {
   }
 }
 
-export type WebPages = ReturnType<typeof createWebPages>;
-
 /** Web cards, whose page can be taken into the base once the user has said yes. */
 export function createWebPages({ attachments, tr }: { attachments: Attachments; tr: Tr }) {
   const draftOf = ({ cards }: BoardSession, { id, url }: CanvasNode) =>

@@ -8,7 +8,6 @@ import { TREE_PAGE } from '../../tree/flatten-tree.ts';
 import { indexTree } from '../../tree/loaded-tree.ts';
 import type { WindowState } from '../../window/state.ts';
 
-export type TreeLevels = ReturnType<typeof createTreeLevels>;
 /** How many further pages of a level are read to find an entry in it. */
 const EXPAND_PAGES = 10;
 type Level = Pick<TreeRoot, 'children' | 'childCount'>;

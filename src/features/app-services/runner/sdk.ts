@@ -24,8 +24,6 @@ export interface PtyOptions {
   env?: Record<string, string>;
 }
 
-export type Service = ReturnType<typeof createService>;
-
 /** What the function gets that a service script exports. */
 export interface ServiceContext {
   createService: typeof createService;

@@ -34,8 +34,6 @@ interface LifecycleDeps {
   onStarted: (name: string) => void;
 }
 
-export type Lifecycle = ReturnType<typeof createLifecycle>;
-
 /** Keeps the running plugins in line with the configuration, one step at a time. */
 export function createLifecycle(
   { logger, t, configOf, notifierOf }: HostServices,

@@ -3,8 +3,6 @@ import { asList } from '../../../../common/json.ts';
 const MOST = 1000;
 const KEPT = 500;
 
-export type SeenIds = ReturnType<typeof createSeenIds>;
-
 /** The messages that were taken already, since platforms deliver some again. `stored` is an earlier `list`. */
 export function createSeenIds(stored: unknown) {
   let ids = new Set(asList(stored));

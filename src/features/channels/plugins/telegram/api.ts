@@ -15,8 +15,6 @@ interface CallOptions {
   signal?: AbortSignal;
 }
 
-export type TelegramApi = ReturnType<typeof createTelegramApi>;
-
 function apiError(method: string, answer: JsonObject, { status, statusText }: Response): Error & SendFailure {
   const description = asText(answer.description) || statusText || String(status);
   const fatal = status === 401 || status === 404 || /unauthorized|not found/i.test(description);
