@@ -267,8 +267,8 @@ export function createConversationApi(context: Context) {
     });
   });
 
-  /** Takes an answer into the note that is open at this moment, or makes a document of it. */
-  async function runImportPaper(answer: AssistantItem, chat?: AnswerContext): Promise<void> {
+  /** Takes an answer into the note that is open at this moment, or makes a document of it. False when cancelled. */
+  async function runImportPaper(answer: AssistantItem, chat?: AnswerContext): Promise<boolean> {
     const kb = kbId.value;
     const shown = editor.document.value;
     const readonly = editor.reading.readonly.value;
@@ -279,7 +279,7 @@ export function createConversationApi(context: Context) {
     const written = stripLeadingMdH1(text);
     const body = chat ? await citations.citeInlineBody(written, answer, chat) : written;
     const title = leadingMdH1(text) || target?.form.title || tr('untitledDoc');
-    await editor.importPaper({ title, body, mode: target ? 'ask' : 'new' }, kb, target);
+    return editor.importPaper({ title, body, mode: target ? 'ask' : 'new' }, kb, target);
   }
 
   const pickChatImport = {

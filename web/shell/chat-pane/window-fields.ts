@@ -33,6 +33,7 @@ export interface ComposeRecord {
 interface AnswerImport {
   label?: string;
   can?(item: AssistantItem): unknown;
+  /** False when the user thought better of it. */
   run?(item: AssistantItem, context: { items: ChatItem[]; citeText(cite: Cite, items?: ChatItem[]): string }): unknown;
 }
 
