@@ -192,7 +192,7 @@ const fontBox = (workspace: Workspace, app: SheetApp): HTMLElement =>
 const sizeBox = (workspace: Workspace, app: SheetApp): HTMLElement =>
   combo({
     tip: 'Font Size',
-    width: 56,
+    width: 62,
     value: () => fontHere(workspace).sz ?? 11,
     options: () => [...SIZE_LIST],
     enabled: () => mayFormat(workspace),

@@ -50,7 +50,7 @@ export function addViewCommands(workspace: Workspace, app: SheetApp, grid: Grid)
   });
 
   cmd('viewNormal', {
-    label: '&Normal',
+    label: '&Normal|view',
     icon: 'normalView',
     radio: true,
     checked: () => true,

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { Cell, type CellValue } from '../model/cell.ts';
-import { cellName, parseRange } from '../model/ranges.ts';
+import { cellName, parseRange, rangeName } from '../model/ranges.ts';
 import { Sheet, Workbook } from '../model/workbook.ts';
+import { insertRows } from '../structure/shift-cells.ts';
 import { createCalculator } from './calculator.ts';
 import { isError } from './values.ts';
 
@@ -48,6 +49,21 @@ it('works out what a change reaches, on other sheets too, and back when it is un
   expect(shown(wb, 'C1', two)).toEqual(['8!']);
   enter(wb, 'A2', null);
   expect(shown(wb, 'C1', two)).toEqual(['2!']);
+});
+
+it('knows names for several ranges, and moves each of them', () => {
+  const wb = workbook();
+  const [sheet] = wb.sheets as [Sheet];
+  const text = 'One!$A:$A,One!$1:$2';
+  const ranges = (of: string) => wb.calculator?.ranges(of, { sheet, r: 0, c: 0 }).map(({ range }) => rangeName(range));
+  expect(ranges(text)).toEqual(['A1:A1048576', 'A1:XFD2']);
+  wb.tx('Name', () => wb.history.set(wb, 'names', [{ name: 'Both', text: 'One!$A$1:$A$2,One!$C$5' }]));
+  wb.tx('Insert', () => insertRows(sheet, 2, 1));
+  expect(wb.names[0]?.text).toBe('One!$A$1:$A$2,One!$C$6');
+  enter(wb, 'C6', 4);
+  enter(wb, 'E1', '=SUM(Both)');
+  expect(shown(wb, 'E1')).toEqual([4]);
+  expect(wb.calculator?.read('1,5', { sheet, r: 0, c: 0 })).toHaveProperty('fault');
 });
 
 it('fills as many cells as a formula has results, never over others', () => {

@@ -262,7 +262,9 @@ export function parseFormula(text: string, r = 0, c = 0): Node {
     return node;
   }
 
-  const whole = expression();
+  let whole = expression();
+  // Several ranges, as print areas may be, need no brackets around them.
+  while (isReference(whole) && accept(',')) whole = { k: 'binary', op: ',', a: whole, b: binary(1) };
   skipSpace();
   if (peek().kind !== 'end') throw new FormulaError('Nothing more is expected here', peek().at);
   return whole;

@@ -42,7 +42,9 @@ interface Editors {
 
 /** No anchor lies above or before the first cell. */
 const withinSheet = (object: DrawingObject): DrawingObject =>
-  object.x < 0 || object.y < 0 ? { ...object, x: Math.max(0, object.x), y: Math.max(0, object.y) } : object;
+  object.x < 0 || object.y < 0
+    ? editedFrom({ ...object, x: Math.max(0, object.x), y: Math.max(0, object.y) }, object)
+    : object;
 
 /** Selecting and editing the objects that lie over the cells. */
 export class SheetObjects {

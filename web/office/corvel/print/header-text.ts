@@ -16,6 +16,8 @@ export interface HeaderRun {
   italic: boolean;
   underline: boolean;
   color?: Color;
+  /** It stands for the picture of its part. */
+  isPicture?: true;
 }
 
 type Part = 'L' | 'C' | 'R';
@@ -87,6 +89,7 @@ export function headerParts(marks: string, facts: HeaderFacts): Record<Part, Hea
       else if (upper === 'B') look = { ...look, bold: !look.bold };
       else if (upper === 'I') look = { ...look, italic: !look.italic };
       else if (upper === 'U' || upper === 'E') look = { ...look, underline: !look.underline };
+      else if (upper === 'G') parts[part].push({ text: '', ...look, isPicture: true });
       else add(values[upper]?.() ?? '');
     }
   }

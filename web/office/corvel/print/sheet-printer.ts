@@ -15,9 +15,10 @@ import { shownHeight } from '../grid/row-heights.ts';
 import { SheetExtras } from '../grid/sheet-extras.ts';
 import { drawingPicture } from '../grid/sheet-drawing.ts';
 import { hexOf } from '../model/colors.ts';
-import { columnName } from '../model/ranges.ts';
+import { columnName, type SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
+import { type HeaderPicture, headerPictures } from './header-pictures.ts';
 import { type HeaderFacts, type HeaderRun, headerParts } from './header-text.ts';
 import { HEADING, type PagePlan, pagesOf } from './page-plan.ts';
 
@@ -56,7 +57,7 @@ export class SheetPrinter {
   /** Every page as a picture, one after another, so that the window stays alive. */
   async pictures(sheet: Sheet = this.workspace.sheet): Promise<PdfPage[]> {
     await sheet.wb.calculator?.settled();
-    const paper = new SheetPaper(sheet, this.workspace.title);
+    const paper = new SheetPaper(sheet, this.workspace.title, await headerPictures(sheet));
     const made: PdfPage[] = [];
     for (const [i, plan] of paper.plans.entries()) {
       const canvas = await paper.paint(plan, i);
@@ -67,18 +68,30 @@ export class SheetPrinter {
   }
 }
 
+interface Headings {
+  range: Partial<SheetRange>;
+  /** The corner of all cells on the page, and that of those in the range. */
+  x: number;
+  y: number;
+  bodyX?: number;
+  bodyY?: number;
+  scale: number;
+}
+
 class SheetPaper {
   readonly plans: PagePlan[];
   private readonly sheet: Sheet;
   private readonly file: string;
   private readonly metrics: SheetMetrics;
   private readonly painter: CellPainter;
+  private readonly pictures: ReadonlyMap<string, HeaderPicture>;
 
-  constructor(sheet: Sheet, file: string) {
+  constructor(sheet: Sheet, file: string, pictures: ReadonlyMap<string, HeaderPicture>) {
     const looks = new Looks(sheet.wb);
     const extras = new SheetExtras(sheet);
     this.sheet = sheet;
     this.file = file;
+    this.pictures = pictures;
     this.metrics = new SheetMetrics(sheet, (row, r) => shownHeight(sheet, row, r, looks));
     this.painter = new CellPainter(sheet, this.metrics, looks, {
       gridLines: sheet.page.gridLines ? GRID_LINES : null,
@@ -95,8 +108,9 @@ class SheetPaper {
     if (!context) throw new Error('The browser has no canvas to draw on');
     context.fillStyle = '#FFFFFF';
     context.fillRect(0, 0, canvas.width, canvas.height);
-    await this.cells(context, plan, unit);
+    // A picture in a header may be as large as the page, and lies under the cells.
     this.headers(context, plan, index, unit);
+    await this.cells(context, plan, unit);
     return canvas;
   }
 
@@ -143,18 +157,18 @@ class SheetPaper {
       this.painter.paint(context, { range: part.range, scale, x: part.x, y: part.y });
       context.restore();
     }
-    if (page.headings) this.headings(context, range, bodyX, bodyY, scale);
+    if (page.headings) {
+      const [rows, columns] = [titles.rows, titles.columns];
+      this.headings(context, { range, x, y, bodyX, bodyY, scale });
+      if (rows) this.headings(context, { range: { r1: rows[0], r2: rows[1] }, x, y, bodyY: y, scale });
+      if (columns) this.headings(context, { range: { c1: columns[0], c2: columns[1] }, x, y, bodyX: x, scale });
+    }
     const picture = await drawingPicture(this.sheet, metrics, body, scale);
     if (picture) context.drawImage(picture, bodyX, bodyY);
   }
 
-  private headings(
-    context: CanvasRenderingContext2D,
-    range: PagePlan['range'],
-    x: number,
-    y: number,
-    scale: number,
-  ): void {
+  /** The names of rows and columns, which stand at the edges of the whole. */
+  private headings(context: CanvasRenderingContext2D, { range, x, y, bodyX = x, bodyY = y, scale }: Headings): void {
     const { metrics } = this;
     context.save();
     Object.assign(context, {
@@ -168,12 +182,13 @@ class SheetPaper {
       context.strokeRect(left, top, w, h);
       context.fillText(text, left + w / 2, top + h / 2);
     };
-    for (let { c1: c } = range; c <= range.c2; c++) {
-      const left = x + (metrics.columns.start(c) - metrics.columns.start(range.c1)) * scale;
+    const { r1 = 0, r2 = -1, c1 = 0, c2 = -1 } = range;
+    for (let c = c1; c <= c2; c++) {
+      const left = bodyX + (metrics.columns.start(c) - metrics.columns.start(c1)) * scale;
       box(left, y - HEADING.height * scale, metrics.columns.length(c) * scale, HEADING.height * scale, columnName(c));
     }
-    for (let { r1: r } = range; r <= range.r2; r++) {
-      const top = y + (metrics.rows.start(r) - metrics.rows.start(range.r1)) * scale;
+    for (let r = r1; r <= r2; r++) {
+      const top = bodyY + (metrics.rows.start(r) - metrics.rows.start(r1)) * scale;
       box(x - HEADING.width * scale, top, HEADING.width * scale, metrics.rows.length(r) * scale, String(r + 1));
     }
     context.restore();
@@ -185,10 +200,18 @@ class SheetPaper {
     const facts: HeaderFacts = { page: number, pages: this.plans.length, file: this.file, sheet: name };
     for (const which of ['header', 'footer'] as const) {
       const { odd, even, first } = page[which];
-      const marks = index === 0 && first !== undefined ? first : number % 2 === 0 && even !== undefined ? even : odd;
+      const [marks, kind] =
+        index === 0 && first !== undefined
+          ? [first, 'FIRST']
+          : number % 2 === 0 && even !== undefined
+            ? [even, 'EVEN']
+            : [odd, ''];
       if (!marks) continue;
       const parts = headerParts(marks, facts);
-      for (const side of ['L', 'C', 'R'] as const) this.headerPart(context, plan, which, side, parts[side], unit);
+      for (const side of ['L', 'C', 'R'] as const) {
+        const picture = this.pictures.get(`${side}${which === 'header' ? 'H' : 'F'}${kind}`);
+        this.headerPart(context, plan, which, side, parts[side], unit, picture);
+      }
     }
   }
 
@@ -199,6 +222,7 @@ class SheetPaper {
     side: 'L' | 'C' | 'R',
     runs: readonly HeaderRun[],
     unit: number,
+    picture: HeaderPicture | undefined,
   ): void {
     const { margins } = this.sheet.page;
     const lines: HeaderRun[][] = [[]];
@@ -208,7 +232,8 @@ class SheetPaper {
         lines.at(-1)?.push({ ...run, text });
       }
     }
-    const heights = lines.map((line) => Math.max(10, ...line.map(({ size }) => size)) * 1.2 * unit);
+    const heightOf = ({ size, isPicture }: HeaderRun) => (isPicture && picture ? picture.h : size * 1.2);
+    const heights = lines.map((line) => Math.max(12, ...line.map(heightOf)) * unit);
     const total = heights.reduce((sum, height) => sum + height, 0);
     let y = which === 'header' ? margins.header * INCH * unit : (plan.height - margins.footer * INCH) * unit - total;
     context.textBaseline = 'alphabetic';
@@ -216,6 +241,7 @@ class SheetPaper {
       const fontOf = ({ font, size, bold, italic }: HeaderRun) =>
         fontCss(font ?? 'Calibri', { sz: size, b: bold, i: italic }, unit / PX_PER_PT);
       const widths = line.map((run) => {
+        if (run.isPicture) return (picture?.w ?? 0) * unit;
         context.font = fontOf(run);
         return context.measureText(run.text).width;
       });
@@ -224,6 +250,10 @@ class SheetPaper {
       let x = side === 'L' ? start : side === 'R' ? end - width : (start + end - width) / 2;
       y += heights[i] ?? 0;
       for (const [at, run] of line.entries()) {
+        if (run.isPicture && picture) {
+          const { image, w, h } = picture;
+          context.drawImage(image, x, y - h * unit, w * unit, h * unit);
+        }
         context.font = fontOf(run);
         context.fillStyle = hexOf(this.sheet.wb, run.color) ?? '#000000';
         context.fillText(run.text, x, y - run.size * 0.2 * unit);
