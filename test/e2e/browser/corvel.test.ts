@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import type { CorvelPage } from '../../../web/office/suite/contract/corvel.ts';
 import type { OfficeWindow } from '../../../web/office/suite/contract/frame.ts';
 import { officeCrypto } from '../../../web/office/suite/crypto/office-crypto.ts';
+import { open } from '../../../web/office/suite/package/source-package.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { openInPage, openOfficePage, savedBy } from '../../support/browser/office-page.ts';
 import { tempDir } from '../../support/home.ts';
@@ -174,6 +175,28 @@ test('a list is sorted, filtered, charted and moved above a thousand formulas, a
   for (let steps = 0; steps < 5; steps++) await press(page, 'Control+z');
   expect([await filtered(), await chart.count()]).toEqual([0, 0]);
   expect(await sums()).toEqual(before);
+}, 60_000);
+
+test('a chart of a file stays what it is when it is dragged against the edge of the sheet', async () => {
+  const file = join(tempDir(), 'chart.xlsx');
+  const script = `import sys, openpyxl
+from openpyxl.chart import BarChart, Reference
+book = openpyxl.Workbook()
+book.active.append([3])
+chart = BarChart()
+chart.add_data(Reference(book.active, min_col=1, min_row=1))
+book.active.add_chart(chart, 'C3')
+book.save(sys.argv[1])`;
+  await runPython(script, [file]);
+  const bytes = readFileSync(file);
+  const page = await openOfficePage('corvel');
+  await openInPage(page, bytes, 'chart.xlsx');
+  const box = await page.locator('svg.drawn-chart').boundingBox();
+  await dragBetween(page, { x: box!.x + 50, y: box!.y + 90 }, { x: box!.x + 60, y: box!.y + 10 });
+  await expect.poll(() => page.evaluate(() => L.grid.wb.dirty)).toBe(true);
+  const [before, after] = await Promise.all([bytes, await savedBy(page, save)].map((book) => open(book)));
+  expect(after?.text('xl/charts/chart1.xml')).toBe(before?.text('xl/charts/chart1.xml'));
+  expect(after?.text('xl/drawings/drawing1.xml')).toContain('<row>0</row>');
 }, 60_000);
 
 test('rows are entered with Tab, tables grow with them, and a protected form leads from field to field', async () => {

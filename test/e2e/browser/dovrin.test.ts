@@ -41,7 +41,7 @@ test('a deck is written from nothing by keyboard, opens elsewhere, and all of it
     for (const key of keys) await page.keyboard.press(key);
   };
   expect(await accessibilityFaults(page)).toEqual([]);
-  await press('F6', 'F6', 'Tab', 'Enter');
+  // The first letter already goes into the title.
   await page.keyboard.type('Plans');
   await compose(page, 'nihao', '你好');
   await compose(page, 'nihao', '你好');
@@ -300,7 +300,12 @@ test('what is typed, pasted or clicked twice goes where its user means it', asyn
   await page.locator('.slide-row').click();
   await press('Control+m');
   await page.keyboard.type('Typed');
-  await press('Escape', 'Escape');
+  await press('Escape', 'Escape', 'Alt+q');
+  await page.keyboard.type('Layout');
+  await page.getByText('New Slide From Layout').waitFor();
+  await press('Enter');
+  await page.getByText('Title Only', { exact: true }).waitFor();
+  await press('Escape');
   await page.evaluate(() => L.ui.exec('insertTable'));
   await press('Enter');
   await page.keyboard.type('cell');

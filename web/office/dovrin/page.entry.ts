@@ -154,6 +154,8 @@ const members: Omit<AppMembers<DovrinPage>, keyof DocumentMembers> = {
 // Those of the document are getters, which a spread would read once and for all.
 Object.defineProperties(members, Object.getOwnPropertyDescriptors(documentMembers(presentation, editor, format)));
 startOfficePage<DovrinPage>(members as AppMembers<DovrinPage>);
+// A page in a frame may load while the user writes elsewhere, and is given the keyboard when it is meant.
+if (window.parent === window) editor.focus();
 
 void attach('dovrin', {
   open: (opened, info) => app.openFile(opened, info),

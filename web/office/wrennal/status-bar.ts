@@ -21,7 +21,7 @@ export function startStatusBar(bar: HTMLElement, views: HTMLElement, file: OpenF
   const showWords = rafThrottle(() => {
     let count = 0;
     for (const p of paragraphsIn(file.content.main.blocks)) count += countsOf(p).words;
-    words.textContent = t('{0} words', count);
+    words.textContent = count === 1 ? t('1 word') : t('{0} words', count);
   });
   view.scroller.addEventListener('scroll', showPage, { passive: true });
   bus.on('layout-done', ({ partial }) => {

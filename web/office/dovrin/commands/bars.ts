@@ -189,7 +189,7 @@ const fontBox = (app: SlideApp, format: TextFormat): HTMLElement =>
 const sizeBox = (app: SlideApp, format: TextFormat): HTMLElement =>
   combo({
     tip: 'Font Size',
-    width: 56,
+    width: 62,
     value: () => format.state().sz ?? '',
     options: () => [...SIZE_LIST],
     enabled: () => format.isUsable,

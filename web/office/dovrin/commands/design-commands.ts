@@ -5,6 +5,7 @@ import { pickFiles } from '../../suite/files/pick.ts';
 import { formats } from '../../suite/package/formats.ts';
 import { cmd, exec } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
+import { openMenu } from '../../suite/ui/menus.ts';
 import { adoptDesign } from '../model/adopted-design.ts';
 import { type Layout, layoutOf, masterOf } from '../model/deck.ts';
 import {
@@ -50,6 +51,9 @@ export const designItems = (): MenuEntry[] => [
   'designFromFile',
 ];
 
+/** Lets the user choose when a command was found by its name, and not in a list of what it can be given. */
+const offer = (choices: MenuEntry[]) => openMenu(choices, { x: innerWidth / 2 - 100, y: innerHeight / 4 });
+
 /** Commands for what lies behind the objects of slides. */
 export function addDesignCommands(presentation: Presentation, pane: SlidesPane, editor: SlideEditor): void {
   const enabled = () => !presentation.readOnly && presentation.slide !== undefined;
@@ -64,6 +68,7 @@ export function addDesignCommands(presentation: Presentation, pane: SlidesPane, 
     enabled,
     run: (layout) => {
       editor.endText();
+      if (!layout) return void offer(layoutChoices(presentation));
       presentation.change('Layout', (deck) => setLayout(deck, chosenKeys(), layout as Layout));
     },
   });
@@ -72,6 +77,7 @@ export function addDesignCommands(presentation: Presentation, pane: SlidesPane, 
     enabled,
     run: (design) => {
       editor.endText();
+      if (!design) return void offer(designItems());
       const own = master();
       if (own) presentation.change('Design', (deck) => applyDesign(deck, own, design as Design));
     },

@@ -12,7 +12,7 @@ export function addViewCommands(app: SlideApp, editor: SlideEditor, slidesPane: 
     },
   });
   cmd('viewNormal', {
-    label: '&Normal',
+    label: '&Normal|view',
     icon: 'normalView',
     radio: true,
     checked: () => app.view === 'normal',

@@ -66,7 +66,9 @@ test('he greets once a day, helps, takes part in a save, is dragged, and goes wh
   await page.bringToFront();
   await page.locator('.scout-agent').focus();
   await page.keyboard.press('Shift+F10');
-  await page.getByRole('menuitem', { name: 'Hide' }).click();
+  await page.getByRole('menuitem', { name: 'Hide' }).waitFor();
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
   await page.locator('.scout-agent.is-hidden').waitFor({ state: 'attached' });
   await other.locator('.scout-agent.is-hidden').waitFor({ state: 'attached' });
   await page.reload();

@@ -1,3 +1,5 @@
+import { menuOpen } from '../ui/menus.ts';
+
 const DRAG_FROM = 4;
 
 /** What is dragged, clicked and asked. */
@@ -62,7 +64,7 @@ export function bindDesktop(scout: DesktopCharacter, onDragging: (isDragged: boo
   el.addEventListener('pointercancel', release);
 
   el.addEventListener('keydown', (event) => {
-    if (isInBalloon(event)) return;
+    if (isInBalloon(event) || menuOpen()) return;
     const asksMenu = event.key === 'ContextMenu' || (event.shiftKey && event.key === 'F10');
     if ((event.key === 'Enter' || event.key === ' ') && o.onclick) {
       event.preventDefault();

@@ -39,6 +39,8 @@ function datasheet(chart: ChartRecord, redraw: () => void, theme?: Theme): HTMLE
   const sheet = h('div', { class: 'chart-data', tabindex: 0 });
   const typed = (label: string, value: string, onInput: (text: string) => void, attributes = {}) => {
     const input = h('input', { type: 'text', class: 'field', 'aria-label': label, value, ...attributes });
+    // As in a sheet's cell, what is typed takes the place of what stands there.
+    input.addEventListener('focus', () => input.select());
     input.addEventListener('input', () => {
       onInput(input.value);
       redraw();

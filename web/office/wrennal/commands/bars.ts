@@ -123,6 +123,7 @@ export function contextEntries(editor: Editor, objects: ObjectLayer): MenuEntry[
   if (objects.selected)
     return [
       ...ids('cut copy paste delete -'),
+      ...(objects.selected.object.kind === 'chart' ? ids('editChart -') : []),
       { label: 'Text &Wrapping', sub: () => wrapEntries(objects) },
       ...DRAWINGS,
     ];
@@ -219,7 +220,7 @@ const fontBox = (app: WordApp, editor: Editor): HTMLElement =>
 const sizeBox = (app: WordApp, editor: Editor): HTMLElement =>
   combo({
     tip: 'Font Size',
-    width: 56,
+    width: 62,
     value: () => editor.uniformRun('sz') ?? '',
     options: () => [...SIZE_LIST],
     enabled: mayFormat(editor),
@@ -351,7 +352,7 @@ export const ribbonSpec = (app: WordApp, editor: Editor, objects: ObjectLayer): 
       id: 'insert',
       label: 'Insert',
       groups: [
-        { label: 'Pages', items: ids('pageBreak columnBreak sectionNextPage') },
+        { label: 'Pages|group', items: ids('pageBreak columnBreak sectionNextPage') },
         { label: 'Tables', items: [large('insertTable')] },
         {
           label: 'Illustrations',

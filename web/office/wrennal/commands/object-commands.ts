@@ -59,6 +59,12 @@ export function addObjectCommands(editor: Editor, objects: ObjectLayer): void {
     enabled: () => mayEdit() && editor.selection !== null,
     run: () => objects.editChart(),
   });
+  cmd('editChart', {
+    label: '&Edit Chart...',
+    icon: 'chart',
+    enabled: () => mayEdit() && objects.selected?.object.kind === 'chart',
+    run: () => objects.selected?.object.kind === 'chart' && objects.editChart(objects.selected.object),
+  });
   cmd('textWrapping', {
     label: 'Text &Wrapping',
     icon: 'textWrap',

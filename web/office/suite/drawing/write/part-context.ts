@@ -6,6 +6,7 @@ import { remapGuids } from '../../package/duplicate.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { OutputSession, RelationshipBuilder } from '../../package/output.ts';
 import { relative } from '../../package/part-names.ts';
+import { registeredPackage } from '../../package/source-package.ts';
 import { parse, patch, placed } from '../../package/source-text.ts';
 import { raw } from '../../package/standalone.ts';
 import { guid } from '../../package/unique-id.ts';
@@ -118,8 +119,14 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
       return known?.id ?? writer.keepRel(rels.owner, kept) ?? '';
     },
     chart(object) {
-      const part = object.chart ? putChart(object, session, DOCUMENTS[vocabulary], from?.pkg ?? null) : object.part;
-      return rels.add(`${NS.rel}/chart`, `/${part}`);
+      if (object.chart) {
+        const part = putChart(object, session, DOCUMENTS[vocabulary], from?.pkg ?? null);
+        return rels.add(`${NS.rel}/chart`, `/${part}`);
+      }
+      // The part is carried under the name that it gets, which need not be its old one.
+      const home = (object.source && registeredPackage(object.source)) || from?.pkg;
+      const kept = home?.has(object.part) ? writer.carry(home, object.part) : null;
+      return rels.add(`${NS.rel}/chart`, `/${kept === null ? object.part : session.use(kept)}`);
     },
     link({ url, part }) {
       if (url) return rels.add(`${NS.rel}/hyperlink`, url, true);

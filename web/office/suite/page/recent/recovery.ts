@@ -95,12 +95,15 @@ export function recoveryPane(container: HTMLElement): void {
   const intro =
     '{0} kept the unsaved changes of these documents. Open the ones you want to keep and save them; discard the rest.';
   const list = h('div', { class: 'mo-recovery' });
-  container.append(h('p', { class: 'tp-note', translate: 'no' }, t(intro, attachedApp() ? APP_NAME : 'Mellori')), list);
+  const note = h('p', { class: 'tp-note', translate: 'no' }, t(intro, attachedApp() ? APP_NAME : 'Mellori'));
+  container.append(h('section', { class: 'tp-sec' }, note), list);
   follow(list, () => {
     const drafts = recent.forApp().filter((entry) => entry.draft);
     const sections = drafts.map((entry) => recoverySection(entry));
     list.replaceChildren(
-      ...(sections.length > 0 ? sections : [h('p', { class: 'tp-note' }, 'No unsaved versions are waiting.')]),
+      ...(sections.length > 0
+        ? sections
+        : [h('section', { class: 'tp-sec' }, h('p', { class: 'tp-note' }, 'No unsaved versions are waiting.'))]),
     );
   });
   recent.refresh();
