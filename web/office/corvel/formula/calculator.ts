@@ -1,7 +1,6 @@
 import type { Formula } from '../model/cell.ts';
 import type { Calculator, CellPlace, Workbook } from '../model/workbook.ts';
 import { attempt, compile, single, UNKNOWN } from './compile.ts';
-import { FUNCTION_NAMES } from './functions/registry.ts';
 import { parseFormula } from './parser.ts';
 import { printFormula } from './print.ts';
 import { programOf } from './program.ts';
@@ -87,5 +86,3 @@ export function createCalculator(wb: Workbook): Calculator {
     onResults: (listener) => recalculation.onResults(listener),
   };
 }
-
-export { FUNCTION_NAMES };

@@ -9,6 +9,7 @@ import { write } from '../../suite/package/zip.ts';
 import type { Block, Paragraph } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { paragraphOf, paragraphsIn, type Point, replaceBlocks, type Selection } from '../model/places.ts';
+import type { RunProps } from '../model/props.ts';
 import { plen, textOf } from '../model/text.ts';
 import { readDocument } from '../read/document.ts';
 import { saveDocument } from '../write/save.ts';
@@ -20,7 +21,7 @@ import { insertNote } from './notes.ts';
 import { revisionAt, settleAll, settleSelection } from './review.ts';
 import { reviewer, revisionNow } from './reviewer.ts';
 import { breakSection, ensureArea } from './sections.ts';
-import { cellsOf, isCaret, ordered, storyOf, tableAround } from './spans.ts';
+import { cellsOf, isCaret, ordered, spansOf, storyOf, tableAround } from './spans.ts';
 import {
   deleteColumns,
   deleteRows,
@@ -35,12 +36,15 @@ import {
   addParagraph,
   caretAt,
   formatParagraphs,
-  formatText,
+  formatSpans,
   insertBlocks,
   replaceText,
   splitParagraph,
   wholeOf,
 } from './text-changes.ts';
+
+const formatText = (doc: Doc, selection: Selection, changes: Partial<RunProps>): Doc =>
+  formatSpans(doc, spansOf(doc, selection), () => changes);
 
 const REVISION = { id: '1', author: 'Ann', date: '2024-05-01T10:00:00Z' };
 

@@ -247,10 +247,6 @@ export function formatSpans(
   );
 }
 
-export function formatText(doc: Doc, selection: Selection, changes: Partial<RunProps>): Doc {
-  return formatSpans(doc, spansOf(doc, selection), () => changes);
-}
-
 /** Changes the settings of the paragraphs that a selection touches. */
 export function formatParagraphs(
   doc: Doc,
