@@ -31,5 +31,5 @@ export function addProofingCommands(passages: () => readonly Passage[], mayEdit:
     enabled: mayEdit,
     run: () => checkSpelling(passages),
   });
-  cmd('autoCorrect', { label: '&AutoCorrect...', keys: 'typo replace', run: openAutocorrect });
+  cmd('autoCorrect', { label: 'Aut&oCorrect...', keys: 'typo replace', run: openAutocorrect });
 }
