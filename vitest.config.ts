@@ -11,7 +11,17 @@ export default defineConfig({
     projects: [
       { extends: true, test: { name: 'node', include: ['{src,scripts}/**/*.test.ts'] } },
       { extends: true, plugins: [vue()], test: { name: 'web', include: ['{web,apps}/**/*.test.ts'] } },
-      { extends: true, test: { name: 'e2e', include: ['test/e2e/**/*.test.ts'], testTimeout: 120_000 } },
+      {
+        extends: true,
+        // Each of these keeps a server and a browser busy: with a worker for every core they only wait for each other.
+        test: {
+          name: 'e2e',
+          include: ['test/e2e/**/*.test.ts'],
+          testTimeout: 120_000,
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
+        },
+      },
     ],
   },
 });

@@ -53,6 +53,8 @@ test('files keep their form, and those in another encoding open as copies', asyn
 });
 
 test('a file that is renamed in Files keeps its tab, its preview and its shortcut', async () => {
+  // A window may still ask for the folder's new name while the file in it gets its own.
+  const expectedErrors = [/status of 404 .*op=stat/];
   const {
     page,
     window,
@@ -60,7 +62,7 @@ test('a file that is renamed in Files keeps its tab, its preview and its shortcu
     read,
     tab,
     openApp: open,
-  } = await openNotepad({ files: { 'a/n.txt': '1' } }, 'a/n.txt');
+  } = await openNotepad({ files: { 'a/n.txt': '1' }, expectedErrors }, 'a/n.txt');
   const preview = await open('preview', { path: 'a/n.txt' });
   const files = await open('files');
   await withOs(files, (os) => os.addToDesktop('a/n.txt'));

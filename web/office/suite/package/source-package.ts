@@ -5,7 +5,7 @@ import type { ReadRelationship } from './relationships.ts';
 import { parse } from './source-text.ts';
 import { newId } from './unique-id.ts';
 import { decode, type XmlElement } from './xml-tree.ts';
-import { type Bytes, read, type ZipEntries } from './zip.ts';
+import { type Bytes, read, requireRoom, type ZipEntries } from './zip.ts';
 
 export interface PackageRelationship extends ReadRelationship {
   /** The part that an internal relationship leads to. Absent when its target names no part at all. */
@@ -166,6 +166,7 @@ export async function open(
     if (names.has(name)) throw new Error(`Duplicate package part URI: ${name}`);
     names.add(name);
   }
+  requireRoom(named.map(({ entry }) => entry));
   // Unpacked side by side, small parts need not wait for large ones.
   const unpacked = await Promise.all(
     named.map(async ({ entry, name }): Promise<[string, Bytes]> => {

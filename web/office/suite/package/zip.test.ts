@@ -83,6 +83,8 @@ test('a locked file is told from an old one, wherever its directory lies', async
 
 test('an archive that would fill the memory is not unpacked', async () => {
   const bytes = await bytesOf(['a', 'b', 'c'].map((name) => ({ name, data: new Uint8Array(1_000_000) })));
+  const together = Array.from((await read(bytes, 2_500_000)).values(), (entry) => entry.bytes());
+  expect((await Promise.allSettled(together)).map(({ status }) => status)).toContain('rejected');
   const [a, b, c] = Array.from((await read(bytes, 2_500_000)).values());
   expect((await a!.bytes()).length + (await b!.bytes()).length).toBe(2_000_000);
   await expect(c!.bytes()).rejects.toThrow('more than 1 GB');

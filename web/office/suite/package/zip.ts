@@ -1,5 +1,5 @@
 import { crc32 } from '../../../../src/common/crc32.ts';
-import { codedError } from '../../../../src/common/errors.ts';
+import { codedError, hasErrorCode } from '../../../../src/common/errors.ts';
 import {
   CENTRAL_HEADER,
   DEFLATED,
@@ -117,21 +117,23 @@ class Archive {
     return this.bytes.subarray(start, start + csize);
   }
 
-  private taken(content: Bytes): Bytes {
-    if (content.length > this.room) throw tooLarge();
-    this.room -= content.length;
-    return content;
+  /** Entries that are unpacked side by side share the room. Once it has run out, those still at it stop too. */
+  private take(size: number): void {
+    this.room -= size;
+    if (this.room < 0) throw tooLarge();
   }
 
   async unpack(record: EntryRecord): Promise<Bytes> {
-    const data = this.data(record);
-    return this.taken(record.method === STORED ? data.slice() : await inflateRaw(data, record.usize, this.room));
+    if (record.method !== DEFLATED) return this.unpackNow(record);
+    return (await inflateRaw(this.data(record), (size) => this.take(size))) ?? this.unpackNow(record);
   }
 
   /** The same without a wait, which takes longer. */
   unpackNow(record: EntryRecord): Bytes {
     const data = this.data(record);
-    return this.taken(record.method === STORED ? data.slice() : inflateRawOwn(data, record.usize, this.room));
+    const content = record.method === STORED ? data.slice() : inflateRawOwn(data, record.usize, this.room);
+    this.take(content.length);
+    return content;
   }
 }
 
@@ -146,7 +148,13 @@ interface EntryRecord {
   dataAt?: number;
 }
 
-const tooLarge = () => new Error('This file holds more than 1 GB of data and can’t be opened.');
+const TOO_LARGE = 'too-large';
+const tooLarge = () => codedError(TOO_LARGE, 'This file holds more than 1 GB of data and can’t be opened.');
+
+/** Refuses at once what says of itself that it is too large. What says less is refused while it is being unpacked. */
+export function requireRoom(entries: readonly ZipEntry[]): void {
+  if (entries.reduce((sum, { usize }) => sum + usize, 0) > MAX_UNPACKED) throw tooLarge();
+}
 
 function entryOf(archive: Archive, record: EntryRecord): ZipEntry {
   const { dataAt: _, ...listed } = record;
@@ -315,22 +323,23 @@ export async function read(input: Uint8Array | ArrayBuffer, limit = MAX_UNPACKED
   return entries;
 }
 
-async function inflateRaw(data: Bytes, expectedSize: number, limit: number): Promise<Bytes> {
+/** `take` is told of each piece. Null where there is no such stream, or one stricter than need be. */
+async function inflateRaw(data: Bytes, take: (size: number) => void): Promise<Bytes | null> {
+  const chunks: Bytes[] = [];
   let size = 0;
   try {
-    const chunks: Bytes[] = [];
     const stream = new Blob([data]).stream().pipeThrough(new DecompressionStream('deflate-raw'));
     for await (const chunk of readAll(stream)) {
       size += chunk.length;
-      if (size > limit) break;
       chunks.push(chunk);
+      take(chunk.length);
     }
-    if (size <= limit) return join(chunks, size);
-  } catch {
-    // No such stream here, or one stricter than need be: the own decoder decides.
-    return inflateRawOwn(data, expectedSize, limit);
+  } catch (error) {
+    if (hasErrorCode(error, TOO_LARGE)) throw error;
+    take(-size);
+    return null;
   }
-  throw tooLarge();
+  return join(chunks, size);
 }
 
 /** The contents of a small archive within a document, at once. Null for a file of another kind. */
