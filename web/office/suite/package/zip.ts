@@ -58,6 +58,8 @@ const VERSION = 20;
 /** Smaller data is not worth compressing. */
 const SMALLEST_DEFLATED = 65;
 
+const PIECE = 2 ** 16;
+
 /** What an archive may unpack to, all entries together: a small hostile file could fill the memory otherwise. */
 const MAX_UNPACKED = 2 ** 30;
 
@@ -328,7 +330,7 @@ async function inflateRaw(data: Bytes, take: (size: number) => void): Promise<By
   const chunks: Bytes[] = [];
   let size = 0;
   try {
-    const stream = new Blob([data]).stream().pipeThrough(new DecompressionStream('deflate-raw'));
+    const stream = piecesOf(data).pipeThrough(new DecompressionStream('deflate-raw'));
     for await (const chunk of readAll(stream)) {
       size += chunk.length;
       chunks.push(chunk);
@@ -348,6 +350,20 @@ export function unpackNow(bytes: Bytes): Map<string, Bytes> | null {
   const archive = new Archive(bytes, MAX_UNPACKED);
   const files = listEntries(archive).records.filter(({ name }) => !name.endsWith('/'));
   return files.length > 0 ? new Map(files.map((record) => [record.name, archive.unpackNow(record)])) : null;
+}
+
+/**
+ * A stream of the bytes, twice as fast as that of a Blob. The pieces are small because one that unpacks to much more is
+ * unpacked whole before anybody can stop it.
+ */
+function piecesOf(bytes: Bytes): ReadableStream<Bytes> {
+  let at = 0;
+  return new ReadableStream({
+    pull(controller) {
+      if (at < bytes.length) controller.enqueue(bytes.subarray(at, (at += PIECE)));
+      else controller.close();
+    },
+  });
 }
 
 /** Not every browser lets a stream be iterated. Leaving the loop cancels it. */
@@ -377,7 +393,7 @@ function join(chunks: readonly Bytes[], size: number): Bytes {
 /** Null where the browser cannot compress. */
 async function deflateRaw(data: Bytes): Promise<Bytes | null> {
   try {
-    const stream = new Blob([data]).stream().pipeThrough(new CompressionStream('deflate-raw'));
+    const stream = piecesOf(data).pipeThrough(new CompressionStream('deflate-raw'));
     return new Uint8Array(await new Response(stream).arrayBuffer());
   } catch {
     return null;
