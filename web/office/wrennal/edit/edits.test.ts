@@ -7,6 +7,7 @@ import { letterFile } from '../../../../test/support/office-files.ts';
 import { open } from '../../suite/package/source-package.ts';
 import { write } from '../../suite/package/zip.ts';
 import type { Block, Paragraph } from '../model/blocks.ts';
+import { cascadeOf } from '../model/cascade.ts';
 import type { Doc } from '../model/document.ts';
 import { paragraphOf, paragraphsIn, type Point, replaceBlocks, type Selection } from '../model/places.ts';
 import type { RunProps } from '../model/props.ts';
@@ -16,7 +17,7 @@ import { saveDocument } from '../write/save.ts';
 import { insertContents } from './contents.ts';
 import { deleteBetween, deleteSelection, type Edited, markRowsDeleted } from './deletion.ts';
 import { copied, pasteAt } from './fragments.ts';
-import { indent, restartList, toggleList } from './lists.ts';
+import { addList, indent, kindOf, numbersOf, restartList, toggleList } from './lists.ts';
 import { insertNote } from './notes.ts';
 import { revisionAt, settleAll, settleSelection } from './review.ts';
 import { reviewer, revisionNow } from './reviewer.ts';
@@ -261,4 +262,23 @@ test('tracked formatting is saved with what it replaced, and can be refused in t
   expect(JSON.stringify(looks(accepted))).not.toContain('change');
   expect(looks(accepted)[0]).toMatchObject([{ align: 'right' }, [{ b: true, i: true, sz: 31 }]]);
   expect(textsOf(accepted)).toEqual(textsOf(letter));
+});
+
+test('an item of a list with a single level keeps its number when it is moved in and out', async () => {
+  const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+  const { doc, id } = addList(letter, { levels: numbersOf().levels.slice(0, 1) });
+  const [{ key }] = Array.from(paragraphsIn(doc.main.blocks)) as [Paragraph];
+  const at = caretAt({ key, o: 0 });
+  const item = formatParagraphs(doc, at, () => ({ num: { id, level: 0 } }));
+  const look = (now: Doc) => {
+    const p = paragraphOf(now, key) as Paragraph;
+    return [kindOf(now, p), cascadeOf(now).paragraph(p).ind?.left];
+  };
+  const deeper = indent(item, at, 1);
+  expect([item, deeper, indent(deeper, at, -1), indent(item, at, -1)].map(look)).toEqual([
+    ['number', 36],
+    ['number', 72],
+    ['number', 36],
+    ['number', 36],
+  ]);
 });

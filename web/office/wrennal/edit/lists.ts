@@ -178,11 +178,18 @@ export function indent(doc: Doc, selection: Selection, direction: 1 | -1): Doc {
     (now, { p: { key } }) =>
       changeParagraph(now, key, (p) => {
         const { num, ind } = cascade.paragraph(p);
+        const start = ind?.left ?? 0;
+        let left = Math.max(0, Math.round((start + direction * width) / width) * width);
         if (num && num.id !== '0' && cascade.level(num.id, num.level ?? 0)) {
-          const at = Math.min(LEVELS - 1, Math.max(0, (num.level ?? 0) + direction));
-          return { ...p, pPr: reformatted(doc, p.pPr, { num: { id: num.id, level: at } }) };
+          if (cascade.level(num.id, 1)) {
+            const at = Math.min(LEVELS - 1, Math.max(0, (num.level ?? 0) + direction));
+            return { ...p, pPr: reformatted(doc, p.pPr, { num: { id: num.id, level: at } }) };
+          }
+          // On a deeper level than its list has, the item would lose its number. It moves as it is, and back again.
+          const { ind: _, ...unmoved } = p.pPr;
+          const listed = cascade.paragraph({ pPr: unmoved }).ind?.left ?? 0;
+          left = Math.max(Math.min(start, listed), start + direction * width);
         }
-        const left = Math.max(0, Math.round(((ind?.left ?? 0) + direction * width) / width) * width);
         const { leftChars: _, ...own } = p.pPr.ind ?? {};
         return {
           ...p,
