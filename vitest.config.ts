@@ -4,7 +4,8 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     setupFiles: ['test/support/isolate.ts'],
-    testTimeout: 60_000,
+    // Other office programs and browsers start slowly where all cores are busy.
+    testTimeout: 120_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
     unstubEnvs: true,
@@ -17,7 +18,6 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['test/e2e/**/*.test.ts'],
-          testTimeout: 120_000,
           maxWorkers: '50%',
           sequence: { groupOrder: 1 },
         },

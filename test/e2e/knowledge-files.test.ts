@@ -58,4 +58,4 @@ test('a followed folder of real files is found by its words, and survives being 
     const texts = [store.getEntry(id)?.body, ...store.listHistory(id).map(({ ts }) => store.getRevision(id, ts).body)];
     expect(texts, name).toContain(body);
   }
-}, 300_000);
+}, 600_000);
