@@ -8,6 +8,7 @@ import {
   toolMessage,
   userMessage,
 } from '../../../common/message/record.ts';
+import { sanitizeToolSequence } from '../../../common/message/tool-sequence.ts';
 import { historyView, historyViewPage, type PageOptions } from './history-view.ts';
 
 const question = (id: string, timestamp = 'T') => userMessage(id, { id, meta: { timestamp } });
@@ -30,6 +31,11 @@ test('what people can see gives a row, and the row test agrees', () => {
     { role: 'notice', type: 'error', text: 'Failed' },
   ]);
   expect(messages.filter(historyViewCountsRow)).toHaveLength(rows.length);
+});
+
+test('a call that a crash cut off has not succeeded', () => {
+  const cutOff = sanitizeToolSequence([assistantMessage('', [{ id: 'c', name: 'exec' }])]);
+  expect(historyView(cutOff)).toMatchObject([{}, { role: 'tool', callId: 'c', ok: false }]);
 });
 
 test('rows are sorted by time only when there are interactions', () => {

@@ -52,7 +52,8 @@ export function toolResultView(call: Pick<ToolCall, 'id' | 'name'>, message: Too
   return {
     callId: call.id,
     name: call.name,
-    ok: !meta?.isError,
+    // Only the placeholder for a call that was cut off, say by a crash, has an empty name.
+    ok: !meta?.isError && message.name !== '',
     preview: clip(resultText(message)),
     ...(meta?.file && { file: meta.file }),
     ...(meta?.plan && { plan: meta.plan }),
