@@ -5,7 +5,7 @@ import { extOf } from './file-types.ts';
 import { isGarbled } from './garbled.ts';
 import { OOXML_EXTS, ooxmlTextAsync } from './ooxml/in-worker.ts';
 import { fillOnce } from './placeholders.ts';
-import { type CommandResult, commandSandbox, OFFLINE_ENV, runCommand } from './run-command.ts';
+import { type CommandResult, commandSandbox, READER_ENV, runCommand } from './run-command.ts';
 import { withScratchDir } from './scratch-dir.ts';
 import type { SourceContext } from './source-context.ts';
 import type { SourceFile } from './source-file.ts';
@@ -67,7 +67,7 @@ function convertWith(template: Template, path: string, ctx: SourceContext): Prom
     const confined = commandSandbox(ctx, writesFile ? [out] : []);
     // LibreOffice does not start unless it can put a socket in /tmp or /var/tmp, whatever TMPDIR says.
     const sandbox = confined && { ...confined, ownVarTmp: writesFile };
-    const result = await (ctx.runCommand ?? runCommand)(argv, { timeoutMs, maxBytes, env: OFFLINE_ENV, sandbox });
+    const result = await (ctx.runCommand ?? runCommand)(argv, { timeoutMs, maxBytes, env: READER_ENV, sandbox });
     return result.ok && writesFile ? { ...result, stdout: await readOutputFile(out) } : result;
   });
 }

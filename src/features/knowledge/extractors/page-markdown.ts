@@ -1,4 +1,4 @@
-import { commandSandbox, OFFLINE_ENV, runCommand } from './run-command.ts';
+import { commandSandbox, READER_ENV, runCommand } from './run-command.ts';
 import type { SourceContext } from './source-context.ts';
 
 const PANDOC_TIMEOUT_MS = 30_000;
@@ -10,7 +10,7 @@ export async function pageToMarkdown(html: string, ctx: SourceContext): Promise<
   const { externalTools, maxFileBytes: maxBytes } = ctx.config.knowledge.ingest;
   if (!externalTools) return '';
   const sandbox = commandSandbox(ctx);
-  const options = { input: html, timeoutMs: PANDOC_TIMEOUT_MS, maxBytes, env: OFFLINE_ENV, sandbox };
+  const options = { input: html, timeoutMs: PANDOC_TIMEOUT_MS, maxBytes, env: READER_ENV, sandbox };
   const result = await (ctx.runCommand ?? runCommand)(['pandoc', '-f', HTML, '-t', 'gfm', '--wrap=none'], options);
   return result.ok ? result.stdout.trim() : '';
 }

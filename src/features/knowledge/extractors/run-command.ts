@@ -46,16 +46,18 @@ export type CommandRunner = (argv: readonly string[], options?: CommandOptions) 
 
 const NOBODY = 'http://127.0.0.1:9';
 /**
- * For programs that read strangers' documents where no sandbox takes the network away: they would fetch the pictures and
- * frames in there from wherever these are, also from this machine and its neighbours.
+ * For programs that read strangers' documents. Where no sandbox takes the network away, they would fetch the pictures and
+ * frames in there from wherever these are, also from this machine and its neighbours. And a small document can unpack to
+ * so much that Pandoc, unless it is held to a limit, takes all the memory there is.
  */
-export const OFFLINE_ENV: Record<string, string> = Object.fromEntries([
+export const READER_ENV: Record<string, string> = Object.fromEntries([
   ...['http_proxy', 'https_proxy', 'ftp_proxy', 'all_proxy'].flatMap((name) => [
     [name, NOBODY],
     [name.toUpperCase(), NOBODY],
   ]),
   ['no_proxy', ''],
   ['NO_PROXY', ''],
+  ['GHCRTS', '-M2G'],
 ]);
 
 const DEFAULT_TIMEOUT_MS = 60_000;

@@ -25,7 +25,10 @@ function* sections(body: string): Generator<Span & { heading: string }> {
   let start = 0;
   let lineStart = 0;
   let fenced = false;
-  for (const line of body.split('\n')) {
+  // One by one, as a text of blank lines has more of them than an index worker has memory for.
+  while (lineStart <= body.length) {
+    const lineEnd = body.indexOf('\n', lineStart);
+    const line = body.slice(lineStart, lineEnd < 0 ? undefined : lineEnd);
     if (/^\s*(?:```|~~~)/.test(line)) fenced = !fenced;
     const heading = fenced ? undefined : parseHeading(line);
     if (heading) {

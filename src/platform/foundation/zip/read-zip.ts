@@ -38,17 +38,16 @@ export function readZip(bytes: Buffer, { maxFiles = ZIP_MAX_FILES, maxBytes = DE
   const headers = readHeaders(bytes, directory);
   if (headers.length < directory.count) throw new Error('zip: bad central directory');
 
-  let total = 0;
-  return headers
-    .filter(({ name }) => !name.endsWith('/'))
-    .map((header) => {
-      const { name, method } = header;
-      if (!isSafeZipPath(name)) throw new Error(`zip: unsafe path ${name}`);
-      if (method !== STORED && method !== DEFLATED) throw new Error(`zip: unsupported method ${method} (${name})`);
-      total += header.size;
-      if (total > maxBytes) throw new Error('zip: uncompressed size exceeds limit');
-      const packed = packedData(bytes, header);
-      if (!packed) throw new Error('zip: bad local header');
-      return { path: name, data: unpack(packed, header) };
-    });
+  const files = headers.filter(({ name }) => !name.endsWith('/'));
+  // Judged first, as what is too large would fill the memory before the last entry tells.
+  const total = files.reduce((sum, { size }) => sum + size, 0);
+  if (total > maxBytes) throw new Error('zip: uncompressed size exceeds limit');
+  return files.map((header) => {
+    const { name, method } = header;
+    if (!isSafeZipPath(name)) throw new Error(`zip: unsafe path ${name}`);
+    if (method !== STORED && method !== DEFLATED) throw new Error(`zip: unsupported method ${method} (${name})`);
+    const packed = packedData(bytes, header);
+    if (!packed) throw new Error('zip: bad local header');
+    return { path: name, data: unpack(packed, header) };
+  });
 }

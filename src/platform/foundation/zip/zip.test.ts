@@ -53,6 +53,11 @@ test.each<readonly [string, Buffer]>([
 test('counts and sizes beyond the limits are refused', () => {
   expect(() => readZip(single('a'), { maxFiles: 0 })).toThrow('zip: too many entries (1)');
   expect(() => readZip(single('a'), { maxBytes: 249 })).toThrow('zip: uncompressed size exceeds limit');
+  // Found out before anything is unpacked: the first file's only byte is damaged.
+  const two = writeZip(['a', 'b'].map((path) => ({ path, data: path })));
+  two.writeUInt8(0, 31);
+  expect(() => readZip(two)).toThrow('zip: corrupt entry a');
+  expect(() => readZip(two, { maxBytes: 1 })).toThrow('zip: uncompressed size exceeds limit');
   const tooMany = Array.from({ length: 65_536 }, () => ({ path: 'a', data: '' }));
   expect(() => writeZip(tooMany)).toThrow('zip: too many entries (65536)');
 });
