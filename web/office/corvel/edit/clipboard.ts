@@ -1,7 +1,8 @@
 import { readClipboard, tokenIn, tokenInHtml } from '../../suite/drawing/exchange/shared-objects.ts';
 import { msg } from '../../suite/ui/message.ts';
+import { copiedFormula } from '../formula/copied-formula.ts';
 import type { Grid } from '../grid/grid.ts';
-import { Cell, type Formula } from '../model/cell.ts';
+import { Cell } from '../model/cell.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { contains, intersection, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
@@ -329,8 +330,7 @@ function pastedCell(
 ): Cell | undefined {
   const here = sheet.get(r, c);
   const own = sheet.styleNumber(r, c);
-  // An array belongs to the cells that it was entered for.
-  const formula: Formula | null = cell?.f?.array ? null : (cell?.f ?? null);
+  const formula = copiedFormula(cell?.f, r, c);
   switch (what) {
     case 'values':
       return new Cell(cell?.v ?? null, own);

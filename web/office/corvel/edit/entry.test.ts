@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { format } from '../../../../src/common/number-formats/format-value.ts';
+import { storedText } from '../formula/stored-text.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
 import { entryOf } from './entry.ts';
+import { fillRange } from './fill.ts';
 
 /** Types texts into a row, one cell after the other, and gives what each of them shows. */
 async function typed(...texts: string[]): Promise<(string | undefined)[]> {
@@ -36,4 +38,21 @@ test.each([
   ],
 ])('%j shows as %j', async (texts, shown) => {
   expect(await typed(...texts)).toEqual(shown);
+});
+
+test('a formula that is filled over the edge of the sheet says so, and names no cell at its other end', () => {
+  const wb = newWorkbook({});
+  const sheet = wb.activeSheet;
+  const entry = entryOf('=A2+$B$1+SUM(B:B)', { sheet, r: 2, c: 2 });
+  if ('fault' in entry) throw new Error(entry.fault);
+  const at = { r1: 2, c1: 2, r2: 2, c2: 2 };
+  wb.tx('Fill', () => {
+    sheet.put(2, 2, entry.cell);
+    fillRange(sheet, at, { ...at, r1: 0 });
+  });
+  const text = (r: number) => {
+    const f = sheet.get(r, 2)?.f;
+    return f && storedText(f, r, 2);
+  };
+  expect([0, 1, 2].map(text)).toEqual(['#REF!+$B$1+SUM(B:B)', 'A1+$B$1+SUM(B:B)', 'A2+$B$1+SUM(B:B)']);
 });

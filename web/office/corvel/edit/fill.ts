@@ -1,5 +1,6 @@
 import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
 import { dateToSerial, serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
+import { copiedFormula } from '../formula/copied-formula.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -112,7 +113,7 @@ export function fillRange(sheet: Sheet, from: SheetRange, to: SheetRange, copies
           new Cell(
             value ?? source.v,
             source.s,
-            source.f?.array ? null : source.f,
+            copiedFormula(source.f, r, c),
             value === undefined ? source.rich : null,
           ),
         );

@@ -32,6 +32,8 @@ export interface Changes {
   name?: (name: string, kind: 'table' | 'name') => string | null;
   /** Other names of a table's columns; null for one that is gone. */
   column?: (table: string, column: string) => string | null;
+  /** What stands in place of a reference, instead of `target` and `sheets`. */
+  reference?: (reference: Reference) => Node;
   /** What stands in place of a table that is one no longer. */
   cells?: (node: TableNode) => Node;
 }
@@ -62,7 +64,7 @@ export function rewriteTree(node: Node, changes: Changes): Node {
   };
   switch (node.k) {
     case 'ref':
-      return changeReference(node, changes);
+      return changes.reference ? changes.reference(node) : changeReference(node, changes);
     case 'name': {
       const sheets = node.sheets && changes.sheets ? changes.sheets(node.sheets) : node.sheets;
       if (sheets === null) return { k: 'value', v: REF };
