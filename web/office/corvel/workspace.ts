@@ -4,8 +4,8 @@ import { changed } from '../suite/page/recent/autosave.ts';
 import { refresh } from '../suite/ui/commands.ts';
 import { msg } from '../suite/ui/message.ts';
 import { hasLocked, isSelectable } from './model/locked-cells.ts';
-import { withMerges } from './model/merges.ts';
-import { contains, type SheetRange } from './model/ranges.ts';
+import { activeCell, withMerges } from './model/merges.ts';
+import type { SheetRange } from './model/ranges.ts';
 import { Refusal } from './model/refusal.ts';
 import type { ProtectedAction, Selection, Sheet, Workbook, WorkbookChanges } from './model/workbook.ts';
 
@@ -124,8 +124,7 @@ export class Workspace {
     const last = whole.at(-1);
     if (!last || !isSelectable(sheet, whole)) return;
     const wanted = active ?? { r: last.r1, c: last.c1 };
-    const merge = sheet.merges.find((range) => contains(range, wanted.r, wanted.c));
-    sheet.selection = { r: merge?.r1 ?? wanted.r, c: merge?.c1 ?? wanted.c, ranges: whole };
+    sheet.selection = { ...activeCell(sheet, whole, wanted), ranges: whole };
     this.tell('selection');
   }
 

@@ -1,7 +1,17 @@
-import { intersection, type SheetRange } from './ranges.ts';
+import { contains, intersection, LAST_COLUMN, LAST_ROW, type SheetRange, wholeColumns, wholeRows } from './ranges.ts';
 
-/** A range never takes only a part of merged cells. */
-export function withMerges({ merges }: { readonly merges: readonly SheetRange[] }, range: SheetRange): SheetRange {
+interface Merged {
+  readonly merges: readonly SheetRange[];
+}
+
+interface Place {
+  readonly r: number;
+  readonly c: number;
+}
+
+/** Cells never take only a part of merged ones. Whole columns and rows do: a title above them is no part of them. */
+export function withMerges({ merges }: Merged, range: SheetRange): SheetRange {
+  if (wholeColumns(range) || wholeRows(range)) return range;
   let grown = range;
   for (;;) {
     const next = merges.reduce((sum, merge) => {
@@ -16,4 +26,17 @@ export function withMerges({ merges }: { readonly merges: readonly SheetRange[] 
     if (next.r1 === grown.r1 && next.c1 === grown.c1 && next.r2 === grown.r2 && next.c2 === grown.c2) return grown;
     grown = next;
   }
+}
+
+/** The cell that is written to at a place of a selection. Merged cells are written to in their first one. */
+export function activeCell(sheet: Merged, ranges: readonly SheetRange[], { r, c }: Place): Place {
+  const merge = sheet.merges.find((range) => contains(range, r, c));
+  if (!merge) return { r, c };
+  const first = { r: merge.r1, c: merge.c1 };
+  if (ranges.some((range) => contains(range, first.r, first.c))) return first;
+  // The first one is in another column or row than those selected.
+  const range = ranges.find((one) => contains(one, r, c));
+  if (range && wholeColumns(range) && merge.r2 < LAST_ROW) return activeCell(sheet, ranges, { r: merge.r2 + 1, c });
+  if (range && wholeRows(range) && merge.c2 < LAST_COLUMN) return activeCell(sheet, ranges, { r, c: merge.c2 + 1 });
+  return first;
 }

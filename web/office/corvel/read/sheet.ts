@@ -3,7 +3,7 @@ import { parse, placed } from '../../suite/package/source-text.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { readFrom } from '../../suite/source/origins.ts';
 import type { Row, SharedText } from '../model/cell.ts';
-import { withMerges } from '../model/merges.ts';
+import { activeCell, withMerges } from '../model/merges.ts';
 import { parseRange, parseRanges } from '../model/ranges.ts';
 import type { Comment } from '../model/rules.ts';
 import type { Overlay } from '../model/style.ts';
@@ -72,7 +72,8 @@ export function readSheet(target: Sheet, { strings, overlays }: SheetContext): v
   // A chart that has a sheet to itself stands on plain paper.
   sheet.view = sheet.kind === 'worksheet' ? view : { ...view, headings: false, gridLines: false };
   const selection = selectionOf(childOf(childOf(root, 'sheetViews'), 'sheetView'));
-  sheet.selection = { ...selection, ranges: selection.ranges.map((range) => withMerges(sheet, range)) };
+  const ranges = selection.ranges.map((range) => withMerges(sheet, range));
+  sheet.selection = { ...activeCell(sheet, ranges, selection), ranges };
   sheet.comments = partsOf('comments').flatMap((part) => commentsOf(pkg.xml(part)));
   const tables = childrenOf(childOf(root, 'tableParts'), 'tablePart').flatMap((entry) => partOf(linkOf(entry)) ?? []);
   sheet.tables = tables.flatMap((part) => {
