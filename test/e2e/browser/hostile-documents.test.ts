@@ -1,5 +1,6 @@
 import JSZip from 'jszip';
 import { expect, test } from 'vitest';
+import { NS } from '../../../web/office/suite/package/namespaces.ts';
 import { openShell } from '../../support/browser/shell.ts';
 import { serve } from '../../support/loopback.ts';
 import { archive, relationships, XMLNS } from '../../support/office-package.ts';
@@ -35,6 +36,20 @@ async function letter(body: string, prolog = ''): Promise<Uint8Array> {
   );
 }
 
+/** Says how wide its columns are, four billion of them, a thousand times over. */
+function workbook(): Promise<Uint8Array> {
+  const columns = '<col min="1" max="4000000000" width="20" customWidth="1"/>'.repeat(1000);
+  return archive(
+    {
+      '_rels/.rels': relationships({ rId1: ['officeDocument', 'xl/workbook.xml'] }),
+      'xl/workbook.xml': `<workbook xmlns="${NS.s}" ${XMLNS}><sheets><sheet name="Wide" sheetId="1" r:id="r"/></sheets></workbook>`,
+      'xl/_rels/workbook.xml.rels': relationships({ r: ['worksheet', 'worksheets/sheet1.xml'] }),
+      'xl/worksheets/sheet1.xml': `<worksheet xmlns="${NS.s}"><cols>${columns}</cols><sheetData/></worksheet>`,
+    },
+    { 'xl/workbook.xml': 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet.main+xml' },
+  );
+}
+
 /** Unpacks to more than a gigabyte. */
 async function bomb(): Promise<Uint8Array> {
   const zip = new JSZip();
@@ -63,6 +78,7 @@ test(
       'a.csv': [`a,b\n"${text.replaceAll('"', '""')}",=cmd|'/c calc'!A1`, /Ready/],
       '<img src=x onerror=top.ran=1>.txt': ['named', /named/],
       'entities.docx': [await letter('<w:p><w:r><w:t>&j;&file;</w:t></w:r></w:p>', ENTITIES), /&j;&file;/],
+      'columns.xlsx': [await workbook(), /Ready/],
       'bomb.docx': [await bomb(), /cannot be/],
       'torn.docx': [whole.slice(0, whole.length / 2), /damaged/],
       'noise.xlsx': [noise, /damaged/],

@@ -104,9 +104,13 @@ export class SheetMetrics {
     this.rows = new Lengths(usualHeight, LAST_ROW, rows);
     const usualWidth = columnPixels(sheet.wb, sheet.columnWidth);
     const columns = function* (): Generator<[number, number]> {
+      // A broken file may name columns again and again, or by the billion.
+      let next = 0;
       for (const { c1, c2, width, hidden } of sheet.columns) {
         const pixels = hidden ? 0 : width === undefined ? usualWidth : columnPixels(sheet.wb, width);
-        if (pixels !== usualWidth) for (let c = c1; c <= c2; c++) yield [c, pixels];
+        const last = Math.min(c2, LAST_COLUMN);
+        if (pixels !== usualWidth) for (let c = Math.max(c1, next); c <= last; c++) yield [c, pixels];
+        next = Math.max(next, last + 1);
       }
     };
     this.columns = new Lengths(usualWidth, LAST_COLUMN, columns());
