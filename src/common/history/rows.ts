@@ -54,6 +54,8 @@ export interface UserRow extends RowOf<'user'> {
 interface AssistantRow extends RowOf<'assistant'>, AnswerDetails {
   content: string;
   toolCalls: ToolCallView[];
+  /** The turn was stopped here, by the user or by the end of the program. */
+  interrupted?: true;
 }
 
 interface ToolRow extends RowOf<'tool'>, ToolResultView {}

@@ -16,13 +16,15 @@ export interface RowWording {
   noticeText(raw: string): string;
   /** Shown for a question that was left open. */
   noAnswer: string;
+  /** Shown below an answer that was stopped half-way. */
+  interrupted: string;
 }
 
 /** Appends the items of stored rows, oldest first. */
 export function ingestRows(
   transcript: Transcript,
   rows: readonly HistoryRow[],
-  { channel, noticeText, noAnswer }: RowWording,
+  { channel, noticeText, noAnswer, interrupted }: RowWording,
   { dest = transcript.items, applyPlan = true }: IngestTarget = {},
 ): void {
   for (const row of rows) {
@@ -36,6 +38,7 @@ export function ingestRows(
       case 'assistant':
         transcript.addReply(row, dest);
         transcript.addToolCalls(row.toolCalls ?? [], {}, dest);
+        if (row.interrupted) dest.push({ kind: 'notice', type: 'info', text: interrupted, time: '' });
         break;
       case 'tool':
         transcript.completeTool(row, { dest, applyPlan });

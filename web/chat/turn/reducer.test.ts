@@ -104,6 +104,14 @@ test('the usage of a call that only used tools is kept on request', () => {
   expect(fold([event], { keepUsage: true }).items).toMatchObject([{ usage: { promptTokens: 5 } }]);
 });
 
+test('half an answer does not look whole when it is read back', () => {
+  const reducer = createTurnReducer();
+  reducer.applyHistory([
+    { role: 'assistant', id: 'a', time: '', content: 'The beginn', toolCalls: [], interrupted: true },
+  ]);
+  expect(reducer.items).toMatchObject([{ content: 'The beginn' }, { kind: 'notice', text: 'interrupted' }]);
+});
+
 test('stored cards show how they ended, until the server says that they still wait', () => {
   const reducer = createTurnReducer();
   reducer.applyHistory([

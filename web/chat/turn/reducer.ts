@@ -111,7 +111,8 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
   }
 
   function ingestHistory(rows: readonly HistoryRow[], target?: IngestTarget): void {
-    ingestRows(transcript, rows, { channel: reducer.channel, noticeText, noAnswer: t('clarifyNoAnswer') }, target);
+    const texts = { noAnswer: t('clarifyNoAnswer'), interrupted: t('interrupted') };
+    ingestRows(transcript, rows, { channel: reducer.channel, noticeText, ...texts }, target);
   }
 
   function keepForms(): void {

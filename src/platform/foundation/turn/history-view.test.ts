@@ -18,7 +18,7 @@ test('what people can see gives a row, and the row test agrees', () => {
   const messages = [
     systemMessage('Rules'),
     userMessage('Hi', { meta: { source: 'message', prompt: 'for the model only' } }),
-    assistantMessage('', [{ id: 'c', name: 'grep' }]),
+    assistantMessage('', [{ id: 'c', name: 'grep' }], { meta: { interrupted: true } }),
     toolMessage({ toolCallId: 'c', name: 'grep', content: 'none', isError: true }),
     noticeMessage('Failed'),
     citationsMessage([]),
@@ -26,7 +26,7 @@ test('what people can see gives a row, and the row test agrees', () => {
   const rows = historyView(messages, 200, { sessionChannel: 'web' });
   expect(rows.map(({ id, time, ...row }) => row)).toStrictEqual([
     { role: 'user', content: 'Hi', channel: 'web', source: 'message' },
-    { role: 'assistant', content: '', toolCalls: [{ id: 'c', name: 'grep', preview: '{}' }] },
+    { role: 'assistant', content: '', toolCalls: [{ id: 'c', name: 'grep', preview: '{}' }], interrupted: true },
     { role: 'tool', callId: 'c', name: 'grep', ok: false, preview: 'none' },
     { role: 'notice', type: 'error', text: 'Failed' },
   ]);

@@ -36,7 +36,8 @@ function messageRow(message: Message, { sessionChannel = '', i18n }: HistoryOpti
     }
     case 'assistant': {
       const toolCalls = (message.toolCalls ?? []).map((call) => toolCallView(call, i18n?.t));
-      return { role: 'assistant', id, content, time, ...answerDetails(message), toolCalls };
+      const interrupted = meta?.interrupted && { interrupted: true as const };
+      return { role: 'assistant', id, content, time, ...answerDetails(message), toolCalls, ...interrupted };
     }
     case 'tool':
       return { role: 'tool', id, ...toolResultView({ id: message.toolCallId, name: message.name }, message), time };
