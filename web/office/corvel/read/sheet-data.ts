@@ -1,6 +1,6 @@
 import { decodeXml } from '../../../../src/common/xml.ts';
 import { Cell, type CellValue, type Formula, type RichText, Row, type SharedText } from '../model/cell.ts';
-import { parseRange, type SheetRange } from '../model/ranges.ts';
+import { LAST_COLUMN, LAST_ROW, parseRange, type SheetRange } from '../model/ranges.ts';
 import { dateValue, errorValue } from './values.ts';
 import { textItem, unescaped } from './shared-strings.ts';
 
@@ -78,6 +78,8 @@ export class SheetDataReader {
     const cells: (Cell | undefined)[] = [];
     const r = attributes.r === undefined ? next : Number(attributes.r) - 1;
     if (!this.closed) this.cells(r, cells, places);
+    // Whoever went through all rows or cells would be at it for minutes.
+    if (r > LAST_ROW || cells.length > LAST_COLUMN + 1) throw damaged();
     const row = new Row({ r, start, end: this.at }) as Mutable<Row>;
     row.cells = cells;
     if (attributes.ht !== undefined) row.height = Number(attributes.ht);

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { SheetDataReader } from './sheet-data.ts';
+
+const read = (row: number, cell: string) => {
+  const text = `<sheetData><row r="${row}"><c r="${cell}"><v>1</v></c></row></sheetData>`;
+  return new SheetDataReader(text, []).rows(0, text.length);
+};
+
+test('a cell lies within the sheet, or the file is damaged', () => {
+  expect(read(1_048_576, 'XFD1048576')[1_048_575]?.cells[16_383]?.v).toBe(1);
+  expect(() => read(1_048_577, 'A1048577')).toThrow('damaged');
+  expect(() => read(1, 'XFE1')).toThrow('damaged');
+});
