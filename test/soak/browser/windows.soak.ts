@@ -46,10 +46,11 @@ try {
       await window.waitFor({ state: 'detached' });
     }
     if (round < ((readings.length + 1) * ROUNDS) / READINGS) continue;
-    readings.push(await read());
+    const reading = await read();
+    readings.push(reading);
+    console.log(`After ${round} rounds:`, reading);
   }
 
-  console.table(readings);
   for (const figure of Object.keys(ALLOWED_RISE) as (keyof Reading)[]) {
     const values = readings.map((reading) => reading[figure]);
     const rise = (values.at(-1) ?? 0) - (values[0] ?? 0);
