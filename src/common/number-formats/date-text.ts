@@ -62,6 +62,7 @@ function dateToken(
     case 'yyy':
     case 'yyyy':
     case 'e':
+    case 'ee':
       return String(y);
     case 'b':
     case 'bb':

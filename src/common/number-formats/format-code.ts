@@ -122,7 +122,7 @@ export function splitSections(code: string): string[] {
 
 /* --------------------------------------------------------------- tokenising */
 
-const DATE_PART = /yyyy|yyy|yy|y|m{1,5}|dddd|ddd|dd|d|aaaa|aaa|hh|h|ss|s|e|bbbb|bb|b|gggg|ggg|gg|g/iy;
+const DATE_PART = /yyyy|yyy|yy|y|m{1,5}|dddd|ddd|dd|d|aaaa|aaa|hh|h|ss|s|ee|e|bbbb|bb|b|gggg|ggg|gg|g/iy;
 const HALF_DAY = /AM\/PM|A\/P|上午\/下午/iy;
 const CONDITION = /^(<=|>=|<>|<|>|=)\s*(-?\d+(?:\.\d*)?(?:e[+-]?\d+)?)$/i;
 

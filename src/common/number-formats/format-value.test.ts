@@ -34,6 +34,7 @@ test.each<[code: string | number, value: CellValue, expected: string, options?: 
   ['0', { e: '#N/A' }, '#N/A'],
   ['[$-F800]d', 45000, 'Wednesday, March 15, 2023'],
   ['[$-zh-CN]aaaa', 45000, '星期三'],
+  ['gggee', 45000, '2023'],
   ['bbbb e gg', 45000, '2566 2023 '],
   ['[hh]:mm', 1.25, '30:00'],
   ['a/p h', 0.75, 'p 6'],
