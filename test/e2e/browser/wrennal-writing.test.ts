@@ -121,7 +121,7 @@ test('a document written by mouse and keyboard is read by python-docx as it was 
   await keyboard.press('End');
   await keyboard.press('Enter');
   await exec(page, 'insertTable');
-  await page.locator('.ts-cell').nth(11).click();
+  for (const key of ['ArrowRight', 'ArrowDown', 'Enter']) await keyboard.press(key);
   for (const word of ['Name', 'Price', 'one']) {
     await keyboard.type(word);
     await keyboard.press('Tab');

@@ -293,11 +293,19 @@ export function insertTable(editor: Editor, rows: number, columns: number, width
 const COLUMNS = 10;
 const ROWS = 8;
 
+/** What an arrow key adds to the size. */
+const STEPS: Record<string, { rows: number; columns: number }> = {
+  ArrowRight: { rows: 0, columns: 1 },
+  ArrowLeft: { rows: 0, columns: -1 },
+  ArrowDown: { rows: 1, columns: 0 },
+  ArrowUp: { rows: -1, columns: 0 },
+};
+
 /** A field of squares, of which the user takes as many as the table is to have. */
 function chooseSize(editor: Editor, columnWidth: ColumnWidth, anchor: { left: number; bottom: number }): void {
   const label = h('div', { class: 'ts-label', translate: 'no' }, '1 × 1');
   const cells = Array.from({ length: ROWS * COLUMNS }, (_, i) => h('span', { class: 'ts-cell', 'data-i': i }));
-  const grid = h('div', { class: 'ts-grid' }, cells);
+  const grid = h('div', { class: 'ts-grid', tabindex: -1 }, cells);
   let size = { rows: 1, columns: 1 };
   const show = () => {
     label.textContent = `${size.columns} × ${size.rows}`;
@@ -315,9 +323,26 @@ function chooseSize(editor: Editor, columnWidth: ColumnWidth, anchor: { left: nu
             size = { rows: Math.floor(i / COLUMNS) + 1, columns: (i % COLUMNS) + 1 };
             show();
           });
-          grid.addEventListener('click', () => {
+          const insert = () => {
             close();
             insertTable(editor, size.rows, size.columns, columnWidth());
+          };
+          grid.addEventListener('click', insert);
+          grid.addEventListener('keydown', (event) => {
+            const isRowChosen = grid.closest('.menu')?.querySelector('.act');
+            const isBelow = event.key === 'ArrowDown' && size.rows === ROWS;
+            // The entry below the squares is the menu's own.
+            if (isRowChosen || isBelow) return;
+            const step = STEPS[event.key];
+            if (step) {
+              size = {
+                rows: Math.max(1, size.rows + step.rows),
+                columns: Math.min(COLUMNS, Math.max(1, size.columns + step.columns)),
+              };
+              show();
+            } else if (event.key === 'Enter') insert();
+            else return;
+            event.preventDefault();
           });
           return h('div', { class: 'table-size' }, grid, label);
         },
@@ -327,6 +352,7 @@ function chooseSize(editor: Editor, columnWidth: ColumnWidth, anchor: { left: nu
     ],
     anchor,
   );
+  grid.focus({ preventScroll: true });
 }
 
 function openSize(editor: Editor, columnWidth: ColumnWidth): void {
