@@ -12,7 +12,7 @@ const LAYERS = {
 };
 
 /** These load most of the program. All others are workers and runners, which start fast because they load little. */
-const LARGE_ENTRY = /[/\\](?:cli|desktop|embed|knowledge-service)\.entry\.ts$/;
+const LARGE_ENTRY = /[/\\](?:cli|desktop|embed|knowledge-service|opx-worker)\.entry\.ts$/;
 
 interface Graph {
   getModuleInfo(id: string): { importedIds: readonly string[] } | null;

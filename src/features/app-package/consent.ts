@@ -20,10 +20,10 @@ export function createAppConsent({ web }: Pick<Paths, 'web'>) {
   const file = join(web, 'app-consent.json');
   const read = () => asRecord(readJsonSafe(file));
 
-  function give(dir: string, session = ''): void {
+  function give(dir: string, { session = '', digests = appDigests(dir) } = {}): void {
     const app = canonicalizePath(dir);
     if (session) building.set(app, (building.get(app) ?? new Set()).add(session));
-    writeJson(file, { ...read(), [app]: { files: filesDigest(app), manifest: manifestDigest(app) } });
+    writeJson(file, { ...read(), [app]: digests });
   }
 
   function has(dir: string, part: 'files' | 'manifest', digest: (dir: string) => string): boolean {
@@ -45,6 +45,11 @@ export function createAppConsent({ web }: Pick<Paths, 'web'>) {
     /** Whether the user has let it run with the description of itself that it has now. */
     coversManifest: (dir: string): boolean => has(dir, 'manifest', manifestDigest),
   };
+}
+
+/** What an app is now. A large one takes seconds to read. */
+export function appDigests(dir: string): { files: string; manifest: string } {
+  return { files: filesDigest(dir), manifest: manifestDigest(dir) };
 }
 
 function manifestDigest(dir: string): string {

@@ -13,6 +13,7 @@ const ENTRIES = {
   'knowledge-db-worker': 'features/knowledge/index/knowledge-db-worker.entry.ts',
   'knowledge-tokenizer': 'features/knowledge/index/fts/knowledge-tokenizer.entry.ts',
   'ooxml-worker': 'features/knowledge/extractors/ooxml/ooxml-worker.entry.ts',
+  'opx-worker': 'features/app-package/opx-worker.entry.ts',
   'service-runner': 'features/app-services/runner/service-runner.entry.ts',
   'knowledge-service': 'features/knowledge/service/knowledge-service.entry.ts',
   'zh-CN': 'platform/foundation/i18n/zh-CN.entry.ts',

@@ -1,5 +1,5 @@
 import { SAFE_ID } from '../../../common/app-list.ts';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { errorMessage } from '../../../common/errors.ts';
 import { asText } from '../../../common/json.ts';
@@ -9,7 +9,7 @@ import type { OpxInfo } from '../../../common/protocol/payloads/app.ts';
 import { readAppFrontmatter } from '../../../features/app-package/app-files.ts';
 import { BUILTIN_IDS } from '../../../features/app-package/identity.ts';
 import { createAppConsent } from '../../../features/app-package/consent.ts';
-import { checkOpxFiles, installOpxFiles, type OpxPackage, readOpx } from '../../../features/app-package/opx.ts';
+import { type OpenOpx, withOpx } from '../../../features/app-package/open-opx.ts';
 import { isRemovableApp } from '../../../features/app-package/ownership.ts';
 import { describeProblems } from '../../../features/app-package/problem-text.ts';
 import { locateMivoDir, validMivoMarketId } from '../apps/market-folder.ts';
@@ -23,13 +23,13 @@ export function appPackageOps(core: Core, apps: AppRegistry): OpHandlers {
   const { bus, paths, settings } = core;
   const { t } = settings;
 
-  function openOpx(path: unknown): OpxPackage {
+  function opxFile(path: unknown): string {
     const file = createFileScope(core).resolveBrowserPath(path, 'browse');
     if (!file.ok) throw new Error(t('web.filePathInvalid'));
-    return readOpx(readFileSync(file.abs));
+    return file.abs;
   }
 
-  function describeOpx({ manifest, frontmatter }: OpxPackage): OpxInfo {
+  function describeOpx({ manifest, frontmatter }: OpenOpx): OpxInfo {
     const { name: id = '', title, icon = '', version, description = '' } = frontmatter;
     if (!SAFE_ID.test(id) || id !== manifest.id || BUILTIN_IDS.includes(id)) {
       throw new Error(t('web.opxBadId', { id: id || manifest.id || '?' }));
@@ -48,24 +48,25 @@ export function appPackageOps(core: Core, apps: AppRegistry): OpHandlers {
   }
 
   /** The check comes first, so that nobody is asked whether to overwrite an app with a broken one. */
-  function installOpx({ files }: OpxPackage, { id, exists }: OpxInfo, force: boolean): void {
-    const problems = checkOpxFiles(files, id);
+  async function installOpx(opx: OpenOpx, { id, exists }: OpxInfo, force: boolean): Promise<void> {
+    const problems = await opx.check(id);
     if (problems.length > 0) throw new Error(describeProblems(problems, t));
     if (exists && !force) throw new Error(t('web.opxExists', { id }));
-    const dir = installOpxFiles(files, paths.apps, id, { force });
-    createAppConsent(paths).give(dir);
+    const { dir, digests } = await opx.install({ appsDir: paths.apps, id, force });
+    createAppConsent(paths).give(dir, { digests });
     apps.refreshApps();
   }
 
   return {
-    [WS_OPS.appOpx](conn, msg) {
+    async [WS_OPS.appOpx](conn, msg) {
       const action = msg.action === 'install' ? 'install' : 'inspect';
       let info: OpxInfo | undefined;
       try {
-        const opx = openOpx(msg.path);
-        info = describeOpx(opx);
-        if (action === 'install') installOpx(opx, info, msg.force === true);
-        bus.reply(conn, msg, { e: 'app_opx', ok: true, action, ...info });
+        await withOpx(opxFile(msg.path), async (opx) => {
+          info = describeOpx(opx);
+          if (action === 'install') await installOpx(opx, info, msg.force === true);
+          bus.reply(conn, msg, { e: 'app_opx', ok: true, action, ...info });
+        });
       } catch (error) {
         bus.reply(conn, msg, { e: 'app_opx', ok: false, action, ...info, error: errorMessage(error) });
       }

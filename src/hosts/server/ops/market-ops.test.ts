@@ -97,7 +97,12 @@ test('an opx file is inspected, and installed over an app only by force', async 
   expect(await opx('text')).toMatchObject({ ok: false, error: 'not a zip' });
   expect(await opx('@computer')).toMatchObject({ ok: false, error: 'This path cannot be used.' });
   expect(await opx('evil.opx')).toMatchObject({ ok: false, error: expect.stringContaining('"../x" is invalid') });
-  expect(await opx('a.opx')).toMatchObject({ ok: true, action: 'inspect', ...info, files: [{ path: 'SKILL.md' }, {}] });
+  const inspected = opx('a.opx');
+  const answered = socket.all('app_opx').length;
+  await socket.sync();
+  // A package may take long to unpack, and others are answered meanwhile.
+  expect(socket.all('app_opx')).toHaveLength(answered);
+  expect(await inspected).toMatchObject({ ok: true, action: 'inspect', ...info, files: [{ path: 'SKILL.md' }, {}] });
   expect(await opx('a.opx', { action: 'install' })).toMatchObject({ ok: false, ...info });
   expect(await opx('a.opx', { action: 'install', force: true })).toMatchObject({ ok: true });
   expect(readdirSync(join(paths.apps, 'notes'))).toEqual(['SKILL.md', 'app.js']);

@@ -10,6 +10,9 @@ export interface ZipEntry {
 /** The largest app package together with its manifest. */
 const DEFAULT_MAX_BYTES = 2 * 1024 ** 3 + 16 * 1024 ** 2;
 const MAX_PATH_LENGTH = 512;
+/** What zlib unpacks at a time: no less than it allows, and no more than a file's worth. */
+const MIN_PIECE = 64;
+const MAX_PIECE = 1024 ** 2;
 
 /** A relative path that stays inside its folder and names nothing hidden. */
 export function isSafeZipPath(path: string): boolean {
@@ -20,8 +23,9 @@ export function isSafeZipPath(path: string): boolean {
 function unpack(packed: Buffer, { name, method, size, crc }: ZipHeader): Buffer {
   let cause: unknown;
   try {
-    // The declared size bounds the work, so a lying header costs nothing.
-    const data = method === STORED ? Buffer.from(packed) : inflateRawSync(packed, { maxOutputLength: size || 1 });
+    // The declared size bounds the work, so a lying header costs nothing. Pieces of the usual 16 KB take thrice as long.
+    const limits = { maxOutputLength: size || 1, chunkSize: Math.min(Math.max(size, MIN_PIECE), MAX_PIECE) };
+    const data = method === STORED ? Buffer.from(packed) : inflateRawSync(packed, limits);
     if (data.length === size && crc32(data) === crc) return data;
   } catch (error) {
     cause = error;

@@ -1,19 +1,14 @@
 // Apps to and from opx files.
 import { SAFE_ID } from '../../../common/app-list.ts';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../../agent/tools/result.ts';
 import { errorMessage } from '../../../common/errors.ts';
 import { readAppFrontmatter } from '../../../features/app-package/app-files.ts';
 import { BUILTIN_IDS, isSystemOsAppId } from '../../../features/app-package/identity.ts';
-import {
-  buildOpx,
-  checkOpxFiles,
-  installOpxFiles,
-  type OpxPackage,
-  readOpx,
-} from '../../../features/app-package/opx.ts';
+import { type OpenOpx, withOpx } from '../../../features/app-package/open-opx.ts';
+import { buildOpx } from '../../../features/app-package/opx.ts';
 import { liesBelow } from '../../../features/app-package/ownership.ts';
 import { describeProblems } from '../../../features/app-package/problem-text.ts';
 import { ensureDir, expandHome } from '../../../platform/foundation/paths.ts';
@@ -68,20 +63,16 @@ async function mayRead(source: string, ctx: ToolContext): Promise<boolean> {
   return approveOutside(ctx, source, 'app import');
 }
 
-function openPackage(source: string): OpxPackage {
-  const opx = readOpx(readFileSync(source));
-  const { id } = opx.manifest;
-  const { name = '' } = opx.frontmatter;
+function requireOwnId({ manifest: { id }, frontmatter: { name = '' } }: OpenOpx): void {
   if (!name || name !== id) throw new Error(`id mismatch: SKILL.md "${name}" vs opx.json "${id}"`);
   if (!SAFE_ID.test(id)) throw new Error(`invalid id: ${id}`);
   if (BUILTIN_IDS.includes(id)) throw new Error(`reserved id: ${id}`);
-  return opx;
 }
 
-function installPackage({ manifest, files }: OpxPackage, path: string, { words, paths, t }: AppRequest): ToolResult {
-  const name = manifest.id;
-  const version = manifest.version || '?';
-  const problems = checkOpxFiles(files, name);
+async function installPackage(opx: OpenOpx, path: string, { words, paths, t }: AppRequest): Promise<ToolResult> {
+  const { id: name, version: declared, files } = opx.manifest;
+  const version = declared || '?';
+  const problems = await opx.check(name);
   if (problems.length > 0)
     return fail(t('ostrel.appImportCheckFailed', { path, reasons: describeProblems(problems, t) }));
 
@@ -92,9 +83,9 @@ function installPackage({ manifest, files }: OpxPackage, path: string, { words, 
     const oldVersion = readAppFrontmatter(dir).version || '?';
     return fail(t('ostrel.appImportExists', { name, oldVersion, newVersion: version }));
   }
-  installOpxFiles(files, paths.apps, name, { force });
+  await opx.install({ appsDir: paths.apps, id: name, force });
   const replaced = exists ? t('ostrel.appImportReplaced') : '';
-  return ok(t('ostrel.appImported', { name, version, dir, count: files.size, replaced }));
+  return ok(t('ostrel.appImported', { name, version, dir, count: files.length, replaced }));
 }
 
 export const runAppImport: AppAction = async (request) => {
@@ -108,11 +99,16 @@ export const runAppImport: AppAction = async (request) => {
   const source = canonicalizePath(check.abs);
   if (!(await mayRead(source, ctx))) return fail(t('security.readDenied', { path: source }));
 
-  let opx: OpxPackage | undefined;
+  let valid = false;
   try {
-    opx = openPackage(source);
-    return installPackage(opx, path, request);
+    return await withOpx(source, (opx) => {
+      requireOwnId(opx);
+      valid = true;
+      return installPackage(opx, path, request);
+    });
   } catch (error) {
-    return fail(t(opx ? 'ostrel.appImportFailed' : 'ostrel.appImportInvalid', { path, message: errorMessage(error) }));
+    return fail(
+      t(valid ? 'ostrel.appImportFailed' : 'ostrel.appImportInvalid', { path, message: errorMessage(error) }),
+    );
   }
 };

@@ -32,7 +32,7 @@ async function mayRun({ paths, ctx, t }: AppRequest, { name, dir }: AppRecord): 
   if (mode !== 'ask' || consent.covers(dir, (session) => session === sessionId)) return mode !== 'deny';
   const mayChange = security.sessionWrites.includes(canonicalizePath(dir));
   if (!mayChange && !(await confirm(t('ostrel.appRunConfirm', { name, dir })))) return false;
-  consent.give(dir, sessionId);
+  consent.give(dir, { session: sessionId });
   return true;
 }
 
