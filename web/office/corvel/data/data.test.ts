@@ -54,6 +54,15 @@ test('rows are put in order by kind, blanks last, and their formulas go along', 
   expect(column(sheet, 0)).toEqual(['b', null, 10, true, 'A', 9, { e: '#N/A' }]);
 });
 
+test('a formula that is sorted over the edge of the sheet says so, and names no cell at its other end', async () => {
+  const sheet = sheetWith([[3], [2], [1]]);
+  const { wb } = sheet;
+  wb.tx('Formula', () => sheet.put(2, 1, new Cell(null, 0, { text: 'A2*10', r: 2, c: 1 })));
+  wb.tx('Sort', () => sortCells(sheet, range('A1:B3'), [{ range: range('A1:A3') }]));
+  await wb.calculator?.settled();
+  expect(column(sheet, 1)).toEqual([{ e: '#REF!' }, null, null]);
+});
+
 test.each<[string, ColumnFilter, number[]]>([
   ['chosen values', { type: 'values', values: ['ten', '3'], dates: [], blanks: true }, [1, 3, 6]],
   ['a day', { type: 'values', values: [], dates: [{ grouping: 'month', parts: [2024, 5] }], blanks: false }, [5]],

@@ -1,5 +1,6 @@
 import { editedFrom } from '../../suite/source/origins.ts';
-import type { Cell, CellValue } from '../model/cell.ts';
+import { copiedFormula } from '../formula/copied-formula.ts';
+import { Cell, type CellValue } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
 import { contains, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
 import { Refusal } from '../model/refusal.ts';
@@ -87,17 +88,16 @@ export function sortCells(
       ? Array.from({ length: area.r2 - area.r1 + 1 }, (_, i) => sheet.get(area.r1 + i, line))
       : Array.from({ length: area.c2 - area.c1 + 1 }, (_, i) => sheet.get(line, area.c1 + i)),
   );
-  // A formula goes on to mean the cells beside it, as when it is copied.
   for (const [i, line] of lines.entries()) {
     if (order[i] === line) continue;
     const content = contents[i] ?? [];
     if (across) {
-      for (const [j, cell] of content.entries()) sheet.put(area.r1 + j, line, cell);
+      for (const [j, cell] of content.entries()) sheet.put(area.r1 + j, line, movedCell(cell, area.r1 + j, line));
       continue;
     }
     const row = sheet.row(line);
     const cells = row.cells.slice();
-    for (const [j, cell] of content.entries()) cells[area.c1 + j] = cell;
+    for (const [j, cell] of content.entries()) cells[area.c1 + j] = movedCell(cell, line, area.c1 + j);
     sheet.wb.history.set(row, 'cells', cells);
     row.stale = true;
   }
@@ -113,6 +113,12 @@ export function sortCells(
   });
   if (links.some((link, i) => link !== sheet.links[i])) sheet.wb.history.set(sheet, 'links', links);
   moveComments(sheet, move);
+}
+
+/** A formula goes on to mean the cells beside it, as when it is copied. */
+function movedCell(cell: Cell | undefined, r: number, c: number): Cell | undefined {
+  const formula = cell?.f?.array ? cell.f : copiedFormula(cell?.f, r, c);
+  return cell?.f && formula !== cell.f ? new Cell(cell.v, cell.s, formula, cell.rich) : cell;
 }
 
 function check(sheet: Sheet, area: SheetRange): void {
