@@ -1,6 +1,7 @@
 import { chartIn } from '../../suite/charts/document-charts.ts';
 import type { ChartRecord, ChartSeries } from '../../suite/charts/model.ts';
 import { render } from '../../suite/charts/paint/chart.ts';
+import { isXy } from '../../suite/charts/write/data-workbook.ts';
 import { changeObjects } from '../../suite/drawing/edit/records.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { onPage } from '../../suite/drawing/placement.ts';
@@ -89,7 +90,7 @@ export function liveChart(wb: Workbook, object: ChartObject): ChartRecord | null
       ...(name && { name: name.map(textOf).join(' ') }),
       ...(vals && { vals: numbers(vals) }),
       ...(sizes && { sizes: numbers(sizes) }),
-      ...(labels && one.xs && { xs: pointsOf(labels) }),
+      ...(labels && isXy(chart, one) && { xs: pointsOf(labels) }),
     };
   });
   const found = cats as readonly Listed[] | null;
@@ -115,10 +116,10 @@ function numberFormat(cells: readonly Listed[]): string | undefined {
   return first.sheet.styleOf(first.r, first.c).code;
 }
 
-/** Points whose x values are words stand one after the other. */
+/** Points stand one after the other when any of their x values is a word. */
 function pointsOf(labels: readonly Listed[]): (number | null)[] {
-  const found = numbers(labels);
-  return labels.some(({ v }) => typeof v === 'number') ? found : labels.map((_, i) => i + 1);
+  const isCounted = labels.some(({ v }) => typeof v === 'string') || !labels.some(({ v }) => typeof v === 'number');
+  return isCounted ? labels.map((_, i) => i + 1) : numbers(labels);
 }
 
 /** A copy whose charts are no longer those of the file: no two objects may show the same part. */

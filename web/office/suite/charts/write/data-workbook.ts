@@ -181,7 +181,7 @@ class DataWorkbook {
   }
 }
 
-const isXy = ({ groups = [] }: ChartRecord, series: ChartSeries) =>
+export const isXy = ({ groups = [] }: ChartRecord, series: ChartSeries) =>
   ['scatter', 'bubble'].includes(groups[series.g ?? 0]?.type ?? '');
 
 /** What stands along the axis: x values, or the names of the categories. */
