@@ -10,6 +10,7 @@ declare global {
     text: string;
     files: { path: string }[];
     chips: object[];
+    uploading: boolean;
     sent: SubmittedMessage[];
     composer: ComposerHandle;
   };
@@ -17,10 +18,13 @@ declare global {
 
 /** The composer in an app's shadow root, where selections behave differently from the document's. */
 const HOST = `export default { mount({ el, Vue }) {
-  const host = (globalThis.host = Vue.reactive({ text: '', files: [], chips: [], sent: [], composer: null }));
+  const host = (globalThis.host = Vue.reactive({
+    text: '', files: [], chips: [], uploading: false, sent: [], composer: null,
+  }));
   const upload = (files) => host.files.push(...files.map(({ name }) => ({ path: 'uploads/' + name, name })));
   const template = \`<ostrel-composer style="margin: 280px 16px 0" attach :ref="(it) => (host.composer = it)" :upload
-    v-model="host.text" v-model:files="host.files" v-model:chips="host.chips" @submit="host.sent.push($event)" />\`;
+    v-model="host.text" v-model:files="host.files" v-model:chips="host.chips"
+    :uploading="host.uploading" @submit="host.sent.push($event)" />\`;
   Vue.createApp({ template, setup: () => ({ host, upload }) }).mount(el);
 } };`;
 
@@ -113,6 +117,19 @@ test('chips and the lists of the host follow each other', async () => {
   await window.locator('.composer-chip').hover();
   await window.locator('.composer-x').click();
   expect([await text(), await page.evaluate(() => host.chips)]).toEqual(['new', []]);
+});
+
+test('files that arrive while the user types on stand where they were given, and split no word', async () => {
+  const { page, keys, text } = await openComposer();
+  await keys.type('See ');
+  await page.evaluate(() => void (host.uploading = true));
+  await keys.type('and te');
+  for (const path of ['uploads/a', 'uploads/b']) {
+    await page.evaluate((path) => void host.files.push({ path }), path);
+    await expect.poll(text).toContain(encodeURIComponent(path));
+  }
+  await keys.type('ll');
+  expect(await text()).toBe('See <@upload:uploads%2Fa|a> <@upload:uploads%2Fb|b> and tell');
 });
 
 test('a folder is mounted, and its listing goes to the model alone', async () => {

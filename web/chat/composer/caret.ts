@@ -7,6 +7,8 @@ import { endOffsetOf } from './document.ts';
 export function createCaret(editor: HTMLElement) {
   /** Set once the user has put the caret somewhere; it outlives the editor's focus. */
   let savedRange: Range | null = null;
+  /** Where files were given that are still on their way. A range moves along with the text around it. */
+  let awaited: Range | null = null;
 
   const inEditor = (range: Range | null) => (range && editor.contains(range.startContainer) ? range : null);
 
@@ -49,17 +51,40 @@ export function createCaret(editor: HTMLElement) {
     select(range);
   }
 
-  /** Inserts in place of `target`, else at the user's caret, else at the end, and puts the caret after it. */
-  function insertNodesAtCaret(nodes: Node[], target?: Range | null): void {
-    const last = nodes.at(-1);
-    if (!last) return;
-    const range = (target ?? (savedRange && (liveRange() ?? inEditor(savedRange))) ?? endRange()).cloneRange();
-    if (target) range.deleteContents();
+  const userRange = () => (savedRange && (liveRange() ?? inEditor(savedRange))) ?? endRange();
+
+  /** Gives the place behind what was inserted. */
+  function insertBehind(range: Range, nodes: Node[]): Range {
     range.collapse(false);
     const fragment = new DocumentFragment();
     fragment.append(...nodes);
     range.insertNode(fragment);
-    place(rangeAt(last, last.textContent?.length ?? 0));
+    const last = nodes.at(-1);
+    return last ? rangeAt(last, last.textContent?.length ?? 0) : range;
+  }
+
+  /** Inserts in place of `target`, else at the user's caret, else at the end, and puts the caret after it. */
+  function insertNodesAtCaret(nodes: Node[], target?: Range | null): void {
+    if (nodes.length === 0) return;
+    const range = (target ?? userRange()).cloneRange();
+    if (target) range.deleteContents();
+    place(insertBehind(range, nodes));
+  }
+
+  /** Files that the user gives now will take a while. */
+  function awaitFiles(coming: boolean): void {
+    awaited = coming ? userRange().cloneRange() : null;
+  }
+
+  /** Inserts files where they were given, because by now the user may be in the middle of a word. */
+  function insertFiles(nodes: Node[]): void {
+    const range = inEditor(awaited);
+    if (nodes.length === 0) return;
+    if (range?.compareBoundaryPoints(Range.END_TO_END, userRange())) awaited = insertBehind(range, nodes);
+    else {
+      insertNodesAtCaret(nodes);
+      awaited &&= savedRange?.cloneRange() ?? null;
+    }
   }
 
   /** Runs `replace`, and puts the user's caret back after as many typed characters as it stood behind. */
@@ -69,7 +94,7 @@ export function createCaret(editor: HTMLElement) {
       ? [...textBefore(before).cloneContents().childNodes].filter((node) => node instanceof Text)
       : [];
     const offset = typed.reduce((sum, node) => sum + node.length, 0);
-    savedRange = null;
+    savedRange = awaited = null;
     replace();
     if (before) placeCaretAtPlainOffset(offset);
   }
@@ -127,5 +152,14 @@ export function createCaret(editor: HTMLElement) {
     return isChip(neighbour) ? neighbour : null;
   }
 
-  return { noteUserCaret, focus, insertNodesAtCaret, keepAcross, atQueryFromCaret, adjacentChip };
+  return {
+    noteUserCaret,
+    focus,
+    insertNodesAtCaret,
+    awaitFiles,
+    insertFiles,
+    keepAcross,
+    atQueryFromCaret,
+    adjacentChip,
+  };
 }

@@ -23,7 +23,6 @@ export function createEditor(
 
   const chipsOf = (selector: string) => [...element.querySelectorAll<HTMLElement>(selector)];
   const chipNodes = (refs: ChipRef[]) => refs.flatMap((ref) => [makeChip(ref), new Text(' ')]);
-  const insert = (refs: ChipRef[]) => caret.insertNodesAtCaret(chipNodes(refs));
 
   const lists = [
     createChipList({
@@ -31,14 +30,14 @@ export function createEditor(
       items: () => (props.attach ? props.files : undefined),
       toRef: (file) => (file.path ? fileToRef(file) : null),
       update: (files) => emit('update:files', files),
-      insert,
+      insert: (refs) => caret.insertFiles(chipNodes(refs)),
     }),
     createChipList({
       chips: () => chipsOf('.composer-pin'),
       items: () => props.chips,
       toRef: pinToRef,
       update: (pins) => emit('update:chips', pins),
-      insert,
+      insert: (refs) => caret.insertNodesAtCaret(chipNodes(refs)),
     }),
   ];
 
