@@ -107,8 +107,10 @@ test('a mention, a paste, an upload and a quote reach the model, and Enter in a 
     input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   });
   const file = { name: 'data.csv', mimeType: 'text/csv', buffer: Buffer.from('a,b') };
-  await chat.window.locator('.chat-dock input[type=file]').first().setInputFiles(file);
+  const namesake = { ...file, name: 'same content.csv' };
+  await chat.window.locator('.chat-dock input[type=file]').first().setInputFiles([file, namesake]);
   await chat.input.getByText('data.csv').waitFor();
+  await chat.input.getByText('same content.csv').waitFor();
   await page.evaluate(() => shell.store.windows[0]?.acceptSelectionQuote?.({ text: 'one\n  two', label: 'A quote' }));
   await chat.input.getByText('A quote').waitFor();
 
@@ -122,7 +124,7 @@ test('a mention, a paste, an upload and a quote reach the model, and Enter in a 
   for (const part of ['cited workspace file: notes.md', upload, '{\n    b();\n}', '"text":"one\\n  two"']) {
     expect(sent).toContain(part);
   }
-  expect(await chat.questions.locator('.cv-ref').allInnerTexts()).toHaveLength(3);
+  expect(await chat.questions.locator('.cv-ref').allInnerTexts()).toHaveLength(4);
   expect(await chat.input.innerText()).toMatch(/^\s*$/);
 });
 

@@ -42,7 +42,9 @@ export async function uploadFile(file: Uploadable, destPath = '', options: Uploa
   if (file.size > Math.floor(mb * MIB)) throw new Error(t('uploadTooLarge', { mb }));
 
   const duplicate = await findDuplicate(file, destPath, sid);
-  if (!duplicate) return uploadInPanel(file, destPath || defaultPath(file), transport);
+  const path = destPath || defaultPath(file);
+  // The same content under another name is another file: this month's empty form beside last month's.
+  if (!duplicate || uploadedName(duplicate.path) !== uploadedName(path)) return uploadInPanel(file, path, transport);
   notify(t('uploadDeduped', { name: file.name || fileNameOf(duplicate.path) }), '', { timeout: DEDUPED_TOAST_MS });
   return duplicate;
 }
@@ -76,6 +78,11 @@ function serverLimit(limit: number | null): number {
 
 function defaultPath({ name }: Uploadable): string {
   return `uploads/${Date.now()}-${fittingName((name || 'file').replace(/[/\\:*?"<>|\u0000-\u001f]/g, '_'))}`;
+}
+
+/** The name without the time that stands before it. */
+function uploadedName(path: string): string {
+  return fileNameOf(path).replace(/^\d+-/, '');
 }
 
 /** File systems hold 255 bytes of a name, and a Chinese character takes three. The extension stays. */
