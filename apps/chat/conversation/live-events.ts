@@ -72,6 +72,11 @@ export function createLiveEvents(session: Session, parts: Parts) {
     if (echo) items.splice(items.lastIndexOf(echo), 1);
   }
 
+  /** A reply that is cut off has no record yet that would tell when. */
+  function noteEnd(time = ''): void {
+    if (transcript.streamBubble) transcript.streamBubble.time = time || nowIso();
+  }
+
   const handlers: Handlers = {
     turn_start(event) {
       line().turnStarted();
@@ -88,7 +93,7 @@ export function createLiveEvents(session: Session, parts: Parts) {
     },
     assistant(event) {
       const { message } = event;
-      if (transcript.streamBubble) transcript.streamBubble.time = message.time || nowIso();
+      noteEnd(message.time);
       applyEvent({ ...event, message: { ...message, model: message.model || state.model } });
     },
     tool_result(event) {
@@ -103,10 +108,12 @@ export function createLiveEvents(session: Session, parts: Parts) {
       applyEvent(event);
     },
     error(event) {
+      noteEnd();
       applyEvent(event);
       if (!event.reqId && isSent()) takeBack();
     },
     turn_end(event) {
+      noteEnd();
       reducer.endStream();
       // While a send is pending, an end is the previous turn's. And an end can arrive twice.
       if (isSent() || !reducer.closeTurn(event, state.busy)) return;
