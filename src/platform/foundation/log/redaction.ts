@@ -86,9 +86,11 @@ function applyRules(rules: Rule[], text: string): string {
   }
 }
 
+export const maskProviderKeys = masking(PROVIDER_KEY);
+
 /** Credentials that are known by their own form. */
 const TOKEN_RULES: Rule[] = [
-  masking(PROVIDER_KEY),
+  maskProviderKeys,
   masking(/\b(?:AKIA|ASIA)[A-Z0-9]{16}\b/g),
   masking(/\bgh[pousr]_[A-Za-z0-9]{20,}\b/g),
   masking(/\bxox[abprs]-[A-Za-z0-9-]{10,}\b/g),

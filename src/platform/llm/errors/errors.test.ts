@@ -46,6 +46,7 @@ test('another provider speaks for itself, with every detail on a line of its own
   ]);
   expect(llmHttpError({ ...failure, body: 'Plain words' }).message).not.toContain('- Response');
   expect(llmHttpError(failure).message).toContain('gave no reason');
+  expect(llmHttpError({ ...failure, body: body('Wrong key: sk-live-0123456789') }).message).not.toContain('0123456789');
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { errorMessage } from '../../../common/errors.ts';
 import { isKessamRequestUrl } from '../../foundation/gateway-preset.ts';
 import { tEnglish, type Translate } from '../../foundation/i18n/i18n.ts';
+import { maskProviderKeys } from '../../foundation/log/redaction.ts';
 import type { ApiType } from '../../../common/config.ts';
 import { extractApiError, type ApiErrorBody } from './api-error-body.ts';
 import { sizeComplaint } from './complaints.ts';
@@ -39,7 +40,8 @@ export class LLMError extends Error {
   declare readonly tooLong?: boolean;
 
   constructor(lines: readonly (string | false | undefined)[], fields: LLMErrorFields, options?: ErrorOptions) {
-    super(lines.filter(Boolean).join('\n'), options);
+    // Some servers repeat the key that they refuse, and the message is stored with the conversation.
+    super(maskProviderKeys(lines.filter(Boolean).join('\n')), options);
     Object.assign(this, fields);
   }
 }
