@@ -207,6 +207,14 @@ function withNamed(doc: Doc, from: Doc, blocks: readonly Block[]): Doc {
     add(p.pPr.style);
     for (const { rPr } of p.runs) add(rPr.style);
   }
+  const addTables = (among: readonly Block[]) => {
+    for (const block of among) {
+      if (block.t !== 'tbl') continue;
+      add(block.tblPr.style);
+      for (const { cells } of block.rows) for (const cell of cells) addTables(cell.blocks);
+    }
+  };
+  addTables(blocks);
   return missing.size > 0 ? withStyles(doc, Array.from(missing.values())) : doc;
 }
 

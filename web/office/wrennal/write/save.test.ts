@@ -12,6 +12,7 @@ import { open, type SourcePackage } from '../../suite/package/source-package.ts'
 import type { PackageOutput } from '../../suite/package/writer.ts';
 import { write } from '../../suite/package/zip.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
+import { pasteAt } from '../edit/fragments.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { changeParagraph, paragraphsIn, placeOf, replaceBlocks } from '../model/places.ts';
@@ -175,6 +176,19 @@ test('edits of text, settings, tables and sections are read by python-docx as th
   expect(output).toContain("[('After the break', True, 20.0)]");
   expect(output).toContain("['merged', 'merged', ''], ['merged', 'merged', ''], ['', '', 'CHANGED cell']");
 }, 60_000);
+
+test('a table that is pasted into another document keeps the lines of its style, also after saving', async () => {
+  const [from, into] = [
+    readDocument(await openFile(await pythonFile())),
+    readDocument(await openFile(await letterFile())),
+  ];
+  const [{ key }] = Array.from(paragraphsIn(into.main.blocks)) as [Paragraph];
+  const { doc } = pasteAt({ doc: into, at: { key, o: 0 } }, from, from.main.blocks);
+  const again = readDocument(await openFile(await savedFile(doc)));
+  const cellsOf = ({ styles }: Doc) => styles.byId['LightGrid-Accent1']?.table?.parts.firstRow?.tcPr;
+  expect(cellsOf(from)?.borders).toBeDefined();
+  expect(cellsOf(again)).toEqual(cellsOf(from));
+});
 
 const TEXT_BOX = `
 import sys

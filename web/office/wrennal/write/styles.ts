@@ -7,13 +7,32 @@ import { NS } from '../../suite/package/namespaces.ts';
 import { patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
 import { basisPlaceOf, originalOf, originOf } from '../../suite/source/origins.ts';
 import { replaceList } from '../../suite/source/replace-list.ts';
-import type { Style, Styles } from '../model/document.ts';
+import type { Style, Styles, TablePartStyle, TableStyle } from '../model/document.ts';
 import { type PropsContext, propsXml } from './properties.ts';
 
 const w = (name: string): string => `{${NS.w}}${name}`;
 const val = (name: string, value: string | number | undefined): string | string[] =>
   value === undefined ? [] : tag(`w:${name}`, { 'w:val': value });
 const flag = (name: string, isSet: boolean | undefined): string | string[] => (isSet ? `<w:${name}/>` : []);
+
+const NOTHING = {};
+
+function tablePart({ tblPr, trPr, tcPr }: TablePartStyle, context: PropsContext): Record<string, string> {
+  return {
+    tblPr: propsXml('tblPr', tblPr ?? NOTHING, context),
+    trPr: propsXml('trPr', trPr ?? NOTHING, context),
+    tcPr: propsXml('tcPr', tcPr ?? NOTHING, context),
+  };
+}
+
+/** What a table style has beyond its text, by the names of the elements. */
+function tableXml(table: TableStyle, context: PropsContext): Record<string, string | string[]> {
+  const parts = Object.entries(table.parts).map(([type, part]) => {
+    const text = [propsXml('pPr', part.pPr ?? NOTHING, context), propsXml('rPr', part.rPr ?? NOTHING, context)];
+    return tag('w:tblStylePr', { 'w:type': type }, ...text, ...Object.values(tablePart(part, context)));
+  });
+  return { ...tablePart(table, context), tblStylePr: parts };
+}
 
 function styleXml(style: Style, context: PropsContext): string {
   const place = basisPlaceOf(style);
@@ -35,6 +54,9 @@ function styleXml(style: Style, context: PropsContext): string {
   set('qFormat', 'quick', flag('qFormat', style.quick));
   if (base?.pPr !== style.pPr) owned[w('pPr')] = propsXml('pPr', style.pPr, context) || [];
   if (base?.rPr !== style.rPr) owned[w('rPr')] = propsXml('rPr', style.rPr, context) || [];
+  // No command changes a table style, so it is only written for a document that lacked it.
+  if (style.table && !base)
+    for (const [name, xml] of Object.entries(tableXml(style.table, context))) owned[w(name)] = xml || [];
   return merge(old, owned, 'w:CT_Style');
 }
 
