@@ -1,5 +1,5 @@
 import type { OpenInfo, SaveResult } from '../suite/contract.ts';
-import { openPackage } from '../suite/document/open-package.ts';
+import { openingError, openPackage } from '../suite/document/open-package.ts';
 import { packageBlob } from '../suite/document/write-package.ts';
 import { newMedia } from '../suite/drawing/write/part-context.ts';
 import { saveFile } from '../suite/files/save.ts';
@@ -99,6 +99,8 @@ export async function openFile(workspace: Workspace, file: File, info: OpenInfo 
     workspace.show(wb);
     await opened(file, wb);
     return true;
+  } catch (error) {
+    throw openingError(error);
   } finally {
     busy(false);
   }

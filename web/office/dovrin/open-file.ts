@@ -1,6 +1,6 @@
 import type { OpenInfo, SaveResult } from '../suite/contract.ts';
 import { buildPDF } from '../suite/core/pdf.ts';
-import { openPackage } from '../suite/document/open-package.ts';
+import { openingError, openPackage } from '../suite/document/open-package.ts';
 import { packageBlob } from '../suite/document/write-package.ts';
 import { saveFile } from '../suite/files/save.ts';
 import { type OfficeFormat, formats, variant } from '../suite/package/formats.ts';
@@ -76,6 +76,8 @@ export class OpenFile implements LossDocument {
       // The list of files used lately is no reason to wait.
       void opened(file, this);
       return true;
+    } catch (error) {
+      throw openingError(error);
     } finally {
       busy(false);
     }

@@ -1,6 +1,6 @@
 import type { SaveResult } from '../suite/contract.ts';
 import type { WordDocument } from '../suite/contract/wrennal.ts';
-import { openPackage } from '../suite/document/open-package.ts';
+import { openingError, openPackage } from '../suite/document/open-package.ts';
 import { packageBlob } from '../suite/document/write-package.ts';
 import { saveFile } from '../suite/files/save.ts';
 import { format, formats, variant } from '../suite/package/formats.ts';
@@ -101,6 +101,8 @@ export class OpenFile implements WordDocument, LossDocument {
       if (losses) recoverLosses(this, losses as LossState);
       this.load(doc);
       return true;
+    } catch (error) {
+      throw openingError(error);
     } finally {
       busy(false);
     }

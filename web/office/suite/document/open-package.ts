@@ -14,6 +14,16 @@ export interface OpenedPackage {
 const WRONG_PASSWORD = 'The password is incorrect. “{0}” was not opened.';
 const UNSUPPORTED = '“{0}” is protected with encryption this app cannot open.';
 
+/** What is said of streams and characters that can't be read. */
+const DAMAGE = /^(?:inflate|XML parse error): |^Damaged entry /;
+
+/** Why a file didn't open, in words for the user. */
+export function openingError(error: unknown): unknown {
+  if (!(error instanceof Error)) return error;
+  const text = DAMAGE.test(error.message) ? 'This file is damaged and could not be repaired.' : error.message;
+  return /^This file is (?:damaged|not a valid)/.test(text) ? new Error(t(text), { cause: error }) : error;
+}
+
 /**
  * Opens an Office Open XML file, with its password if it has one. Null when the user gives up, or has been told that the
  * password is wrong; any other failure throws.
