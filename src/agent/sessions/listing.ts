@@ -3,6 +3,7 @@ import { compareText } from '../../common/order.ts';
 import type { SessionListItem, SessionSummary } from '../../common/session-summary.ts';
 import { probe } from '../../platform/foundation/file-probe.ts';
 import { isSubagentChannel, isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
+import { takeHalfAnswer } from './half-answer.ts';
 import { findIndexedSummary, readRows, shardFiles } from './index-files.ts';
 import { isSessionLocked, readSessionLock, removeSessionLock } from './lock.ts';
 import { ensureSessionIndex, removeFromSessionIndex } from './session-index.ts';
@@ -72,6 +73,7 @@ export function deleteSessionFiles(paths: SessionPaths, sessionId: string): bool
   removeSessionLock(paths, id);
   if (!sessionExists(paths, id)) return false;
   rmSync(sessionFile(paths, id));
+  takeHalfAnswer(paths, id);
   removeFromSessionIndex(paths, id);
   return true;
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { appendFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmdirSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { whenDone } from '../../../test/support/lifetime.ts';
 import { entriesOf, sessionBench, textsOf } from '../../../test/support/sessions.ts';
@@ -82,6 +82,32 @@ test('after a crash the history is whole: open calls are answered, approvals exp
   const before = readFileSync(live.file, 'utf8');
   load(live.id);
   expect(readFileSync(live.file, 'utf8')).toBe(before);
+});
+
+test('what a killed program had shown of its answer is kept, unless the answer was stored after all', () => {
+  const { paths, start, load } = sessionBench();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1);
+  whenDone(() => clock.mockRestore());
+  function write(live: Session, ...texts: string[]): void {
+    for (const text of texts) {
+      live.halfAnswer.append(text);
+      clock.mockReturnValue(performance.now() + 1000);
+    }
+  }
+  const killed = start();
+  killed.addMessage(userMessage('Tell me'));
+  write(killed, 'Once ', 'upon a ', 'time');
+  expect(load(killed.id).resume({ steal: true }).messages.at(-1)).toMatchObject({
+    content: 'Once upon a time',
+    meta: { interrupted: true },
+  });
+  expect(textsOf(load(killed.id).resume({ steal: true }))).toEqual(['Tell me', 'Once upon a time']);
+
+  const ended = start();
+  write(ended, 'All ', 'of it');
+  ended.addMessage(assistantMessage('All of it'));
+  expect(textsOf(load(ended.id).resume({ steal: true }))).toEqual(['All of it']);
+  expect(readdirSync(paths.sessions).filter((name) => name.endsWith('.half'))).toEqual([]);
 });
 
 test('two compactions across restarts keep the same messages, placeholders and orphans notwithstanding', () => {

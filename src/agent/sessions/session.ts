@@ -32,6 +32,7 @@ import {
 } from './entries.ts';
 import { EntryWriter } from './entry-writer.ts';
 import { isSubagentChannel, isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
+import { HalfAnswer, takeHalfAnswer } from './half-answer.ts';
 import { isSessionLocked, readSessionLock, removeSessionLock, writeSessionLock } from './lock.ts';
 import { interactionHasRow, navigationOf, noteNavMessage } from './navigation.ts';
 import { countUsage, replayEntries, SessionRecord } from './replay.ts';
@@ -69,6 +70,8 @@ export class Session extends SessionRecord {
   /** How long `load` took. */
   _loadMs: number | undefined;
 
+  /** What is on the screen of an answer that is not stored yet. */
+  readonly halfAnswer: HalfAnswer;
   readonly #writer: EntryWriter;
   #navigation = navigationOf([], []);
   /** The context as a replay counts it: unlike `messages`, it has no placeholder results and keeps orphaned ones. */
@@ -85,6 +88,7 @@ export class Session extends SessionRecord {
     this.persist = options.persist === 'async' ? 'async' : 'sync';
     this.workspaceRoot = paths.workspaceRoot ?? '';
     this.file = sessionFile(paths, this.id);
+    this.halfAnswer = new HalfAnswer(paths, this.id);
     this.#writer = new EntryWriter(this.file, (error, lost) => this.#onWriteFailure(error, lost));
   }
 
@@ -116,6 +120,8 @@ export class Session extends SessionRecord {
   /** Callers test the lock first, and `steal` it only at the user's request. */
   resume({ steal = false } = {}): this {
     this.#open('resume', { steal });
+    const half = takeHalfAnswer(this.paths, this.id, this.model);
+    if (half && this.messages.at(-1)?.role !== 'assistant') this.addMessage(half);
     this.logger?.info(EVENTS.session.resume, { id: this.id, model: this.model, messages: this.messages.length });
     return this;
   }
@@ -202,6 +208,7 @@ export class Session extends SessionRecord {
     this.#stored.push(message);
     this.#append({ type: 'message', message });
     noteNavMessage(this.#navigation, message);
+    if (message.role === 'assistant') this.halfAnswer.clear();
     return message;
   }
 

@@ -40,7 +40,11 @@ export async function receiveReply(
   { session, handlers, model, redact }: Receiver,
 ): Promise<Reply> {
   const isKnown = (found: string) => hasShown(session, found);
-  const newText = () => new StreamedText(redact, isKnown, (delta) => handlers.onText?.(delta));
+  const newText = () =>
+    new StreamedText(redact, isKnown, (delta) => {
+      session.halfAnswer.append(delta);
+      handlers.onText?.(delta);
+    });
   const reply: Reply = {
     model,
     text: newText(),
@@ -61,6 +65,7 @@ export async function receiveReply(
           break;
         case 'thought':
           reply.thinking.adopt(reply.text);
+          session.halfAnswer.clear();
           reply.text = newText();
           break;
         case 'tool_call':

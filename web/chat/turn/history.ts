@@ -38,7 +38,7 @@ export function ingestRows(
       case 'assistant':
         transcript.addReply(row, dest);
         transcript.addToolCalls(row.toolCalls ?? [], {}, dest);
-        if (row.interrupted) dest.push({ kind: 'notice', type: 'info', text: interrupted, time: '' });
+        if (row.interrupted) dest.push({ kind: 'notice', type: 'info', text: interrupted, time: '', unfinished: true });
         break;
       case 'tool':
         transcript.completeTool(row, { dest, applyPlan });
