@@ -10,8 +10,8 @@ import { resultFormat } from './result-format.ts';
 
 export type Entry = { cell: Cell } | { fault: string; at: number };
 
-/** What begins a formula besides "=". */
-const FORMULA = /^(?:=|[+-](?=[^\d.\s]))/;
+/** What begins a formula besides "=". A sign before an amount of money doesn't, but "-$A$1" does. */
+const FORMULA = /^(?:=|[+-](?=[^\d.\s$€£¥￥]|\$[A-Za-z]))/;
 
 /** Brackets and quotation marks that are still open at the end of a formula, closed. */
 function withEndings(typed: string): string {
@@ -63,7 +63,9 @@ export function entryOf(text: string, place: CellPlace): Entry {
   const { v, fmt } = parseTyped(text, wb.date1904);
   // Into a cell that shows percents, one types percents.
   const value = typeof v === 'number' && isPercent(style.code) && !text.includes('%') ? v / 100 : v;
-  const changes = fmt && style.code === 'General' ? { code: localFormat(fmt) } : {};
+  // Dollars stay dollars, whatever money the language of the page belongs to.
+  const code = fmt && (fmt.startsWith('"') ? fmt : localFormat(fmt));
+  const changes = code && style.code === 'General' ? { code } : {};
   const wraps = typeof v === 'string' && v.includes('\n') ? { align: { wrap: true } } : {};
   return { cell: new Cell(value, wb.styles.changed(plain, { ...changes, ...wraps })) };
 }
@@ -96,7 +98,7 @@ export function editText({ sheet, r, c }: CellPlace): string {
 
 /** A text that would become something else when it is typed again. */
 const isMisread = (text: string, date1904: boolean): boolean =>
-  FORMULA.test(text) || text.startsWith("'") || typeof parseInput(text, { date1904 }).v !== 'string';
+  FORMULA.test(text) || text.startsWith("'") || typeof parseTyped(text, date1904).v !== 'string';
 
 const formulaText = (formula: Formula, place: CellPlace): string =>
   place.sheet.wb.calculator?.shown(formula, place) ?? formula.text;
