@@ -175,7 +175,7 @@ export class CellEditor {
     }
     const entry = entryOf(text.startsWith('=') ? text : withLastWordCorrected(text), editing);
     if ('fault' in entry) {
-      void msg(t('There is a problem with this formula: {0}.', entry.fault), { icon: 'warn' }).then(() => {
+      void msg(t('There is a problem with this formula: {0}.', t(entry.fault)), { icon: 'warn' }).then(() => {
         this.source.focus();
         this.source.setSelectionRange(entry.at + 1, entry.at + 1);
       });

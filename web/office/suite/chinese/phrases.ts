@@ -56,6 +56,8 @@ export const PHRASES: readonly (readonly [english: RegExp, chinese: Shown])[] = 
   [/^The file could not be saved: (.+)$/, ([reason]) => `无法保存文件：${reason}`],
   [/^(.+) could not be opened: (.+)$/, ([name, reason]) => `无法打开 ${name}：${reason}`],
   [/^The password is incorrect\. .+$/, () => '密码不对。'],
+  [/^A "?(.)"? is missing$/, ([sign]) => `缺少“${sign}”`],
+  [/^"(.)" has no meaning here$/, ([sign]) => `此处的“${sign}”没有意义`],
   [/^Formula result = (.*)$/, ([result]) => `公式结果 = ${result}`],
   [/^Detect automatically \((.+)\)$/, ([encoding]) => `自动检测（${encoding}）`],
   [/^Wheel Clockwise, (\d+) Spokes?$/, ([count]) => `轮子，顺时针，${count} 根轮辐`],
