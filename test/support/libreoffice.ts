@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
 import { promisify } from 'node:util';
+import { libreOfficeProfile } from '../../src/features/knowledge/extractors/libreoffice-profile.ts';
 import { tempDir } from './home.ts';
 
 const run = promisify(execFile);
@@ -9,7 +10,13 @@ const run = promisify(execFile);
 /** The Debian packages of LibreOffice and openpyxl belong to this one, whichever `python3` comes first on the path. */
 const SYSTEM_PYTHON = '/usr/bin/python3';
 
-const ownProfile = (home: string) => ({ env: { ...process.env, HOME: home }, timeout: 300_000 });
+async function ownProfile() {
+  const home = tempDir();
+  return {
+    env: { ...process.env, HOME: home, ...(await libreOfficeProfile(join(home, 'profile'))) },
+    timeout: 300_000,
+  };
+}
 
 /**
  * Converts all files in one call, as starting LibreOffice is slow, and gives their new paths in the same order. `format`
@@ -17,13 +24,9 @@ const ownProfile = (home: string) => ({ env: { ...process.env, HOME: home }, tim
  * without their extensions must differ.
  */
 export async function convertOffice(files: readonly string[], format: string): Promise<string[]> {
-  const [home, outDir] = [tempDir(), tempDir()];
-  const profile = `-env:UserInstallation=file://${home}/profile`;
-  const { stderr } = await run(
-    'soffice',
-    [profile, '--headless', '--convert-to', format, '--outdir', outDir, ...files],
-    ownProfile(home),
-  );
+  const outDir = tempDir();
+  const args = ['--headless', '--convert-to', format, '--outdir', outDir, ...files];
+  const { stderr } = await run('soffice', args, await ownProfile());
   const extension = `.${format.split(':', 1)[0]}`;
   const written = new Set(readdirSync(outDir));
   return files.map((file) => {
@@ -37,9 +40,8 @@ const CONNECT = `
 import os, subprocess, sys, time, uno
 from com.sun.star.beans import NamedValue, PropertyValue
 from com.sun.star.connection import NoConnectException
-home = os.environ['HOME']
-pipe = 'pipe,name=' + os.path.basename(home)
-office = subprocess.Popen(['soffice', '-env:UserInstallation=file://' + home, '--headless', '--accept=' + pipe + ';urp;'])
+pipe = 'pipe,name=' + os.path.basename(os.environ['HOME'])
+office = subprocess.Popen(['soffice', '--headless', '--accept=' + pipe + ';urp;'])
 here = uno.getComponentContext()
 resolver = here.ServiceManager.createInstanceWithContext('com.sun.star.bridge.UnoUrlResolver', here)
 context = None
@@ -58,12 +60,12 @@ def load(path, *values):
 /** Runs Python that uses LibreOffice's own objects: `desktop`, `load(path, …)` and `value(name, value)` are there. */
 export async function scriptOffice(script: string, args: readonly string[]): Promise<string> {
   const program = `${CONNECT}\ntry:\n${script.replace(/^/gm, '    ')}\nfinally:\n    desktop.terminate()\n    office.wait()`;
-  const { stdout } = await run(SYSTEM_PYTHON, ['-c', program, ...args], ownProfile(tempDir()));
+  const { stdout } = await run(SYSTEM_PYTHON, ['-c', program, ...args], await ownProfile());
   return stdout;
 }
 
 /** Runs Python with the system's libraries, such as openpyxl and python-docx. */
 export async function runPython(script: string, args: readonly string[]): Promise<string> {
-  const { stdout } = await run(SYSTEM_PYTHON, ['-c', script, ...args], ownProfile(tempDir()));
+  const { stdout } = await run(SYSTEM_PYTHON, ['-c', script, ...args], await ownProfile());
   return stdout;
 }

@@ -3,6 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { extOf } from './file-types.ts';
 import { isGarbled } from './garbled.ts';
+import { libreOfficeProfile } from './libreoffice-profile.ts';
 import { OOXML_EXTS, ooxmlTextAsync } from './ooxml/in-worker.ts';
 import { fillOnce } from './placeholders.ts';
 import { type CommandResult, commandSandbox, READER_ENV, runCommand } from './run-command.ts';
@@ -67,7 +68,9 @@ function convertWith(template: Template, path: string, ctx: SourceContext): Prom
     const confined = commandSandbox(ctx, writesFile ? [out] : []);
     // LibreOffice does not start unless it can put a socket in /tmp or /var/tmp, whatever TMPDIR says.
     const sandbox = confined && { ...confined, ownVarTmp: writesFile };
-    const result = await (ctx.runCommand ?? runCommand)(argv, { timeoutMs, maxBytes, env: READER_ENV, sandbox });
+    // Only LibreOffice writes files.
+    const env = writesFile ? { ...READER_ENV, ...(await libreOfficeProfile(join(out, 'profile'))) } : READER_ENV;
+    const result = await (ctx.runCommand ?? runCommand)(argv, { timeoutMs, maxBytes, env, sandbox });
     return result.ok && writesFile ? { ...result, stdout: await readOutputFile(out) } : result;
   });
 }
