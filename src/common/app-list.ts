@@ -30,6 +30,8 @@ export interface AppListEntry {
   /** An emoji, or "svg:" and the name of the logo file. */
   icon: string;
   description: string;
+  /** The apps that come with the system are described in both languages. */
+  descriptionZh?: string;
   /** The size that the manifest suggests for a new window. */
   window?: { width: number; height: number } | null;
   /** The newest change among the front-end files, in milliseconds. */

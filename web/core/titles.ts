@@ -1,3 +1,4 @@
+import type { AppListEntry } from '../../src/common/app-list.ts';
 import { resolveUiLanguage, translate } from './i18n/translate.ts';
 import type { WindowRecord } from './records/window.ts';
 import { findApp, store } from './store.ts';
@@ -14,6 +15,10 @@ export function appDisplayTitle(meta: Titled | null | undefined): string {
   if (!meta) return '';
   if (resolveUiLanguage() !== 'zh-CN' && meta.titleEn) return meta.titleEn;
   return meta.title || meta.titleEn || meta.name || meta.id || '';
+}
+
+export function appDescription(app: AppListEntry | undefined): string {
+  return (resolveUiLanguage() === 'zh-CN' && app?.descriptionZh) || (app?.description ?? '');
 }
 
 export function appTitleById(id: string): string {

@@ -1,6 +1,6 @@
 import type { AppProperties } from '../records/desktop.ts';
 import { findApp } from '../store.ts';
-import { appDisplayTitle } from '../titles.ts';
+import { appDescription, appDisplayTitle } from '../titles.ts';
 import { appGlyph, appIconFromRemote, FALLBACK_EMOJI, isSystemOsApp } from './catalogue.ts';
 import { appIsSubmittable } from './ownership.ts';
 
@@ -20,7 +20,7 @@ export function appPropsData(item: AppTileRef): AppProperties {
     id: item.key,
     title: appDisplayTitle(app) || item.title || item.key,
     logoUrl: icon.logoUrl,
-    description: app?.description ?? '',
+    description: appDescription(app),
     dir: app?.dir ?? '',
     updatedAt: app?.mtime ?? 0,
     window: app?.window ?? null,

@@ -54,6 +54,7 @@ function describeApp({ paths, settings, endpoint }: Core, record: AppRecord, met
     titleEn: meta['title-en'] ?? '',
     icon: meta.icon ?? '',
     description: meta.description ?? '',
+    descriptionZh: meta['description-zh'],
     window: parseWindowSize(meta.window),
     mtime,
     installedAt: Math.round(probe(dir)?.birthtimeMs ?? 0),
