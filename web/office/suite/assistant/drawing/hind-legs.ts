@@ -1,6 +1,7 @@
 import { solveLimb, strokeOutline } from '../figure/outlines.ts';
 import { type HindLeg, hindLegRig as rig, scoutRig, type Side } from '../figure/rig.ts';
 import { polylinePath } from '../figure/strokes.ts';
+import { along, minus, unit } from '../figure/vectors.ts';
 import type { PoseState } from '../poses/pose-state.ts';
 import type { Parts } from '../props/prop.ts';
 import { clamp, ease, lerp, lerpPoint, type Point, radians } from '../timing.ts';
@@ -10,15 +11,8 @@ import { type Vec3, vec3 } from './vec3.ts';
 
 const HIP: Point = [0, rig.hipY];
 
-const along = ([x, y]: Point, [dx, dy]: Point, k: number): Point => [x + dx * k, y + dy * k];
-const minus = ([x, y]: Point, [dx, dy]: Point): Point => [x - dx, y - dy];
 const heading = (angle: number): Point => [Math.cos(radians(angle)), Math.sin(radians(angle))];
 const quarterTurn = ([x, y]: Point): Point => [-y, x];
-
-function unit([x, y]: Point): Point {
-  const length = Math.hypot(x, y) || 1;
-  return [x / length, y / length];
-}
 
 /** The upright plane that a leg bends in, x forward and y up, turned outwards by `splay` and sideways by `roll`. */
 function legPlane({ side, lz }: HindLeg, splay: number, roll: number) {

@@ -1,14 +1,7 @@
 import { clamp, fmtPoint, lerpPoint, type Point, radians } from '../timing.ts';
 import { polylinePath } from './strokes.ts';
 import { ARM } from './rig.ts';
-
-const along = ([x, y]: Point, [dx, dy]: Point, length: number): Point => [x + dx * length, y + dy * length];
-const minus = (a: Point, b: Point): Point => [a[0] - b[0], a[1] - b[1]];
-
-function unit([x, y]: Point): Point {
-  const length = Math.hypot(x, y) || 1;
-  return [x / length, y / length];
-}
+import { along, minus, unit } from './vectors.ts';
 
 /** The head's outline, its jaw and crown shifted; `map` carries every point elsewhere. */
 export function skullPath(dx: number, down: number, up: number, map?: (x: number, y: number) => Point): string {
