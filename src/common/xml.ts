@@ -1,9 +1,9 @@
 const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 const ENTITIES: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 
-/** Safe as character data and inside double quotes. Control characters, which XML cannot hold, are dropped. */
+/** Safe as character data and inside double quotes. Characters that XML cannot hold are dropped. */
 export function escapeXml(text: string): string {
-  return text.replace(/[&<>"\0-\x08\v\f\x0e-\x1f]/g, (char) => ESCAPES[char] ?? '');
+  return text.replace(/[&<>"\0-\x08\v\f\x0e-\x1f\ufffe\uffff]/g, (char) => ESCAPES[char] ?? '');
 }
 
 /** A reference that names no character stays as it is. */

@@ -1,18 +1,15 @@
 import { escapeHtml } from '../../../../src/common/escape-html.ts';
+import { escapeXml } from '../../../../src/common/xml.ts';
+import { ROMAN_NUMERALS } from './roman-numerals.ts';
 
 /** Text for HTML; null and undefined are empty. */
 export function esc(value: unknown): string {
   return escapeHtml(textOf(value));
 }
 
-const NOT_IN_XML = /[\u0000-\u0008\u000b\u000c\u000e-\u001f\ufffe\uffff]/g;
-const XML_ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-
 /** Text for XML, without the characters that no XML may hold. */
 export function xesc(value: unknown): string {
-  return textOf(value)
-    .replace(NOT_IN_XML, '')
-    .replace(/[&<>"]/g, (character) => XML_ENTITIES[character] ?? character);
+  return escapeXml(textOf(value));
 }
 
 function textOf(value: unknown): string {
@@ -38,32 +35,12 @@ export function toggleCase(text: string): string {
   ).join('');
 }
 
-const ROMAN: [number, string][] = [
-  ...([
-    [1000, 'M'],
-    [900, 'CM'],
-    [500, 'D'],
-    [400, 'CD'],
-    [100, 'C'],
-    [90, 'XC'],
-  ] as [number, string][]),
-  ...([
-    [50, 'L'],
-    [40, 'XL'],
-    [10, 'X'],
-    [9, 'IX'],
-    [5, 'V'],
-    [4, 'IV'],
-    [1, 'I'],
-  ] as [number, string][]),
-];
-
 /** Upper-case Roman; a number that Roman numerals can't write stays decimal. */
 export function romanize(n: number): string {
   if (n < 1 || n > 3999) return String(n);
   let rest = n;
   let text = '';
-  for (const [value, letters] of ROMAN) {
+  for (const [value, letters] of ROMAN_NUMERALS) {
     while (rest >= value) {
       text += letters;
       rest -= value;

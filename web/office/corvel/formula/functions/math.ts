@@ -1,3 +1,4 @@
+import { ROMAN_NUMERALS } from '../../../suite/core/roman-numerals.ts';
 import { power } from '../compile.ts';
 import { DIV0, fail, gridOf, isError, type Grid, Matrix, NUM, toNumber, VALUE, type Value } from '../values.ts';
 import { type Definition, fn } from './definition.ts';
@@ -46,22 +47,8 @@ function whole(args: Value[]): number[] {
   return numbersIn(args).map((number) => (number < 0 ? fail(NUM) : Math.trunc(number)));
 }
 
-const ROMAN: [number, string][][] = [
-  [
-    [1000, 'M'],
-    [900, 'CM'],
-    [500, 'D'],
-    [400, 'CD'],
-    [100, 'C'],
-    [90, 'XC'],
-    [50, 'L'],
-    [40, 'XL'],
-    [10, 'X'],
-    [9, 'IX'],
-    [5, 'V'],
-    [4, 'IV'],
-    [1, 'I'],
-  ],
+const ROMAN: (typeof ROMAN_NUMERALS)[] = [
+  ROMAN_NUMERALS,
   [
     [950, 'LM'],
     [450, 'LD'],
