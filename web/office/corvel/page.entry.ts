@@ -2,9 +2,8 @@ import { addHelpCommands } from '../suite/help/help-commands.ts';
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import { addChinese } from '../suite/chinese/chinese.ts';
 import type { CorvelPage, SheetFont } from '../suite/contract/corvel.ts';
-import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';
-import { startOfficePage } from '../suite/page/office-page.ts';
+import { element, startOfficePage } from '../suite/page/office-page.ts';
 import { hooks } from '../suite/ui/hooks.ts';
 import { menuBar } from '../suite/ui/menu-bar.ts';
 import { contextMenu, openMenu } from '../suite/ui/menus.ts';
@@ -55,12 +54,6 @@ import { showStatus } from './status-line.ts';
 import { Workspace } from './workspace.ts';
 
 addChinese(texts);
-
-function element<E extends HTMLElement = HTMLElement>(id: string): E {
-  const found = $<E>(`#${id}`);
-  if (!found) throw new Error(`The page has no ${id}`);
-  return found;
-}
 
 const workspace = new Workspace(blankWorkbook());
 const grid = new Grid(element('gridwrap'), workspace);

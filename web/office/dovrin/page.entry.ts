@@ -2,11 +2,10 @@ import { addHelpCommands } from '../suite/help/help-commands.ts';
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import type { DovrinPage } from '../suite/contract/dovrin.ts';
 import { bus } from '../suite/core/bus.ts';
-import { $ } from '../suite/core/dom.ts';
 import { takeDroppedPictures } from '../suite/files/dropped-pictures.ts';
 import { addFileCommands } from '../suite/files/file-commands.ts';
 import { attach } from '../suite/page/attach.ts';
-import { type AppMembers, startOfficePage } from '../suite/page/office-page.ts';
+import { type AppMembers, element, startOfficePage } from '../suite/page/office-page.ts';
 import { changed } from '../suite/page/recent/autosave.ts';
 import { recoveryPane } from '../suite/page/recent/recovery.ts';
 import { startKeys } from '../suite/ui/command-keys.ts';
@@ -48,12 +47,6 @@ import { statusBar } from './slide/status-bar.ts';
 import { TextFormat } from './slide/text-format.ts';
 import { Thumbnails } from './slide/thumbnails.ts';
 import { newDeckPackage } from './write/new-deck.ts';
-
-function element(id: string): HTMLElement {
-  const found = $(`#${id}`);
-  if (!found) throw new Error(`The page has no ${id}`);
-  return found;
-}
 
 const pkg = newDeckPackage();
 const blank = readDeck(pkg);

@@ -2,9 +2,8 @@ import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import { addHelpCommands } from '../suite/help/help-commands.ts';
 import type { WordParagraph, WordRun, WordStats, WrennalPage } from '../suite/contract/wrennal.ts';
 import { bus } from '../suite/core/bus.ts';
-import { $ } from '../suite/core/dom.ts';
 import { attach } from '../suite/page/attach.ts';
-import { startOfficePage } from '../suite/page/office-page.ts';
+import { element, startOfficePage } from '../suite/page/office-page.ts';
 import { recoveryPane } from '../suite/page/recent/recovery.ts';
 import { startKeys } from '../suite/ui/command-keys.ts';
 import { hooks } from '../suite/ui/hooks.ts';
@@ -46,12 +45,6 @@ import { OpenFile } from './open-file.ts';
 import { Rulers } from './rulers.ts';
 import { startStatusBar } from './status-bar.ts';
 import { WordApp } from './word-app.ts';
-
-function element(id: string): HTMLElement {
-  const found = $(`#${id}`);
-  if (!found) throw new Error(`The page has no ${id}`);
-  return found;
-}
 
 const file = new OpenFile();
 const view = new PageView();

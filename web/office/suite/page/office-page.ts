@@ -29,6 +29,13 @@ import { VERSION } from './versions.ts';
 /** What an app adds to the page's `L`. */
 export type AppMembers<Page extends AnyPage> = Omit<Page, keyof OfficePage> & Pick<Page, 'ribbonSpec'>;
 
+/** An element that the app's own page has. */
+export function element<E extends HTMLElement = HTMLElement>(id: string): E {
+  const found = $<E>(`#${id}`);
+  if (!found) throw new Error(`The page has no ${id}`);
+  return found;
+}
+
 /**
  * Makes the page's two globals and starts what every page does by itself. The app's members come with their getters, so
  * that one which stands for the current document stays current.
