@@ -23,6 +23,8 @@ export class Workspace {
   cur = 0;
   /** Set for viewing: every edit is refused. */
   readOnly = false;
+  /** Whether commands for cells are on offer. A chart sheet has no cells. */
+  readonly mayEditCells = (): boolean => !this.readOnly && this.sheet.kind === 'worksheet';
   private readonly listeners = new Set<WorkspaceListener>();
   private leaveBook = () => {};
   private shown: Sheet | null = null;

@@ -172,7 +172,6 @@ export const contextEntries = (workspace: Workspace, on: 'column' | 'row' | 'cel
 const hexOf = (pick: ColorPick): string => (typeof pick === 'string' ? pick : '');
 
 const fontHere = ({ sheet, selection }: Workspace) => sheet.styleOf(selection.r, selection.c).font;
-const mayFormat = ({ readOnly, sheet }: Workspace) => !readOnly && sheet.kind === 'worksheet';
 
 const fontBox = (workspace: Workspace, app: SheetApp): HTMLElement =>
   combo({
@@ -182,7 +181,7 @@ const fontBox = (workspace: Workspace, app: SheetApp): HTMLElement =>
     options: () => fontSections({ ...workspace.wb.theme?.fonts }),
     preview: (name) => fontStack(name),
     note: (name) => fontNote(name) || undefined,
-    enabled: () => mayFormat(workspace),
+    enabled: workspace.mayEditCells,
     onChange: (name) => {
       addRecentFont(name);
       app.format({ font: { name, scheme: undefined } }, 'Font');
@@ -195,7 +194,7 @@ const sizeBox = (workspace: Workspace, app: SheetApp): HTMLElement =>
     width: 62,
     value: () => fontHere(workspace).sz ?? 11,
     options: () => [...SIZE_LIST],
-    enabled: () => mayFormat(workspace),
+    enabled: workspace.mayEditCells,
     onChange: (points) => {
       const sz = Number.parseFloat(points);
       if (sz > 0 && sz <= 409) app.format({ font: { sz } }, 'Font Size');

@@ -34,7 +34,7 @@ interface SortArea {
 }
 
 export function addDataCommands(workspace: Workspace, buttons: CellButtons): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const tableHere = () => {
     const { sheet, selection } = workspace;
     return sheet.tables.find(({ range }) => contains(range, selection.r, selection.c));
@@ -84,7 +84,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
     cmd(id, {
       label,
       icon: id,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       run: () => {
         const area = sortArea();
         if (area) sort(area, [keyFor(area.range, workspace.selection.c, descending)]);
@@ -95,7 +95,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   cmd('sort', {
     label: '&Sort...',
     icon: 'sortAsc',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: async () => {
       const area = sortArea();
       if (!area) return;
@@ -115,7 +115,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
     label: 'Auto&Filter',
     icon: 'filter',
     key: 'Ctrl+Shift+L',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     checked: () => filterHere() !== undefined,
     run: () => {
       const { sheet, selection, wb } = workspace;
@@ -151,7 +151,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   const isFiltered = () => filtersOf(workspace.sheet).some(({ filter }) => filter.columns.size > 0);
   cmd('clearFilter', {
     label: '&Clear Filters',
-    enabled: () => mayEdit() && isFiltered(),
+    enabled: () => mayEditCells() && isFiltered(),
     run: () => {
       const { sheet } = workspace;
       if (workspace.isForbidden('autoFilter')) return;
@@ -166,7 +166,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   });
   cmd('reapplyFilter', {
     label: '&Reapply Filters',
-    enabled: () => mayEdit() && isFiltered(),
+    enabled: () => mayEditCells() && isFiltered(),
     run: () => workspace.edit('Reapply Filters', () => applyFilters(workspace.sheet)),
   });
 
@@ -212,7 +212,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
     label: 'Insert &Table...',
     icon: 'table',
     key: 'Ctrl+T',
-    enabled: () => mayEdit() && !tableHere(),
+    enabled: () => mayEditCells() && !tableHere(),
     run: async () => {
       const { sheet, selection } = workspace;
       const [only] = selection.ranges;
@@ -230,7 +230,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   });
   cmd('renameTable', {
     label: '&Rename Table...',
-    enabled: () => mayEdit() && tableHere() !== undefined,
+    enabled: () => mayEditCells() && tableHere() !== undefined,
     run: async () => {
       const table = tableHere();
       if (!table) return;
@@ -244,7 +244,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   });
   cmd('tableTotals', {
     label: '&Total Row',
-    enabled: () => mayEdit() && tableHere() !== undefined,
+    enabled: () => mayEditCells() && tableHere() !== undefined,
     checked: () => tableHere()?.totalsRow,
     run: () => {
       const table = tableHere();
@@ -253,7 +253,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   });
   cmd('dissolveTable', {
     label: 'Convert to &Range',
-    enabled: () => mayEdit() && tableHere() !== undefined,
+    enabled: () => mayEditCells() && tableHere() !== undefined,
     run: () => {
       const table = tableHere();
       if (table) workspace.edit('Convert to Range', () => dissolveTable(workspace.sheet, table));

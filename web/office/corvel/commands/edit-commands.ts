@@ -22,7 +22,7 @@ interface EditParts {
 }
 
 export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, clipboard }: EditParts): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const turnBack = (turn: () => void) => {
     turn();
     grid.scrollTo(workspace.selection.r, workspace.selection.c);
@@ -63,27 +63,27 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
     await navigator.clipboard?.write([item]).catch(() => {});
   }
   // Their keys are the browser's own, which hands the clipboard over with them.
-  cmd('cut', { label: 'Cu&t', icon: 'cut', enabled: mayEdit, run: () => copy(true) });
+  cmd('cut', { label: 'Cu&t', icon: 'cut', enabled: mayEditCells, run: () => copy(true) });
   cmd('copy', { label: '&Copy', icon: 'copy', run: () => copy(false) });
   cmd('paste', {
     label: '&Paste',
     icon: 'paste',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: (options) => clipboard.paste((options ?? {}) as PasteOptions),
   });
   cmd('pasteValues', {
     label: 'Paste &Values',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => clipboard.paste({ what: 'values' }),
   });
   cmd('pasteFormats', {
     label: 'Paste &Formats',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => clipboard.paste({ what: 'formats' }),
   });
   cmd('pasteTransposed', {
     label: 'Paste &Transposed',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => clipboard.paste({ transpose: true }),
   });
 
@@ -91,7 +91,7 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
     label: 'Clear &Contents',
     icon: 'delete',
     key: 'Del',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => {
       const { sheet, selection } = workspace;
       if (workspace.mayChange()) workspace.edit('Clear', () => clearContents(sheet, selection.ranges));
@@ -114,11 +114,11 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
       }
     });
   };
-  cmd('fillDown', { label: 'Fill &Down', key: 'Ctrl+D', enabled: mayEdit, run: fill('Fill Down', true) });
-  cmd('fillRight', { label: 'Fill &Right', key: 'Ctrl+R', enabled: mayEdit, run: fill('Fill Right', false) });
+  cmd('fillDown', { label: 'Fill &Down', key: 'Ctrl+D', enabled: mayEditCells, run: fill('Fill Down', true) });
+  cmd('fillRight', { label: 'Fill &Right', key: 'Ctrl+R', enabled: mayEditCells, run: fill('Fill Right', false) });
 
   cmd('selectAll', { label: 'Select A&ll', icon: 'selectAll', run: () => keyboard.selectAll() });
-  cmd('editCell', { label: '&Edit Cell', key: 'F2', enabled: mayEdit, run: () => editor.start() });
+  cmd('editCell', { label: '&Edit Cell', key: 'F2', enabled: mayEditCells, run: () => editor.start() });
   const finding = findingIn(workspace, grid);
   cmd('find', { label: '&Find...', icon: 'find', key: 'Ctrl+F', run: () => openFind(finding, false) });
   cmd('replace', { label: 'R&eplace...', icon: 'replace', key: 'Ctrl+H', run: () => openFind(finding, true) });

@@ -20,7 +20,7 @@ import { askFormat } from './format-dialog.ts';
 const LINE: Edge = { style: 'thin', color: { auto: true } };
 
 export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Grid, pointer: GridPointer): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const styleHere = () => workspace.sheet.styleOf(workspace.selection.r, workspace.selection.c);
   const format = (change: StyleChange, label: string) => app.format(change, label);
 
@@ -29,7 +29,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
       label,
       icon: id,
       ...(key && { key }),
-      enabled: mayEdit,
+      enabled: mayEditCells,
       checked: () => styleHere().font[field],
       run: () =>
         format(
@@ -44,7 +44,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
     label: '&Underline',
     icon: 'underline',
     key: 'Ctrl+U',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     checked: () => styleHere().font.u,
     run: () => format({ font: { u: styleHere().font.u ? undefined : 'single' } }, 'Underline'),
   });
@@ -53,7 +53,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
     cmd(id, {
       label,
       icon,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       checked: () => styleHere().align.h === h,
       run: () => format({ align: { h: styleHere().align.h === h ? undefined : h } }, label),
     });
@@ -65,7 +65,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
     cmd(id, {
       label,
       icon,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       checked: () => (styleHere().align.v ?? 'bottom') === (v ?? 'bottom'),
       run: () => format({ align: { v } }, label),
     });
@@ -75,7 +75,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
   cmd('wrapText', {
     label: '&Wrap Text',
     icon: 'wrapText',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     checked: () => styleHere().align.wrap,
     run: () => format({ align: { wrap: !styleHere().align.wrap || undefined } }, 'Wrap Text'),
   });
@@ -85,7 +85,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
       label,
       icon: id,
       ...(key && { key }),
-      enabled: mayEdit,
+      enabled: mayEditCells,
       run: () => format({ code: localFormat(value) }, label),
     });
   code('formatGeneral', '&General', 'General', 'Ctrl+Shift+`');
@@ -98,7 +98,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
     cmd(id, {
       label,
       icon: id,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       run: () => {
         const { sheet, selection } = workspace;
         format({ code: withDecimals(styleHere().code, by, sheet.get(selection.r, selection.c)?.v ?? null) }, label);
@@ -117,7 +117,7 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
     cmd(id, {
       label,
       icon: id,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       swatch: now,
       run: (_arg, context) => {
         const button = (context as Event | undefined)?.currentTarget;
@@ -154,13 +154,13 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
         for (const range of selection.ranges) setBorders(sheet, range, [side === 'none' ? 'all' : side], line);
       });
     };
-    cmd(id, { label, icon: id, enabled: mayEdit, run });
+    cmd(id, { label, icon: id, enabled: mayEditCells, run });
   }
   cmd('formatCells', {
     label: '&Format Cells...',
     icon: 'formatCells',
     key: 'Ctrl+1',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: async () => {
       if (workspace.isForbidden('formatCells')) return;
       const { sheet, selection } = workspace;
@@ -178,21 +178,21 @@ export function addFormatCommands(workspace: Workspace, app: SheetApp, grid: Gri
   cmd('mergeCells', {
     label: '&Merge Cells',
     icon: 'mergeCells',
-    enabled: () => mayEdit() && workspace.selection.ranges.some((range) => !isOneCell(range)),
+    enabled: () => mayEditCells() && workspace.selection.ranges.some((range) => !isOneCell(range)),
     checked: () => workspace.selection.ranges.every((range) => isMerged(workspace, range)),
     run: () => toggleMerge(workspace),
   });
 
   cmd('autoFitColumns', {
     label: 'AutoFit Column &Width',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => {
       for (const { c1, c2 } of workspace.selection.ranges) fitColumns(workspace, grid, c1, c2);
     },
   });
   cmd('autoFitRows', {
     label: 'AutoFit Row &Height',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => {
       for (const { r1, r2 } of workspace.selection.ranges) fitRows(workspace, r1, r2);
     },

@@ -1,4 +1,5 @@
 import { h } from '../../suite/core/dom.ts';
+import { linkAddress } from '../../suite/core/link-address.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
@@ -10,14 +11,8 @@ import type { Link } from '../model/rules.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { Workspace } from '../workspace.ts';
 
-/** An address as one writes it; without a scheme, what looks like one is taken for a page or a mailbox. */
-function addressOf(text: string): string {
-  if (/^[a-z][a-z\d+.-]*:/i.test(text)) return text;
-  return /^[^\s@/]+@[^\s@/]+\.[^\s@/]+$/.test(text) ? `mailto:${text}` : `https://${text}`;
-}
-
 export function addLinkCommands(workspace: Workspace): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const here = (): Link | undefined => {
     const { sheet, selection } = workspace;
     return sheet.links.find(({ range }) => contains(range, selection.r, selection.c));
@@ -26,7 +21,7 @@ export function addLinkCommands(workspace: Workspace): void {
     label: '&Link...',
     icon: 'link',
     key: 'Ctrl+K',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: async () => {
       const { sheet, selection, wb } = workspace;
       const { r, c } = selection;
@@ -58,7 +53,7 @@ export function addLinkCommands(workspace: Workspace): void {
       const range = old?.range ?? { r1: r, c1: c, r2: r, c2: c };
       const link: Link = {
         range,
-        ...(typed.startsWith('#') ? { place: typed.slice(1) } : { url: addressOf(typed) }),
+        ...(typed.startsWith('#') ? { place: typed.slice(1) } : { url: linkAddress(typed) }),
         ...(tip.value && { tip: tip.value }),
       };
       workspace.edit('Link', () => {
@@ -72,7 +67,7 @@ export function addLinkCommands(workspace: Workspace): void {
   });
   cmd('removeLinks', {
     label: 'Re&move Links',
-    enabled: () => mayEdit() && workspace.sheet.links.length > 0,
+    enabled: () => mayEditCells() && workspace.sheet.links.length > 0,
     run: () => {
       const { sheet, selection, wb } = workspace;
       if (workspace.isForbidden('insertHyperlinks')) return;

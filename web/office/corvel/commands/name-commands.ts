@@ -24,11 +24,11 @@ export function faultInName({ names, sheets }: Workbook, name: string, own = '')
 }
 
 export function addNameCommands(workspace: Workspace): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
 
   cmd('defineName', {
     label: '&Define Name...',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => editName(workspace, null),
   });
   cmd('nameManager', {

@@ -12,13 +12,14 @@ import {
   turnObjects,
   ungroupObjects,
 } from '../../suite/drawing/edit/arrange.ts';
-import { edit, highestId } from '../../suite/drawing/edit/records.ts';
+import { highestId } from '../../suite/drawing/edit/records.ts';
 import { MENU } from '../../suite/drawing/geometry/menu.ts';
 import { getPreset } from '../../suite/drawing/geometry/presets.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
 import { pickClipArt } from '../../suite/picture/clip-art-dialog.ts';
 import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { regionAround } from '../grid/moves.ts';
@@ -40,7 +41,7 @@ export interface ChartWizard {
 }
 
 export function addObjectCommands(workspace: Workspace, objects: SheetObjects, wizard: () => ChartWizard): ChartWizard {
-  const mayDraw = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const nextId = () => highestId(objects.objects) + 1;
 
   /** The selected cells, or the block around a single one. */
@@ -81,7 +82,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
   cmd('insertChart', {
     label: '&Chart...',
     icon: 'barChart3',
-    enabled: mayDraw,
+    enabled: mayEditCells,
     run: () => wizard().open(),
   });
   cmd('newSheetChart', {
@@ -99,7 +100,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
   const replace = (label: string, object: ChartObject, chart: ChartRecord) => {
     objects.select([object.id]);
     objects.commit(label, (list) =>
-      list.map((one) => (one.id === object.id ? edit(one as ChartObject, { chart }) : one)),
+      list.map((one) => (one.id === object.id ? edited(one as ChartObject, { chart }) : one)),
     );
   };
   objects.open = (object) => {
@@ -131,20 +132,20 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
   cmd('insertPicture', {
     label: '&Picture...',
     icon: 'image',
-    enabled: mayDraw,
+    enabled: mayEditCells,
     run: insertPictures(() => pickFiles('image/*', true)),
   });
   cmd('insertClipArt', {
     label: 'Clip &Art...',
     icon: 'clipart',
-    enabled: mayDraw,
+    enabled: mayEditCells,
     run: insertPictures(pickClipArt),
   });
   const tool = (id: string, label: string, icon: string, run: () => void) =>
     cmd(id, {
       label,
       icon,
-      enabled: mayDraw,
+      enabled: mayEditCells,
       run: () => {
         if (!workspace.isForbidden('objects')) run();
       },
@@ -153,7 +154,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
   tool('insertLine', '&Line', 'minus', () => objects.setTool({ kind: 'line', geom: 'line' }));
   cmd('insertShape', {
     label: '&Shape',
-    enabled: mayDraw,
+    enabled: mayEditCells,
     run: (geom) => {
       if (!workspace.isForbidden('objects'))
         objects.setTool({ kind: 'shape', geom: typeof geom === 'string' ? geom : 'rect' });
@@ -225,14 +226,14 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
       },
     });
   color('objectFill', 'F&ill Color...', (object, hex) =>
-    object.kind === 'shape' ? edit(object, { fill: hex ? { t: 'solid', c: hex, a: 1 } : { t: 'none' } }) : object,
+    object.kind === 'shape' ? edited(object, { fill: hex ? { t: 'solid', c: hex, a: 1 } : { t: 'none' } }) : object,
   );
   color('objectLine', '&Line Color...', (object, hex) => {
     if (object.kind !== 'shape' && object.kind !== 'connector') return object;
     const { line } = object;
     const old = line && line.t !== 'none' ? line : { w: line?.w || 1, dash: 'solid' };
     const { ref: _, ...look } = { ref: undefined, ...old };
-    return edit<DrawingObject>(object, { line: hex ? { ...look, c: hex, a: 1 } : { t: 'none', w: old.w } });
+    return edited<DrawingObject>(object, { line: hex ? { ...look, c: hex, a: 1 } : { t: 'none', w: old.w } });
   });
   return { open };
 }

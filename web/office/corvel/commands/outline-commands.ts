@@ -6,12 +6,12 @@ import { contains, wholeColumns } from '../model/ranges.ts';
 import type { Workspace } from '../workspace.ts';
 
 export function addOutlineCommands(workspace: Workspace, buttons: CellButtons): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const change = (id: string, label: string, key: string, by: 1 | -1) =>
     cmd(id, {
       label,
       key,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       run: () => {
         const { sheet, selection } = workspace;
         // Of whole columns, those are meant; of everything else, the rows.
@@ -46,7 +46,7 @@ export function addOutlineCommands(workspace: Workspace, buttons: CellButtons): 
   const detail = (id: string, label: string, isOpen: boolean) =>
     cmd(id, {
       label,
-      enabled: () => mayEdit() && here(isOpen) !== undefined,
+      enabled: () => mayEditCells() && here(isOpen) !== undefined,
       run: () => {
         const group = here(isOpen);
         if (group) toggle(group);

@@ -1,5 +1,5 @@
 import { h } from '../../suite/core/dom.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { check, field, radio, select, spin, tabs } from '../../suite/ui/fields.ts';
@@ -25,16 +25,16 @@ const PAPERS = [
 ] as const;
 
 export function addPageCommands(workspace: Workspace): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   cmd('pageSetup', {
     label: 'Page Set&up...',
     icon: 'fileText',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => askPage(workspace),
   });
   cmd('setPrintArea', {
     label: '&Set Print Area',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => {
       const { sheet, selection } = workspace;
       const text = selection.ranges.map((range) => absoluteName(sheet, range)).join(',');
@@ -43,18 +43,16 @@ export function addPageCommands(workspace: Workspace): void {
   });
   cmd('clearPrintArea', {
     label: '&Clear Print Area',
-    enabled: () => mayEdit() && rangesNamed(workspace.sheet, AREA).length > 0,
+    enabled: () => mayEditCells() && rangesNamed(workspace.sheet, AREA).length > 0,
     run: () => workspace.edit('Clear Print Area', () => setSheetName(workspace.sheet, AREA, null)),
   });
   const changePage = (label: string, change: (page: PageSetup) => Partial<PageSetup>) => {
     const { sheet, wb } = workspace;
-    workspace.edit(label, () =>
-      wb.history.set(sheet, 'page', editedFrom({ ...sheet.page, ...change(sheet.page) }, sheet.page)),
-    );
+    workspace.edit(label, () => wb.history.set(sheet, 'page', edited(sheet.page, change(sheet.page))));
   };
   cmd('pageBreak', {
     label: 'Page &Break',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     checked: () => {
       const { page } = workspace.sheet;
       const { r, c } = workspace.selection;

@@ -30,6 +30,6 @@ function passagesOf(workspace: Workspace, grid: Grid): Passage[] {
 
 export function addSpellingCommands(app: SheetApp, workspace: Workspace, grid: Grid): void {
   proofingOptions.load(app.opts);
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
-  addProofingCommands(() => passagesOf(workspace, grid), mayEdit);
+  const { mayEditCells } = workspace;
+  addProofingCommands(() => passagesOf(workspace, grid), mayEditCells);
 }

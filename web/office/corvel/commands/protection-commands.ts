@@ -26,13 +26,13 @@ const ACTIONS: readonly (readonly [action: ProtectedAction, label: string])[] = 
 ];
 
 export function addProtectionCommands(workspace: Workspace): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const secret = () => h('input', { type: 'password', class: 'wide', autocomplete: 'new-password' });
 
   cmd('protectSheet', {
     label: '&Protect Sheet...',
     icon: 'lock',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     checked: () => workspace.sheet.protection !== null,
     run: async () => {
       const { sheet, wb } = workspace;
@@ -84,7 +84,7 @@ export function addProtectionCommands(workspace: Workspace): void {
   const toggle = (id: string, label: string, key: 'locked' | 'hidden') =>
     cmd(id, {
       label,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       checked: () => styleHere()[key],
       run: () => {
         const { sheet, selection } = workspace;

@@ -60,11 +60,11 @@ const KINDS: readonly SelectOption[] = [
 ];
 
 export function addRuleCommands(workspace: Workspace): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   cmd('conditionalFormat', {
     label: '&New Rule...',
     icon: 'highlighter',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: async () => {
       const { sheet, selection } = workspace;
       if (workspace.isForbidden('formatCells')) return;
@@ -74,7 +74,7 @@ export function addRuleCommands(workspace: Workspace): void {
   });
   cmd('clearRules', {
     label: '&Clear Rules from Selection',
-    enabled: () => mayEdit() && workspace.sheet.conditional.length > 0,
+    enabled: () => mayEditCells() && workspace.sheet.conditional.length > 0,
     run: () => {
       const { sheet, selection } = workspace;
       if (!workspace.isForbidden('formatCells'))
@@ -83,7 +83,7 @@ export function addRuleCommands(workspace: Workspace): void {
   });
   cmd('manageRules', {
     label: '&Manage Rules...',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => manageRules(workspace),
   });
 }

@@ -29,7 +29,7 @@ function spans(ranges: readonly SheetRange[], axis: 'r' | 'c'): { at: number; co
 }
 
 export function addStructureCommands(workspace: Workspace): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const ranges = () => workspace.selection.ranges;
 
   const lines = (
@@ -42,7 +42,7 @@ export function addStructureCommands(workspace: Workspace): void {
     cmd(id, {
       label,
       icon: id,
-      enabled: mayEdit,
+      enabled: mayEditCells,
       run: () => {
         const { sheet } = workspace;
         if (workspace.isForbidden(action)) return;
@@ -83,10 +83,10 @@ export function addStructureCommands(workspace: Workspace): void {
   cmd('insertCells', {
     label: '&Insert Cells...',
     key: 'Ctrl+Shift++',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => shiftCells(true),
   });
-  cmd('deleteCells', { label: '&Delete Cells...', key: 'Ctrl+-', enabled: mayEdit, run: () => shiftCells(false) });
+  cmd('deleteCells', { label: '&Delete Cells...', key: 'Ctrl+-', enabled: mayEditCells, run: () => shiftCells(false) });
 
   const eachRow = (label: string, change: (sheet: Sheet, r: number) => void) => {
     const { sheet } = workspace;
@@ -109,13 +109,13 @@ export function addStructureCommands(workspace: Workspace): void {
   cmd('hideRows', {
     label: '&Hide Rows',
     key: 'Ctrl+9',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => eachRow('Hide Rows', (sheet, r) => sheet.setRow(r, 'hidden', true)),
   });
   cmd('showRows', {
     label: '&Unhide Rows',
     key: 'Ctrl+Shift+9',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () =>
       eachRow('Unhide Rows', (sheet, r) => {
         if (sheet.rows[r]?.hidden) sheet.setRow(r, 'hidden', false);
@@ -123,12 +123,12 @@ export function addStructureCommands(workspace: Workspace): void {
   });
   cmd('hideColumns', {
     label: '&Hide Columns',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => eachColumn('Hide Columns', () => ({ hidden: true })),
   });
   cmd('showColumns', {
     label: '&Unhide Columns',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: () => eachColumn('Unhide Columns', () => ({ hidden: undefined })),
   });
 
@@ -142,7 +142,7 @@ export function addStructureCommands(workspace: Workspace): void {
   }
   cmd('rowHeight', {
     label: 'Row &Height...',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: async () => {
       const { sheet, selection } = workspace;
       const height = await askNumber(
@@ -162,7 +162,7 @@ export function addStructureCommands(workspace: Workspace): void {
   });
   cmd('columnWidth', {
     label: 'Column &Width...',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: async () => {
       const { sheet, selection } = workspace;
       const now = sheet.column(selection.c)?.width ?? sheet.columnWidth;

@@ -44,7 +44,7 @@ export function addSumCommand(workspace: Workspace, editor: CellEditor): void {
     label: '&Sum',
     icon: 'autoSum',
     key: 'Alt+=',
-    enabled: () => !workspace.readOnly && workspace.sheet.kind === 'worksheet',
+    enabled: workspace.mayEditCells,
     run: () => {
       const { sheet, selection } = workspace;
       const { r, c, ranges } = selection;

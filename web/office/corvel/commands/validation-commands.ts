@@ -29,7 +29,7 @@ interface ValidationParts {
 }
 
 export function addValidationCommands(workspace: Workspace, { grid, editor, buttons }: ValidationParts): void {
-  const mayEdit = () => !workspace.readOnly && workspace.sheet.kind === 'worksheet';
+  const { mayEditCells } = workspace;
   const here = () => {
     const { sheet, selection } = workspace;
     return { sheet, r: selection.r, c: selection.c };
@@ -37,7 +37,7 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
   cmd('validation', {
     label: 'Data &Validation...',
     icon: 'checkSquare',
-    enabled: mayEdit,
+    enabled: mayEditCells,
     run: async () => {
       if (!workspace.mayChange()) return;
       const { sheet, selection } = workspace;
@@ -113,7 +113,7 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
   cmd('chooseFromList', {
     label: 'C&hoose from List',
     key: 'Alt+Down',
-    enabled: () => mayEdit() && (validationAt(here())?.type === 'list' || isFilterHead(here())),
+    enabled: () => mayEditCells() && (validationAt(here())?.type === 'list' || isFilterHead(here())),
     run: () => buttons.press(here()),
   });
 }

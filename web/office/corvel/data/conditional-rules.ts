@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { intersection, type SheetRange } from '../model/ranges.ts';
 import type { ConditionalFormat, ConditionalRule } from '../model/rules.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -12,8 +12,8 @@ export type RuleDraft = WithoutPriority<ConditionalRule>;
 
 /** Puts a rule before all others, as part of a step. */
 export function addRule(sheet: Sheet, ranges: readonly SheetRange[], draft: RuleDraft): void {
-  const later = (rule: ConditionalRule): ConditionalRule => editedFrom({ ...rule, priority: rule.priority + 1 }, rule);
-  const moved = sheet.conditional.map((format) => editedFrom({ ...format, rules: format.rules.map(later) }, format));
+  const later = (rule: ConditionalRule): ConditionalRule => edited(rule, { priority: rule.priority + 1 });
+  const moved = sheet.conditional.map((format) => edited(format, { rules: format.rules.map(later) }));
   // Only a rule that is in the way has to change.
   const isFirstTaken = sheet.conditional.some(({ rules }) => rules.some(({ priority }) => priority <= 1));
   const added: ConditionalFormat = { ranges, rules: [{ ...draft, priority: 1 } as ConditionalRule] };
@@ -24,7 +24,7 @@ export function deleteRule(sheet: Sheet, format: ConditionalFormat, rule: Condit
   const rules = format.rules.filter((one) => one !== rule);
   const left = sheet.conditional.flatMap((one) => {
     if (one !== format) return [one];
-    return rules.length > 0 ? [editedFrom({ ...one, rules }, one)] : [];
+    return rules.length > 0 ? [edited(one, { rules })] : [];
   });
   sheet.wb.history.set(sheet, 'conditional', left);
 }

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
 import { general } from '../../../../src/common/number-formats/general.ts';
 import { serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
@@ -141,7 +141,7 @@ export function changeFilter(sheet: Sheet, { filter, table }: FilterPlace, next:
   const old = filtersOf(sheet);
   const record = next && editedFrom(next, filter);
   if (table) {
-    const tables = sheet.tables.map((one) => (one === table ? editedFrom({ ...one, filter: record }, one) : one));
+    const tables = sheet.tables.map((one) => (one === table ? edited(one, { filter: record }) : one));
     history.set(sheet, 'tables', tables);
   } else {
     history.set(sheet, 'filter', record);

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { copiedFormula } from '../formula/copied-formula.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
@@ -109,7 +109,7 @@ export function sortCells(
   const links = sheet.links.map((link) => {
     const to = move({ r: link.range.r1, c: link.range.c1 });
     if (!isOneCell(link.range) || (to.r === link.range.r1 && to.c === link.range.c1)) return link;
-    return editedFrom({ ...link, range: { r1: to.r, c1: to.c, r2: to.r, c2: to.c } }, link);
+    return edited(link, { range: { r1: to.r, c1: to.c, r2: to.r, c2: to.c } });
   });
   if (links.some((link, i) => link !== sheet.links[i])) sheet.wb.history.set(sheet, 'links', links);
   moveComments(sheet, move);

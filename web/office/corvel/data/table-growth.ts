@@ -1,5 +1,5 @@
 import { isDate, isPercent } from '../../../../src/common/number-formats/format-kind.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { storedText } from '../formula/stored-text.ts';
 import { Cell, type Formula } from '../model/cell.ts';
 import { contains, intersection, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
@@ -47,7 +47,7 @@ export function growthBy(sheet: Sheet, entered: SheetRange): Growth | null {
 /** Gives a table more rows or columns, as part of a step. What named all of its cells names the new ones too. */
 export function growTable(sheet: Sheet, { table, range }: Growth): void {
   const old = table.range;
-  const filter = table.filter && editedFrom({ ...table.filter, range }, table.filter);
+  const filter = table.filter && edited(table.filter, { range });
   if (range.c2 > old.c2) {
     const added = columnsFrom(sheet, { ...range, c1: old.c2 + 1 }, table);
     changeTable(sheet, table, { range, filter, columns: [...table.columns, ...added] });

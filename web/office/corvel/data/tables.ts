@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { Cell } from '../model/cell.ts';
 import { contains, intersection, type SheetRange } from '../model/ranges.ts';
 import { Refusal } from '../model/refusal.ts';
@@ -59,7 +59,7 @@ export function followHeads(changed: readonly CellPlace[]): void {
     new References(sheet.wb, { column: (owner, one) => (isMeant(owner, one) ? name : one) }).follow();
     const now = sheet.tables.find(({ id }) => id === table.id) ?? table;
     changeTable(sheet, now, {
-      columns: now.columns.map((one) => (one.id === column.id ? editedFrom({ ...one, name }, one) : one)),
+      columns: now.columns.map((one) => (one.id === column.id ? edited(one, { name }) : one)),
     });
   }
 }
@@ -89,7 +89,7 @@ export function addTable(sheet: Sheet, range: SheetRange, hasHeads: boolean): vo
 }
 
 export function changeTable(sheet: Sheet, table: Table, change: Partial<Table>): void {
-  const tables = sheet.tables.map((one) => (one === table ? editedFrom({ ...one, ...change }, one) : one));
+  const tables = sheet.tables.map((one) => (one === table ? edited(one, change) : one));
   sheet.wb.history.set(sheet, 'tables', tables);
   sheet.wb.history.touchStructure();
 }
@@ -142,8 +142,8 @@ export function toggleTotals(sheet: Sheet, table: Table): void {
   sheet.put(r, range.c1, new Cell('Total', sheet.styleNumber(r, range.c1)));
   sheet.put(r, range.c2, new Cell(null, sheet.styleNumber(range.r2, range.c2), formula));
   const totals = columns.map((column, i) => {
-    if (i === last) return editedFrom({ ...column, total: { fn } }, column);
-    return i === 0 ? editedFrom({ ...column, total: { label: 'Total' } }, column) : column;
+    if (i === last) return edited(column, { total: { fn } });
+    return i === 0 ? edited(column, { total: { label: 'Total' } }) : column;
   });
   const now = sheet.tables.find(({ id }) => id === table.id) ?? table;
   changeTable(sheet, now, { range: { ...now.range, r2: r }, totalsRow: true, columns: totals });

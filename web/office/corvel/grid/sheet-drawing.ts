@@ -3,7 +3,7 @@ import type { DrawingObject, Placement } from '../../suite/drawing/model.ts';
 import { Drawing } from '../../suite/drawing/paint/drawing.ts';
 import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
 import { pagePicture } from '../../suite/picture/page-picture.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { Anchor, AnchoredObject, AnchorPoint } from '../model/drawings.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { paintChart } from '../objects/live-charts.ts';
@@ -34,7 +34,7 @@ export function placedObject(metrics: SheetMetrics, { anchor, object }: Anchored
   const isSteep = Math.abs(Math.sin(((object.rot ?? 0) * Math.PI) / 180)) > Math.SQRT1_2;
   const place =
     isSteep && anchor.type === 'cells' ? { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w } : { x, y, w, h };
-  return editedFrom({ ...object, ...place }, object);
+  return edited(object, place);
 }
 
 /** An anchor of the same kind that holds an object where it lies. */

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import type { Column, Sheet } from './workbook.ts';
 
 type ColumnChange = { readonly [K in Exclude<keyof Column, 'c1' | 'c2'>]?: Column[K] | undefined };
@@ -24,7 +24,7 @@ export function changeColumns(
   };
   const keep = (old: Column, from: number, to: number) => {
     if (from > to) return;
-    columns.push(from === old.c1 && to === old.c2 ? old : editedFrom({ ...old, c1: from, c2: to }, old));
+    columns.push(from === old.c1 && to === old.c2 ? old : edited(old, { c1: from, c2: to }));
   };
   for (const old of sheet.columns) {
     const [from, to] = [Math.max(old.c1, c1), Math.min(old.c2, c2)];

@@ -1,6 +1,6 @@
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
-import { changeObjects, copiesFor, edit } from '../../suite/drawing/edit/records.ts';
+import { changeObjects, copiesFor } from '../../suite/drawing/edit/records.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { SharedObjects } from '../../suite/drawing/exchange/shared-objects.ts';
@@ -9,7 +9,7 @@ import { TextEditor, type TextHost } from '../../suite/drawing/text/editor.ts';
 import { PX_PER_PT } from '../../suite/core/units.ts';
 import type { Rect } from '../../suite/core/geometry.ts';
 import { registeredPackage } from '../../suite/package/source-package.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { refresh } from '../../suite/ui/commands.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import type { Grid } from '../grid/grid.ts';
@@ -42,9 +42,7 @@ interface Editors {
 
 /** No anchor lies above or before the first cell. */
 const withinSheet = (object: DrawingObject): DrawingObject =>
-  object.x < 0 || object.y < 0
-    ? editedFrom({ ...object, x: Math.max(0, object.x), y: Math.max(0, object.y) }, object)
-    : object;
+  object.x < 0 || object.y < 0 ? edited(object, { x: Math.max(0, object.x), y: Math.max(0, object.y) }) : object;
 
 /** Selecting and editing the objects that lie over the cells. */
 export class SheetObjects {
@@ -271,10 +269,10 @@ export class SheetObjects {
     this.commit(label, (objects, ids) =>
       changeObjects(objects, ids, (object) => {
         if (object.kind !== 'shape') return object;
-        if (fill) return edit(object, { fill: color ? { t: 'solid', c: color, a: 1 } : { t: 'none' } });
+        if (fill) return edited(object, { fill: color ? { t: 'solid', c: color, a: 1 } : { t: 'none' } });
         const { text } = object;
         return text
-          ? edit(object, { text: edit(text, { paragraphs: formatted(wb, text.paragraphs, change) }) })
+          ? edited(object, { text: edited(text, { paragraphs: formatted(wb, text.paragraphs, change) }) })
           : object;
       }),
     );
@@ -351,7 +349,7 @@ export class SheetObjects {
     const copies = copiesFor(this.drawing.objects, found.map(withoutCells));
     this.add(
       'Paste',
-      copies.map((object) => edit(object, { x: object.x + dx, y: object.y + dy })),
+      copies.map((object) => edited(object, { x: object.x + dx, y: object.y + dy })),
     );
     return true;
   }
@@ -367,7 +365,7 @@ export class SheetObjects {
     );
     this.add(
       'Paste',
-      copies.map((object) => edit(object, { x: object.x + by, y: object.y + by })),
+      copies.map((object) => edited(object, { x: object.x + by, y: object.y + by })),
     );
   }
 }

@@ -1,7 +1,7 @@
 import { relationshipType } from '../../suite/package/relationships.ts';
 import type { SourcePackage } from '../../suite/package/source-package.ts';
 import type { XmlEdit } from '../../suite/package/source-text.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { sheetPrefix } from '../formula/print.ts';
 import { cellName, parseRange } from '../model/ranges.ts';
 import type { KeptReference, Sheet, Workbook } from '../model/workbook.ts';
@@ -117,7 +117,7 @@ export function moveComments(sheet: Sheet, move: (place: { r: number; c: number 
   const { wb } = sheet;
   const comments = sheet.comments.map((comment) => {
     const { r, c } = move(comment);
-    return r === comment.r && c === comment.c ? comment : editedFrom({ ...comment, r, c }, comment);
+    return r === comment.r && c === comment.c ? comment : edited(comment, { r, c });
   });
   if (comments.every((comment, i) => comment === sheet.comments[i])) return;
   wb.history.set(sheet, 'comments', comments);

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { Cell } from '../model/cell.ts';
 import { contains, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
 import { Refusal } from '../model/refusal.ts';
@@ -101,7 +101,7 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   if (target === sheet) {
     const comments = sheet.comments.flatMap((comment) => {
       const { r, c } = comment;
-      if (contains(range, r, c)) return [editedFrom({ ...comment, r: r + down, c: c + across }, comment)];
+      if (contains(range, r, c)) return [edited(comment, { r: r + down, c: c + across })];
       return contains(destination, r, c) ? [] : [comment];
     });
     history.set(sheet, 'comments', sameOr(sheet.comments, comments));
@@ -116,7 +116,7 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
     );
     const moving = tables.map((table) => {
       const filter = table.filter && { ...table.filter, range: moved(table.filter.range, down, across) };
-      return editedFrom({ ...table, range: moved(table.range, down, across), filter }, table);
+      return edited(table, { range: moved(table.range, down, across), filter });
     });
     history.set(target, 'tables', [...target.tables, ...moving]);
   }

@@ -1,8 +1,8 @@
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { onPage } from '../../suite/drawing/placement.ts';
-import { changeObjects, edit } from '../../suite/drawing/edit/records.ts';
+import { changeObjects } from '../../suite/drawing/edit/records.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { type Changes, rewriteFormula, rewriteTree, type TableNode, type Target } from '../formula/rewrite.ts';
 import { printFormula } from '../formula/print.ts';
 import { storedText, treeOf } from '../formula/stored-text.ts';
@@ -164,14 +164,14 @@ export class References {
     for (const sheet of wb.sheets) this.followInCells(sheet);
     const names = wb.names.map((name) => {
       const text = this.text(name.text, { sheet: name.sheet ?? wb.activeSheet, r: 0, c: 0 });
-      return text === name.text ? name : editedFrom({ ...name, text }, name);
+      return text === name.text ? name : edited(name, { text });
     });
     history.set(wb, 'names', sameOr(wb.names, names));
     for (const sheet of wb.sheets) {
       const home = { sheet, r: 0, c: 0 };
       const links = sheet.links.map((link) => {
         const place = link.place && this.text(link.place, home);
-        return place === link.place ? link : editedFrom({ ...link, ...(place && { place }) }, link);
+        return place === link.place ? link : edited(link, { ...(place && { place }) });
       });
       history.set(sheet, 'links', sameOr(sheet.links, links));
       const tables = sheet.tables.map((table) => this.table(table, sheet));
@@ -213,9 +213,9 @@ export class References {
       const to = this.place(from) ?? from;
       const formula = column.formula === undefined ? undefined : this.text(column.formula, from, to);
       if (formula === column.formula) return column;
-      return editedFrom({ ...column, ...(formula !== undefined && { formula }) }, column);
+      return edited(column, { ...(formula !== undefined && { formula }) });
     });
-    return columns.every((column, i) => column === table.columns[i]) ? table : editedFrom({ ...table, columns }, table);
+    return columns.every((column, i) => column === table.columns[i]) ? table : edited(table, { columns });
   }
 
   /** Charts that were edited or are new. What files hold of others is among the references that are kept. */
@@ -223,7 +223,7 @@ export class References {
     const home = { sheet, r: 0, c: 0 };
     const drawing = sheet.drawing.map((anchored) => {
       const object = this.charts(anchored.object, home);
-      return object === anchored.object ? anchored : editedFrom({ ...anchored, object }, anchored);
+      return object === anchored.object ? anchored : edited(anchored, { object });
     });
     this.wb.history.set(sheet, 'drawing', sameOr(sheet.drawing, drawing));
   }
@@ -236,7 +236,7 @@ export class References {
     const [next = object] = changeObjects([object], ids, (one) => {
       const old = one.kind === 'chart' ? (one.chart as ChartRecord | undefined) : undefined;
       const chart = old && this.chart(old, home);
-      return chart === old ? one : edit(one as ChartObject, { chart });
+      return chart === old ? one : edited(one as ChartObject, { chart });
     });
     return next;
   }

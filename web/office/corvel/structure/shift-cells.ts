@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { Cell, Row } from '../model/cell.ts';
 import type { Anchor, AnchorPoint } from '../model/drawings.ts';
 import { contains, intersection, isOneCell, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
@@ -183,7 +183,7 @@ function moveColumns(sheet: Sheet, shift: Shift): void {
     const span = isBefore ? ([column.c1, at + count - 1] as const) : shiftedSpan(column.c1, column.c2, shift);
     if (!span) return [];
     const [c1, c2] = span;
-    return c1 === column.c1 && c2 === column.c2 ? [column] : [editedFrom({ ...column, c1, c2 }, column)];
+    return c1 === column.c1 && c2 === column.c2 ? [column] : [edited(column, { c1, c2 })];
   });
   history.set(sheet, 'columns', sameOr(sheet.columns, columns));
 }
@@ -243,7 +243,7 @@ function moveLists(sheet: Sheet, shift: Shift): void {
   const links = sheet.links.flatMap((link) => {
     const pieces = shiftedPieces(link.range, shift);
     if (pieces.length === 1 && pieces[0] === link.range) return [link];
-    return pieces.map((range) => editedFrom({ ...link, range }, link));
+    return pieces.map((range) => edited(link, { range }));
   });
   history.set(sheet, 'links', sameOr(sheet.links, links));
 
@@ -251,7 +251,7 @@ function moveLists(sheet: Sheet, shift: Shift): void {
     const { r, c } = comment;
     const next = followed({ r1: r, c1: c, r2: r, c2: c }, shift);
     if (!next) return [];
-    return next.r1 === r && next.c1 === c ? [comment] : [editedFrom({ ...comment, r: next.r1, c: next.c1 }, comment)];
+    return next.r1 === r && next.c1 === c ? [comment] : [edited(comment, { r: next.r1, c: next.c1 })];
   });
   history.set(sheet, 'comments', sameOr(sheet.comments, comments));
 
@@ -264,14 +264,14 @@ function moveLists(sheet: Sheet, shift: Shift): void {
   const drawing = sheet.drawing.flatMap((anchored) => {
     const anchor = movedAnchor(anchored.anchor, shift);
     if (!anchor) return [];
-    return anchor === anchored.anchor ? [anchored] : [editedFrom({ ...anchored, anchor }, anchored)];
+    return anchor === anchored.anchor ? [anchored] : [edited(anchored, { anchor })];
   });
   history.set(sheet, 'drawing', sameOr(sheet.drawing, drawing));
 
   const key = isRows ? 'rowBreaks' : 'columnBreaks';
   const breaks = sheet.page[key].flatMap((at) => shiftedSpan(at, at, shift)?.[0] ?? []);
   if (sameOr(sheet.page[key], breaks) !== sheet.page[key])
-    history.set(sheet, 'page', editedFrom({ ...sheet.page, [key]: breaks }, sheet.page));
+    history.set(sheet, 'page', edited(sheet.page, { [key]: breaks }));
 }
 
 function movedFilter(filter: AutoFilter, shift: Shift): AutoFilter | null {
@@ -314,7 +314,7 @@ function movedTable(sheet: Sheet, table: Table, shift: Shift): Table | null {
   }
   const filter = table.filter && movedFilter(table.filter, shift);
   const last = axis === 'r' ? shiftedSpan(table.range.r2, table.range.r2, shift) : range;
-  return editedFrom({ ...table, range, columns, filter, totalsRow: table.totalsRow && last !== null }, table);
+  return edited(table, { range, columns, filter, totalsRow: table.totalsRow && last !== null });
 }
 
 function withNewColumns(sheet: Sheet, table: Table, range: SheetRange, at: number, count: number): TableColumn[] {

@@ -8,7 +8,7 @@ import { needs } from '../../../../test/support/needs.ts';
 import { formats } from '../../suite/package/formats.ts';
 import { open, type SourcePackage } from '../../suite/package/source-package.ts';
 import { write } from '../../suite/package/zip.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { addRule, clearRules, deleteRule } from '../data/conditional-rules.ts';
 import { ConditionalResults } from '../grid/conditional.ts';
 import { Cell } from '../model/cell.ts';
@@ -191,9 +191,7 @@ test('other programs read what was changed and added', async () => {
     history.set(
       sales,
       'conditional',
-      sales.conditional
-        .slice(0, 1)
-        .map((format) => editedFrom({ ...format, ranges: [{ r1: 1, c1: 1, r2: 5, c2: 1 }] }, format)),
+      sales.conditional.slice(0, 1).map((format) => edited(format, { ranges: [{ r1: 1, c1: 1, r2: 5, c2: 1 }] })),
     );
     history.set(sales, 'view', { ...sales.view, frozen: { rows: 3, columns: 0 } });
     history.set(sales, 'links', [

@@ -1,8 +1,9 @@
 import { edit as editChart } from '../../suite/charts/edit.ts';
 import { sample } from '../../suite/charts/kinds.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
-import { changeObjects, edit, highestId } from '../../suite/drawing/edit/records.ts';
+import { changeObjects, highestId } from '../../suite/drawing/edit/records.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import type { Presentation } from '../model/presentation.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
@@ -16,7 +17,7 @@ export function openObject(object: DrawingObject, presentation: Presentation, ed
   const { chart: old } = chartOnSlide(object, presentation.slide, theme);
   if (!old) return;
   const put = (chart: ChartRecord) => {
-    const change = (one: DrawingObject) => (one.kind === 'chart' ? edit<ChartObject>(one, { chart }) : one);
+    const change = (one: DrawingObject) => (one.kind === 'chart' ? edited<ChartObject>(one, { chart }) : one);
     editor.objects.commit('Edit Chart', changeObjects(editor.list, new Set([object.id]), change));
   };
   editChart({ chart: old, w: object.w, h: object.h }, put, theme);

@@ -1,10 +1,11 @@
 import { h } from '../../suite/core/dom.ts';
 import { canTurn } from '../../suite/drawing/edit/arrange.ts';
-import { changeObjects, edit, movedTo } from '../../suite/drawing/edit/records.ts';
+import { changeObjects, movedTo } from '../../suite/drawing/edit/records.ts';
 import type { Color, DrawingObject, Line } from '../../suite/drawing/model.ts';
 import { lookOf } from '../../suite/drawing/paint/look.ts';
 import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
 import { placementOf } from '../../suite/drawing/placement.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { check, field, spin, tabs } from '../../suite/ui/fields.ts';
 import type { SlideEditor } from '../slide/slide-editor.ts';
@@ -79,7 +80,7 @@ export function formatObjects(editor: SlideEditor): void {
         (isPainted || object.kind === 'connector') && { shadow: 'none' in newShadow ? null : newShadow }),
       ...(alt.value !== (first?.alt ?? '') && { alt: alt.value }),
     };
-    const painted = Object.keys(looks).length > 0 ? edit<DrawingObject>(object, looks) : object;
+    const painted = Object.keys(looks).length > 0 ? edited<DrawingObject>(object, looks) : object;
     if (touched.size === 0) return painted;
     const values = Object.entries(place).filter(([name]) => touched.has(name) && (name !== 'rot' || canTurn(object)));
     const moved = Object.fromEntries(values.map(([name, control]) => [name, control.get()]));

@@ -1,8 +1,9 @@
 import { h } from '../../suite/core/dom.ts';
-import { changeObjects, edit } from '../../suite/drawing/edit/records.ts';
+import { linkAddress } from '../../suite/core/link-address.ts';
+import { changeObjects } from '../../suite/drawing/edit/records.ts';
 import type { DrawingObject, Link } from '../../suite/drawing/model.ts';
 import { isCaret } from '../../suite/drawing/text/changes.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
@@ -26,12 +27,6 @@ const OTHER = 'other';
 const TO_SLIDE = 'ppaction://hlinksldjump';
 const TO_PLACE = 'ppaction://hlinkshowjump?jump=';
 
-/** An address as one writes it; without a scheme, what looks like one is taken for a page or a mailbox. */
-function addressOf(text: string): string {
-  if (/^[a-z][a-z\d+.-]*:/i.test(text)) return text;
-  return /^[^\s@/]+@[^\s@/]+\.[^\s@/]+$/.test(text) ? `mailto:${text}` : `https://${text}`;
-}
-
 /** Links of selected text, or of selected objects. */
 export function addLinkCommands(presentation: Presentation, editor: SlideEditor, format: TextFormat): void {
   const { objects, text } = editor;
@@ -51,7 +46,7 @@ export function addLinkCommands(presentation: Presentation, editor: SlideEditor,
       return;
     }
     const change = (object: DrawingObject): DrawingObject => {
-      if (link) return edit(object, { link });
+      if (link) return edited(object, { link });
       const { link: _, ...rest } = object;
       return editedFrom(rest as DrawingObject, object);
     };
@@ -104,7 +99,7 @@ function askForLink({ deck }: Presentation, old: Link | undefined, put: (link: L
     if (toPage.input.checked) {
       const { action } = old ?? {};
       if (typed && typed === old?.url) put({ url: typed, ...(action && { action }), ...more });
-      else if (typed) put({ url: addressOf(typed), ...more });
+      else if (typed) put({ url: linkAddress(typed), ...more });
     } else if (place.value === OTHER) put({ ...old, tip: undefined, ...more });
     else if (place.value.startsWith(TO_PLACE)) put({ action: place.value, ...more });
     else put({ part: place.value, action: TO_SLIDE, ...more });

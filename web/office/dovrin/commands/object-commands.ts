@@ -12,12 +12,13 @@ import {
   turnObjects,
   ungroupObjects,
 } from '../../suite/drawing/edit/arrange.ts';
-import { changeObjects, edit } from '../../suite/drawing/edit/records.ts';
+import { changeObjects } from '../../suite/drawing/edit/records.ts';
 import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import { MENU } from '../../suite/drawing/geometry/menu.ts';
 import { preview } from '../../suite/drawing/geometry/geometry.ts';
 import { getPreset } from '../../suite/drawing/geometry/presets.ts';
 import type { Color, DrawingObject } from '../../suite/drawing/model.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import type { Presentation } from '../model/presentation.ts';
@@ -148,8 +149,8 @@ export function addObjectCommands(presentation: Presentation, editor: SlideEdito
       const change = (object: DrawingObject): DrawingObject => {
         if (!canHave(object)) return object;
         if (part === 'line')
-          return edit<DrawingObject>(object, { line: lineOf(object, editor.view.surroundings, color) });
-        return edit<DrawingObject>(object, { fill: color ? { t: 'solid', ...color } : { t: 'none' } });
+          return edited<DrawingObject>(object, { line: lineOf(object, editor.view.surroundings, color) });
+        return edited<DrawingObject>(object, { fill: color ? { t: 'solid', ...color } : { t: 'none' } });
       };
       objects.commit(label.replace('&', ''), changeObjects(editor.list, objects.ids, change));
     };

@@ -1,5 +1,5 @@
 import { h } from '../../suite/core/dom.ts';
-import { changeObjects, edit, highestId } from '../../suite/drawing/edit/records.ts';
+import { changeObjects, highestId } from '../../suite/drawing/edit/records.ts';
 import {
   type CellRange,
   deleteColumns,
@@ -14,6 +14,7 @@ import {
 } from '../../suite/drawing/edit/tables.ts';
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
 import type { Fill, Line, Table, TableCell, TableObject } from '../../suite/drawing/model.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
@@ -93,7 +94,7 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
     objects.commit(
       label,
       changeObjects(editor.list, ids, (one) =>
-        one.kind === 'table' ? edit(one, { table, ...tableSize(table) }) : one,
+        one.kind === 'table' ? edited(one, { table, ...tableSize(table) }) : one,
       ),
     );
     if (!typing) return;
@@ -169,9 +170,9 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
     change(label, (table, cells) => {
       const isIn = (r: number, c: number) => r >= cells.r1 && r <= cells.r2 && c >= cells.c1 && c <= cells.c2;
       const rows = table.rows.map((row, r) =>
-        edit(row, { cells: row.cells.map((cell, c) => (isIn(r, c) ? look(cell, r, c, cells) : cell)) }),
+        edited(row, { cells: row.cells.map((cell, c) => (isIn(r, c) ? look(cell, r, c, cells) : cell)) }),
       );
-      return edit(table, { rows });
+      return edited(table, { rows });
     });
   }
   const isTable = () => mayEdit() && chosen() !== null;
@@ -183,7 +184,7 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
       colorMenu(anchorFor(context, editor.scroller), { mode: 'fill', grid: true }, (pick) => {
         const color = colorFrom(pick);
         const fill: Fill = color ? { t: 'solid', ...color } : { t: 'none' };
-        changeCells('Cell Fill', (cell) => edit(cell, { fill }));
+        changeCells('Cell Fill', (cell) => edited(cell, { fill }));
       }),
   });
 
@@ -202,7 +203,7 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
             side,
             line.t === 'none' ? line : { ...line, ref: undefined, ...color },
           ]);
-          return sides.length > 0 ? edit(cell, { borders: Object.fromEntries(sides) }) : cell;
+          return sides.length > 0 ? edited(cell, { borders: Object.fromEntries(sides) }) : cell;
         });
       }),
   });
@@ -215,7 +216,7 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
         if (wanted) borders[side as keyof Borders] = border;
         else if (sides === '') borders[side as keyof Borders] = { t: 'none', w: 0 };
       }
-      return edit(cell, { borders });
+      return edited(cell, { borders });
     };
     cmd(id, { label, icon, enabled: isTable, run: () => changeCells(label.replace('&', ''), set) });
   }
@@ -227,7 +228,7 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
       checked: () => chosen()?.object.table.bands[name] === true,
       run: () =>
         change(label.replace('&', ''), (table) =>
-          edit(table, { bands: { ...table.bands, [name]: !table.bands[name] } }),
+          edited(table, { bands: { ...table.bands, [name]: !table.bands[name] } }),
         ),
     });
   }
@@ -236,7 +237,7 @@ export function addTableCommands(presentation: Presentation, editor: SlideEditor
 /** A table with another column takes the room that it had, as slides don't scroll. */
 function asWide(old: Table, table: Table): Table {
   const share = tableSize(old).w / tableSize(table).w;
-  return edit(table, { columns: table.columns.map((width) => width * share) });
+  return edited(table, { columns: table.columns.map((width) => width * share) });
 }
 
 function askForTable(insert: (rows: number, columns: number) => void): void {

@@ -1,7 +1,6 @@
 import { uid } from '../../suite/core/data.ts';
-import { edit } from '../../suite/drawing/edit/records.ts';
 import type { DrawingObject } from '../../suite/drawing/model.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { type Deck, type Layout, type Master, once, type Sheet, type Slide } from './deck.ts';
 import { isTitle } from './inheritance.ts';
 import { setLayout } from './layouts.ts';
@@ -11,7 +10,7 @@ import { placesFor } from './slides.ts';
 function stretched<S extends Sheet>(sheet: S, across: number, down: number): S {
   if (across === 1 && down === 1) return sheet;
   const objects = sheet.objects.map(({ x, y, w, h, ...object }) =>
-    edit<DrawingObject>({ x, y, w, h, ...object } as DrawingObject, {
+    edited<DrawingObject>({ x, y, w, h, ...object } as DrawingObject, {
       x: x * across,
       y: y * down,
       w: w * across,

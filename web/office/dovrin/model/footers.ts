@@ -1,6 +1,7 @@
 import type { DrawingObject, Run, Shape } from '../../suite/drawing/model.ts';
-import { edit, highestId } from '../../suite/drawing/edit/records.ts';
+import { highestId } from '../../suite/drawing/edit/records.ts';
 import { paragraphText } from '../../suite/drawing/text/changes.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { changeSheet } from './changes.ts';
 import { type Deck, layoutOf, type Slide } from './deck.ts';
 import { layoutModel } from './inheritance.ts';
@@ -51,7 +52,7 @@ function withFooters(deck: Deck, slide: Slide, footers: Footers): Deck {
       const model = layoutModel(layout, { type });
       const paragraphs = [{ props: {}, runs: runsFor(type, footers) }];
       if (old) {
-        const changed = edit(old, { text: { ...old.text, paragraphs } });
+        const changed = edited(old, { text: { ...old.text, paragraphs } });
         objects = objects.map((object) => (object === old ? changed : object));
       } else if (model?.placeholder) {
         const { x, y, w, h, geom, name, placeholder } = model;

@@ -1,6 +1,7 @@
-import { edit, highestId } from '../../suite/drawing/edit/records.ts';
+import { highestId } from '../../suite/drawing/edit/records.ts';
 import type { DrawingObject } from '../../suite/drawing/model.ts';
 import { placementOf } from '../../suite/drawing/placement.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { changeSheet, changeSlide } from './changes.ts';
 import type { Deck, Layout, Sheet } from './deck.ts';
 import { isFooter, isTitle, layoutModel } from './inheritance.ts';
@@ -12,7 +13,7 @@ const isEmpty = (object: DrawingObject): boolean =>
 
 /** Puts an object where a layout has a place for it, unless the user has put it elsewhere. */
 function inPlace(object: DrawingObject, { placeholder, x, y, w, h }: DrawingObject): DrawingObject {
-  return edit<DrawingObject>(object, { placeholder, ...(object.placed && { x, y, w, h }) });
+  return edited<DrawingObject>(object, { placeholder, ...(object.placed && { x, y, w, h }) });
 }
 
 /** The objects of a slide in another layout: each finds the place that suits it, and empty places come and go. */
@@ -39,7 +40,7 @@ function arranged(objects: readonly DrawingObject[], layout: Sheet): DrawingObje
     if (!placeholder) return [object];
     if (isFooter(object)) {
       const model = layoutModel(layout, placeholder);
-      return [model && object.placed ? edit<DrawingObject>(object, placementOf(model)) : object];
+      return [model && object.placed ? edited<DrawingObject>(object, placementOf(model)) : object];
     }
     if (isEmpty(object)) return [];
     // The layout has no place for it, so it stays where it stood.

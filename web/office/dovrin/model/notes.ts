@@ -1,6 +1,6 @@
 import type { DrawingObject, Paragraph, Shape } from '../../suite/drawing/model.ts';
-import { edit } from '../../suite/drawing/edit/records.ts';
 import { paragraphText } from '../../suite/drawing/text/changes.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { Sheet } from './deck.ts';
 
 /** The speaker's notes as plain text. A line break within a paragraph is U+2028 here. */
@@ -46,8 +46,8 @@ export function withNotesText(page: Sheet | null, text: string): Sheet {
     .slice(start, lines.length - end)
     .map((line, i) => withLine(old[start + i] ?? old[start - 1], line));
   const paragraphs = [...old.slice(0, start), ...written, ...old.slice(old.length - end)];
-  const changed = edit(body, { text: { ...body.text, paragraphs } });
-  return edit(sheet, { objects: sheet.objects.map((object) => (object === body ? changed : object)) });
+  const changed = edited(body, { text: { ...body.text, paragraphs } });
+  return edited(sheet, { objects: sheet.objects.map((object) => (object === body ? changed : object)) });
 }
 
 function withLine(like: Paragraph | undefined, line: string): Paragraph {

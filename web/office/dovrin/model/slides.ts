@@ -1,6 +1,6 @@
 import { uid } from '../../suite/core/data.ts';
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import type { Deck, Layout, Sheet, Slide } from './deck.ts';
 import { isFooter, layoutModel } from './inheritance.ts';
 
@@ -62,7 +62,7 @@ export function adopted(deck: Deck, slide: Slide, from: Deck): Slide {
   const objects = sheet.objects.map((object) => (isLost(object, places) ? standingFree(object) : object));
   const own = { ...copy, layout: layout?.key ?? '' };
   if (objects.every((object, i) => object === sheet.objects[i])) return own;
-  const changed = editedFrom({ ...sheet, objects }, sheet);
+  const changed = edited(sheet, { objects });
   return { ...own, content: () => changed };
 }
 

@@ -1,6 +1,6 @@
 import type { DrawingObject, TextBody } from '../../suite/drawing/model.ts';
-import { edit } from '../../suite/drawing/edit/records.ts';
 import { paragraphText } from '../../suite/drawing/text/changes.ts';
+import { edited } from '../../suite/source/origins.ts';
 
 /** Where texts stand on a slide: in shapes, and in the cells of tables. */
 
@@ -34,22 +34,22 @@ export function changeTexts(
 ): DrawingObject {
   if (object.kind === 'shape' && object.text) {
     const text = change(object.text);
-    return text === object.text ? object : edit(object, { text });
+    return text === object.text ? object : edited(object, { text });
   }
   if (object.kind === 'group') {
     const items = object.items.map((item) => changeTexts(item, change));
-    return items.every((item, i) => item === object.items[i]) ? object : edit(object, { items });
+    return items.every((item, i) => item === object.items[i]) ? object : edited(object, { items });
   }
   if (object.kind !== 'table') return object;
   const rows = object.table.rows.map((row, r) => {
     const cells = row.cells.map((cell, c) => {
       const text = change(cell.text, [r, c]);
-      return text === cell.text ? cell : edit(cell, { text });
+      return text === cell.text ? cell : edited(cell, { text });
     });
-    return cells.every((cell, c) => cell === row.cells[c]) ? row : edit(row, { cells });
+    return cells.every((cell, c) => cell === row.cells[c]) ? row : edited(row, { cells });
   });
   if (rows.every((row, r) => row === object.table.rows[r])) return object;
-  return edit(object, { table: edit(object.table, { rows }) });
+  return edited(object, { table: edited(object.table, { rows }) });
 }
 
 export const plainText = ({ paragraphs }: TextBody): string => paragraphs.map(paragraphText).join('\n');

@@ -1,7 +1,8 @@
 import type { ChartObject, DrawingObject, Shape } from '../../suite/drawing/model.ts';
 import { SharedObjects, tokenIn } from '../../suite/drawing/exchange/shared-objects.ts';
 import { deleteObjects } from '../../suite/drawing/edit/arrange.ts';
-import { copiesFor, edit, highestId } from '../../suite/drawing/edit/records.ts';
+import { copiesFor, highestId } from '../../suite/drawing/edit/records.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { changeSheet } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import type { Presentation } from '../model/presentation.ts';
@@ -118,7 +119,7 @@ export class ObjectClipboard {
     const copies = copiesFor(this.editor.list, objects);
     this.editor.add(
       'Paste',
-      copies.map((object) => (object.placed ? edit(object, { placed: undefined }) : object)),
+      copies.map((object) => (object.placed ? edited(object, { placed: undefined }) : object)),
     );
     return true;
   }
@@ -127,7 +128,7 @@ export class ObjectClipboard {
   duplicate(): void {
     const copies = copiesFor(this.editor.list, this.editor.objects.selection);
     const beside = (object: DrawingObject) =>
-      edit(object, { x: object.x + STEP, y: object.y + STEP, placed: undefined });
+      edited(object, { x: object.x + STEP, y: object.y + STEP, placed: undefined });
     if (copies.length > 0) this.editor.add('Duplicate', copies.map(beside));
   }
 
@@ -140,7 +141,7 @@ export class ObjectClipboard {
     const copies = copiesFor(this.editor.list, copied.objects);
     this.editor.add(
       'Paste',
-      copies.map((object) => (by ? edit(object, { x: object.x + by, y: object.y + by, placed: undefined }) : object)),
+      copies.map((object) => (by ? edited(object, { x: object.x + by, y: object.y + by, placed: undefined }) : object)),
     );
   }
 

@@ -1,7 +1,7 @@
 import { h } from '../../suite/core/dom.ts';
-import { edit } from '../../suite/drawing/edit/records.ts';
 import { newTable } from '../../suite/drawing/edit/tables.ts';
 import type { Table, TableObject } from '../../suite/drawing/model.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { Size } from '../model/deck.ts';
 import { plainText } from '../model/text-places.ts';
 
@@ -44,13 +44,13 @@ export function tableWith(cells: readonly (readonly string[])[], id: string, sli
   const size = { w: slide.w * 0.8, h: cells.length * ROW_HEIGHT };
   const empty = newTable(cells.length, columns, size);
   const rows = empty.rows.map((row, r) =>
-    edit(row, {
+    edited(row, {
       cells: row.cells.map((cell, c) => {
         const text = cells[r]?.[c];
-        return text ? edit(cell, { text: { paragraphs: [{ props: {}, runs: [{ text, props: {} }] }] } }) : cell;
+        return text ? edited(cell, { text: { paragraphs: [{ props: {}, runs: [{ text, props: {} }] }] } }) : cell;
       }),
     }),
   );
   const place = { x: slide.w * 0.1, y: Math.max(0, (slide.h - size.h) / 2) };
-  return { kind: 'table', id, name: `Table ${id}`, ...place, ...size, table: edit(empty, { rows }) };
+  return { kind: 'table', id, name: `Table ${id}`, ...place, ...size, table: edited(empty, { rows }) };
 }

@@ -1,6 +1,5 @@
 import type { DrawingObject, Link, Paragraph, TextBody } from '../../suite/drawing/model.ts';
-import { edit } from '../../suite/drawing/edit/records.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { changeTexts } from '../model/text-places.ts';
 
 /** Links to slides that are no longer there, which no program could open. */
@@ -23,9 +22,9 @@ function mapped<T>(items: readonly T[], change: (item: T) => T): readonly T[] {
 function inParagraph(paragraph: Paragraph, isDead: IsDead): Paragraph {
   const runs = mapped(paragraph.runs, (run) => {
     const props = withLiving(run.props, isDead);
-    return props === run.props ? run : edit(run, { props });
+    return props === run.props ? run : edited(run, { props });
   });
-  return runs === paragraph.runs ? paragraph : edit(paragraph, { runs: [...runs] });
+  return runs === paragraph.runs ? paragraph : edited(paragraph, { runs: [...runs] });
 }
 
 function inText(text: TextBody, isDead: IsDead): TextBody {
@@ -38,7 +37,7 @@ function unlinked(object: DrawingObject, isDead: IsDead): DrawingObject {
   const own = living === object ? object : editedFrom(living, object);
   if (own.kind !== 'group') return own;
   const items = mapped(own.items, (item) => unlinked(item, isDead));
-  return items === own.items ? own : edit(own, { items: [...items] });
+  return items === own.items ? own : edited(own, { items: [...items] });
 }
 
 /** The objects without links to anything but these parts and slides. */

@@ -12,7 +12,7 @@ import { open, type SourcePackage } from '../../suite/package/source-package.ts'
 import type { PackageOutput } from '../../suite/package/writer.ts';
 import { decode } from '../../suite/package/xml-tree.ts';
 import { write } from '../../suite/package/zip.ts';
-import { edit } from '../../suite/drawing/edit/records.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { adoptDesign } from '../model/adopted-design.ts';
 import { changeSheet } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
@@ -50,8 +50,8 @@ const withWord = (slide: Slide | undefined, word: string) => (deck: Deck) =>
     const [first, ...others] = shape?.text?.paragraphs ?? [];
     const [run, ...runs] = first?.runs ?? [];
     if (!shape?.text || !first || !run) throw new Error('The slide has no text');
-    const paragraphs = [edit(first, { runs: [edit(run, { text: word }), ...runs] }), ...others];
-    const changed = edit(shape, { text: { ...shape.text, paragraphs } });
+    const paragraphs = [edited(first, { runs: [edited(run, { text: word }), ...runs] }), ...others];
+    const changed = edited(shape, { text: { ...shape.text, paragraphs } });
     return { ...sheet, objects: sheet.objects.map((object) => (object === shape ? changed : object)) };
   });
 
@@ -130,7 +130,7 @@ test('a link keeps its sound when its tip changes, and those to a deleted slide 
     changeSheet(deck, deck.slides[0]?.key ?? '', (sheet) => ({
       ...sheet,
       objects: sheet.objects.map((object) =>
-        object.link ? edit(object, { link: { ...object.link, tip: 'Look' } }) : object,
+        object.link ? edited(object, { link: { ...object.link, tip: 'Look' } }) : object,
       ),
     })),
   );

@@ -48,6 +48,11 @@ export function editedFrom<T extends object>(record: T, old: object): T {
   return record;
 }
 
+/** A record with changes, made from the old one. */
+export function edited<T extends object>(record: T, changes: Partial<T>): T {
+  return editedFrom({ ...record, ...changes }, record);
+}
+
 /** The record as it was read that this one was made from, or the record itself while it is as it was read. */
 export function originalOf<T extends object>(record: T): T | undefined {
   return origins.has(record) ? record : (originals.get(record) as T | undefined);

@@ -1,5 +1,6 @@
 import type { MenuEntry } from '../../suite/contract.ts';
 import { h } from '../../suite/core/dom.ts';
+import { linkAddress } from '../../suite/core/link-address.ts';
 import type { Picture } from '../../suite/drawing/model.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
 import { t } from '../../suite/page/i18n.ts';
@@ -358,9 +359,7 @@ function openLink(editor: Editor): void {
   const apply = () => {
     const typed = address.value.trim();
     if (!typed) return false;
-    const isMail = /^[^\s@/]+@[^\s@/]+\.[^\s@/]+$/.test(typed);
-    const url = /^[a-z][a-z\d+.-]*:/i.test(typed) ? typed : isMail ? `mailto:${typed}` : `https://${typed}`;
-    const link: WordLink = typed.startsWith('#') ? { anchor: typed.slice(1) } : { url };
+    const link: WordLink = typed.startsWith('#') ? { anchor: typed.slice(1) } : { url: linkAddress(typed) };
     return editor.edit('Link', (now) => {
       const styled = ensureStyles(now, ['Hyperlink']);
       const style = findStyle(styled, 'Hyperlink')?.id;

@@ -3,7 +3,7 @@ import { h } from '../../suite/core/dom.ts';
 import type { Fill, Line, Shape } from '../../suite/drawing/model.ts';
 import { MENU } from '../../suite/drawing/geometry/menu.ts';
 import { getPreset } from '../../suite/drawing/geometry/presets.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
@@ -84,7 +84,7 @@ export function addObjectCommands(editor: Editor, objects: ObjectLayer): void {
         objects.selected?.object.alt ?? '',
         'Alternative Text',
       );
-      if (text !== null) objects.edit('Alternative Text', (object) => editedFrom({ ...object, alt: text }, object));
+      if (text !== null) objects.edit('Alternative Text', (object) => edited(object, { alt: text }));
     },
   });
   const paint = (id: string, label: string, mode: 'fill' | 'line') =>
@@ -103,7 +103,7 @@ export function addObjectCommands(editor: Editor, objects: ObjectLayer): void {
             const line: Line = color
               ? { c: color, a: 1, w: width, dash: old && !old.t ? old.dash : 'solid' }
               : { t: 'none', w: width };
-            return editedFrom<Shape>({ ...object, ...(mode === 'fill' ? { fill } : { line }) }, object);
+            return edited<Shape>(object, mode === 'fill' ? { fill } : { line });
           });
         }),
     });
@@ -138,7 +138,7 @@ function openSize(objects: ObjectLayer): void {
   height.input.addEventListener('change', () => {
     if (keeps.input.checked) width.set(height.get() / ratio);
   });
-  const apply = () => objects.edit('Size', (old) => editedFrom({ ...old, w: width.points(), h: height.points() }, old));
+  const apply = () => objects.edit('Size', (old) => edited(old, { w: width.points(), h: height.points() }));
   dialog({
     title: 'Size',
     body: h('div', null, field('&Width:', width), field('&Height:', height), keeps),

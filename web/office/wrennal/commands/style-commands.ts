@@ -2,7 +2,7 @@ import type { MenuEntry } from '../../suite/contract.ts';
 import { h } from '../../suite/core/dom.ts';
 import { fontStack } from '../../suite/core/fonts.ts';
 import { t } from '../../suite/page/i18n.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
 import { check, field, select, spin } from '../../suite/ui/fields.ts';
@@ -151,16 +151,13 @@ async function newStyle(editor: Editor): Promise<void> {
 /** The style takes on what is set for the selected text, which then needs it no more. */
 function matchSelection(editor: Editor, style: Style): void {
   const { pPr, rPr } = selectedLook(editor);
-  const next = editedFrom<Style>(
-    { ...style, pPr: changedProps(style.pPr, pPr), rPr: changedProps(style.rPr, rPr) },
-    style,
-  );
+  const next = edited<Style>(style, { pPr: changedProps(style.pPr, pPr), rPr: changedProps(style.rPr, rPr) });
   commitStyles(editor, 'Style', withStyles(editor.doc, [next]));
 }
 
 function deleteStyle(editor: Editor, { id, basedOn }: Style): void {
   const { [id]: _, ...byId } = editor.doc.styles.byId;
-  let doc: Doc = { ...editor.doc, styles: editedFrom({ ...editor.doc.styles, byId }, editor.doc.styles) };
+  let doc: Doc = { ...editor.doc, styles: edited(editor.doc.styles, { byId }) };
   for (const p of paragraphsIn(doc.main.blocks)) {
     if (p.pPr.style === id)
       doc = changeParagraph(doc, p.key, (old) => ({ ...old, pPr: changedProps(old.pPr, { style: basedOn }) }));
@@ -209,10 +206,7 @@ function openStyle(editor: Editor, style: Style): void {
       ...(align.value !== (look.pPr.align ?? 'left') && { align: align.value as Align }),
       ...(isSpaced && { sp: { ...style.pPr.sp, before: above.get(), after: below.get() } }),
     };
-    const made: Style = editedFrom(
-      { ...style, rPr: changedProps(style.rPr, rPr), pPr: changedProps(style.pPr, pPr) },
-      style,
-    );
+    const made: Style = edited(style, { rPr: changedProps(style.rPr, rPr), pPr: changedProps(style.pPr, pPr) });
     for (const [key, value] of [
       ['basedOn', basedOn.value],
       ['next', next.value],

@@ -34,7 +34,7 @@ import { newKey, type Paragraph, type Table } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { paragraphsIn, placeOf, type Point, replaceBlocks } from '../model/places.ts';
 import type { CellProps, TableProps } from '../model/props.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { lengthField } from './lengths.ts';
 import { anchorOf } from './text-commands.ts';
 
@@ -194,7 +194,7 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
         ...editedFrom({ ...own }, own),
         // Only rows from the first on can be repeated.
         rows: own.rows.map((row, r) =>
-          r > r2 ? row : editedFrom({ ...row, trPr: changedProps(row.trPr, { header: isOn ? true : undefined }) }, row),
+          r > r2 ? row : edited(row, { trPr: changedProps(row.trPr, { header: isOn ? true : undefined }) }),
         ),
       }));
     },
@@ -441,7 +441,7 @@ function splitTable(editor: Editor): void {
     const range = chosenCells(editor);
     if (!range || range.r1 === 0) return null;
     const { table, place, r1 } = range;
-    const upper = editedFrom({ ...table, rows: table.rows.slice(0, r1) }, table);
+    const upper = edited(table, { rows: table.rows.slice(0, r1) });
     const p = { t: 'p' as const, key: newKey(), pPr: {}, runs: [] };
     const lower: Table = { ...table, key: newKey(), rows: table.rows.slice(r1) };
     return { doc: replaceBlocks(doc, place, 1, [upper, p, editedFrom(lower, table)]), at: { key: p.key, o: 0 } };
@@ -534,9 +534,9 @@ function openProps(editor: Editor): void {
           heightRule: hasHeight.input.checked ? (exact.value as 'exact') : undefined,
           whole: whole.input.checked ? true : undefined,
         });
-        return editedFrom({ ...own, trPr }, own);
+        return edited(own, { trPr });
       });
-      return sized(editedFrom({ ...aligned, tblPr: changedProps(tblPr, set), rows: sizedRows }, aligned));
+      return sized(edited(aligned, { tblPr: changedProps(tblPr, set), rows: sizedRows }));
     });
   };
   dialog({

@@ -20,7 +20,7 @@ import { cascadeOf } from '../model/cascade.ts';
 import { changeParagraph } from '../model/places.ts';
 import type { ParaProps, RunProps } from '../model/props.ts';
 import { ilen, plen, splitRuns } from '../model/text.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { WordApp } from '../word-app.ts';
 
 type Toggle = 'b' | 'i' | 'strike' | 'dstrike' | 'smallCaps' | 'caps' | 'hidden';
@@ -175,8 +175,8 @@ function changeCase(editor: Editor, change: (text: string) => string): void {
           at += ilen(item);
           const text = made.slice(from, at);
           if (item.t !== 'text' || item.del || text === item.text) return [item];
-          if (!revision || item.ins) return [editedFrom({ ...item, text }, item)];
-          return [editedFrom({ ...item, del: revision }, item), { ...item, text, ins: revision }];
+          if (!revision || item.ins) return [edited(item, { text })];
+          return [edited(item, { del: revision }), { ...item, text, ins: revision }];
         });
         return { ...old, runs: [...head, ...changed, ...tail] };
       });

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
 import { cascadeOf } from '../model/cascade.ts';
 import type { Doc } from '../model/document.ts';
@@ -181,7 +181,7 @@ export function updateContents(doc: Doc, options: ContentsOptions): Doc | null {
       }));
       const section = last?.t === 'p' ? last.pPr.section : undefined;
       const end = whole.at(-1);
-      if (section && end) whole[whole.length - 1] = { ...end, pPr: editedFrom({ ...end.pPr, section }, end.pPr) };
+      if (section && end) whole[whole.length - 1] = { ...end, pPr: edited(end.pPr, { section }) };
       return replaceBlocks(found.doc, { path: ['main', 'blocks'], i: from }, to - from + 1, whole);
     },
     ensureStyles(doc, LINE_STYLES),

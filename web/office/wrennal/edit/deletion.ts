@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { type Block, type Cell, type Item, newKey, type Paragraph, type Table } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import {
@@ -24,7 +24,7 @@ export interface Edited {
 }
 
 /** An empty paragraph with the settings of one that goes. */
-export const emptied = (p: Paragraph): Paragraph => editedFrom({ ...p, runs: [] }, p);
+export const emptied = (p: Paragraph): Paragraph => edited(p, { runs: [] });
 
 /** A cell's content without its text. */
 function emptiedBlocks(blocks: readonly Block[]): readonly Block[] {
@@ -66,20 +66,18 @@ export function deleteBetween(doc: Doc, from: Point, to: Point): Edited {
   return { doc: replaceBlocks(doc, { path, i }, j - i + 1, [left, ...between, right]), at: from };
 }
 
-const cutAfter = (p: Paragraph, o: number): Paragraph =>
-  editedFrom({ ...p, runs: withoutText(p.runs, o, plen(p)).before }, p);
-const cutBefore = (p: Paragraph, o: number): Paragraph =>
-  editedFrom({ ...p, runs: withoutText(p.runs, 0, o).after }, p);
+const cutAfter = (p: Paragraph, o: number): Paragraph => edited(p, { runs: withoutText(p.runs, o, plen(p)).before });
+const cutBefore = (p: Paragraph, o: number): Paragraph => edited(p, { runs: withoutText(p.runs, 0, o).after });
 
 /** One paragraph of the beginning of one and the end of another. One that goes from its first letter leaves no settings. */
 function merged(head: Paragraph, from: number, tail: Paragraph, to: number): Paragraph {
   const runs = joined(withoutText(head.runs, from, plen(head)).before, withoutText(tail.runs, 0, to).after);
-  if (from === 0 && (to < plen(tail) || plen(head) === 0)) return editedFrom({ ...tail, runs }, tail);
+  if (from === 0 && (to < plen(tail) || plen(head) === 0)) return edited(tail, { runs });
   const { section: _, ...own } = head.pPr;
   const { section } = tail.pPr;
   const isSame = section === head.pPr.section;
   const pPr = isSame ? head.pPr : editedFrom({ ...own, ...(section && { section }) }, head.pPr);
-  return editedFrom({ ...head, pPr, runs }, head);
+  return edited(head, { pPr, runs });
 }
 
 /** Of the elements around blocks, those whose other half stays. */
@@ -113,13 +111,13 @@ function mapParagraphs(table: Table, change: (p: Paragraph) => Paragraph): Table
     block.t === 'p' ? change(block) : block.t === 'tbl' ? mapParagraphs(block, change) : block;
   const inCell = (cell: Cell): Cell => {
     const blocks = cell.blocks.map(inBlock);
-    return blocks.every((block, i) => block === cell.blocks[i]) ? cell : editedFrom({ ...cell, blocks }, cell);
+    return blocks.every((block, i) => block === cell.blocks[i]) ? cell : edited(cell, { blocks });
   };
   const rows = table.rows.map((row) => {
     const cells = row.cells.map(inCell);
-    return cells.every((cell, i) => cell === row.cells[i]) ? row : editedFrom({ ...row, cells }, row);
+    return cells.every((cell, i) => cell === row.cells[i]) ? row : edited(row, { cells });
   });
-  return editedFrom({ ...table, rows }, table);
+  return edited(table, { rows });
 }
 
 /** Empties the chosen cells, which stay. */
@@ -150,21 +148,19 @@ const isOwn = (made: Revision | undefined, { author }: Revision): boolean => mad
 const markedItems = (items: readonly Item[], revision: Revision): Item[] =>
   items.flatMap((item): Item[] => {
     if (ilen(item) === 0 || item.del) return [item];
-    return isOwn(item.ins, revision) ? [] : [editedFrom({ ...item, del: revision }, item)];
+    return isOwn(item.ins, revision) ? [] : [edited(item, { del: revision })];
   });
 
 /** Rows of a table as a reviewer deletes them. Null when none is left, as all were their own. */
 export function markRowsDeleted(table: Table, from: number, to: number, revision: Revision): Table | null {
   const rows = table.rows.flatMap((row, i) => {
     if (i < from || i > to || row.trPr.del) return [row];
-    return isOwn(row.trPr.ins, revision)
-      ? []
-      : [editedFrom({ ...row, trPr: editedFrom({ ...row.trPr, del: revision }, row.trPr) }, row)];
+    return isOwn(row.trPr.ins, revision) ? [] : [edited(row, { trPr: edited(row.trPr, { del: revision }) })];
   });
   if (rows.length === 0) return null;
   const gone = new Set(paragraphsIn([{ ...table, rows: table.rows.slice(from, to + 1) }]));
-  return mapParagraphs(editedFrom({ ...table, rows }, table), (p) =>
-    gone.has(p) ? editedFrom({ ...p, runs: markedItems(p.runs, revision) }, p) : p,
+  return mapParagraphs(edited(table, { rows }), (p) =>
+    gone.has(p) ? edited(p, { runs: markedItems(p.runs, revision) }) : p,
   );
 }
 
@@ -180,7 +176,7 @@ function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Edit
       const [inside, after] = splitRuns(rest, end - start);
       const marked = markedItems(inside, revision);
       const marksEnd = !isLast && !old.pPr.del && !isOwn(old.pPr.ins, revision);
-      const pPr = marksEnd ? editedFrom({ ...old.pPr, del: revision }, old.pPr) : old.pPr;
+      const pPr = marksEnd ? edited(old.pPr, { del: revision }) : old.pPr;
       return { ...old, pPr, runs: [...before, ...marked, ...after] };
     });
   }

@@ -1,5 +1,5 @@
 import type { DrawingObject } from '../../suite/drawing/model.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import {
   type Block,
   type Cell,
@@ -22,8 +22,6 @@ import { withStyles } from './styles.ts';
 import { asInserted, insertBlocks, insertItems, splitParagraph } from './text-changes.ts';
 
 /** Pieces of documents that are copied, and put in elsewhere. */
-
-const edited = <T extends object>(record: T, changes: Partial<T>): T => editedFrom({ ...record, ...changes }, record);
 
 /* ------------------------------------------------------------------ copying */
 

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { Paragraph } from '../model/blocks.ts';
 import { cascadeOf } from '../model/cascade.ts';
 import type { Doc, ListLevel, ListTemplate } from '../model/document.ts';
@@ -61,7 +61,7 @@ export function addList(doc: Doc, made: ListTemplate): { doc: Doc; id: string } 
   const [id, templateId] = [nextId(lists.nums, 1), nextId(lists.templates, 0)];
   const nums = { ...lists.nums, [id]: { template: templateId, overrides: {} } };
   const templates = { ...lists.templates, [templateId]: made };
-  return { doc: { ...doc, lists: editedFrom({ ...lists, nums, templates }, lists) }, id };
+  return { doc: { ...doc, lists: edited(lists, { nums, templates }) }, id };
 }
 
 /** What kind of list a paragraph is an item of. */
@@ -139,7 +139,7 @@ export function restartList(doc: Doc, p: Paragraph, start = 1): Doc {
     ...doc.lists.nums,
     [id]: { ...use, overrides: { ...use.overrides, [at]: { ...use.overrides[at], start } } },
   };
-  const withUse = { ...doc, lists: editedFrom({ ...doc.lists, nums }, doc.lists) };
+  const withUse = { ...doc, lists: edited(doc.lists, { nums }) };
   return moveItems(withUse, p, num.id, id);
 }
 

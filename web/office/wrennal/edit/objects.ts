@@ -9,7 +9,7 @@ import { SharedObjects } from '../../suite/drawing/exchange/shared-objects.ts';
 import { Drawing } from '../../suite/drawing/paint/drawing.ts';
 import { boundsOf } from '../../suite/drawing/placement.ts';
 import { registeredPackage } from '../../suite/package/source-package.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { refresh } from '../../suite/ui/commands.ts';
 import { menuOpen } from '../../suite/ui/menus.ts';
 import type { FoundObject, ShownPage } from '../layout/view.ts';
@@ -36,8 +36,6 @@ export type Wrapping = 'inline' | 'square' | 'topBottom' | 'behind' | 'front';
 const WIDEST = 450;
 
 const GAP = { top: 0, right: 9, bottom: 0, left: 9 };
-
-const edited = <T extends object>(record: T, changes: Partial<T>): T => editedFrom({ ...record, ...changes }, record);
 
 /** Selects, moves and reshapes pictures, shapes and text boxes, which stand in the line or beside the text. */
 export class ObjectLayer {

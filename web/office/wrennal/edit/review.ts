@@ -1,6 +1,6 @@
 import { kid } from '../../suite/drawing/read/elements.ts';
 import { elementAt } from '../../suite/drawing/write/part-context.ts';
-import { basisPlaceOf, editedFrom } from '../../suite/source/origins.ts';
+import { basisPlaceOf, edited, editedFrom } from '../../suite/source/origins.ts';
 import type { Block, Item, Paragraph, Row } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import {
@@ -60,7 +60,7 @@ function settledItem(doc: Doc, item: Item, verdict: Verdict): Item | null {
   if (item[goes]) return null;
   const free = item[stays] ? without(item, stays) : item;
   const rPr = settled(doc, free.rPr, 'rPr', verdict);
-  return rPr === free.rPr ? free : editedFrom({ ...free, rPr }, free);
+  return rPr === free.rPr ? free : edited(free, { rPr });
 }
 
 /** The look of a paragraph's end has changed along with its text. */
@@ -119,12 +119,12 @@ function settleRows(doc: Doc, verdict: Verdict): Doc {
       const rows = block.rows.flatMap((row): Row[] => {
         if (row.trPr[goes]) return [];
         const trPr = row.trPr[stays] ? without(row.trPr, stays) : row.trPr;
-        return [trPr === row.trPr ? row : editedFrom({ ...row, trPr }, row)];
+        return [trPr === row.trPr ? row : edited(row, { trPr })];
       });
       if (rows.length === 0) return [];
       return rows.every((row, i) => row === block.rows[i]) && rows.length === block.rows.length
         ? [block]
-        : [editedFrom({ ...block, rows }, block)];
+        : [edited(block, { rows })];
     });
     return changed.every((block, i) => block === blocks[i]) && changed.length === blocks.length ? blocks : changed;
   };

@@ -1,5 +1,5 @@
 import { equal } from '../../suite/core/data.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { Item, TextItem } from '../model/blocks.ts';
 import { ilen, splitRuns } from '../model/text.ts';
 
@@ -84,7 +84,7 @@ const isAlike = (a: Item, b: Item): boolean =>
 export function joined(before: readonly Item[], after: readonly Item[]): Item[] {
   const [last, next] = [before.at(-1), after[0]];
   if (last?.t !== 'text' || next?.t !== 'text' || !isAlike(last, next)) return [...before, ...after];
-  const whole: TextItem = editedFrom({ ...last, text: last.text + next.text }, last);
+  const whole: TextItem = edited(last, { text: last.text + next.text });
   return [...before.slice(0, -1), whole, ...after.slice(1)];
 }
 

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { newKey, type Paragraph, type Story } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { changeAt, changeParagraph, placeOf, type Point, type Selection } from '../model/places.ts';
@@ -8,8 +8,6 @@ import { copyOf } from './fragments.ts';
 import { changedProps, splitParagraph } from './text-changes.ts';
 
 /** Sections stand in the paragraphs that end them; the last one is the document's own. */
-
-const edited = <T extends object>(record: T, changes: Partial<T>): T => editedFrom({ ...record, ...changes }, record);
 
 /** The blocks of the main text that end a section. */
 const endsIn = (doc: Doc): { p: Paragraph; i: number }[] =>

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { locale } from '../../suite/page/locale.ts';
 import type { Doc, Style } from '../model/document.ts';
@@ -15,7 +15,7 @@ export function ownStyles(): Doc['styles']['byId'] {
 
 export const withStyles = (doc: Doc, styles: readonly Style[]): Doc => {
   const byId = { ...doc.styles.byId, ...Object.fromEntries(styles.map((style) => [style.id, style])) };
-  return { ...doc, styles: editedFrom({ ...doc.styles, byId }, doc.styles) };
+  return { ...doc, styles: edited(doc.styles, { byId }) };
 };
 
 /** A style by its id, or by the name that programs of all languages keep in the file. */

@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { drag } from '../../suite/ui/drag.ts';
 import { pt } from '../layout/units.ts';
 import type { Table } from '../model/blocks.ts';
@@ -136,7 +136,7 @@ export class TableLines {
     const sized = withGrid(table, grid);
     const width =
       typeof sized.tblPr.width === 'object' ? { pt: grid.reduce((sum, each) => sum + each, 0) } : sized.tblPr.width;
-    return editedFrom({ ...sized, tblPr: changedProps(sized.tblPr, { fixed: true, width }) }, sized);
+    return edited(sized, { tblPr: changedProps(sized.tblPr, { fixed: true, width }) });
   }
 
   private withHeight(table: Table, i: number, by: number, element: HTMLElement): Table {
@@ -149,6 +149,6 @@ export class TableLines {
       height: Math.round(height * 20) / 20,
       heightRule: row.trPr.heightRule ?? 'atLeast',
     });
-    return editedFrom({ ...table, rows: table.rows.with(i, editedFrom({ ...row, trPr }, row)) }, table);
+    return edited(table, { rows: table.rows.with(i, edited(row, { trPr })) });
   }
 }

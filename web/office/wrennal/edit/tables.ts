@@ -1,4 +1,4 @@
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { type Block, type Cell, newKey, type Paragraph, type Row, type Table } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { blockAt, paragraphsIn, type Place, type Point, replaceBlocks } from '../model/places.ts';
@@ -9,8 +9,6 @@ import { type CellRange, columnsIn, wholeCells } from './spans.ts';
 import { changedProps, textItems } from './text-changes.ts';
 
 /** Steps from one table to the next. Columns are those of the grid, of which a cell may take several. */
-
-const edited = <T extends object>(record: T, changes: Partial<T>): T => editedFrom({ ...record, ...changes }, record);
 
 const emptyParagraph = (pPr: ParaProps = {}): Paragraph => ({ t: 'p', key: newKey(), pPr, runs: [] });
 

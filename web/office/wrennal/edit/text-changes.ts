@@ -1,6 +1,6 @@
 import { equal } from '../../suite/core/data.ts';
 import { fontIsEA } from '../../suite/core/fonts.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
 import { cascadeOf } from '../model/cascade.ts';
 import type { Doc } from '../model/document.ts';
@@ -147,7 +147,7 @@ export function splitParagraph(
     : editedFrom({ ...own, ...(mark && { rPr: { ...mark } }), ...section }, pPr);
   const next: Paragraph = { t: 'p', key: made, pPr: nextProps, runs: after };
   const rest = pPr.section || revision ? editedFrom(marked(withoutSection(pPr)), pPr) : pPr;
-  const first = editedFrom<Paragraph>({ ...p, pPr: rest, runs: before }, p);
+  const first = edited<Paragraph>(p, { pPr: rest, runs: before });
   return { doc: replaceBlocks(doc, place, 1, [first, next]), at: { key: made, o: 0 } };
 }
 
@@ -158,17 +158,15 @@ export function asInserted(blocks: readonly Block[], revision: Revision): Block[
   return blocks.map((block): Block => {
     if (block.t === 'p') {
       const { del: _, change: _change, ...pPr } = block.pPr;
-      const runs = block.runs.flatMap(({ del, ...item }): Item[] =>
-        del ? [] : [editedFrom({ ...item, ins: revision }, item)],
-      );
-      return editedFrom({ ...block, pPr: editedFrom({ ...pPr, ins: revision }, block.pPr), runs }, block);
+      const runs = block.runs.flatMap(({ del, ...item }): Item[] => (del ? [] : [edited(item, { ins: revision })]));
+      return edited(block, { pPr: editedFrom({ ...pPr, ins: revision }, block.pPr), runs });
     }
     if (block.t !== 'tbl') return block;
     const rows = block.rows.map((row) => {
-      const cells = row.cells.map((cell) => editedFrom({ ...cell, blocks: asInserted(cell.blocks, revision) }, cell));
-      return editedFrom({ ...row, trPr: editedFrom({ ...row.trPr, ins: revision }, row.trPr), cells }, row);
+      const cells = row.cells.map((cell) => edited(cell, { blocks: asInserted(cell.blocks, revision) }));
+      return edited(row, { trPr: edited(row.trPr, { ins: revision }), cells });
     });
-    return editedFrom({ ...block, rows }, block);
+    return edited(block, { rows });
   });
 }
 
@@ -187,7 +185,7 @@ export function insertBlocks(doc: Doc, at: Point, added: readonly Block[]): Edit
   const takesPlace = isEmpty && last?.t === 'p';
   const { ins } = p.pPr;
   // The end of the paragraph whose place is taken was there before.
-  const end = takesPlace && revision ? [editedFrom({ ...last, pPr: changedProps(last.pPr, { ins }) }, last)] : [];
+  const end = takesPlace && revision ? [edited(last, { pPr: changedProps(last.pPr, { ins }) })] : [];
   const put = replaceBlocks(
     divided.doc,
     place,
@@ -232,11 +230,7 @@ export function formatSpans(
       changeParagraph(now, p.key, (old) => {
         const [before, rest] = splitRuns(old.runs, start, { marks: 'after' });
         const [inside, after] = splitRuns(rest, end - start);
-        const runs = [
-          ...before,
-          ...inside.map((item) => editedFrom({ ...item, rPr: changed(item, old) }, item)),
-          ...after,
-        ];
+        const runs = [...before, ...inside.map((item) => edited(item, { rPr: changed(item, old) })), ...after];
         // The end of a paragraph is selected with what follows it.
         const hasEnd = plen(old) === 0 || (i < spans.length - 1 && end === plen(old));
         if (!hasEnd) return { ...old, runs };

@@ -6,7 +6,7 @@ import { esc } from '../../suite/core/text.ts';
 import { media } from '../../suite/files/media.ts';
 import { extToMime, mimeToExt } from '../../suite/files/media-types.ts';
 import type { LossEntry } from '../../suite/package/losses.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { read as readZip, write as writeZip } from '../../suite/package/zip.ts';
 import { i18n, N, t } from '../../suite/page/i18n.ts';
 import { blocksOfHtml } from '../html/from-html.ts';
@@ -42,7 +42,7 @@ interface Kind {
 /** A new document with other text, which can be saved in its own format as well. */
 const withBlocks = (doc: Doc, blocks: readonly Block[]): Doc => ({
   ...doc,
-  main: editedFrom({ ...doc.main, blocks }, doc.main),
+  main: edited(doc.main, { blocks }),
 });
 
 function ofHtml(doc: Doc, html: string): Doc {
@@ -126,12 +126,12 @@ function readRichText(bytes: Uint8Array<ArrayBuffer>, doc: Doc): Doc {
   const { blocks, section, stories, evenAndOdd, font = 'Times New Roman' } = read;
   const end: Block = { t: 'p', key: newKey(), pPr: {}, runs: [] };
   const text = blocks.at(-1)?.t === 'p' ? blocks : [...blocks, end];
-  const settings = evenAndOdd ? editedFrom({ ...doc.settings, evenAndOdd }, doc.settings) : doc.settings;
+  const settings = evenAndOdd ? edited(doc.settings, { evenAndOdd }) : doc.settings;
   // Its paragraphs name every distance that they keep.
   const { sp: _, ...pPr } = doc.styles.defaults.pPr;
-  const rPr = editedFrom({ ...doc.styles.defaults.rPr, font, fontEA: font, sz: 12 }, doc.styles.defaults.rPr);
+  const rPr = edited(doc.styles.defaults.rPr, { font, fontEA: font, sz: 12 });
   const defaults = { pPr: editedFrom(pPr, doc.styles.defaults.pPr), rPr };
-  const styles = editedFrom({ ...doc.styles, defaults }, doc.styles);
+  const styles = edited(doc.styles, { defaults });
   return {
     ...withBlocks(doc, text),
     section: editedFrom(section, doc.section),

@@ -2,7 +2,7 @@ import type { DrawingObject } from '../../suite/drawing/model.ts';
 import type { CellProps, ParaProps, Revision, RowProps, RunProps, TableProps } from './props.ts';
 
 /**
- * What stories are made of. Records are never changed: an edit makes new ones, linked to the old by `editedFrom`, and the
+ * What stories are made of. Records are never changed: an edit makes new ones, linked to the old by `edited`, and the
  * key of a block stays with it through all its versions.
  */
 

@@ -4,7 +4,7 @@ import { readObject } from '../../suite/drawing/read/objects.ts';
 import { standing } from '../../suite/drawing/read/parse.ts';
 import { placed } from '../../suite/package/source-text.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
-import { editedFrom, type PartPlace, readAt, readFrom } from '../../suite/source/origins.ts';
+import { edited, editedFrom, type PartPlace, readAt, readFrom } from '../../suite/source/origins.ts';
 import {
   type Block,
   type Cell,
@@ -124,10 +124,7 @@ export class BodyReader {
     const props = this.context.reader.paragraph(element);
     const end = kid(element, 'sectPr');
     if (!end) return props;
-    return editedFrom(
-      { ...props, section: section(end, { theme: this.context.reader.theme, from: this.context.from }) },
-      props,
-    );
+    return edited(props, { section: section(end, { theme: this.context.reader.theme, from: this.context.from }) });
   }
 
   private inline(parent: XmlElement, around: Around, runs: Item[]): void {

@@ -11,7 +11,7 @@ import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
 import { open, type SourcePackage } from '../../suite/package/source-package.ts';
 import type { PackageOutput } from '../../suite/package/writer.ts';
 import { write } from '../../suite/package/zip.ts';
-import { editedFrom } from '../../suite/source/origins.ts';
+import { edited } from '../../suite/source/origins.ts';
 import { pasteAt } from '../edit/fragments.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
@@ -219,7 +219,7 @@ test('a text box of two markups keeps what is written in it, its new place and i
     runs: p.runs.map((item) => {
       if (item.t !== 'drawing' || !item.float) return item;
       const float = { ...item.float, behind: true, wrap: 'square' as const, y: { from: 'page', at: 50 } };
-      return editedFrom({ ...item, float }, item);
+      return edited(item, { float });
     }),
   }));
   const again = readDocument(await openFile(await savedFile(moved)));
@@ -247,9 +247,7 @@ test('a new chart is saved in a text, and so is what is changed in it later', as
   function change(chart: ChartRecord): void {
     const [first] = paragraphsIn(now.main.blocks);
     const runs = first?.runs.map((item) =>
-      item.t === 'drawing'
-        ? editedFrom({ ...item, object: editedFrom({ ...item.object, chart }, item.object) }, item)
-        : item,
+      item.t === 'drawing' ? edited(item, { object: edited(item.object, { chart }) }) : item,
     );
     now = changeParagraph(now, first?.key ?? 0, (p) => ({ ...p, runs: runs ?? [] }));
   }

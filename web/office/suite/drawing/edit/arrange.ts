@@ -1,9 +1,9 @@
 import type { Rect } from '../../core/geometry.ts';
 import { rotBounds } from '../../core/geometry.ts';
-import { editedFrom } from '../../source/origins.ts';
+import { edited, editedFrom } from '../../source/origins.ts';
 import type { DrawingObject, Group, Placement, Tie } from '../model.ts';
 import { boundsOf, memberOnPage, placementOf } from '../placement.ts';
-import { changeObjects, edit, highestId, type Ids, movedTo, placesOf, replaceObjects, withMembers } from './records.ts';
+import { changeObjects, highestId, type Ids, movedTo, placesOf, replaceObjects, withMembers } from './records.ts';
 
 export const canGroup = (objects: readonly DrawingObject[], ids: Ids): boolean =>
   objects.filter(({ id, placeholder }) => ids.has(id) && !placeholder).length > 1;
@@ -48,7 +48,7 @@ export function orderObjects(objects: readonly DrawingObject[], ids: Ids, order:
     return objects.map((object) => {
       if (object.kind !== 'group') return object;
       const items = orderObjects(object.items, ids, order);
-      return items === object.items ? object : edit(object, { items: [...items] });
+      return items === object.items ? object : edited(object, { items: [...items] });
     });
   }
   const [chosen, others] = [objects.filter(isChosen), objects.filter((object) => !isChosen(object))];
@@ -150,7 +150,7 @@ export function deleteObjects(objects: readonly DrawingObject[], ids: Ids): read
 function untied(object: DrawingObject, gone: Ids): DrawingObject {
   if (object.kind === 'group') {
     const items = object.items.map((item) => untied(item, gone));
-    return items.every((item, i) => item === object.items[i]) ? object : edit(object, { items });
+    return items.every((item, i) => item === object.items[i]) ? object : edited(object, { items });
   }
   const isLost = (tie: Tie | undefined) => tie !== undefined && gone.has(tie.id);
   if (object.kind !== 'connector' || !(isLost(object.from) || isLost(object.to))) return object;

@@ -1,8 +1,9 @@
 import { rotPt } from '../../core/geometry.ts';
+import { edited } from '../../source/origins.ts';
 import { connectionSites, lineEnds } from '../geometry/geometry.ts';
 import type { Connector, DrawingObject, Placement, Shape, Tie } from '../model.ts';
 import { memberOnPage, onPage } from '../placement.ts';
-import { changeObjects, edit, type Ids, movedTo, withMembers } from './records.ts';
+import { changeObjects, type Ids, movedTo, withMembers } from './records.ts';
 
 /** Connectors end where they are tied, and find their way anew when that moves. */
 
@@ -96,7 +97,7 @@ export function connected<T extends Connector | Shape>(line: T, from: End, to: E
     ...(adj2 !== undefined && { adj2: inShares(adj2, dy) }),
     ...(adj3 !== undefined && { adj3: inShares(adj3, dx) }),
   };
-  return edit<Connector | Shape>(laid, { geom, adj }) as T;
+  return edited<Connector | Shape>(laid, { geom, adj }) as T;
 }
 
 /** How near an end comes to a connection site before it is tied there, in pixels of the screen. */

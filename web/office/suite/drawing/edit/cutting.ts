@@ -1,8 +1,9 @@
 import { type Rect, rotPt } from '../../core/geometry.ts';
 import { N } from '../../page/i18n.ts';
+import { edited } from '../../source/origins.ts';
 import type { Picture, Placement, Sides } from '../model.ts';
 import type { Dragging } from './drags.ts';
-import { changeObjects, edit, movedTo, placesOf } from './records.ts';
+import { changeObjects, movedTo, placesOf } from './records.ts';
 import type { Grip } from './resize.ts';
 
 /** Cutting a picture: its frame moves over the whole, or the whole behind its frame. */
@@ -39,7 +40,7 @@ function changeCut(
     const drag_ = rotPt(dx, dy, 0, 0, -(place.rot ?? 0));
     const next = step(place, whole, drag_.x, drag_.y);
     const objects = changeObjects(start, editor.ids, (object, groups) => {
-      const cropped = edit<Picture>(object as Picture, { crop: cropOf(next, next.whole) });
+      const cropped = edited<Picture>(object as Picture, { crop: cropOf(next, next.whole) });
       return movedTo(cropped, next, groups);
     });
     return { objects };

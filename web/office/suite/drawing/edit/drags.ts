@@ -1,5 +1,6 @@
 import { type Rect, rotBounds, rotPt } from '../../core/geometry.ts';
 import { N } from '../../page/i18n.ts';
+import { edited } from '../../source/origins.ts';
 import { adj, handles } from '../geometry/geometry.ts';
 import type { Connector, DrawingObject, Placement, Shape } from '../model.ts';
 import { boundsOf, onPage } from '../placement.ts';
@@ -7,7 +8,7 @@ import { connected, type End, endsOf, followTies, hasTies, nearestSite, sitesOf,
 import { type Handles, hasEnds, inShape } from './handles.ts';
 import type { DrawingHost } from './host.ts';
 import { constrained } from './points.ts';
-import { changeObjects, copiesFor, edit, type Ids, placesOf, replaceObjects } from './records.ts';
+import { changeObjects, copiesFor, type Ids, placesOf, replaceObjects } from './records.ts';
 import { type Grip, resized, stretched } from './resize.ts';
 import { snapping } from './snap.ts';
 
@@ -157,7 +158,7 @@ export function adjustShape(editor: Dragging, press: PointerEvent, index: number
       if (!place || !(object.kind === 'shape' || object.kind === 'connector')) return object;
       const [x, y] = inShape(place, editor.handles.pointAt(event));
       const changed = handles(object)[index]?.set(x, y, place.w, place.h, adj(object));
-      return edit<Shape | Connector>(object, { adj: { ...object.adj, ...changed } });
+      return edited<Shape | Connector>(object, { adj: { ...object.adj, ...changed } });
     });
     return { objects };
   });
@@ -190,7 +191,7 @@ export function dragEnd(editor: Dragging, press: PointerEvent, which: 0 | 1): vo
       if (object.kind === 'shape') return connected(object, from, to);
       if (object.kind !== 'connector') return object;
       const tie = tied && { id: tied.id, site: tied.site };
-      return connected(edit(object, which === 0 ? { from: tie } : { to: tie }), from, to);
+      return connected(edited(object, which === 0 ? { from: tie } : { to: tie }), from, to);
     });
     return { objects };
   });
@@ -206,9 +207,9 @@ function fittedTable(object: DrawingObject): DrawingObject {
   const sum = (list: readonly number[]) => list.reduce((total, size) => total + size, 0) || 1;
   const [sx, sy] = [object.w / sum(columns), object.h / sum(rows.map(({ h }) => h))];
   if (Math.abs(sx - 1) < 1e-6 && Math.abs(sy - 1) < 1e-6) return object;
-  const table = edit(object.table, {
+  const table = edited(object.table, {
     columns: columns.map((width) => width * sx),
-    rows: rows.map((row) => edit(row, { h: row.h * sy })),
+    rows: rows.map((row) => edited(row, { h: row.h * sy })),
   });
-  return edit(object, { table });
+  return edited(object, { table });
 }

@@ -1,13 +1,8 @@
-import { editedFrom } from '../../source/origins.ts';
+import { edited, editedFrom } from '../../source/origins.ts';
 import type { DrawingObject, Group, Placement } from '../model.ts';
 import { boundsOf, chosenOnPage, into, intoGroup, memberOnPage, onPage, placedAt } from '../placement.ts';
 
 /** Steps from one list of objects to the next. Lists and records stay the same where nothing changed. */
-
-/** A new record in place of an old one, whose text in the file stays its ground. */
-export function edit<T extends object>(record: T, changes: Partial<T>): T {
-  return editedFrom({ ...record, ...changes }, record);
-}
 
 export type Ids = ReadonlySet<string>;
 
@@ -17,7 +12,7 @@ export function fitted(group: Group): Group {
   const { inner } = group;
   if (x === inner.x && y === inner.y && w === inner.w && h === inner.h) return group;
   const space = { x, y, w, h };
-  return edit(placedAt(group, memberOnPage(group, space)), { inner: space });
+  return edited(placedAt(group, memberOnPage(group, space)), { inner: space });
 }
 
 /** Changes objects wherever they stand, in groups too; null takes one out. A group without members goes as well. */
@@ -47,7 +42,7 @@ function changeMembers(
   if (object.kind !== 'group') return object;
   const items = changeObjects(object.items, ids, change, [...groups, object]);
   if (items === object.items) return object;
-  return items.length > 0 ? fitted(edit(object, { items: [...items] })) : null;
+  return items.length > 0 ? fitted(edited(object, { items: [...items] })) : null;
 }
 
 /** The object in another place on the page, whatever groups it is in. A placeholder leaves its layout's place. */
@@ -91,8 +86,8 @@ export function copiesFor(page: readonly DrawingObject[], objects: readonly Draw
   const ids = new Map(Array.from(onPage(objects), ({ object }) => [object.id, String(++highest)]));
   const copy = (object: DrawingObject): DrawingObject => {
     const id = ids.get(object.id) ?? object.id;
-    if (object.kind === 'group') return edit(object, { id, items: object.items.map(copy) });
-    if (object.kind !== 'connector') return edit(object, { id });
+    if (object.kind === 'group') return edited(object, { id, items: object.items.map(copy) });
+    if (object.kind !== 'connector') return edited(object, { id });
     const { from, to, ...loose } = object;
     const tie = (end: typeof from) => (end && ids.has(end.id) ? { ...end, id: ids.get(end.id) ?? '' } : undefined);
     const [start, finish] = [tie(from), tie(to)];

@@ -1,8 +1,9 @@
 import { N } from '../../page/i18n.ts';
+import { edited } from '../../source/origins.ts';
 import { drag } from '../../ui/drag.ts';
 import type { Placement, TableObject } from '../model.ts';
 import type { Dragging } from './drags.ts';
-import { changeObjects, edit, placesOf } from './records.ts';
+import { changeObjects, placesOf } from './records.ts';
 import { type CellRange, ownerOf, sizeColumn, sizeRow, type TableLine, tableSize } from './tables.ts';
 
 const POINTS_PER_PIXEL = 0.75;
@@ -29,9 +30,9 @@ export function withShownRows(object: TableObject, element: Element | null): Tab
   const isHigher = (h: number, i: number) => (heights[i] ?? 0) > h + 0.5;
   const { rows } = object.table;
   if (!rows.some(({ h }, i) => isHigher(h, i))) return object;
-  const grown = rows.map((row, i) => (isHigher(row.h, i) ? edit(row, { h: heights[i] ?? row.h }) : row));
-  const table = edit(object.table, { rows: grown });
-  return edit(object, { table, ...tableSize(table) });
+  const grown = rows.map((row, i) => (isHigher(row.h, i) ? edited(row, { h: heights[i] ?? row.h }) : row));
+  const table = edited(object.table, { rows: grown });
+  return edited(object, { table, ...tableSize(table) });
 }
 
 export function dragLine(editor: Dragging, press: PointerEvent, { way, index }: TableLine): void {
@@ -44,7 +45,7 @@ export function dragLine(editor: Dragging, press: PointerEvent, { way, index }: 
         way === 'column'
           ? sizeColumn(object.table, index, (columns[index] ?? 0) + dx)
           : sizeRow(object.table, index, (rows[index]?.h ?? 0) + dy);
-      return edit(object, { table, ...tableSize(table) });
+      return edited(object, { table, ...tableSize(table) });
     }),
   }));
 }

@@ -1,6 +1,6 @@
+import { edited } from '../../source/origins.ts';
 import type { Table, TableCell, TableRow } from '../model.ts';
 import { STANDARD_TABLE_STYLE } from '../paint/table-styles.ts';
-import { edit } from './records.ts';
 
 /** Steps from one table to the next. Cells that lie under a merged one go along with it. */
 
@@ -51,7 +51,7 @@ export function ownerOf({ rows }: Table, r: number, c: number): readonly [r: num
 const changeCells = (table: Table, change: (cell: TableCell, r: number, c: number) => TableCell): TableRow[] =>
   table.rows.map((row, r) => {
     const cells = row.cells.map((cell, c) => change(cell, r, c));
-    return cells.every((cell, c) => cell === row.cells[c]) ? row : edit(row, { cells });
+    return cells.every((cell, c) => cell === row.cells[c]) ? row : edited(row, { cells });
   });
 
 /**
@@ -78,9 +78,11 @@ function covered(table: Table): Table {
       merged:
         isBelow && isBeside ? ('both' as const) : isBeside ? ('h' as const) : isBelow ? ('v' as const) : undefined,
     };
-    return cell.rows === next.rows && cell.cols === next.cols && cell.merged === next.merged ? cell : edit(cell, next);
+    return cell.rows === next.rows && cell.cols === next.cols && cell.merged === next.merged
+      ? cell
+      : edited(cell, next);
   });
-  return edit(table, { rows });
+  return edited(table, { rows });
 }
 
 /** A new cell in the look of its neighbour. */
@@ -112,16 +114,16 @@ export function insertRow(table: Table, at: number): Table {
   const model = table.rows[Math.max(0, at - 1)];
   if (!model) return table;
   const growing = across(table, at, 'rows');
-  const rows = changeCells(table, (cell) => (growing.has(cell) ? edit(cell, { rows: (cell.rows ?? 1) + 1 }) : cell));
-  return covered(edit(table, { rows: rows.toSpliced(at, 0, { h: model.h, cells: model.cells.map(like) }) }));
+  const rows = changeCells(table, (cell) => (growing.has(cell) ? edited(cell, { rows: (cell.rows ?? 1) + 1 }) : cell));
+  return covered(edited(table, { rows: rows.toSpliced(at, 0, { h: model.h, cells: model.cells.map(like) }) }));
 }
 
 export function insertColumn(table: Table, at: number): Table {
   const before = Math.max(0, at - 1);
   const growing = across(table, at, 'cols');
-  const wider = changeCells(table, (cell) => (growing.has(cell) ? edit(cell, { cols: (cell.cols ?? 1) + 1 }) : cell));
-  const rows = wider.map((row) => edit(row, { cells: row.cells.toSpliced(at, 0, like(row.cells[before] ?? EMPTY)) }));
-  return covered(edit(table, { columns: table.columns.toSpliced(at, 0, table.columns[before] ?? 0), rows }));
+  const wider = changeCells(table, (cell) => (growing.has(cell) ? edited(cell, { cols: (cell.cols ?? 1) + 1 }) : cell));
+  const rows = wider.map((row) => edited(row, { cells: row.cells.toSpliced(at, 0, like(row.cells[before] ?? EMPTY)) }));
+  return covered(edited(table, { columns: table.columns.toSpliced(at, 0, table.columns[before] ?? 0), rows }));
 }
 
 /** Parts all merged cells that reach into rows or columns which are to go. */
@@ -144,7 +146,7 @@ function reaches({ rows = 1, cols = 1 }: TableCell, r: number, c: number, isHit:
 export function deleteRows(table: Table, from: number, to: number): Table | null {
   if (to - from + 1 >= table.rows.length) return null;
   const parted = partAcross(table, (r) => r >= from && r <= to);
-  return edit(parted, { rows: parted.rows.toSpliced(from, to - from + 1) });
+  return edited(parted, { rows: parted.rows.toSpliced(from, to - from + 1) });
 }
 
 /** Null when no column would be left. */
@@ -152,8 +154,8 @@ export function deleteColumns(table: Table, from: number, to: number): Table | n
   const count = to - from + 1;
   if (count >= table.columns.length) return null;
   const parted = partAcross(table, (_, c) => c >= from && c <= to);
-  const rows = parted.rows.map((row) => edit(row, { cells: row.cells.toSpliced(from, count) }));
-  return edit(parted, { columns: parted.columns.toSpliced(from, count), rows });
+  const rows = parted.rows.map((row) => edited(row, { cells: row.cells.toSpliced(from, count) }));
+  return edited(parted, { columns: parted.columns.toSpliced(from, count), rows });
 }
 
 /** Joins cells into the first of them, which takes all their text. */
@@ -167,29 +169,31 @@ export function mergeCells(table: Table, { r1, c1, r2, c2 }: CellRange): Table {
   const rows = changeCells(parted, (cell, r, c) => {
     if (!isInside(r, c)) return cell;
     if (r === r1 && c === c1) {
-      return edit(cell, { rows: r2 - r1 + 1, cols: c2 - c1 + 1, text: { ...cell.text, paragraphs } });
+      return edited(cell, { rows: r2 - r1 + 1, cols: c2 - c1 + 1, text: { ...cell.text, paragraphs } });
     }
-    return edit(cell, { text: { ...cell.text, paragraphs: [{ props: {}, runs: [] }] } });
+    return edited(cell, { text: { ...cell.text, paragraphs: [{ props: {}, runs: [] }] } });
   });
-  return covered(edit(parted, { rows }));
+  return covered(edited(parted, { rows }));
 }
 
 export function splitCell(table: Table, row: number, column: number): Table {
   const { rows = 1, cols = 1 } = table.rows[row]?.cells[column] ?? {};
   const parted = changeCells(table, (cell, r, c) => {
     if (r < row || r >= row + rows || c < column || c >= column + cols) return cell;
-    return edit(cell, { rows: undefined, cols: undefined, merged: undefined });
+    return edited(cell, { rows: undefined, cols: undefined, merged: undefined });
   });
-  return edit(table, { rows: parted });
+  return edited(table, { rows: parted });
 }
 
 /** Makes one column or row wider at the cost of nothing else: the table grows. */
 export function sizeColumn(table: Table, column: number, width: number): Table {
-  return edit(table, { columns: table.columns.with(column, Math.max(6, width)) });
+  return edited(table, { columns: table.columns.with(column, Math.max(6, width)) });
 }
 
 export function sizeRow(table: Table, row: number, height: number): Table {
-  return edit(table, { rows: table.rows.map((old, r) => (r === row ? edit(old, { h: Math.max(6, height) }) : old)) });
+  return edited(table, {
+    rows: table.rows.map((old, r) => (r === row ? edited(old, { h: Math.max(6, height) }) : old)),
+  });
 }
 
 export const tableSize = ({ columns, rows }: Table): { w: number; h: number } => ({

@@ -1,6 +1,5 @@
 import { equal } from '../../core/data.ts';
-import { basisPlaceOf, editedFrom, originOf } from '../../source/origins.ts';
-import { edit } from '../edit/records.ts';
+import { basisPlaceOf, edited, originOf } from '../../source/origins.ts';
 import type { Paragraph, ParagraphProps, Run, RunProps } from '../model.ts';
 
 /** Steps from one text to the next. Paragraphs and runs that stay as they were are the same records. */
@@ -37,7 +36,7 @@ export function sliceRuns(runs: readonly Run[], from: number, to = Infinity): Ru
     at += run.text.length;
     if (at <= from || start >= to) return run.text === '' && start > from && start < to ? [run] : [];
     if (isWhole(run) || (start >= from && at <= to)) return [run];
-    return [edit(run, { text: run.text.slice(Math.max(0, from - start), to - start) })];
+    return [edited(run, { text: run.text.slice(Math.max(0, from - start), to - start) })];
   });
 }
 
@@ -76,7 +75,7 @@ function joinRuns(runs: readonly Run[]): Run[] {
     const [before, after] = [last && basisPlaceOf(last), basisPlaceOf(run)];
     const isOne = !before || !after || (before === after && !(last && originOf(last) && originOf(run)));
     if (last && isOne && !isWhole(last) && !isWhole(run) && equal(last.props, run.props)) {
-      joined[joined.length - 1] = edit(before ? last : run, { text: last.text + run.text });
+      joined[joined.length - 1] = edited(before ? last : run, { text: last.text + run.text });
     } else joined.push(run);
   }
   return joined;
@@ -86,7 +85,7 @@ function joinRuns(runs: readonly Run[]): Run[] {
 function withRuns(paragraph: Paragraph, runs: Run[]): Paragraph {
   const { endProps } = paragraph;
   const look = runs.length === 0 && !endProps ? typedProps(paragraph.runs.at(-1)?.props ?? {}) : undefined;
-  return edit(paragraph, { runs: joinRuns(runs), ...(look && { endProps: look }) });
+  return edited(paragraph, { runs: joinRuns(runs), ...(look && { endProps: look }) });
 }
 
 /** Puts text in the place of what is selected. Each line of it becomes a paragraph. */
@@ -113,7 +112,7 @@ export function breakLine(paragraphs: Paragraphs, selection: TextSelection): Cha
   if (!paragraph) return cleared;
   const { runs } = paragraph;
   const line: Run = { text: '\n', props: propsAt(paragraph, o0), br: true };
-  const broken = edit(paragraph, { runs: [...sliceRuns(runs, 0, o0), line, ...sliceRuns(runs, o0)] });
+  const broken = edited(paragraph, { runs: [...sliceRuns(runs, 0, o0), line, ...sliceRuns(runs, o0)] });
   return { paragraphs: cleared.paragraphs.with(p0, broken), selection: caretAt(p0, o0 + 1) };
 }
 
@@ -128,9 +127,9 @@ export function formatText(
     if (p < p0 || p > p1) return paragraph;
     const [from, to] = [p === p0 ? o0 : 0, p === p1 ? o1 : Infinity];
     const { runs, endProps } = paragraph;
-    const inside = sliceRuns(runs, from, to).map((run) => edit(run, { props: styled(run.props) }));
+    const inside = sliceRuns(runs, from, to).map((run) => edited(run, { props: styled(run.props) }));
     const all = to >= paragraphLength(paragraph) && (from === 0 || p > p0);
-    return edit(paragraph, {
+    return edited(paragraph, {
       runs: joinRuns([...sliceRuns(runs, 0, from), ...inside, ...(to === Infinity ? [] : sliceRuns(runs, to))]),
       ...(all && { endProps: styled(endProps ?? runs.at(-1)?.props ?? {}) }),
     });
@@ -143,7 +142,7 @@ export function formatParagraphs(
   change: (props: ParagraphProps) => Partial<ParagraphProps>,
 ): Paragraph[] {
   return paragraphs.map((paragraph, p) =>
-    p < p0 || p > p1 ? paragraph : edit(paragraph, { props: { ...paragraph.props, ...change(paragraph.props) } }),
+    p < p0 || p > p1 ? paragraph : edited(paragraph, { props: { ...paragraph.props, ...change(paragraph.props) } }),
   );
 }
 
@@ -160,4 +159,4 @@ export function selectedRuns(paragraphs: Paragraphs, selection: TextSelection): 
 
 /** A run that says more or less than an old one, with the old one's place in the file. */
 export const runFrom = (old: Run | undefined, text: string, props: RunProps): Run =>
-  old ? editedFrom({ ...old, text }, old) : { text, props };
+  old ? edited(old, { text }) : { text, props };

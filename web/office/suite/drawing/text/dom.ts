@@ -1,6 +1,6 @@
+import { edited } from '../../source/origins.ts';
 import type { Paragraph, Run, RunProps } from '../model.ts';
 import { endLook } from '../paint/text.ts';
-import { edit } from '../edit/records.ts';
 import { type Paragraphs, runFrom, type TextSelection } from './changes.ts';
 
 /** Between the elements of a text that is being edited, and its records. */
@@ -135,7 +135,7 @@ function readParagraph(element: Element, shown: Paragraphs): Paragraph {
   const isSame = runs.length === old.runs.length && runs.every((run, i) => run === old.runs[i]);
   if (isSame) return old;
   const endProps = runs.length === 0 && !old.endProps ? endLook(old) : undefined;
-  return edit(old, { runs, ...(endProps && { endProps }) });
+  return edited(old, { runs, ...(endProps && { endProps }) });
 }
 
 /** The text as it stands in the elements. Paragraphs that nobody touched are the same records. */
@@ -150,9 +150,9 @@ export function readText(root: Element, shown: Paragraphs): Paragraph[] {
   });
   // A paragraph that the browser doubled is a new one from its second time on.
   const own = paragraphs.map((paragraph) => {
-    const record = used.has(paragraph) ? edit(paragraph, {}) : paragraph;
+    const record = used.has(paragraph) ? edited(paragraph, {}) : paragraph;
     used.add(record);
     return record;
   });
-  return own.length > 0 ? own : [edit(shown[0] ?? { props: {}, runs: [] }, { runs: [] })];
+  return own.length > 0 ? own : [edited(shown[0] ?? { props: {}, runs: [] }, { runs: [] })];
 }

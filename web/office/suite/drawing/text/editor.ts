@@ -1,7 +1,8 @@
 import { N } from '../../page/i18n.ts';
 import { autocorrect } from '../../proofing/autocorrect.ts';
+import { edited } from '../../source/origins.ts';
 import type { DrawingHost } from '../edit/host.ts';
-import { changeObjects, edit, movedTo } from '../edit/records.ts';
+import { changeObjects, movedTo } from '../edit/records.ts';
 import { withShownRows } from '../edit/table-drags.ts';
 import { followTies } from '../edit/connectors.ts';
 import type { DrawingObject, Paragraph, ParagraphProps, RunProps, Shape, TextBody } from '../model.ts';
@@ -72,13 +73,13 @@ function textOf(object: DrawingObject | undefined, cell: Cell | null): TextBody 
 }
 
 function withText(object: DrawingObject, cell: Cell | null, text: TextBody): DrawingObject {
-  if (object.kind === 'shape') return edit(object, { text });
+  if (object.kind === 'shape') return edited(object, { text });
   if (object.kind !== 'table' || !cell) return object;
   const [r, c] = cell;
   const rows = object.table.rows.map((row, at) =>
-    at === r ? edit(row, { cells: row.cells.map((old, i) => (i === c ? edit(old, { text }) : old)) }) : row,
+    at === r ? edited(row, { cells: row.cells.map((old, i) => (i === c ? edited(old, { text }) : old)) }) : row,
   );
-  return edit(object, { table: edit(object.table, { rows }) });
+  return edited(object, { table: edited(object.table, { rows }) });
 }
 
 /** Edits the text of a shape or of a table's cell where it stands. */
@@ -208,7 +209,7 @@ export class TextEditor {
       paragraphs.length === text.paragraphs.length &&
       paragraphs.every((paragraph, i) => paragraph === text.paragraphs[i]);
     if (isSame || sameText(paragraphs, text.paragraphs)) return;
-    this.store(object, cell, edit(text, { paragraphs }), N('Typing'), `typing ${object.id}`);
+    this.store(object, cell, edited(text, { paragraphs }), N('Typing'), `typing ${object.id}`);
   }
 
   /** Draws the text again from the document. */
@@ -231,7 +232,7 @@ export class TextEditor {
   private apply(changed: Changed, label: string, joins?: string): void {
     const target = this.target();
     if (!target || !this.current) return;
-    this.store(target.object, target.cell, edit(target.text, { paragraphs: changed.paragraphs }), label, joins);
+    this.store(target.object, target.cell, edited(target.text, { paragraphs: changed.paragraphs }), label, joins);
     this.rerender(changed.selection);
     this.after();
   }
@@ -254,7 +255,7 @@ export class TextEditor {
       if (fit?.t === 'text') {
         const now = shrink(root);
         if (now.scale !== fit.scale || now.spacing !== fit.spacing) {
-          this.store(object, null, edit(text, { fit: now }), N('Typing'), `typing ${object.id}`);
+          this.store(object, null, edited(text, { fit: now }), N('Typing'), `typing ${object.id}`);
         }
       } else if (fit?.t === 'shape') this.grow(object, root);
     } else if (object.kind === 'table') {

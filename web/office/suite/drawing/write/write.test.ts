@@ -5,7 +5,7 @@ import { media } from '../../files/media.ts';
 import { formats } from '../../package/formats.ts';
 import { output } from '../../package/output.ts';
 import { open } from '../../package/source-package.ts';
-import { editedFrom, originOf, textAt } from '../../source/origins.ts';
+import { edited, originOf, textAt } from '../../source/origins.ts';
 import type { DrawingObject, Group, Paragraph, Picture, Shape, TableObject } from '../model.ts';
 import { partContext } from '../read/context.ts';
 import { desc } from '../read/elements.ts';
@@ -70,9 +70,6 @@ const [shape, picture, group, connector, choice, table] = objects as [
   TableObject,
 ];
 
-function edited<T extends object>(old: T, change: Partial<T>): T {
-  return editedFrom({ ...old, ...change }, old);
-}
 const [first, second] = shape.text!.paragraphs;
 const run = first!.runs[0]!;
 const withText = (...paragraphs: Paragraph[]) => edited(shape, { text: { ...shape.text!, paragraphs } });
