@@ -10,7 +10,7 @@ import { attributeEdits } from '../../suite/package/merge.ts';
 import { parse, patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
 import { raw } from '../../suite/package/standalone.ts';
 import { esc, tagEnd, type XmlElement } from '../../suite/package/xml-tree.ts';
-import { basisPlaceOf, type Origin, originalOf, originOf, textAt } from '../../suite/source/origins.ts';
+import { basisOf, basisPlaceOf, type Origin, originalOf, originOf, textAt } from '../../suite/source/origins.ts';
 import { replaceList } from '../../suite/source/replace-list.ts';
 import type {
   Block,
@@ -140,7 +140,8 @@ export class BodyWriter {
       extra.rPr = own || marks.some(Boolean) ? withMarks(own, marks.join('')) : '';
     }
     if (pPr.section) extra.sectPr = sectionXml(pPr.section, this.context);
-    else if (before?.section) extra.sectPr = '';
+    // The old text still ends a section where the paragraph is a copy, for one.
+    else if (basisOf(pPr)?.includes('sectPr')) extra.sectPr = '';
     return propsXml('pPr', pPr, this.context, extra);
   }
 

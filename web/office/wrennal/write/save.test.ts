@@ -177,7 +177,7 @@ test('edits of text, settings, tables and sections are read by python-docx as th
   expect(output).toContain("['merged', 'merged', ''], ['merged', 'merged', ''], ['', '', 'CHANGED cell']");
 }, 60_000);
 
-test('a table that is pasted into another document keeps the lines of its style, also after saving', async () => {
+test('what is pasted keeps the lines of its tables and ends no section, also after saving', async () => {
   const [from, into] = [
     readDocument(await openFile(await pythonFile())),
     readDocument(await openFile(await letterFile())),
@@ -188,6 +188,8 @@ test('a table that is pasted into another document keeps the lines of its style,
   const cellsOf = ({ styles }: Doc) => styles.byId['LightGrid-Accent1']?.table?.parts.firstRow?.tcPr;
   expect(cellsOf(from)?.borders).toBeDefined();
   expect(cellsOf(again)).toEqual(cellsOf(from));
+  const sections = ({ main }: Doc) => Array.from(paragraphsIn(main.blocks)).filter(({ pPr }) => pPr.section).length;
+  expect([sections(from), sections(again)]).toEqual([1, 0]);
 });
 
 const TEXT_BOX = `
