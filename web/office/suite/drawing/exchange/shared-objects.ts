@@ -142,9 +142,10 @@ export class SharedObjects {
   private async publish(copied: Copied, around: Surroundings, text: string): Promise<void> {
     try {
       const picture = await pictureOf(copied.objects, around);
-      // By now something else may have been copied.
-      if (!picture || this.copied !== copied || !document.hasFocus()) return;
+      if (!picture) return;
       const image = h('img', { src: await blobToDataURL(picture), 'data-objects': copied.token });
+      // By now something else may have been copied.
+      if (this.copied !== copied || !document.hasFocus()) return;
       const item = {
         'image/png': picture,
         'text/html': new Blob([image.outerHTML], { type: 'text/html' }),
