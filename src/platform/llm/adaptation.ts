@@ -89,6 +89,14 @@ export class Adaptation {
     return { adjustments, refusedTools };
   }
 
+  /** A server that takes more than it once allowed has been given a larger window since. */
+  noteTaken(promptTokens: number): void {
+    const { contextWindow = Infinity } = this.#lessons.of(this.#model, this.#address);
+    if (promptTokens > contextWindow) {
+      this.#lessons.learn(this.#model, this.#address, { contextWindow: undefined });
+    }
+  }
+
   #change(refusal: LLMError, request: RefusedRequest): boolean {
     const said = refusal.said ?? '';
     const size = sizeComplaint(said, request.limitsOutput ? this.maxOutput : undefined);

@@ -161,6 +161,18 @@ test.each<[string, number]>([
   expect(learnedContextWindow('p/m', cache) ?? 0).toBe(window);
 });
 
+test('a window that the server has outgrown is forgotten', async () => {
+  const answer = (prompt_tokens: number) =>
+    eventsReply([{ choices: [{ delta: { content: 'Hi' } }] }, { choices: [], usage: { prompt_tokens } }, '[DONE]']);
+  const tooLong = refusal(400, "This model's maximum context length is 4096 tokens.");
+  const { ask, cache } = await connect('openai', tooLong, answer(4000), answer(5000));
+  await expect(ask()).rejects.toThrow();
+  await ask();
+  expect(learnedContextWindow('p/m', cache)).toBe(4096);
+  await ask();
+  expect(learnedContextWindow('p/m', cache)).toBeUndefined();
+});
+
 test('a server that was down for a moment teaches nothing', async () => {
   const down: Reply = (res) => res.writeHead(500).end('Internal Server Error');
   const { ask, requests } = await connect('openai', down, ANSWERS.openai, ANSWERS.openai);

@@ -38,6 +38,7 @@ interface BegunAnswer extends Attempt {
   /** The chunks up to the first that the model said something with. */
   opening: LLMChunk[];
   rest: AsyncGenerator<LLMChunk, void>;
+  adaptation: Adaptation;
 }
 
 interface StreamSettings {
@@ -127,7 +128,7 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
         if (learned.includes('noTools')) {
           opening.unshift({ type: 'notice', kind: 'info', text: t('llm.withoutTools', { model }) });
         }
-        return { model, attempt, opening, rest: chunks };
+        return { model, attempt, opening, rest: chunks, adaptation };
       } catch (error) {
         noteFailure(error, { model, attempt }, false, request.signal);
         const failure = adaptation.answerTo(error, { ...refused, isLastAttempt: attempt === MAX_RETRIES });
@@ -164,10 +165,13 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
   }
 
   return async function* stream(request: LLMRequest): AsyncGenerator<LLMChunk, void> {
-    const { opening, rest, ...attempt } = yield* beginAnswer(request);
+    const { opening, rest, adaptation, ...attempt } = yield* beginAnswer(request);
     try {
       yield* opening;
-      yield* rest;
+      for await (const chunk of rest) {
+        if (chunk.type === 'usage') adaptation.noteTaken(chunk.usage.promptTokens);
+        yield chunk;
+      }
       logger.info(EVENTS.llm.response, { model: attempt.model });
     } catch (error) {
       noteFailure(error, attempt, true, request.signal);
