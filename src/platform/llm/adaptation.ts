@@ -8,6 +8,7 @@ import {
 } from './errors/complaints.ts';
 import { LLMError } from './errors/llm-error.ts';
 import type { Adjustment, LessonBook } from './lessons.ts';
+import type { LLMChunk } from './types.ts';
 
 /** What the catalogue knows of an answer's length counts; without it, this much is asked for. */
 const DEFAULT_MAX_OUTPUT = 32_000;
@@ -90,9 +91,10 @@ export class Adaptation {
   }
 
   /** A server that takes more than it once allowed has been given a larger window since. */
-  noteTaken(promptTokens: number): void {
+  noteTaken(chunk: LLMChunk): void {
+    if (chunk.type !== 'usage') return;
     const { contextWindow = Infinity } = this.#lessons.of(this.#model, this.#address);
-    if (promptTokens > contextWindow) {
+    if (chunk.usage.promptTokens > contextWindow) {
       this.#lessons.learn(this.#model, this.#address, { contextWindow: undefined });
     }
   }

@@ -162,8 +162,13 @@ test.each<[string, number]>([
 });
 
 test('a window that the server has outgrown is forgotten', async () => {
+  const call = { index: 0, id: 'c', function: { name: 'look', arguments: '{}' } };
   const answer = (prompt_tokens: number) =>
-    eventsReply([{ choices: [{ delta: { content: 'Hi' } }] }, { choices: [], usage: { prompt_tokens } }, '[DONE]']);
+    eventsReply([
+      { choices: [{ delta: { tool_calls: [call] } }] },
+      { choices: [], usage: { prompt_tokens } },
+      '[DONE]',
+    ]);
   const tooLong = refusal(400, "This model's maximum context length is 4096 tokens.");
   const { ask, cache } = await connect('openai', tooLong, answer(4000), answer(5000));
   await expect(ask()).rejects.toThrow();

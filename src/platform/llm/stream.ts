@@ -167,9 +167,12 @@ export function createStream({ config, logger, t, cacheRoot }: StreamSettings) {
   return async function* stream(request: LLMRequest): AsyncGenerator<LLMChunk, void> {
     const { opening, rest, adaptation, ...attempt } = yield* beginAnswer(request);
     try {
-      yield* opening;
+      for (const chunk of opening) {
+        adaptation.noteTaken(chunk);
+        yield chunk;
+      }
       for await (const chunk of rest) {
-        if (chunk.type === 'usage') adaptation.noteTaken(chunk.usage.promptTokens);
+        adaptation.noteTaken(chunk);
         yield chunk;
       }
       logger.info(EVENTS.llm.response, { model: attempt.model });
