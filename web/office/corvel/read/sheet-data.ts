@@ -34,7 +34,7 @@ const [C, F, I, M, R, S, T, V] = [...'cfimrstv'].map(codeOf) as [
   number,
 ];
 
-const damaged = () => new Error('This file is damaged and could not be repaired.');
+export const damaged = () => new Error('This file is damaged and could not be repaired.');
 
 export class SheetDataReader {
   private readonly text: string;

@@ -1,5 +1,6 @@
 import { relationshipType } from '../../suite/package/relationships.ts';
 import { parse, placed } from '../../suite/package/source-text.ts';
+import type { SourcePackage } from '../../suite/package/source-package.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { readFrom } from '../../suite/source/origins.ts';
 import type { Row, SharedText } from '../model/cell.ts';
@@ -20,26 +21,49 @@ import { readDrawing } from './drawing.ts';
 import { childOf, childrenOf, colorOf, flagOf, numberOf } from './fonts.ts';
 import { readPageSetup } from './page-setup.ts';
 import { readConditional, readLinks, readMerges, readValidations } from './rules.ts';
-import { SheetDataReader } from './sheet-data.ts';
+import { damaged, SheetDataReader } from './sheet-data.ts';
 import { unescaped } from './shared-strings.ts';
 import { readFilter, readTable } from './tables.ts';
 
 type Mutable<T> = { -readonly [K in keyof T]: T[K] };
 
+/** How much text of parts that belong to several sheets is read again. Only hostile files have such parts. */
+const MAX_REPEATED = 2 ** 25;
+
+export type ReadText = (part: string) => string | null;
+
+/** Refuses a workbook whose sheets all name the same large part, which would take forever. */
+export function textReader(pkg: SourcePackage): ReadText {
+  const seen = new Set<string>();
+  let repeated = 0;
+  return (part) => {
+    const text = pkg.text(part);
+    if (seen.has(part)) repeated += text?.length ?? 0;
+    if (repeated > MAX_REPEATED) throw damaged();
+    seen.add(part);
+    return text;
+  };
+}
+
 export interface SheetContext {
+  textOf: ReadText;
   strings: readonly SharedText[];
   overlays: readonly Overlay[];
 }
 
 /** Fills a sheet from its part. */
-export function readSheet(target: Sheet, { strings, overlays }: SheetContext): void {
+export function readSheet(target: Sheet, { textOf, strings, overlays }: SheetContext): void {
   const sheet = target as Mutable<Sheet>;
   const { pkg } = sheet.wb;
-  const text = sheet.part === null ? null : (pkg?.text(sheet.part) ?? null);
+  const text = sheet.part === null ? null : textOf(sheet.part);
   if (!pkg || sheet.part === null || text === null) return;
   const root = parse(text);
   const relationships = pkg.rels(sheet.part);
   const partOf = (id: string | undefined) => relationships.find((relationship) => relationship.id === id)?.part;
+  const treeOf = (part: string) => {
+    const source = textOf(part);
+    return source === null ? null : parse(source);
+  };
   const partsOf = (kind: string) =>
     relationships.flatMap(({ type, part }) => (relationshipType(type)?.endsWith(`/${kind}`) && part ? [part] : []));
 
@@ -74,10 +98,10 @@ export function readSheet(target: Sheet, { strings, overlays }: SheetContext): v
   const selection = selectionOf(childOf(childOf(root, 'sheetViews'), 'sheetView'));
   const ranges = selection.ranges.map((range) => withMerges(sheet, range));
   sheet.selection = { ...activeCell(sheet, ranges, selection), ranges };
-  sheet.comments = partsOf('comments').flatMap((part) => commentsOf(pkg.xml(part)));
+  sheet.comments = partsOf('comments').flatMap((part) => commentsOf(treeOf(part)));
   const tables = childrenOf(childOf(root, 'tableParts'), 'tablePart').flatMap((entry) => partOf(linkOf(entry)) ?? []);
   sheet.tables = tables.flatMap((part) => {
-    const tree = pkg.xml(part);
+    const tree = treeOf(part);
     const table = tree && readTable(tree, overlays);
     return table ? [table] : [];
   });

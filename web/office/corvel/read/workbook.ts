@@ -8,7 +8,7 @@ import { readFrom } from '../../suite/source/origins.ts';
 import { type DefinedName, Sheet, Workbook } from '../model/workbook.ts';
 import { remember } from './as-read.ts';
 import { childOf, childrenOf, flagOf, numberOf } from './fonts.ts';
-import { readSheet } from './sheet.ts';
+import { readSheet, textReader } from './sheet.ts';
 import { sharedTexts, unescaped } from './shared-strings.ts';
 import { readStyles } from './styles.ts';
 
@@ -45,6 +45,7 @@ export function readWorkbook(pkg: SourcePackage, options: ReadOptions = {}): Wor
   const strings = sharedTexts(textOf('sharedStrings'));
   wb.strings = strings;
 
+  const context = { textOf: textReader(pkg), strings, overlays };
   for (const entry of childrenOf(childOf(root, 'sheets'), 'sheet')) {
     const id = entry.attributes.find(({ prefix, localName }) => prefix && localName === 'id')?.value;
     const link = relationships.find((relationship) => relationship.id === id);
@@ -53,7 +54,7 @@ export function readWorkbook(pkg: SourcePackage, options: ReadOptions = {}): Wor
     (sheet as Mutable<Sheet>).state = (entry.getAttribute('state') ?? 'visible') as Sheet['state'];
     readFrom(sheet, entry);
     wb.sheets.push(sheet);
-    readSheet(sheet, { strings, overlays });
+    readSheet(sheet, context);
   }
   if (wb.sheets.length === 0) throw new Error('This file does not contain a spreadsheet.');
   const view = childOf(childOf(root, 'bookViews'), 'workbookView');
