@@ -60,6 +60,9 @@ const SMALLEST_DEFLATED = 65;
 
 const PIECE = 2 ** 16;
 
+/** The page has a turn each time so much has been unpacked. Few documents hold as much. */
+const TURN = 2 ** 25;
+
 /** What an archive may unpack to, all entries together: a small hostile file could fill the memory otherwise. */
 const MAX_UNPACKED = 2 ** 30;
 
@@ -78,6 +81,8 @@ class Archive {
   readonly bytes: Bytes;
   readonly view: DataView;
   private room: number;
+  private sinceTurn = 0;
+  private turn: Promise<void> | undefined;
 
   constructor(bytes: Bytes, room: number) {
     this.bytes = bytes;
@@ -125,9 +130,20 @@ class Archive {
     if (this.room < 0) throw tooLarge();
   }
 
+  /** Streams alone would not let the page do anything else until all is unpacked. */
+  private async takePiece(size: number): Promise<void> {
+    this.take(size);
+    this.sinceTurn += size;
+    if (this.sinceTurn > TURN) {
+      this.sinceTurn = 0;
+      this.turn = new Promise((resolve) => setTimeout(resolve));
+    }
+    await this.turn;
+  }
+
   async unpack(record: EntryRecord): Promise<Bytes> {
     if (record.method !== DEFLATED) return this.unpackNow(record);
-    return (await inflateRaw(this.data(record), (size) => this.take(size))) ?? this.unpackNow(record);
+    return (await inflateRaw(this.data(record), (size) => this.takePiece(size))) ?? this.unpackNow(record);
   }
 
   /** The same without a wait, which takes longer. */
@@ -326,7 +342,7 @@ export async function read(input: Uint8Array | ArrayBuffer, limit = MAX_UNPACKED
 }
 
 /** `take` is told of each piece. Null where there is no such stream, or one stricter than need be. */
-async function inflateRaw(data: Bytes, take: (size: number) => void): Promise<Bytes | null> {
+async function inflateRaw(data: Bytes, take: (size: number) => Promise<void>): Promise<Bytes | null> {
   const chunks: Bytes[] = [];
   let size = 0;
   try {
@@ -334,11 +350,11 @@ async function inflateRaw(data: Bytes, take: (size: number) => void): Promise<By
     for await (const chunk of readAll(stream)) {
       size += chunk.length;
       chunks.push(chunk);
-      take(chunk.length);
+      await take(chunk.length);
     }
   } catch (error) {
     if (hasErrorCode(error, TOO_LARGE)) throw error;
-    take(-size);
+    await take(-size);
     return null;
   }
   return join(chunks, size);
