@@ -70,7 +70,7 @@ export async function buildLibs(): Promise<void> {
     const filter = (path: string) => !NOT_SERVED.test(relative(PACKAGES, path));
     cpSync(join(PACKAGES, source), join(LIB_OUT, file), { recursive: true, filter });
   }
-  hastenParser(join(LIB_OUT, 'ostrel-office/markdown/dist/js/lute/lute.min.js'));
+  mendParser(join(LIB_OUT, 'ostrel-office/markdown/dist/js/lute/lute.min.js'));
   buildSheets(join(ROOT, 'web/office/styles'), join(LIB_OUT, 'ostrel-office/styles'));
   cpSync(join(ROOT, 'web/office/styles/editor-frame.html'), join(LIB_OUT, 'ostrel-office/styles/editor-frame.html'));
   buildSheets(join(ROOT, 'web/office/skins'), join(LIB_OUT, 'ostrel-office/markdown/dist/css/content-theme'));
@@ -79,12 +79,24 @@ export async function buildLibs(): Promise<void> {
   await Promise.all(Object.entries(BUNDLES).map(([file, { entry, global }]) => bundle(file, entry, global)));
 }
 
-/** For each block, the editor library's parser goes through all that follow. Once is enough, and a long text opens. */
-function hastenParser(file: string): void {
-  const source = readFileSync(file, 'utf8');
-  const hastened = source.replace('b.removeWbr(c);c=c.NextSibling;', 'b.removeWbr(c);c=BI.nil;');
-  if (hastened === source) throw new Error("The editor library's parser has changed: look whether it is still slow");
-  writeFileSync(file, hastened);
+/** What the editor library's parser does, and what it does instead. */
+const PARSER_MENDS: readonly [written: string, mended: string][] = [
+  // For each block, it goes through all that follow. Once is enough, and a long text opens.
+  ['b.removeWbr(c);c=c.NextSibling;', 'b.removeWbr(c);c=BI.nil;'],
+  // The ^ of a footnote's mark paired up with the next one in the paragraph, and that one was gone from the text.
+  [
+    'if(!(DN.nil===av)){c.removeBracket(b);',
+    'if(!(DN.nil===av)){c.removeBracket(b);b.delimiters=h.previousDelimiter;if(!(HM.nil===b.delimiters)){b.delimiters.next=HM.nil;}',
+  ],
+];
+
+function mendParser(file: string): void {
+  let source = readFileSync(file, 'utf8');
+  for (const [written, mended] of PARSER_MENDS) {
+    if (!source.includes(written)) throw new Error(`The editor library's parser has changed: is "${written}" mended?`);
+    source = source.replace(written, () => mended);
+  }
+  writeFileSync(file, source);
 }
 
 async function bundle(file: string, entry: string, global?: string): Promise<void> {

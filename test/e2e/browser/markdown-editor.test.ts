@@ -128,6 +128,13 @@ test('what the author does not touch stays as it is, also when the document is l
   await page.keyboard.type('The end.');
   await flush(page);
   expect(await value(page)).toBe(`${README}\nThe end.\n`);
+
+  const measured = 'Area[^1] in m^2^\n\n[^1]: Foot\n';
+  await setProps(page, { document: 'd', modelValue: measured });
+  await select(content, 'Area', { caret: true });
+  await page.keyboard.type('s');
+  await flush(page);
+  expect(await value(page)).toBe(measured.replace('Area', 'Areas'));
 });
 
 test('formats, faces and underlines are written as tags that nest, and one undo takes back one of them', async () => {
