@@ -13,10 +13,12 @@ import type { OpenedDocument } from '../documents/opened-document.ts';
 import { isBoard } from '../entries/kinds.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Dispose } from '../window/dispose.ts';
+import type { Passage } from '../window/browse-port.ts';
 import type { WindowState } from '../window/state.ts';
 import { createCitedEntries } from './cited-entries.ts';
 import { bindCiteResolve } from './follow-answers.ts';
 import { toInlineCites } from './inline-titles.ts';
+import { linkifyCites, linkifyWikiLinks } from './linkify.ts';
 import { highlightLinks, linkAtPoint } from './links-in-text.ts';
 import {
   citeAnchors,
@@ -157,6 +159,13 @@ export function createCitations({ os, tr, state, api, browse, boards, editor, di
       if (listening.has(root)) return;
       listening.add(root);
       root.addEventListener('click', onDocClick);
+    },
+
+    /** Puts links in place of the references in a preview of a document. */
+    linkPreview(root: HTMLElement, { kb }: OpenedDocument, titleOf: (id: string) => string | undefined): void {
+      const jump = (to: string, id: string, passage: Passage | null) => browse.jumpTo(to || kb, id, passage);
+      linkifyWikiLinks(root, jump, titleOf);
+      void linkifyCites(root, jump, { icon: () => '', find: entries.resolveCiteCard });
     },
 
     /** The editor has drawn a document's text, perhaps once more. */

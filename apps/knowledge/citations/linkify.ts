@@ -2,6 +2,7 @@ import type { KnowledgeCitation } from '../../../src/common/citation.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import { entryIcon } from '../entries/glyphs.ts';
 import type { Passage } from '../window/browse-port.ts';
+import { wikiLinkSpans } from '../links/wiki-spans.ts';
 import { documentCites, textNodesOf } from './links-in-text.ts';
 
 interface Context {
@@ -10,13 +11,37 @@ interface Context {
   find(cite: { kb: string; id: string }): Promise<KnowledgeCitation | null>;
 }
 
-type Jump = (kb: string, id: string, passage: Passage) => unknown;
+type Jump = (kb: string, id: string, passage: Passage | null) => unknown;
+
+/** The text of a rendered preview that is neither code nor a link already. */
+const plainTextOf = (root: HTMLElement) =>
+  textNodesOf(root).filter((node) => !node.parentElement?.closest('code, pre, a'));
+
+/** Puts links with titles in place of the wiki links in a rendered preview. One without any title stays as it is. */
+export function linkifyWikiLinks(root: HTMLElement, onJump: Jump, titleOf: (id: string) => string | undefined): void {
+  for (const node of plainTextOf(root)) {
+    const parts: (string | Node)[] = [];
+    let done = 0;
+    for (const { kb, id, index, length } of wikiLinkSpans(node.data)) {
+      const written = node.data.slice(index, index + length);
+      const textContent = /\|(.*)\]\]$/.exec(written)?.[1]?.trim() || titleOf(id);
+      if (!textContent) continue;
+      const link = Object.assign(root.ownerDocument.createElement('a'), { href: '#', textContent });
+      link.addEventListener('click', (event) => {
+        event.preventDefault();
+        onJump(kb, id, null);
+      });
+      parts.push(node.data.slice(done, index), link);
+      done = index + length;
+    }
+    if (done > 0) node.replaceWith(...parts, node.data.slice(done));
+  }
+}
 
 /** Puts links with titles in place of the citations in a rendered preview, which nobody turns back into Markdown. */
 export async function linkifyCites(root: HTMLElement, onJump: Jump, { icon, find }: Context): Promise<void> {
-  const nodes = textNodesOf(root).filter((node) => !node.parentElement?.closest('code, pre, a'));
   await Promise.all(
-    nodes.map(async (node) => {
+    plainTextOf(root).map(async (node) => {
       const cites = documentCites(node.data);
       if (cites.length === 0) return;
       const entries = await Promise.all(cites.map(({ kb, id }) => find({ kb, id }).catch(() => null)));

@@ -109,6 +109,19 @@ test('a long text that is being typed is back after a reload, and newer text is 
   expect(revisions[0]?.size).toBe('Written by somebody else.'.length);
 });
 
+test('the preview is one of the open document, and its links lead on', async () => {
+  const { openApp } = await openShell();
+  const window = await openApp('knowledge');
+  await createNotes(window, { Porto: 'About Porto.' });
+  const { kb, ids } = await createNotes(window, { Lisbon: 'South of [[Porto]].' });
+  await openApp('knowledge', { kb, id: ids[0] ?? '' });
+  await expect.poll(() => textOf(window).innerText()).toContain('South of');
+  await window.getByRole('button', { name: 'Preview', exact: true }).click();
+  const preview = window.frameLocator('.omd-frame').locator('.vditor-preview');
+  await preview.getByRole('link', { name: 'Porto', exact: true }).click();
+  await preview.getByText('About Porto.').waitFor();
+});
+
 test('closing a window saves the documents that are ticked, and drops the changes to the others', async () => {
   const { openApp, page } = await openShell();
   const window = await openApp('knowledge');

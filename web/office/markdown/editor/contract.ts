@@ -100,6 +100,8 @@ export interface MarkdownEditorProps {
   previewMaxWidth?: number;
   /** Called with the element that holds the text after each rendering. It may set classes and listeners only. */
   decorate?: ((content: HTMLElement) => void) | null;
+  /** The same for the preview, which is never turned back into Markdown, so that it may be changed at will. */
+  decoratePreview?: ((content: HTMLElement) => void) | null;
   /** Further buttons of the library's toolbar; a press is the event `action` with their name. */
   actions?: { name: string; tip?: string; icon?: string }[] | null;
   blockActions?: BlockAction[] | null;

@@ -65,7 +65,7 @@ export function takeOverPreview(
   { vditor }: EditorInstance,
   options: () => RenderOptions,
   delayMs: number,
-  onRendered: () => void,
+  onRendered: (pane: HTMLElement) => void,
 ): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let newest = 0;
@@ -82,7 +82,7 @@ export function takeOverPreview(
       if (own !== newest || !pane.isConnected) return;
       markImageParagraphs(content);
       pane.replaceChildren(content);
-      onRendered();
+      onRendered(pane);
       await drawDiagrams(pane, isOnDark(options().view));
     }, delayMs);
   };

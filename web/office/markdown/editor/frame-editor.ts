@@ -44,6 +44,7 @@ interface FrameEditorEvents {
   settled(): void;
   /** The page was drawn anew. */
   rendered(): void;
+  previewed(pane: HTMLElement): void;
   selection(): void;
   scrolled(): void;
   pressed(): void;
@@ -122,7 +123,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   Object.defineProperty(instance.vditor.options, 'tab', {
     get: () => (instance.vditor.currentMode === 'sv' ? '\t' : ''),
   });
-  takeOverPreview(instance, () => ({ ...props, view: view() }), previewDelay(props.previewDelay), on.rendered);
+  takeOverPreview(instance, () => ({ ...props, view: view() }), previewDelay(props.previewDelay), on.previewed);
 
   const released = new AbortController();
   const readonly = () => props.readonly === true;

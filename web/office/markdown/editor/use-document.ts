@@ -2,6 +2,7 @@ import { leadingMdH1 } from '../../../../src/common/knowledge/headings.ts';
 import type { MarkdownEditorEvents, MarkdownEditorProps } from './contract.ts';
 import { createDocumentText, type DocumentText } from './document-text.ts';
 import type { OpenedEditor } from './frame-editor.ts';
+import type { EditorInstance } from './library.ts';
 
 const TITLE_MS = 800;
 /** So many reports may still be on their way back from the host. */
@@ -65,6 +66,7 @@ export function useDocument({ props, emit, editor, onSwitch, onReport }: Documen
     const opened = editor();
     if (!opened) return;
     opened.instance.setValue(text.shown(), true);
+    refreshPreview(opened.instance);
     // It belongs to a place in the text that was here.
     opened.instance.vditor.wysiwyg.popover.style.display = 'none';
     text.settle(opened.instance);
@@ -109,6 +111,7 @@ export function useDocument({ props, emit, editor, onSwitch, onReport }: Documen
       touched = false;
       const opened = editor();
       opened?.instance.setValue(text.shown());
+      if (opened) refreshPreview(opened.instance);
       if (opened) text.settle(opened.instance);
       reported = [...reported.slice(1 - REPORTS), markdown];
       emit('update:modelValue', markdown);
@@ -129,4 +132,9 @@ export function useDocument({ props, emit, editor, onSwitch, onReport }: Documen
       }
     },
   };
+}
+
+/** The library draws the preview for what is typed, but not for a text that it is given. */
+function refreshPreview({ vditor }: EditorInstance): void {
+  vditor.preview.render(vditor);
 }
