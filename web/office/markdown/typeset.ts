@@ -49,11 +49,45 @@ export async function typesetFormulas(root: ParentNode): Promise<void> {
   if (formulas.some(({ textContent }) => /\\(?:ce|pu)\b/.test(textContent))) {
     await loadScript('katex/mhchem.min.js', 'katex');
   }
-  for (const formula of formulas) {
+  const typeset = (formula: HTMLElement) => {
+    // Another call may have found it too.
+    if (formula.dataset.math !== undefined) return;
     const source = formula.textContent.replaceAll('\u00a0', ' ');
     const displayMode = formula.localName === 'div';
     formula.dataset.math = source;
     formula.innerHTML = katex.renderToString(source, { displayMode, throwOnError: false, strict: 'ignore' });
+  };
+  await Promise.all(formulas.map((formula) => inTurn(() => typeset(formula))));
+}
+
+/** So long may formulas keep the page from answering. After each pause, the page is laid out anew. */
+const SLICE_MS = 100;
+const waiting: (() => void)[] = [];
+
+function inTurn(work: () => void): Promise<void> {
+  return new Promise((resolve, reject) => {
+    waiting.push(() => {
+      try {
+        resolve(work());
+      } catch (error) {
+        reject(error as Error);
+      }
+    });
+    if (waiting.length === 1) void workOff();
+  });
+}
+
+async function workOff(): Promise<void> {
+  // Each formula of the editor comes by itself, all in the same moment.
+  await Promise.resolve();
+  let start = performance.now();
+  while (waiting.length > 0) {
+    waiting[0]?.();
+    waiting.shift();
+    // Nobody waits for a page in the background, whose timers are slow.
+    if (document.hidden || performance.now() - start < SLICE_MS) continue;
+    await new Promise((resolve) => setTimeout(resolve));
+    start = performance.now();
   }
 }
 
