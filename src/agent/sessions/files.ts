@@ -23,7 +23,7 @@ export function namesEndingIn(dir: string, suffix: string): string[] {
   return namesIn(dir).filter((name) => name.endsWith(suffix));
 }
 
-/** Sub-agents keep sessions too, but nobody wants to be put back into one at the next start. */
-export function isSubagentChannel(channel: string): boolean {
-  return channel.startsWith('subagent:');
+/** Sub-agents, tasks and hooks keep sessions too, but nobody wants to be put back into one at the next start. */
+export function isUnattendedChannel(channel: string): boolean {
+  return /^(?:subagent|task|hook):/.test(channel);
 }

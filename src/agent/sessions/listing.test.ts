@@ -80,6 +80,7 @@ test('the latest session is never a sub-agent, and one that is open elsewhere is
   writeTree(paths.sessions, oldSessions(1));
   const open = start();
   start({ channel: `subagent:${open.id}` }).releaseLock();
+  start({ channel: 'task:t' }).releaseLock();
   expect(latestSession(paths, '/work')?.id).toBe(open.id);
   expect(latestSession(paths, '/work', { skipLocked: true })?.id).toBe('s0');
   expect(latestSession(paths, '/work', { skipLocked: true, lockedStateReturnsNull: true })).toBeNull();

@@ -2,7 +2,7 @@ import { existsSync, rmSync } from 'node:fs';
 import { compareText } from '../../common/order.ts';
 import type { SessionListItem, SessionSummary } from '../../common/session-summary.ts';
 import { probe } from '../../platform/foundation/file-probe.ts';
-import { isSubagentChannel, isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
+import { isUnattendedChannel, isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
 import { takeHalfAnswer } from './half-answer.ts';
 import { findIndexedSummary, readRows, shardFiles } from './index-files.ts';
 import { isSessionLocked, readSessionLock, removeSessionLock } from './lock.ts';
@@ -62,7 +62,7 @@ export function latestSession(
     if (lockedStateReturnsNull) return null;
   }
   const newest = listSessionSummaries(paths).find(
-    ({ channel, locked }) => !isSubagentChannel(channel) && !(skipLocked && locked),
+    ({ channel, locked }) => !isUnattendedChannel(channel) && !(skipLocked && locked),
   );
   return newest ? infoOf(newest) : null;
 }

@@ -31,7 +31,7 @@ import {
   trimmedContent,
 } from './entries.ts';
 import { EntryWriter } from './entry-writer.ts';
-import { isSubagentChannel, isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
+import { isUnattendedChannel, isValidSessionId, sessionFile, type SessionPaths } from './files.ts';
 import { HalfAnswer, takeHalfAnswer } from './half-answer.ts';
 import { isSessionLocked, readSessionLock, removeSessionLock, writeSessionLock } from './lock.ts';
 import { interactionHasRow, navigationOf, noteNavMessage } from './navigation.ts';
@@ -358,7 +358,7 @@ export class Session extends SessionRecord {
     ensureDir(paths.sessions);
     this.acquireLock({ steal });
     this.appendMeta(key, { model, workspaceRoot, channel });
-    if (!transient && !isSubagentChannel(channel)) saveLatestSessionId(paths, id, workspaceRoot);
+    if (!transient && !isUnattendedChannel(channel)) saveLatestSessionId(paths, id, workspaceRoot);
   }
 
   #replay(entries: readonly SessionEntry[]): void {

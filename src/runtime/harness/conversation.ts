@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { compact, DEFAULT_CONTEXT_WINDOW } from '../../agent/context/compaction.ts';
-import { isSubagentChannel } from '../../agent/sessions/files.ts';
+import { isUnattendedChannel } from '../../agent/sessions/files.ts';
 import { latestSession } from '../../agent/sessions/listing.ts';
 import { isSessionLocked } from '../../agent/sessions/lock.ts';
 import { flushSessionIndex } from '../../agent/sessions/session-index.ts';
@@ -55,7 +55,7 @@ export function openConversation(options: HarnessOptions, services: () => Servic
   }
 
   function rememberAsLatest(): void {
-    if (!transient && !isSubagentChannel(channel))
+    if (!transient && !isUnattendedChannel(channel))
       saveLatestSessionId(paths, session.id, access.liveSecurity.workspaceRoot);
   }
 
