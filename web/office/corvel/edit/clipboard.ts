@@ -14,7 +14,7 @@ import { moved } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
 import { entryOf } from './entry.ts';
 import { extendTable } from './extend-table.ts';
-import { cellsOf, htmlOf } from './table-html.ts';
+import { cellsOf, htmlOf, type PastedCell } from './table-html.ts';
 
 export interface PasteOptions {
   what?: 'all' | 'values' | 'formulas' | 'formats';
@@ -112,7 +112,7 @@ export class CellClipboard {
     const token = tokenInHtml(html);
     if (token && (await this.objects?.pasteShared(token))) return;
     // What was copied elsewhere since is what the user means.
-    if (text && normalized(text) !== normalized(this.copied?.text ?? '')) this.pasteText(text);
+    if (text && normalized(text) !== normalized(this.copied?.text ?? '')) this.pasteForeign(text, html, options);
     else if (this.objects?.clipboard) this.objects.pasteObject();
     else if (this.copied) this.pasteCells(options);
     else await msg(PASTE_HINT, { icon: 'info' });
@@ -150,8 +150,12 @@ export class CellClipboard {
       this.objects.pasteObject();
       return;
     }
+    this.pasteForeign(text, html);
+  }
+
+  private pasteForeign(text: string, html: string, options: PasteOptions = {}): void {
     const cells = html ? cellsOf(html) : null;
-    if (cells) this.pasteTable(cells);
+    if (cells) this.pasteTable(cells, options);
     else if (text) this.pasteText(text);
   }
 
@@ -265,30 +269,32 @@ export class CellClipboard {
     });
   }
 
-  private pasteTable(cells: ReturnType<typeof cellsOf> & object): void {
-    const columns = Math.max(1, ...cells.map((line) => line.length));
+  private pasteTable(table: ReturnType<typeof cellsOf> & object, { what = 'all', transpose }: PasteOptions): void {
+    const width = Math.max(1, ...table.map((line) => line.length));
+    const cells = transpose ? Array.from({ length: width }, (_, c) => table.map((line) => line[c])) : table;
+    const columns = transpose ? table.length : width;
     this.apply('Paste', cells.length, columns, (sheet, r, c) => {
       const merges: SheetRange[] = [];
       for (const [i, line] of cells.entries()) {
         for (const [j, cell] of line.entries()) {
           if (!cell) continue;
           const place = { r1: r + i, c1: c + j, r2: r + i, c2: c + j };
-          const entry = entryOf(cell.text, { sheet, r: place.r1, c: place.c1 });
-          // A formula from elsewhere would mean other cells than it did there.
-          const isForeign = 'fault' in entry || entry.cell.f !== null;
-          sheet.put(
-            place.r1,
-            place.c1,
-            isForeign ? new Cell(cell.text, sheet.styleNumber(place.r1, place.c1)) : entry.cell,
-          );
-          formatCells(sheet, [place], cell.format);
-          if (cell.rows > 1 || cell.columns > 1)
+          if (what !== 'formats') sheet.put(place.r1, place.c1, foreignCell(sheet, place.r1, place.c1, cell));
+          if (what === 'all' || what === 'formats') formatCells(sheet, [place], cell.format);
+          if (what === 'all' && !transpose && (cell.rows > 1 || cell.columns > 1))
             merges.push({ ...place, r2: place.r1 + cell.rows - 1, c2: place.c1 + cell.columns - 1 });
         }
       }
       if (merges.length > 0) sheet.wb.history.set(sheet, 'merges', [...sheet.merges, ...merges]);
     });
   }
+}
+
+function foreignCell(sheet: Sheet, r: number, c: number, { text, value }: PastedCell): Cell {
+  const entry = value === undefined ? entryOf(text, { sheet, r, c }) : null;
+  // A formula from elsewhere would mean other cells than it did there.
+  if (entry && 'cell' in entry && entry.cell.f === null) return entry.cell;
+  return new Cell(value ?? text, sheet.styleNumber(r, c));
 }
 
 const rowsOf = (sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): (Cell | undefined)[][] =>

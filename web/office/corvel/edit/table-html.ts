@@ -1,3 +1,4 @@
+import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
 import { hexToRgb, rgbToHex } from '../../suite/core/color.ts';
 import { esc } from '../../suite/core/text.ts';
 import { hexOf } from '../model/colors.ts';
@@ -17,12 +18,23 @@ export function htmlOf(sheet: Sheet, range: SheetRange): string {
       if (merge && (merge.r1 !== r || merge.c1 !== c)) continue;
       const spans = merge ? ` rowspan="${merge.r2 - r + 1}" colspan="${merge.c2 - c + 1}"` : '';
       cells.push(
-        `<td${spans} style="${cssOf(sheet, r, c)}">${esc(shownText(sheet, r, c)).replaceAll('\n', '<br>')}</td>`,
+        `<td${spans}${dataOf(sheet, r, c)} style="${cssOf(sheet, r, c)}">${esc(shownText(sheet, r, c)).replaceAll('\n', '<br>')}</td>`,
       );
     }
     rows.push(`<tr>${cells.join('')}</tr>`);
   }
   return `<table style="border-collapse:collapse">${rows.join('')}</table>`;
+}
+
+/** What a cell holds, of which its text may show only a part. The attributes are those of other spreadsheets. */
+function dataOf(sheet: Sheet, r: number, c: number): string {
+  const v = sheet.get(r, c)?.v;
+  const { code } = sheet.styleOf(r, c);
+  const isText = typeof v === 'string';
+  // In the other system, the same number means another day.
+  if (!isText && (typeof v !== 'number' || (sheet.wb.date1904 && isDate(code)))) return '';
+  const format = ` sdnum="1033;0;${code === 'General' ? '' : esc(code)}"`;
+  return isText ? ` x:str${code === '@' ? format : ''}` : ` sdval="${v}"${format}`;
 }
 
 function cssOf(sheet: Sheet, r: number, c: number): string {
@@ -47,6 +59,8 @@ function cssOf(sheet: Sheet, r: number, c: number): string {
 
 export interface PastedCell {
   text: string;
+  /** Where the table says what the text shows: the whole number, or a text that is none, whatever it looks like. */
+  value?: number | string;
   rows: number;
   columns: number;
   format: StyleChange;
@@ -64,17 +78,32 @@ export function cellsOf(html: string): (PastedCell | undefined)[][] | null {
     for (const element of row.cells) {
       while (grid[r]?.[c]) c++;
       const [rows, columns] = [Math.min(element.rowSpan || 1, table.rows.length - r), element.colSpan || 1];
-      const cell = { text: textOf(element), rows, columns, format: formatOf(element) };
+      const text = textOf(element);
+      const { value, code } = valueOf(element, text);
+      const format = { ...formatOf(element), ...(code && { code }) };
+      const cell = { text, rows, columns, format, ...(value !== undefined && { value }) };
       for (let i = 0; i < rows; i++) {
         for (let j = 0; j < columns; j++) {
           grid[r + i] ??= [];
           const line = grid[r + i];
-          if (line) line[c + j] = i || j ? { ...cell, text: '', rows: 0, columns: 0 } : cell;
+          if (line) line[c + j] = i || j ? { text: '', rows: 0, columns: 0, format } : cell;
         }
       }
     }
   }
   return grid;
+}
+
+/** A format that is written as files have it. Some languages have letters of their own. */
+const FORMAT = /^(?:1033|2052);(?:(?:0|1033|2052)?;(.*))?$/s;
+
+/** What the table says of a cell besides its text. */
+function valueOf(element: HTMLTableCellElement, text: string): { value?: number | string; code?: string } {
+  const [format, code = ''] = FORMAT.exec(element.getAttribute('sdnum') ?? '') ?? [];
+  const number = Number(element.getAttribute('sdval') || Number.NaN);
+  if (format !== undefined && !Number.isNaN(number)) return { value: number, ...(code && { code }) };
+  if (code === '@') return { value: text, code };
+  return element.hasAttribute('x:str') ? { value: text } : {};
 }
 
 function textOf(element: HTMLElement): string {
@@ -103,6 +132,9 @@ function formatOf(element: HTMLTableCellElement): StyleChange {
       ...(color && { color }),
     },
     ...(background && background.rgb !== '#FFFFFF' && { fill: { pattern: 'solid', fg: background } }),
-    ...((align === 'center' || align === 'right') && { align: { h: align } }),
+    align: {
+      ...((align === 'center' || align === 'right') && { h: align }),
+      ...(element.querySelector('br') && { wrap: true }),
+    },
   };
 }
