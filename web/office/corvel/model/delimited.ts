@@ -10,9 +10,18 @@ export interface Delimited {
   readonly lineEnd: '\n' | '\r\n' | '\r';
   /** The last line has an end too. */
   readonly closed: boolean;
+  /** All lines have at least as many fields, and none fewer than another. */
+  readonly columns?: number;
 }
 
-export const CSV: Delimited = { encoding: 'utf-8', marked: true, separator: ',', lineEnd: '\r\n', closed: true };
+export const CSV: Delimited = {
+  encoding: 'utf-8',
+  marked: true,
+  separator: ',',
+  lineEnd: '\r\n',
+  closed: true,
+  columns: 1,
+};
 
 const texts = new WeakMap<Cell, string>();
 

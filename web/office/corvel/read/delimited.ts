@@ -1,3 +1,4 @@
+import { parseInput } from '../../../../src/common/number-formats/typed-input.ts';
 import { Cell } from '../model/cell.ts';
 import { type Delimited, keepText } from '../model/delimited.ts';
 import type { Workbook } from '../model/workbook.ts';
@@ -64,6 +65,18 @@ function* fieldsOf(text: string, separator: string): Generator<{ field: string; 
   }
 }
 
+/** Amounts with thousands set apart, and days, are clear enough to count with. Undefined for anything else. */
+function clearNumber(text: string, separator: string): { v: number; code: string } | undefined {
+  const amount = /^-?\d{1,3}(?:,\d{3})+(\.\d+)?$/.exec(text);
+  const isDay = /^\d{4}-\d\d-\d\d$/.test(text);
+  // In a file with other separators, a comma may begin the decimals.
+  if (!isDay && !(amount && (separator === ',' || amount[1]))) return undefined;
+  if (text.replaceAll(/\D/g, '').length > 15) return undefined;
+  const { v, fmt } = parseInput(text, { date1904: false });
+  if (typeof v !== 'number' || !fmt) return undefined;
+  return { v, code: isDay ? 'yyyy-mm-dd' : `#,##0${amount?.[1]?.replace(/\d/g, '0') ?? ''}` };
+}
+
 const valueOf = (field: string): string =>
   field.startsWith('"')
     ? field.replace(/^"((?:[^"]|"")*)"?/, (_, inner: string) => inner.replaceAll('""', '"'))
@@ -89,15 +102,33 @@ export function readDelimited(
   const [sheet] = wb.sheets;
   if (!sheet) return wb;
   let [r, c] = [0, 0];
+  const lengths = new Set<number>();
+  const widths: number[] = [];
+  const styles = new Map<string, number>();
+  const styleOf = (code: string): number => {
+    const number = styles.get(code) ?? wb.styles.changed(0, { code });
+    styles.set(code, number);
+    return number;
+  };
   for (const { field, ends } of fieldsOf(text, separator)) {
     if (field !== '') {
       const value = valueOf(field);
-      const cell = new Cell(field.startsWith('"') ? value : (plainNumber(value) ?? value));
+      const clear = clearNumber(value, separator);
+      // A number that has no room can't be read, while a text is only cut off.
+      if (clear) widths[c] = Math.max(widths[c] ?? 0, value.length + 1);
+      const cell = clear
+        ? new Cell(clear.v, styleOf(clear.code))
+        : new Cell(field.startsWith('"') ? value : (plainNumber(value) ?? value));
       sheet.row(r).cells[c] = fieldText(cell, separator) === field ? cell : keepText(cell, field);
     }
+    if (ends) lengths.add(c + 1);
     c = ends ? 0 : c + 1;
     if (ends) r++;
   }
+  const wide = widths.flatMap((width, at) => (width > sheet.columnWidth ? { c1: at, c2: at, width } : []));
+  Object.assign(sheet, { columns: wide });
+  const [columns] = lengths;
+  if (lengths.size === 1 && columns) wb.delimited = { ...wb.delimited, columns };
   forgetRead(wb);
   return wb;
 }

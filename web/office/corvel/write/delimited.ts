@@ -22,13 +22,18 @@ export function fieldText({ v }: Cell, separator: string): string {
   return quoted(typeof v === 'object' ? v.e : v, separator);
 }
 
+const lastFilled = (cells: readonly (Cell | undefined)[]): number =>
+  cells.findLastIndex((cell) => cell && cell.v !== null);
+
 /** A sheet's values as text, in the manner of the file that it came from. */
-export function delimitedText(sheet: Sheet, { separator, lineEnd, closed }: Delimited): string {
+export function delimitedText(sheet: Sheet, { separator, lineEnd, closed, columns }: Delimited): string {
   const last = sheet.used();
   const lines: string[] = [];
+  const width = sheet.rows.reduce((most, row) => Math.max(most, lastFilled(row?.cells ?? []) + 1), 0);
   for (let r = 0; r <= (last?.r2 ?? -1); r++) {
     const cells = sheet.rows[r]?.cells ?? [];
-    const length = cells.findLastIndex((cell) => cell && cell.v !== null) + 1;
+    const filled = lastFilled(cells) + 1;
+    const length = columns === undefined ? filled : Math.max(columns, width);
     const fields = Array.from({ length }, (_, c) => {
       const cell = cells[c];
       if (!cell) return '';
