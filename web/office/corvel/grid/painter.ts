@@ -493,15 +493,21 @@ class AreaPainter {
     }
     let shown = format(look.code, value, { date1904 });
     let width = widthOf(shown, css);
-    if (width > room && look.code === 'General') {
-      // Decimals give way before the number does.
-      const characters = Math.floor(room / textWidth(css, '0'));
-      shown = format(look.code, value, { date1904, width: Math.max(1, characters) });
-      width = widthOf(shown, css);
+    // Digits are a little wider here than where the column got its width, so they may use the space on the other side.
+    const most = room + 2;
+    if (width > most && look.code === 'General') {
+      // Decimals give way before the number does. A point is narrower than a digit, and a minus takes room of its own.
+      let characters = Math.floor(room / textWidth(css, '0')) + 1;
+      do {
+        shown = format(look.code, value, { date1904, width: characters });
+        width = widthOf(shown, css);
+        characters--;
+      } while (width > most && characters > 0);
+      if (shown.text.endsWith('#')) shown = { ...shown, hashes: true };
     }
     const size = (look.font.sz ?? 11) * PX_PER_PT * this.area.scale;
     const isTight = align.shrink && width > room;
-    if (shown.hashes || (width > room + 1 && !isTight)) {
+    if (shown.hashes || (width > most && !isTight)) {
       const count = Math.max(1, Math.floor((room + 2) / textWidth(css, '#')));
       shown = { text: '#'.repeat(count), segs: [{ s: '#'.repeat(count) }], color: null };
       width = widthOf(shown, css);
