@@ -58,7 +58,7 @@ test('a formula that is sorted over the edge of the sheet says so, and names no 
   const sheet = sheetWith([[3], [2], [1]]);
   const { wb } = sheet;
   wb.tx('Formula', () => sheet.put(2, 1, new Cell(null, 0, { text: 'A2*10', r: 2, c: 1 })));
-  wb.tx('Sort', () => sortCells(sheet, range('A1:B3'), [{ range: range('A1:A3') }]));
+  wb.tx('Sort', () => sortCells(sheet, range('A1:B3'), [{ range: range('A1:A3'), descending: false }]));
   await wb.calculator?.settled();
   expect(column(sheet, 1)).toEqual([{ e: '#REF!' }, null, null]);
 });
