@@ -1,3 +1,5 @@
+import { readMessage } from '../net/response-body.ts';
+
 /** Identifies the application on every request to a model provider or the gateway. */
 export const LLM_APP_HEADERS = Object.freeze({ 'X-Title': 'Ostrel' });
 
@@ -82,7 +84,7 @@ export async function ensureOk(response: Response, excerptLength = 300): Promise
 
 /** The body of a failed answer. The status already tells the story, so one that cannot be read counts as empty. */
 export function failureBody(response: Response): Promise<string> {
-  return response.text().catch(() => '');
+  return readMessage(response).catch(() => '');
 }
 
 /** A content type without its parameters. */

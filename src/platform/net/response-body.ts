@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer';
 import { percentDecode } from '../../common/urls.ts';
 
 /** The platform's response, or the guarded fetcher's. */
@@ -15,6 +16,30 @@ export async function readBodyUpTo({ body }: WithBody, maxBytes: number): Promis
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);
+}
+
+/**
+ * The whole body as text. One that is too long for a text is given up there and then, while `Response.text()` would first
+ * take in all of it, which may have no end.
+ */
+export async function readText(response: WithBody): Promise<string> {
+  const bytes = await readBodyUpTo(response, constants.MAX_STRING_LENGTH);
+  if (!bytes) throw new Error('the answer is too large');
+  return new TextDecoder().decode(bytes);
+}
+
+const LONGEST_MESSAGE = 2 ** 20;
+
+/** What a failed answer says. More than a message is not read. */
+export async function readMessage({ body }: WithBody): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  let size = 0;
+  for await (const chunk of body ?? []) {
+    chunks.push(chunk);
+    size += chunk.length;
+    if (size > LONGEST_MESSAGE) break;
+  }
+  return new TextDecoder().decode(Buffer.concat(chunks));
 }
 
 /** The name that a download gives itself; the empty text without one. */

@@ -5,6 +5,7 @@ import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../../platform/foundation/log/logger.ts';
 import { SERVICE_ADDRESSES } from '../../../platform/foundation/service-addresses.ts';
 import { expandFetchErrorMessage } from '../../../platform/net/fetch-error.ts';
+import { readText } from '../../../platform/net/response-body.ts';
 import { armDeadline, throwIfAborted } from '../abort.ts';
 import { type AccountCredential, isAccountInForce, resolvePublishApiKey } from '../publish-keys.ts';
 import { parseAnswer, ServiceError } from './answers.ts';
@@ -74,7 +75,7 @@ export function createMarketService({ getConfig, getAccountCredential, t, logger
     const deadline = armDeadline(signal, timeoutMs, 'timeout');
     try {
       const response = await fetch(baseURL() + pathname, { ...init, signal: deadline.signal });
-      return { response, text: await response.text() };
+      return { response, text: await readText(response) };
     } catch (cause) {
       const error = deadline.signal.aborted && !signal?.aborted ? 'timeout' : expandFetchErrorMessage(cause);
       logger?.warn('market.fetch', { pathname, error });

@@ -1,6 +1,7 @@
 import type { McpServerDef } from '../../../common/config.ts';
 import { asRecord, type JsonObject, parseJson } from '../../../common/json.ts';
 import { expandFetchErrorMessage } from '../../../platform/net/fetch-error.ts';
+import { readMessage, readText } from '../../../platform/net/response-body.ts';
 import { readEventStream } from './event-stream.ts';
 import type { TransportOwner } from './transport.ts';
 
@@ -38,7 +39,7 @@ export function createHttpSession(def: McpServerDef, owner: TransportOwner) {
     });
     sessionId = response.headers.get(SESSION_HEADER) || sessionId;
     if (response.ok) return response;
-    const body = await response.text().catch(() => '');
+    const body = await readMessage(response).catch(() => '');
     throw new Error(`HTTP ${response.status}${body && `: ${body.slice(0, 200)}`}`);
   }
 
@@ -64,7 +65,7 @@ export function createHttpSession(def: McpServerDef, owner: TransportOwner) {
       if (!response.body) return;
       if (response.status === 202) return response.body.cancel();
       if (!response.headers.get('content-type')?.includes('text/event-stream')) {
-        return handlePostBody(await response.text(), message.id);
+        return handlePostBody(await readText(response), message.id);
       }
       await readEventStream(response.body, (_name, data) => owner.handleMessage(parseJson(data)));
     },

@@ -1,4 +1,5 @@
 import type { ModelCatalogEntry } from '../../../common/model-catalog.ts';
+import { readText } from '../../net/response-body.ts';
 import { withDeadline } from '../deadline.ts';
 import { ensureOk, LLM_APP_HEADERS, withoutTrailingSlash, type ProviderEndpoint } from '../http.ts';
 import { anthropicBase, anthropicHeaders } from '../providers/anthropic-endpoint.ts';
@@ -33,7 +34,7 @@ async function fetchListing(
   const { url, headers } = modelsRequest(provider, subpath);
   return withDeadline(timeoutMs, callerSignal, async (signal) => {
     const response = await fetchImpl(url, { headers: { ...LLM_APP_HEADERS, ...headers }, signal });
-    return (await ensureOk(response, 200)).json();
+    return JSON.parse(await readText(await ensureOk(response, 200)));
   });
 }
 
