@@ -1,4 +1,4 @@
-import { Marked } from 'marked';
+import { Marked, type TokenizerExtension } from 'marked';
 import { escapeHtml, unescapeHtml } from '../../../src/common/escape-html.ts';
 import { cjkBold } from '../../widgets/markdown/cjk-bold.ts';
 import { externalLinkHtml } from '../../widgets/markdown/linkify.ts';
@@ -23,9 +23,20 @@ function filePath(address: string): string {
 const MAX_READ_FOR_EMPHASIS = 5_000_000;
 let readForEmphasis = 0;
 
+/** The stars in "138****5678" stand for what was masked. As emphasis they would be gone, and more text with them. */
+const maskedValue: TokenizerExtension = {
+  name: 'maskedValue',
+  level: 'inline',
+  tokenizer(source, tokens) {
+    const [raw] = /^\*{3,}(?=\d)/.exec(source) ?? [];
+    return raw && /\d$/.test(tokens.at(-1)?.raw ?? '') ? { type: 'text', raw, text: raw } : undefined;
+  },
+};
+
 const parser = new Marked({
   gfm: true,
   breaks: true,
+  extensions: [maskedValue],
   tokenizer: {
     emStrong(source, masked) {
       readForEmphasis += source.length;
