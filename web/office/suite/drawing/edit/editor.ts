@@ -311,18 +311,27 @@ export class DrawingEditor implements Dragging {
 
   private band(press: PointerEvent, before: ReadonlySet<string>): void {
     const from = this.handles.pointAt(press);
-    drag(press, {
+    const dragging = new AbortController();
+    // Or the browser would select the texts that the pointer passes.
+    getSelection()?.removeAllRanges();
+    document.addEventListener('selectstart', (event) => event.preventDefault(), { signal: dragging.signal });
+    const started = drag(press, {
       capture: this.host.drawing.layer,
       move: (event) => this.handles.showBand(rectBetween(from, this.handles.pointAt(event))),
       up: (event, { moved }) => {
+        dragging.abort();
         this.handles.showGuides([]);
         if (!moved) return;
         const band = rectBetween(from, this.handles.pointAt(event));
         const inside = this.host.objects().filter((object) => isWithin(rotBounds(object), band) && !object.hidden);
         this.select([...before, ...inside.map(({ id }) => id)]);
       },
-      cancel: () => this.handles.showGuides([]),
+      cancel: () => {
+        dragging.abort();
+        this.handles.showGuides([]);
+      },
     });
+    if (!started) dragging.abort();
   }
 
   /* --------------------------------------------------------------- handles */
