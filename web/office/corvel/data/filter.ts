@@ -71,7 +71,7 @@ function testOf(sheet: Sheet, { r1, r2 }: SheetRange, c: number, filter: ColumnF
       const tests = filter.conditions.map(({ operator, value }) => {
         // A blank operand asks for cells with or without contents.
         if (value.trim() === '') return (v: Cell['v']) => (v === null || v === '') === (operator === 'equal');
-        return criterion(OPERATORS[operator] + value);
+        return criterion(OPERATORS[operator] + value, date1904);
       });
       return (cell) => {
         const results = tests.map((test) => test(cell?.v ?? null));

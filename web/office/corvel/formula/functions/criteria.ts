@@ -1,4 +1,4 @@
-import { parseNumber } from '../../../../../src/common/number-formats/typed-input.ts';
+import { parseInput, parseNumber } from '../../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue } from '../../model/cell.ts';
 import {
   compare,
@@ -8,6 +8,7 @@ import {
   gridOf,
   isError,
   nearly,
+  Ref,
   usedSize,
   VALUE,
   type Value,
@@ -26,17 +27,22 @@ export function wildcards(text: string): RegExp | null {
   return new RegExp(`^${pattern}$`, 'iu');
 }
 
-/** What a criterion as ">=5" or "a*" lets through. */
-export function criterion(value: CellValue): Test {
+/** What a criterion as ">=5", "<2026-04-01" or "a*" lets through. */
+export function criterion(value: CellValue, date1904 = false): Test {
   if (typeof value !== 'string') return equalTo(value ?? 0);
   const [, operator = '', rest = ''] = /^(<=|>=|<>|=|<|>)?([^]*)$/.exec(value) ?? [];
   const number = rest.trim() === '' ? null : (parseNumber(rest.trim())?.v ?? null);
-  const operand = number ?? (/^(?:true|false)$/i.test(rest) ? rest.toLowerCase() === 'true' : rest);
+  const typed = number === null ? parseInput(rest.trim(), { date1904 }).v : null;
+  const day = typeof typed === 'number' ? typed : null;
+  const operand = number ?? day ?? (/^(?:true|false)$/i.test(rest) ? rest.toLowerCase() === 'true' : rest);
+  const isOperand = equalTo(operand);
+  const isWritten = equalTo(rest);
+  // A text may say the day in the same words.
+  const equal = day === null ? isOperand : (cell: CellValue) => isOperand(cell) || isWritten(cell);
   if (operator === '' || operator === '=')
-    return rest === '' ? (cell) => cell === null || (operator === '' && cell === '') : equalTo(operand);
+    return rest === '' ? (cell) => cell === null || (operator === '' && cell === '') : equal;
   if (operator === '<>') {
     if (rest === '') return (cell) => cell !== null;
-    const equal = equalTo(operand);
     return (cell) => !equal(cell);
   }
   const holds = {
@@ -65,11 +71,13 @@ function equalTo(operand: CellValue): Test {
   return (cell) => typeof cell === 'string' && cell.toLowerCase() === wanted;
 }
 
+export const countsFrom1904 = (range: Value): boolean => range instanceof Ref && range.area.sheet.wb.date1904;
+
 /** Visits the places that pass all criteria, given as ranges and what is asked of them in turn. */
 export function eachMatch(criteria: readonly Value[], visit: (r: number, c: number) => void): void {
   const pairs = Array.from({ length: criteria.length / 2 }, (_, i) => {
-    const asked = criteria[2 * i + 1] ?? null;
-    return { grid: gridOf(criteria[2 * i] ?? null), test: criterion(gridOf(asked).get(0, 0)) };
+    const [range = null, asked = null] = criteria.slice(2 * i, 2 * i + 2);
+    return { grid: gridOf(range), test: criterion(gridOf(asked).get(0, 0), countsFrom1904(range)) };
   });
   const [first, ...others] = pairs;
   if (!first) return;

@@ -1,6 +1,6 @@
 import type { CellValue } from '../../model/cell.ts';
 import { DIV0, fail, gridOf, isError, NUM, usedSize, VALUE, type Value } from '../values.ts';
-import { criterion, type Test } from './criteria.ts';
+import { countsFrom1904, criterion, type Test } from './criteria.ts';
 import { type Definition, fn } from './definition.ts';
 import { mean, sum, variance } from './sums.ts';
 
@@ -18,7 +18,7 @@ function field(table: Value, name: Value | undefined, conditions: Value): CellVa
       const condition = asked.get(i + 1, c);
       const at = titles.indexOf(String(asked.get(0, c) ?? '').toLowerCase());
       if (condition === null) return null;
-      return at < 0 ? fail(VALUE) : { at, test: startsWith(condition) };
+      return at < 0 ? fail(VALUE) : { at, test: startsWith(condition, countsFrom1904(table)) };
     }).filter((condition) => condition !== null),
   );
   const values: CellValue[] = [];
@@ -31,9 +31,9 @@ function field(table: Value, name: Value | undefined, conditions: Value): CellVa
 }
 
 /** A plain text finds all that begins with it; "=text" asks for the same. */
-function startsWith(condition: CellValue): Test {
+function startsWith(condition: CellValue, date1904: boolean): Test {
   const plain = typeof condition === 'string' && !/^[<=>]/.test(condition) && Number.isNaN(Number(condition));
-  return criterion(plain ? `${condition}*` : condition);
+  return criterion(plain ? `${condition}*` : condition, date1904);
 }
 
 function numbers(values: CellValue[]): number[] {

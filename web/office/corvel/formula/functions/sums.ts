@@ -13,7 +13,7 @@ import {
   VALUE,
   type Value,
 } from '../values.ts';
-import { beside, eachMatch, criterion } from './criteria.ts';
+import { beside, countsFrom1904, criterion, eachMatch } from './criteria.ts';
 import { type Definition, fn } from './definition.ts';
 
 /** The numbers among the arguments: texts and truth values count where they are written out, not in ranges. */
@@ -243,7 +243,7 @@ export const SUMS: Record<string, Definition> = {
   SUMIF: fn('rvr?', (tested, asked, target) => sum(matching(sameSize(target, tested), [tested, asked]))),
   SUMIFS: fn('r*', (target = null, ...criteria) => sum(matching(target, criteria))),
   COUNTIF: fn('rv', (tested, asked) => {
-    const test = criterion(asked);
+    const test = criterion(asked, countsFrom1904(tested));
     if (!test(null)) return counted([tested], (value) => test(value));
     const { height, width } = gridOf(tested);
     return height * width - counted([tested], (value) => !test(value));

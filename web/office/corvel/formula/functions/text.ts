@@ -1,3 +1,4 @@
+import { parse } from '../../../../../src/common/number-formats/format-code.ts';
 import { text as formatted } from '../../../../../src/common/number-formats/format-value.ts';
 import { parseInput, parseNumber } from '../../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue } from '../../model/cell.ts';
@@ -195,7 +196,11 @@ export const TEXT: Record<string, Definition> = {
   DBCS: fn('t', wide),
   PHONETIC: fn('r', (value) => toText(gridOf(value).get(0, 0))),
 
-  TEXT: placed('vt', ({ wb }, value, code) => formatted(code, value, { date1904: wb.date1904 })),
+  TEXT: placed('vt', ({ wb: { date1904 } }, value, code) => {
+    // A text that reads as a number or a day is shown as that.
+    const typed = typeof value === 'string' && !parse(code).isText ? parseInput(value.trim(), { date1904 }).v : null;
+    return formatted(code, typeof typed === 'number' ? typed : value, { date1904 });
+  }),
   VALUE: fn('v', (value) => {
     if (typeof value !== 'string') return toNumber(value);
     const parsed = parseInput(value.trim()).v;
