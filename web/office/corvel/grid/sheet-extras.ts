@@ -22,7 +22,8 @@ export class SheetExtras {
     return this.comments.size > 0 && this.comments.has(cellName(r, c)) ? { ...extras, hasComment: true } : extras;
   }
 
-  private formatted(r: number, c: number, cell: Cell | undefined): CellExtras | null {
+  /** Without the marks of comments, which are for the screen alone. */
+  formatted(r: number, c: number, cell: Cell | undefined): CellExtras | null {
     const { sheet } = this;
     const byRules = sheet.conditional.length > 0 ? this.rules.at(r, c, cell) : null;
     if (sheet.tables.length === 0) return byRules;

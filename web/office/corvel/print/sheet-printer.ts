@@ -95,7 +95,7 @@ class SheetPaper {
     this.metrics = new SheetMetrics(sheet, (row, r) => shownHeight(sheet, row, r, looks));
     this.painter = new CellPainter(sheet, this.metrics, looks, {
       gridLines: sheet.page.gridLines ? GRID_LINES : null,
-      extras: (r, c, cell) => extras.at(r, c, cell),
+      extras: (r, c, cell) => extras.formatted(r, c, cell),
     });
     this.plans = pagesOf(sheet, this.metrics, looks);
   }
