@@ -61,10 +61,18 @@ export function finishToolCalls(
   });
 }
 
-/** Text that is no JSON object is handed on as `__raw`, so that the model can be told what it got wrong. */
+/** No tool asks for as many levels. Beyond some thousands, the conversation could no longer be written or sent. */
+const DEEPEST_ARGUMENT = 1000;
+
+function isDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((inner) => isDeeperThan(levels - 1, inner));
+}
+
+/** Text that is no usable JSON object is handed on as `__raw`, so that the model can be told what it got wrong. */
 export function parseArguments(text: string): JsonObject {
   const parsed = text.trim() ? parseJson(text) : {};
   // Some servers encode the object twice.
   const args = typeof parsed === 'string' ? parseJson(parsed) : parsed;
-  return isRecord(args) ? args : { __raw: text };
+  return isRecord(args) && !isDeeperThan(DEEPEST_ARGUMENT, args) ? args : { __raw: text };
 }
