@@ -1,5 +1,16 @@
 import vue from '@vitejs/plugin-vue';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
+
+/** Files without a result from an earlier run start by size, the largest first. These take long for what they are. */
+const SLOW = /\/knowledge-files\.test\.ts$/;
+
+class SlowestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const sorted = await super.sort(files);
+    return [true, false].flatMap((slow) => sorted.filter(({ moduleId }) => SLOW.test(moduleId) === slow));
+  }
+}
 
 export default defineConfig({
   test: {
@@ -9,6 +20,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
     unstubEnvs: true,
+    sequence: { sequencer: SlowestFirst },
     projects: [
       { extends: true, test: { name: 'node', include: ['{src,scripts}/**/*.test.ts'] } },
       { extends: true, plugins: [vue()], test: { name: 'web', include: ['{web,apps}/**/*.test.ts'] } },

@@ -9,6 +9,7 @@ import { delimiter, join } from 'node:path';
  */
 export const SYSTEM_PROGRAMS = {
   chromium: { commands: ['chromium', 'chromium-browser', 'google-chrome'], packages: ['chromium'] },
+  headlessShell: { commands: ['chromium-headless-shell'], packages: ['chromium-headless-shell'] },
   bwrap: { commands: ['bwrap'], packages: ['bubblewrap'] },
   rg: { commands: ['rg'], packages: ['ripgrep'] },
   ffmpeg: { commands: ['ffmpeg'], packages: ['ffmpeg'] },

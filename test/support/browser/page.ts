@@ -5,17 +5,28 @@ import { isCleaningUp, whenAllDone, whenDone } from '../lifetime.ts';
 export interface PageOptions extends BrowserContextOptions {
   /** Page errors and console errors that the test provokes on purpose. */
   expectedErrors?: RegExp[];
-  /** Further command-line switches for Chromium. */
+  /** Further command-line switches, for a whole Chromium of its own. */
   args?: string[];
 }
 
-/** The system's Chromium, unable to resolve any name but loopback, closed when the test ends. */
-export async function launchChromium(args: string[] = [], closeLater = whenDone): Promise<Browser> {
-  const browser = await chromium.launch({
-    executablePath: findSystemProgram('chromium'),
+/** Starts a browser that can resolve no name but loopback. */
+const launch = (executablePath: string | undefined, args: string[] = []): Promise<Browser> =>
+  chromium.launch({
+    executablePath,
     args: ['--disable-quic', '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost', ...args],
   });
-  closeLater(() => browser.close());
+
+/** The system's Chromium with all that belongs to a browser's window, closed when the test ends. */
+export async function launchChromium(args?: string[]): Promise<Browser> {
+  const browser = await launch(findSystemProgram('chromium'), args);
+  whenDone(() => browser.close());
+  return browser;
+}
+
+/** Chromium without its window, which costs more than many of the pages in it. Closed when all tests of the file are over. */
+async function launchShell(): Promise<Browser> {
+  const browser = await launch(findSystemProgram('headlessShell') ?? findSystemProgram('chromium'));
+  whenAllDone(() => browser.close());
   return browser;
 }
 
@@ -23,7 +34,7 @@ let sharedBrowser: Promise<Browser> | undefined;
 
 /** A page in a browser context of its own. Any uncaught error or console error in it fails the test. */
 export async function openPage({ expectedErrors = [], args, ...options }: PageOptions = {}): Promise<Page> {
-  const browser = await (args ? launchChromium(args) : (sharedBrowser ??= launchChromium([], whenAllDone)));
+  const browser = await (args ? launchChromium(args) : (sharedBrowser ??= launchShell()));
   const context = await browser.newContext({ viewport: { width: 1360, height: 860 }, locale: 'en-US', ...options });
   whenDone(() => context.close());
   const errors: string[] = [];
