@@ -88,13 +88,18 @@ const PARSER_MENDS: readonly [written: string, mended: string][] = [
     'if(!(DN.nil===av)){c.removeBracket(b);',
     'if(!(DN.nil===av)){c.removeBracket(b);b.delimiters=h.previousDelimiter;if(!(HM.nil===b.delimiters)){b.delimiters.next=HM.nil;}',
   ],
+  // It dropped every line break of a paragraph before a list, a quotation or another item. Only a last one means nothing.
+  [
+    'if(3073===a.Parent.DataAtom){if(!(BI.nil===a.Parent.NextSibling)',
+    'if(3073===a.Parent.DataAtom&&BI.nil===a.NextSibling){if(!(BI.nil===a.Parent.NextSibling)',
+  ],
 ];
 
 function mendParser(file: string): void {
   let source = readFileSync(file, 'utf8');
   for (const [written, mended] of PARSER_MENDS) {
     if (!source.includes(written)) throw new Error(`The editor library's parser has changed: is "${written}" mended?`);
-    source = source.replace(written, () => mended);
+    source = source.replaceAll(written, () => mended);
   }
   writeFileSync(file, source);
 }

@@ -135,6 +135,18 @@ test('what the author does not touch stays as it is, also when the document is l
   await page.keyboard.type('s');
   await flush(page);
   expect(await value(page)).toBe(measured.replace('Area', 'Areas'));
+
+  await setProps(page, { document: 'e', modelValue: 'Address\n\n* Tea\n* Milk\n' });
+  for (const [line, next] of [
+    ['Address', 'Street'],
+    ['Tea', 'green'],
+  ] as const) {
+    await select(content, line, { caret: true });
+    await page.keyboard.press('Shift+Enter');
+    await page.keyboard.type(next);
+  }
+  await flush(page);
+  expect(await value(page)).toBe('Address\nStreet\n\n* Tea\n  green\n* Milk\n');
 });
 
 test('formats, faces and underlines are written as tags that nest, and one undo takes back one of them', async () => {

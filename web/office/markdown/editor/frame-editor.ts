@@ -17,6 +17,7 @@ import { codeRenders, redrawDiagrams, takeOverDrawings, takeOverPreview } from '
 import { bindEditorFrameBridge, loadEditorFrame } from './frame.ts';
 import { watchEditorFrame } from './frame-watch.ts';
 import { contentRoot, type EditorInstance, type EditorLibrary, registerEditor } from './library.ts';
+import { bindLineBreaks } from './line-breaks.ts';
 import { bindListKeys } from './list-keys.ts';
 import { buildEditorOptions, previewDelay } from './options.ts';
 import { seatEmptyBodyCaret } from './paper-caret.ts';
@@ -135,6 +136,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   bindCodeFence(frame.document, isLanguage, released.signal);
   bindTableKeys(frame.document, isWriting, released.signal);
   bindListKeys(frame.document, isWriting, released.signal);
+  bindLineBreaks(content, isWriting, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
 
   let wasOnDark = isOnDark(view());
