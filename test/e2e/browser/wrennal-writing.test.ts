@@ -196,6 +196,25 @@ test('a selection is dragged over pages, copied, moved and taken back', async ()
   expect(await count()).toBe(before);
 }, 60_000);
 
+test('text that is copied in one window keeps its notes and lists in another', async () => {
+  const page = await openBlank();
+  await exec(page, 'bullets');
+  await page.keyboard.type('point');
+  await exec(page, 'footnote');
+  await page.keyboard.type('remark');
+  await page.keyboard.press('Escape');
+  await page.locator('.wp', { hasText: 'point' }).click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+c');
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  await other.locator('.page .wp').first().click();
+  await other.keyboard.press('Control+v');
+  await expect.poll(() => texts(other)).toBe('point[note]');
+  await other.locator('.pc[data-role=note]', { hasText: 'remark' }).waitFor({ state: 'attached' });
+  expect(await other.evaluate(() => L.D.allParas(L.D.doc)[0]?.pPr)).toHaveProperty('num');
+}, 60_000);
+
 const COMMANDS =
   'bold superscript growFont clearFormat bullets numbering incIndent justify styleH1 pageBreak sectionNextPage pageNum footnote toc updateTOC rowBelow colRight deleteRow deleteCol mergeCells selectRow tableToText trackChanges acceptAll rejectAll editHeader closeHeader titlePage landscape cut copy undo redo selectAll'.split(
     ' ',

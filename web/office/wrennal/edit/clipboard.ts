@@ -12,6 +12,7 @@ import { textOf } from '../model/text.ts';
 import { deleteSelection } from './deletion.ts';
 import type { Editor } from './editor.ts';
 import { copied, pasteAt } from './fragments.ts';
+import { OtherDocuments } from './other-documents.ts';
 import type { TextPointer } from './pointer.ts';
 import { revisionNow } from './reviewer.ts';
 import { compare } from '../model/places.ts';
@@ -44,6 +45,7 @@ export class TextClipboard {
     pasteShared: (token: string) => Promise<boolean>;
   } | null = null;
   private readonly editor: Editor;
+  private readonly others = new OtherDocuments((token) => (token === this.clip?.token ? this.clip : null));
   private dragged: { selection: Selection; clip: Clip } | null = null;
 
   constructor(editor: Editor, pointer: TextPointer) {
@@ -144,14 +146,22 @@ export class TextClipboard {
     return true;
   }
 
+  /** Pastes what another window has copied under that token. */
+  private async pasteFrom(token: string, label: string): Promise<boolean> {
+    const doc = await this.others.ask(token);
+    if (doc) this.pasteBlocks(doc.main.blocks, label, doc);
+    return doc !== null;
+  }
+
   private async take(data: DataTransfer, label: string): Promise<void> {
     if (this.editor.readOnly) return;
     const { clip } = this;
     const [html, text] = [data.getData('text/html'), data.getData('text/plain')];
     const files = Array.from(data.files).filter(({ type }) => type.startsWith('image/'));
-    const token = tokenIn(data);
-    if (clip && [data.getData(OWN_TYPE), token].includes(clip.token)) this.pasteBlocks(clip.blocks, label, clip.doc);
+    const [token, copy] = [tokenIn(data), data.getData(OWN_TYPE)];
+    if (clip && [copy, token].includes(clip.token)) this.pasteBlocks(clip.blocks, label, clip.doc);
     else if (token && (await this.objects?.pasteShared(token))) return;
+    else if (copy && (await this.pasteFrom(copy, label))) return;
     else if (files.length > 0 && !text) await this.insertPictures(files);
     else if (!html || !this.pasteHtml(html, label)) this.pasteText(text, label);
   }
