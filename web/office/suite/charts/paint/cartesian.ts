@@ -34,6 +34,22 @@ interface Categories {
 
 type Point = readonly [x: number, y: number];
 
+/** What everything on a plot is painted with. */
+interface Frame {
+  brush: Brush;
+  chart: ChartRecord;
+  cats: Categories;
+  /** From shares of the category axis and of the value axis to the page. */
+  place: (c: number, v: number) => Point;
+  /** The values run from left to right. */
+  across: boolean;
+  plot: Rect;
+  /** Of the text. */
+  size: number;
+  /** Lie above everything else. */
+  labels: SVGElement[];
+}
+
 const AXIS_LINE = stroke('#8C8C8C');
 const isXy = ({ type }: ChartGroup) => type === 'scatter' || type === 'bubble';
 const seriesIn = (chart: ChartRecord, { si }: ChartGroup) => si.flatMap((i) => chart.series[i] ?? []);
@@ -118,6 +134,148 @@ function categoriesOf(chart: ChartRecord, side: Omit<Side, 'scale'>, room: numbe
   };
 }
 
+const fontOf = ({ brush, chart, size }: Pick<Frame, 'brush' | 'chart' | 'size'>, axis: ChartAxis): Words =>
+  wordsFor(brush.theme, size, chart.font, axis.font);
+
+const isShown = (axis: ChartAxis) => !axis.hidden && axis.labels !== 'none';
+const widest = (texts: readonly string[], words: Words) => Math.max(0, ...texts.map((text) => widthOf(text, words)));
+
+/* ----------------------------------------------------------------- value axes */
+
+/** `most` ticks have room on its axis. */
+function sideOf(chart: ChartRecord, second: boolean, most: number): Side | null {
+  const { ax = {}, groups = [] } = chart;
+  const own = groups.filter((group) => Boolean(group.second) === second && group.si.length > 0);
+  if (own.length === 0) return null;
+  const value = (second ? ax.v2 : ax.v) ?? {};
+  const category = (second ? ax.c2 : ax.c) ?? {};
+  const ends = own.flatMap((group) =>
+    [...reaches(chart, group).values()].flatMap((list) => list.flatMap((reach) => reach ?? [])),
+  );
+  const values = own.some(({ type }) => type === 'bar' || type === 'area')
+    ? ends
+    : ends.filter((end, i) => i % 2 === 1 || end !== 0);
+  return { groups: own, value, category, second, scale: scaleFor(values, value, most, isPercent(own)) };
+}
+
+const isPercent = (groups: readonly ChartGroup[]) => groups.every(({ grouping }) => grouping === 'percentStacked');
+
+function valueTexts(chart: ChartRecord, { groups, value, scale }: Side): string[] {
+  const ofSeries = groups.flatMap((group) => seriesIn(chart, group)).find(({ format }) => format)?.format;
+  const format = value.format ?? (isPercent(groups) ? '0%' : ofSeries);
+  return scale.ticks.map((tick) => shownNumber(tick, format, chart.date1904));
+}
+
+function crossing(axis: ChartAxis, scale: Scale): number {
+  if (axis.crosses === 'max') return scale.at(scale.max);
+  if (axis.crosses === 'min') return scale.at(scale.min);
+  return scale.at(Math.min(scale.max, Math.max(scale.min, axis.crosses ?? 0)));
+}
+
+/** A value axis lies where the categories begin, and a second one where they end, unless it says so itself. */
+const isFar = ({ second, value: { crosses } }: Side, categories: ChartAxis) =>
+  (crosses === undefined ? second : crosses === 'max') !== (categories.reverse === true);
+
+/** Where a value axis stands, as a share of the category axis. */
+function standOf(side: Side, categories: ChartAxis, cats: Categories): number {
+  const { value, second } = side;
+  if (cats.scale && !second) return crossing(value, cats.scale);
+  // Categories count from 1. The axis stands before one, or on it where points begin there.
+  if (typeof value.crosses === 'number' && !cats.scale)
+    return clamp(cats.at(value.crosses - (value.between === false ? 1 : 1.5)));
+  return Number(isFar(side, categories));
+}
+
+function valueAxis(frame: Frame, side: Side, at: number): SVGElement[] {
+  const { chart, place, across } = frame;
+  const { value, scale } = side;
+  if (value.hidden) return [];
+  const line = lineBetween(frame, place(at, 0), place(at, 1), value.line ?? (value.grid ? undefined : AXIS_LINE));
+  if (!isShown(value)) return line;
+  const words = fontOf(frame, value);
+  const edge = value.labels === 'low' ? 0 : value.labels === 'high' ? 1 : at;
+  const beyond = edge > 1 - 1e-9;
+  const texts = valueTexts(chart, side);
+  return [
+    ...line,
+    ...scale.ticks.map((tick, i) => {
+      const [x, y] = place(edge, scale.at(tick));
+      const where = across
+        ? { x, y: y + (beyond ? -1 : 1) * words.size }
+        : { x: x + (beyond ? 5 : -5), y, anchor: beyond ? ('start' as const) : ('end' as const) };
+      return write(texts[i] ?? '', words, where);
+    }),
+  ];
+}
+
+/* ------------------------------------------------------------ category names */
+
+/** What stands along the category axis, and how it fits there. */
+interface Names {
+  texts: readonly string[];
+  words: Words;
+  /** What each has for itself along the axis. */
+  each: number;
+  /** Each text in lines. */
+  wrapped: readonly (readonly string[])[];
+  /** In degrees. */
+  turn: number;
+  /** What they take from the plot. */
+  depth: number;
+}
+
+function namesOf(
+  chart: ChartRecord,
+  axis: ChartAxis,
+  cats: Categories,
+  { words, across, room }: { words: Words; across: boolean; room: Rect },
+): Names {
+  const format = axis.format ?? chart.catFormat;
+  const texts = cats.scale
+    ? cats.scale.ticks.map((tick) => shownNumber(tick, format))
+    : chart.cats.map((_, i) => categoryText(chart, i, format));
+  const each = ((across ? room.h : room.w * 0.9) / Math.max(1, texts.length)) * (cats.scale ? 0.9 : 1);
+  const wrapped = across ? [] : texts.map((text) => lines(text, words, each - 4));
+  const breaks = texts.every((text) => text.split(/\s+/).every((word) => widthOf(word, words) <= each - 4));
+  const turn = across ? 0 : (axis.turned ?? (breaks ? 0 : each > words.size * 1.6 ? -45 : -90));
+
+  function depth(): number {
+    if (!isShown(axis)) return 0;
+    if (across) return Math.min(widest(texts, words), room.w * 0.4) + 7;
+    if (turn === 0) return Math.max(1, ...wrapped.map(({ length }) => length)) * words.size * 1.25 + 5;
+    const height = Math.abs(Math.sin((turn * Math.PI) / 180)) * widest(texts, words) + words.size;
+    return Math.min(room.h * 0.35, height) + 5;
+  }
+  return { texts, words, each, wrapped, turn, depth: depth() };
+}
+
+/** `edge` is the share of the value axis that they stand at. */
+function paintNames(frame: Frame, names: Names, axis: ChartAxis, edge: number, room: Rect): SVGElement[] {
+  const { cats, place, across } = frame;
+  const { texts, words, each, wrapped, turn, depth } = names;
+  const isUpright = !across && turn === 0;
+  const every = Math.max(1, Math.ceil((words.size * 1.15) / Math.max(0.1, isUpright ? Infinity : each)));
+  let end = -Infinity;
+  return texts.flatMap((text, i) => {
+    if (i % every !== 0) return [];
+    const [x, y] = place(cats.scale ? cats.at(cats.scale.ticks[i] ?? 0) : cats.at(i), edge);
+    if (axis.date && !across) {
+      // Days lie as close as they are, and their labels may not.
+      const half = (turn === 0 ? widthOf(text, words) : words.size) / 2;
+      if (x - half < end) return [];
+      end = x + half;
+    }
+    if (across) return write(shortened(text, words, room.w * 0.4), words, { x: x - 5, y, anchor: 'end' });
+    if (isUpright) {
+      return (wrapped[i] ?? [text]).map((line, n) =>
+        write(line, words, { x, y: y + 4 + words.size * (0.6 + 1.2 * n) }),
+      );
+    }
+    const where = { x: x + 2, y: y + 5 + words.size / 2, anchor: turn < 0 ? ('end' as const) : ('start' as const) };
+    return write(shortened(text, words, depth * 1.4), words, { ...where, turn });
+  });
+}
+
 /* ----------------------------------------------------------------------- plot */
 
 /** Charts with a category axis and a value axis, or two of each. */
@@ -130,226 +288,117 @@ export function paintCartesian(
 ): SVGElement[] {
   const { ax = {}, groups = [] } = chart;
   const across = groups.some(({ type, dir }) => type === 'bar' && dir === 'bar');
-  const length = across ? room.w : room.h;
-
-  const sideOf = (second: boolean): Side | null => {
-    const own = groups.filter((group) => Boolean(group.second) === second && group.si.length > 0);
-    if (own.length === 0) return null;
-    const value = (second ? ax.v2 : ax.v) ?? {};
-    const category = (second ? ax.c2 : ax.c) ?? {};
-    const ends = own.flatMap((group) =>
-      [...reaches(chart, group).values()].flatMap((list) => list.flatMap((reach) => reach ?? [])),
-    );
-    const values = own.some(({ type }) => type === 'bar' || type === 'area')
-      ? ends
-      : ends.filter((end, i) => i % 2 === 1 || end !== 0);
-    const percent = own.every(({ grouping }) => grouping === 'percentStacked');
-    return {
-      groups: own,
-      value,
-      category,
-      second,
-      scale: scaleFor(values, value, length / (size * (across ? 4.5 : 2)), percent),
-    };
-  };
-  const [first, second] = [sideOf(false), sideOf(true)];
-  const main = first ?? second;
+  const ticks = across ? room.w / (size * 4.5) : room.h / (size * 2);
+  const sides = [false, true].flatMap((second) => sideOf(chart, second, ticks) ?? []);
+  const [main] = sides;
   if (!main) return [];
-
-  const fontOf = (axis: ChartAxis) => wordsFor(brush.theme, size, chart.font, axis.font);
-  const percent = (side: Side) => side.groups.every(({ grouping }) => grouping === 'percentStacked');
-  const format = (side: Side) => side.value.format ?? (percent(side) ? '0%' : formatOf(chart, side));
-  const valueTexts = (side: Side) => side.scale.ticks.map((tick) => shownNumber(tick, format(side), chart.date1904));
-  const isShown = (axis: ChartAxis) => !axis.hidden && axis.labels !== 'none';
+  const { category } = main;
   const cats = categoriesOf(chart, main, (across ? room.h : room.w) / 40);
-  const catTexts = cats.scale
-    ? cats.scale.ticks.map((tick) => shownNumber(tick, main.category.format ?? chart.catFormat))
-    : chart.cats.map((_, i) => categoryText(chart, i, main.category.format ?? chart.catFormat));
-
-  /* ----- how much the labels take */
-  const widest = (texts: readonly string[], words: Words) => Math.max(0, ...texts.map((text) => widthOf(text, words)));
-  const valueRoom = (side: Side | null) => {
-    if (!side || !isShown(side.value)) return 0;
-    const words = fontOf(side.value);
-    return across ? words.size * 1.7 : widest(valueTexts(side), words) + 7;
-  };
-  const catWords = fontOf(main.category);
-  const perCat = ((across ? room.h : room.w * 0.9) / Math.max(1, catTexts.length)) * (cats.scale ? 0.9 : 1);
-  const catWidth = widest(catTexts, catWords);
-  const wrapped = across ? [] : catTexts.map((text) => lines(text, catWords, perCat - 4));
-  const breaks = catTexts.every((text) => text.split(/\s+/).every((word) => widthOf(word, catWords) <= perCat - 4));
-  const turn = across ? 0 : (main.category.turned ?? (breaks ? 0 : perCat > catWords.size * 1.6 ? -45 : -90));
-  const catRoom = !isShown(main.category)
-    ? 0
-    : across
-      ? Math.min(catWidth, room.w * 0.4) + 7
-      : turn === 0
-        ? Math.max(1, ...wrapped.map(({ length: count }) => count)) * catWords.size * 1.25 + 5
-        : Math.min(room.h * 0.35, Math.abs(Math.sin((turn * Math.PI) / 180)) * catWidth + catWords.size) + 5;
-
+  const words = fontOf({ brush, chart, size }, category);
+  const names = namesOf(chart, category, cats, { words, across, room });
   const table = chart.dataTable && !across && !cats.scale ? new ValueTable(brush, chart, chart.dataTable, size) : null;
-  const titles = titleRoom(ax, (axis) => wordsFor(brush.theme, size, chart.font, axis.titleFont), across);
-  const [valueFirst, valueSecond] = [valueRoom(first), valueRoom(second)];
-  // A value axis lies where the categories begin, and a second one where they end, unless it says so itself.
-  const isFar = ({ second: isSecond, value: { crosses } }: Side) =>
-    (crosses === undefined ? isSecond : crosses === 'max') !== (main.category.reverse === true);
-  const edges = { near: 0, far: 0 };
-  if (first) edges[isFar(first) ? 'far' : 'near'] += valueFirst;
-  if (second) edges[isFar(second) ? 'far' : 'near'] += valueSecond;
-  // The first name begins before the plot when it is turned.
-  const [slope, longest] = [(turn * Math.PI) / 180, Math.min(widthOf(catTexts[0] ?? '', catWords), catRoom * 1.4)];
-  const ahead = turn < 0 && isShown(main.category) ? Math.cos(slope) * longest - perCat / 2 : 0;
-  const left = titles.left + (across ? catRoom : Math.max(edges.near, table?.names ?? 0, ahead));
-  const columns = (room.w - left - titles.right - (edges.far || 8)) / Math.max(1, chart.cats.length);
-  const bottom = titles.bottom + (across ? edges.near : (table?.height(columns) ?? catRoom));
-  const right = titles.right + (across ? 4 : edges.far || 8);
-  const top = titles.top + (across ? edges.far || 4 : size * 0.6);
-  const plot = inner
-    ? room
-    : {
-        x: room.x + left,
-        y: room.y + top,
-        w: Math.max(10, room.w - left - right),
-        h: Math.max(10, room.h - top - bottom),
-      };
 
-  /** From shares of the category axis and of the value axis to the page. */
+  function plotWithin(): Rect {
+    const titles = titleRoom(ax, (axis) => wordsFor(brush.theme, size, chart.font, axis.titleFont), across);
+    const edges = { near: 0, far: 0 };
+    for (const side of sides.filter(({ value }) => isShown(value))) {
+      const own = fontOf({ brush, chart, size }, side.value);
+      const depth = across ? own.size * 1.7 : widest(valueTexts(chart, side), own) + 7;
+      edges[isFar(side, category) ? 'far' : 'near'] += depth;
+    }
+    // The first name begins before the plot when it is turned.
+    const longest = Math.min(widthOf(names.texts[0] ?? '', words), names.depth * 1.4);
+    const isTurned = names.turn < 0 && isShown(category);
+    const ahead = isTurned ? Math.cos((names.turn * Math.PI) / 180) * longest - names.each / 2 : 0;
+    const left = titles.left + (across ? names.depth : Math.max(edges.near, table?.names ?? 0, ahead));
+    const columns = (room.w - left - titles.right - (edges.far || 8)) / Math.max(1, chart.cats.length);
+    const bottom = titles.bottom + (across ? edges.near : (table?.height(columns) ?? names.depth));
+    const right = titles.right + (across ? 4 : edges.far || 8);
+    const top = titles.top + (across ? edges.far || 4 : size * 0.6);
+    return {
+      x: room.x + left,
+      y: room.y + top,
+      w: Math.max(10, room.w - left - right),
+      h: Math.max(10, room.h - top - bottom),
+    };
+  }
+  const plot = inner ? room : plotWithin();
   const place = (c: number, v: number): Point =>
     across ? [plot.x + plot.w * v, plot.y + plot.h * (1 - c)] : [plot.x + plot.w * c, plot.y + plot.h * (1 - v)];
-  const cross = (axis: ChartAxis, scale: Scale): number => {
-    if (axis.crosses === 'max') return scale.at(scale.max);
-    if (axis.crosses === 'min') return scale.at(scale.min);
-    return scale.at(Math.min(scale.max, Math.max(scale.min, axis.crosses ?? 0)));
-  };
+  const frame: Frame = { brush, chart, cats, place, across, plot, size, labels: [] };
 
-  /** Where a value axis lies that stands at a category, counted from 1: before it, or on it where points begin there. */
-  const atCategory = ({ value }: Side): number | null =>
-    typeof value.crosses === 'number' && !cats.scale
-      ? clamp(cats.at(value.crosses - (value.between === false ? 1 : 1.5)))
-      : null;
-
-  const out: SVGElement[] = [...brush.rect(plot, chart.plotFill, chart.plotLine)];
-  const along = (a: Point, b: Point, line: Line | undefined) => out.push(...brush.line(a[0], a[1], b[0], b[1], line));
-
-  /* ----- gridlines */
-  for (const side of [first, second]) {
-    if (!side) continue;
-    const { scale, value } = side;
-    const lines = (ticks: readonly number[], line = FAINT) => {
-      for (const tick of ticks) along(place(0, scale.at(tick)), place(1, scale.at(tick)), line);
-    };
-    if (value.minorGrid) lines(minorTicks(scale, value), value.minorGrid.line);
-    if (value.grid) lines(scale.ticks, value.grid.line);
-  }
-  if (main.category.minorGrid && cats.scale) {
-    for (const tick of minorTicks(cats.scale, main.category))
-      along(place(cats.at(tick), 0), place(cats.at(tick), 1), main.category.minorGrid.line ?? FAINT);
-  }
-  if (main.category.grid) {
-    const marks = cats.scale
-      ? cats.scale.ticks.map(cats.at)
-      : Array.from({ length: chart.cats.length + 1 }, (_, i) => i * cats.part);
-    for (const mark of marks)
-      if (mark <= 1 + 1e-9) along(place(mark, 0), place(mark, 1), main.category.grid.line ?? FAINT);
-  }
-
-  /* ----- what it is all about */
-  const labels: SVGElement[] = [];
-  const order = { area: 0, bar: 1, line: 2, scatter: 3, bubble: 3 } as Record<string, number>;
-  const painted = [first, second].flatMap((side) => (side ? side.groups.map((group) => ({ side, group })) : []));
-  painted.sort((a, b) => (order[a.group.type] ?? 4) - (order[b.group.type] ?? 4));
-  for (const { side, group } of painted) {
-    const base = cross(side.category, side.scale);
-    const painter = { brush, chart, group, scale: side.scale, cats, place, base, across, plot, size, labels };
-    if (group.type === 'bar') out.push(...bars(painter));
-    else if (group.type === 'area') out.push(...areas(painter));
-    else if (group.type === 'bubble') out.push(...bubbles(painter));
-    else out.push(...graphs(painter));
-    out.push(...trends(painter));
-  }
-
-  /* ----- axes */
-  const catBase = cross(main.category, main.scale);
-  if (!main.category.hidden) along(place(0, catBase), place(1, catBase), main.category.line ?? AXIS_LINE);
-  for (const side of [first, second]) {
-    if (!side || side.value.hidden) continue;
-    const at = cats.scale && !side.second ? cross(side.value, cats.scale) : (atCategory(side) ?? Number(isFar(side)));
-    along(place(at, 0), place(at, 1), side.value.line ?? (side.value.grid ? undefined : AXIS_LINE));
-    if (!isShown(side.value)) continue;
-    const words = fontOf(side.value);
-    const edge = side.value.labels === 'low' ? 0 : side.value.labels === 'high' ? 1 : at;
-    const texts = valueTexts(side);
-    const beyond = edge > 1 - 1e-9;
-    side.scale.ticks.forEach((tick, i) => {
-      const [x, y] = place(edge, side.scale.at(tick));
-      const where = across
-        ? { x, y: y + (beyond ? -1 : 1) * words.size }
-        : { x: x + (beyond ? 5 : -5), y, anchor: beyond ? ('start' as const) : ('end' as const) };
-      out.push(write(texts[i] ?? '', words, where));
-    });
-  }
-  if (table) out.push(...table.paint(plot, cats.at));
-  else if (isShown(main.category)) {
-    const edge = main.category.labels === 'low' ? 0 : main.category.labels === 'high' ? 1 : catBase;
-    const every = Math.max(
-      1,
-      Math.ceil((catWords.size * 1.15) / Math.max(0.1, across ? perCat : turn === 0 ? Infinity : perCat)),
-    );
-    let end = -Infinity;
-    catTexts.forEach((text, i) => {
-      if (i % every !== 0) return;
-      const share = cats.scale ? cats.at(cats.scale.ticks[i] ?? 0) : cats.at(i);
-      const [x, y] = place(share, edge);
-      if (main.category.date && !across) {
-        // Days lie as close as they are, and their labels may not.
-        const half = (turn === 0 ? widthOf(text, catWords) : catWords.size) / 2;
-        if (x - half < end) return;
-        end = x + half;
-      }
-      if (across) out.push(write(shortened(text, catWords, room.w * 0.4), catWords, { x: x - 5, y, anchor: 'end' }));
-      else if (turn !== 0)
-        out.push(
-          write(shortened(text, catWords, catRoom * 1.4), catWords, {
-            x: x + 2,
-            y: y + 5 + catWords.size / 2,
-            anchor: turn < 0 ? 'end' : 'start',
-            turn,
-          }),
-        );
-      else
-        (wrapped[i] ?? [text]).forEach((line, n) =>
-          out.push(write(line, catWords, { x, y: y + 4 + catWords.size * (0.6 + 1.2 * n) })),
-        );
-    });
-  }
-  out.push(
-    ...axisTitles(brush, ax, room, plot, across, (axis) =>
-      wordsFor(brush.theme, size, chart.font, { b: true }, axis.titleFont),
-    ),
-    ...labels,
-  );
-  return out;
+  const base = crossing(category, main.scale);
+  const edge = category.labels === 'low' ? 0 : category.labels === 'high' ? 1 : base;
+  const titleWords = (axis: ChartAxis) => wordsFor(brush.theme, size, chart.font, { b: true }, axis.titleFont);
+  return [
+    ...brush.rect(plot, chart.plotFill, chart.plotLine),
+    ...sides.flatMap((side) => valueGrid(frame, side)),
+    ...categoryGrid(frame, category),
+    ...paintGroups(frame, sides),
+    ...(category.hidden ? [] : lineBetween(frame, place(0, base), place(1, base), category.line ?? AXIS_LINE)),
+    ...sides.flatMap((side) => valueAxis(frame, side, standOf(side, category, cats))),
+    ...(table?.paint(plot, cats.at) ?? (isShown(category) ? paintNames(frame, names, category, edge, room) : [])),
+    ...axisTitles(brush, ax, room, plot, across, titleWords),
+    ...frame.labels,
+  ];
 }
 
-/** The format of the first series that has one. */
-const formatOf = (chart: ChartRecord, side: Side) =>
-  side.groups.flatMap((group) => seriesIn(chart, group)).find(({ format }) => format)?.format;
+const lineBetween = ({ brush }: Frame, [ax, ay]: Point, [bx, by]: Point, line: Line | undefined): SVGElement[] =>
+  brush.line(ax, ay, bx, by, line);
+
+function valueGrid(frame: Frame, { scale, value }: Side): SVGElement[] {
+  const { place } = frame;
+  const at = (ticks: readonly number[], line = FAINT) =>
+    ticks.flatMap((tick) => lineBetween(frame, place(0, scale.at(tick)), place(1, scale.at(tick)), line));
+  return [
+    ...(value.minorGrid ? at(minorTicks(scale, value), value.minorGrid.line) : []),
+    ...(value.grid ? at(scale.ticks, value.grid.line) : []),
+  ];
+}
+
+function categoryGrid(frame: Frame, axis: ChartAxis): SVGElement[] {
+  const { chart, cats, place } = frame;
+  const at = (shares: readonly number[], line = FAINT) =>
+    shares.flatMap((share) => lineBetween(frame, place(share, 0), place(share, 1), line));
+  const ends = cats.scale?.ticks.map(cats.at) ?? Array.from({ length: chart.cats.length + 1 }, (_, i) => i * cats.part);
+  const within = ends.filter((share) => share <= 1 + 1e-9);
+  return [
+    ...(axis.minorGrid && cats.scale ? at(minorTicks(cats.scale, axis).map(cats.at), axis.minorGrid.line) : []),
+    ...(axis.grid ? at(within, axis.grid.line) : []),
+  ];
+}
+
+/** What is drawn first lies behind the rest. */
+const LAYERS: Partial<Record<string, number>> = { area: 0, bar: 1, line: 2, scatter: 3, bubble: 3 };
+
+function paintGroups(frame: Frame, sides: readonly Side[]): SVGElement[] {
+  const painters = sides.flatMap(({ groups, category, scale }) =>
+    groups.map((group): Painter => ({ ...frame, group, scale, base: crossing(category, scale) })),
+  );
+  painters.sort((a, b) => (LAYERS[a.group.type] ?? 4) - (LAYERS[b.group.type] ?? 4));
+  return painters.flatMap((painter) => [...seriesOf(painter), ...trends(painter)]);
+}
+
+function seriesOf(painter: Painter): SVGElement[] {
+  switch (painter.group.type) {
+    case 'bar':
+      return bars(painter);
+    case 'area':
+      return areas(painter);
+    case 'bubble':
+      return bubbles(painter);
+    default:
+      return graphs(painter);
+  }
+}
 
 /* --------------------------------------------------------------------- series */
 
-interface Painter {
-  brush: Brush;
-  chart: ChartRecord;
+interface Painter extends Frame {
   group: ChartGroup;
   scale: Scale;
-  cats: Categories;
-  place: (c: number, v: number) => Point;
   /** Where the category axis lies. */
   base: number;
-  across: boolean;
-  plot: Rect;
-  size: number;
-  labels: SVGElement[];
 }
 
 const clamp = (share: number) => Math.min(1, Math.max(0, share));
