@@ -1,13 +1,12 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { noteText } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
-
-const textOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.vditor-wysiwyg > .vditor-reset');
 
 async function write(window: Locator, text: string): Promise<void> {
   const page = window.page();
-  await textOf(window).locator('p').first().click();
+  await noteText(window).locator('p').first().click();
   await page.keyboard.press('Control+a');
   await page.keyboard.type(text);
 }
@@ -28,7 +27,7 @@ test('each window keeps its own base and document, and unsaved text is back afte
 
   const first = await openApp('knowledge', lisbon);
   expect(await first.getAttribute('data-win-id')).toBe(await main.getAttribute('data-win-id'));
-  await expect.poll(() => textOf(first).innerText()).toContain('About Lisbon.');
+  await expect.poll(() => noteText(first).innerText()).toContain('About Lisbon.');
   await write(first, 'The river is the Tagus.');
   await page.keyboard.press('Control+s');
   await first.getByText('Saved', { exact: true }).waitFor();
@@ -39,9 +38,9 @@ test('each window keeps its own base and document, and unsaved text is back afte
 
   await loadShell(page);
   const after = await openApp('knowledge', porto);
-  await expect.poll(() => textOf(after).innerText()).toContain('The river is the Douro.');
+  await expect.poll(() => noteText(after).innerText()).toContain('The river is the Douro.');
   await openApp('knowledge', lisbon);
   await page.getByRole('dialog').getByText('Save the changes to “Porto”?').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
-  await expect.poll(() => textOf(after).innerText()).toContain('The river is the Tagus.');
+  await expect.poll(() => noteText(after).innerText()).toContain('The river is the Tagus.');
 });

@@ -2,32 +2,8 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { packBody } from '../../../src/common/board/body/body.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
-
-interface Stored {
-  kbs: { id: string }[];
-  entry: { id: string; title: string; body: string };
-}
-
-/** Calls the tool as another window or an agent would. */
-async function invoke(window: Locator, call: object): Promise<Stored> {
-  await window.page().evaluate((call) => Object.assign(globalThis, { call }), call);
-  const { data } = await withOs(window, (os) =>
-    os.invoke<Stored>('knowledge', (globalThis as unknown as { call: object }).call as never),
-  );
-  if (!data) throw new Error('The tool gave no data');
-  return data;
-}
-
-const firstBase = async (window: Locator) => (await invoke(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
-
-async function newBoard(window: Locator): Promise<Locator> {
-  await window.locator('.doc-bar').getByRole('button', { name: 'New' }).click();
-  await window.page().getByText('Whiteboard', { exact: true }).click();
-  const stage = window.locator('.board-stage');
-  await stage.waitFor();
-  return stage;
-}
+import { firstBase, invokeKnowledge, newBoard } from '../../support/browser/knowledge-app.ts';
+import { loadShell, openShell } from '../../support/browser/shell.ts';
 
 /** What is drawn, as the page holds it. */
 const pictureOf = (stage: Locator) =>
@@ -117,7 +93,7 @@ test('cards are dragged, turned back by Escape, and deleted only while the board
   ];
   const content = packBody({ title: 'Plan', doc: { nodes, edges: [{ id: 'e', fromNode: 'a', toNode: 'b' }] } });
   const board = { action: 'create', target: 'entry', kb, title: 'Plan', modality: 'canvas', content };
-  const { entry } = await invoke(window, board);
+  const { entry } = await invokeKnowledge(window, board);
   await openApp('knowledge', { kb, id: entry.id });
   const stage = window.locator('.board-stage');
   const card = stage.locator('[data-id=a]');
@@ -180,7 +156,7 @@ test('a slow save ends in its own board, whichever is on screen by then', async 
     const nodes = [{ id: title, type: 'text', x: 60, y: 90, width: 200, height: 100, text: title }];
     const content = packBody({ title, doc: { nodes } });
     const call = { action: 'create', target: 'entry', kb, title, modality: 'canvas', content };
-    ids.push((await invoke(window, call)).entry.id);
+    ids.push((await invokeKnowledge(window, call)).entry.id);
   }
   const [left = '', right = ''] = ids;
   const stage = window.locator('.board-stage');
@@ -195,7 +171,8 @@ test('a slow save ends in its own board, whichever is on screen by then', async 
   await stage.locator('[data-id=Right]').waitFor();
   await press([100, 130], [100, 230]);
   held.pop()?.();
-  const bodyOf = async (id: string) => (await invoke(window, { action: 'get', target: 'entry', kb, id })).entry.body;
+  const bodyOf = async (id: string) =>
+    (await invokeKnowledge(window, { action: 'get', target: 'entry', kb, id })).entry.body;
   await expect.poll(() => bodyOf(left)).toContain('"x":120,"y":90');
   expect(await bodyOf(right)).toContain('"x":60,"y":90');
   expect(await window.locator('.doc-state').innerText()).toBe('Not saved');

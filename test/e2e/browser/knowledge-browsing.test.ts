@@ -4,32 +4,16 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { storeKey } from '../../../apps/knowledge/data/storage-keys.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
+import { firstBase, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { loadShell, openShell } from '../../support/browser/shell.ts';
 
-const textOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.vditor-wysiwyg > .vditor-reset');
 const rowOf = (window: Locator, title: string) => window.locator('.trow', { hasText: title });
 const tabsOf = (window: Locator) => window.locator('.doc-tab-label').allInnerTexts();
-
-interface Answer {
-  entry: { id: string; title: string; body: string };
-  kb: { id: string };
-  kbs: { id: string }[];
-}
-
-/** Calls the tool as another window or an agent would. */
-async function invoke(window: Locator, call: object): Promise<Answer> {
-  await window.page().evaluate((call) => Object.assign(globalThis, { call }), call);
-  const { data } = await withOs(window, (os) =>
-    os.invoke<Answer>('knowledge', (globalThis as unknown as { call: object }).call as never),
-  );
-  if (!data) throw new Error('The tool gave no data');
-  return data;
-}
 
 async function create(window: Locator, kb: string, ...titles: string[]): Promise<string[]> {
   const ids: string[] = [];
   for (const title of titles) {
-    const { entry } = await invoke(window, {
+    const { entry } = await invokeKnowledge(window, {
       action: 'create',
       target: 'entry',
       kb,
@@ -47,10 +31,8 @@ async function closeTab(window: Locator, title: string): Promise<void> {
   await tab.getByTitle('Close').click();
 }
 
-const firstBase = async (window: Locator) => (await invoke(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
-
 async function type(window: Locator, text: string): Promise<void> {
-  await textOf(window).locator('p').first().click();
+  await noteText(window).locator('p').first().click();
   await window.page().keyboard.press('Control+End');
   await window.page().keyboard.type(text);
 }
@@ -68,7 +50,7 @@ test('documents are found by their names, open in tabs, and are asked about once
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
-  await expect.poll(() => textOf(window).innerText()).toContain('About Porto.');
+  await expect.poll(() => noteText(window).innerText()).toContain('About Porto.');
   await window.getByRole('textbox', { name: 'Find by name' }).focus();
   await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
@@ -78,7 +60,7 @@ test('documents are found by their names, open in tabs, and are asked about once
   await page.getByRole('menuitem', { name: 'Rename' }).waitFor();
   await page.keyboard.press('Escape');
   await page.keyboard.press('Enter');
-  await expect.poll(() => textOf(window).innerText()).toContain('About Faro.');
+  await expect.poll(() => noteText(window).innerText()).toContain('About Faro.');
   expect(await tabsOf(window)).toEqual(['Faro']);
 
   // An unsaved document keeps its tab, and stays unsaved below other views.
@@ -96,7 +78,7 @@ test('documents are found by their names, open in tabs, and are asked about once
   await expect.poll(() => tabsOf(window)).toEqual(['Lisbon', 'Recent']);
   expect(await question.count()).toBe(0);
   await rowOf(window, 'Faro').click();
-  await expect.poll(() => textOf(window).innerText()).toContain('The lagoon.');
+  await expect.poll(() => noteText(window).innerText()).toContain('The lagoon.');
   expect(await accessibilityFaults(page)).toEqual([]);
 
   await rowOf(window, 'Faro').click({ button: 'right' });
@@ -110,7 +92,7 @@ test('each base has its tabs, however fast the user goes from one to another', a
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');
   const south = await firstBase(window);
-  const north = (await invoke(window, { action: 'create', target: 'kb', title: 'The north' })).kb.id;
+  const north = (await invokeKnowledge(window, { action: 'create', target: 'kb', title: 'The north' })).kb.id;
   const [lisbon = ''] = await create(window, south, 'Lisbon', 'Faro');
   const [porto = ''] = await create(window, north, 'Porto', 'Braga');
   await openApp('knowledge', { kb: south, id: lisbon });
@@ -118,7 +100,7 @@ test('each base has its tabs, however fast the user goes from one to another', a
   await expect.poll(() => tabsOf(window)).toEqual(['Porto']);
   for (const kb of [south, north, south]) await openApp('knowledge', { kb });
   await expect.poll(() => tabsOf(window)).toEqual(['Lisbon']);
-  await expect.poll(() => textOf(window).innerText()).toContain('About Lisbon.');
+  await expect.poll(() => noteText(window).innerText()).toContain('About Lisbon.');
 
   await loadShell(page);
   const after = await openApp('knowledge', { kb: north });
@@ -137,14 +119,14 @@ test('what others change shows, and text outlives the deletion of its document',
   await create(window, kb, 'Sintra');
   await rowOf(window, 'Sintra').waitFor();
 
-  await invoke(window, { action: 'remove', target: 'entry', kb, id: lisbon });
+  await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id: lisbon });
   await rowOf(window, 'Lisbon').waitFor({ state: 'detached' });
   expect(await tabsOf(window)).toEqual(['Lisbon']);
   await closeTab(window, 'Lisbon');
   await page.getByRole('dialog').getByText('was deleted in the meantime').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   await rowOf(window, 'Lisbon').click();
-  await expect.poll(() => textOf(window).innerText()).toContain('The river.');
+  await expect.poll(() => noteText(window).innerText()).toContain('The river.');
 });
 
 test('text that was typed in a base outlives the base, unless the user deletes it', async () => {
@@ -153,24 +135,24 @@ test('text that was typed in a base outlives the base, unless the user deletes i
   const home = await firstBase(window);
   const dialog = page.getByRole('dialog');
   const makeBase = async (title: string) => {
-    const { kb } = await invoke(window, { action: 'create', target: 'kb', title });
+    const { kb } = await invokeKnowledge(window, { action: 'create', target: 'kb', title });
     const ids = await create(window, kb.id, 'Lisbon', 'Porto');
     for (const [at, city] of ['Lisbon', 'Porto'].entries()) {
       await openApp('knowledge', { kb: kb.id, id: ids[at] ?? '' });
-      await expect.poll(() => textOf(window).innerText()).toContain(`About ${city}.`);
+      await expect.poll(() => noteText(window).innerText()).toContain(`About ${city}.`);
       await type(window, ` By ${city}.`);
     }
     return kb.id;
   };
 
   const trips = await makeBase('Trips');
-  const removed = invoke(window, { action: 'remove', target: 'kb', kb: trips });
+  const removed = invokeKnowledge(window, { action: 'remove', target: 'kb', kb: trips });
   await dialog.getByRole('button', { name: 'Allow Once' }).click();
   await removed;
   await dialog.getByText('were deleted in the meantime').waitFor();
   await dialog.getByRole('button', { name: 'Cancel' }).click();
-  expect(await textOf(window).innerText()).toContain('By Porto.');
-  await textOf(window).click();
+  expect(await noteText(window).innerText()).toContain('By Porto.');
+  await noteText(window).click();
   await page.keyboard.press('Control+s');
   await dialog.getByRole('button', { name: 'Save', exact: true }).click();
   await expect.poll(() => window.locator('.trow-name').allInnerTexts()).toEqual(['Porto', 'Lisbon']);
@@ -204,7 +186,7 @@ test('a document has one window at a time, and takes its text along into its own
   await page.getByRole('menuitem', { name: 'Open in its own window' }).click();
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   const own = page.locator(`.window:not([data-win-id="${await window.getAttribute('data-win-id')}"])`);
-  await expect.poll(() => textOf(own).innerText()).toContain('The river.');
+  await expect.poll(() => noteText(own).innerText()).toContain('The river.');
   expect(await tabsOf(window)).toEqual([]);
 
   // The new window lies over the first.
@@ -246,10 +228,10 @@ test('what is typed in an Office document outlives its deletion, however it is s
   const { page, openApp, workspace, home, server } = await openShell({ files: { 'sums.csv': 'Name,Sum\n' } });
   const window = await openApp('knowledge');
   const kb = await firstBase(window);
-  await invoke(window, { action: 'ingest', kb, path: `${workspace}/sums.csv`, title: 'Sums' });
+  await invokeKnowledge(window, { action: 'ingest', kb, path: `${workspace}/sums.csv`, title: 'Sums' });
   const remove = async (title: string) => {
     const id = await rowOf(window, title).getAttribute('data-doc-id');
-    await invoke(window, { action: 'remove', target: 'entry', kb, id });
+    await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id });
     await rowOf(window, title).waitFor({ state: 'detached' });
     return id;
   };
@@ -282,7 +264,7 @@ test('what is typed in an Office document outlives its deletion, however it is s
   const drafts = join(home.dataRoot, 'web/appdata/knowledge', `${storeKey(kb, 'draftIds')}.json`);
   await expect.poll(() => readFileSync(drafts, 'utf8')).toContain(id);
   await loadShell(page, `${server.url}&app=notepad`);
-  await invoke(await openApp('notepad'), { action: 'remove', target: 'entry', kb, id });
+  await invokeKnowledge(await openApp('notepad'), { action: 'remove', target: 'entry', kb, id });
   const again = await openApp('knowledge');
   await page.getByRole('dialog').getByRole('button', { name: 'Save', exact: true }).click();
   await rowOf(again, 'New document').click();

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import type { AppVerifyResult } from '../../../src/common/app-verify.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { paneOf } from '../../support/browser/chat-pane.ts';
-import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { firstBase, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
 import { openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
@@ -22,8 +22,6 @@ const treeOf = (window: Locator) =>
     .evaluateAll((rows) =>
       rows.map((row) => `${'-'.repeat(Number(row.ariaLevel) - 1)}${row.querySelector('.trow-name')?.textContent}`),
     );
-const firstBase = async (window: Locator) =>
-  (await invokeKnowledge(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
 const create = async (window: Locator, kb: string, title: string, more: object = {}) =>
   (await invokeKnowledge(window, { action: 'create', target: 'entry', kb, title, content: `About ${title}.`, ...more }))
     .entry.id;

@@ -1,19 +1,11 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
+import { invokeKnowledge, newBoard } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { mediaProvider } from '../../support/media-provider.ts';
 import { call, heldAnswer } from '../../support/model.ts';
 import { startWebProgram } from '../../support/program.ts';
-
-async function newBoard(window: Locator): Promise<Locator> {
-  await window.locator('.doc-bar').getByRole('button', { name: 'New' }).click();
-  await window.page().getByText('Whiteboard', { exact: true }).click();
-  const stage = window.locator('.board-stage');
-  await stage.waitFor();
-  return stage;
-}
 
 /** Places a card, and has it make something. */
 async function order(stage: Locator, mode: string, prompt: string): Promise<void> {

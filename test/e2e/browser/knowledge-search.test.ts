@@ -1,42 +1,16 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
-
-interface Entry {
-  id: string;
-  title: string;
-  tags: string[];
-  summary: string;
-  links: { to: string }[];
-}
-
-interface Answer {
-  entry: Entry;
-  kb: { id: string };
-  kbs: { id: string }[];
-  query: { total: number };
-}
-
-/** Calls the tool as another window or an agent would. */
-async function invoke(window: Locator, call: object): Promise<Answer> {
-  await window.page().evaluate((call) => Object.assign(globalThis, { call }), call);
-  const { data } = await withOs(window, (os) =>
-    os.invoke<Answer>('knowledge', (globalThis as unknown as { call: object }).call as never),
-  );
-  if (!data) throw new Error('The tool gave no data');
-  return data;
-}
-
-const firstBase = async (window: Locator) => (await invoke(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
+import { firstBase, invokeKnowledge } from '../../support/browser/knowledge-app.ts';
+import { loadShell, openShell } from '../../support/browser/shell.ts';
 
 async function create(window: Locator, kb: string, title: string, more: object = {}): Promise<string> {
   const call = { action: 'create', target: 'entry', kb, title, content: `About ${title}.`, ...more };
-  return (await invoke(window, call)).entry.id;
+  return (await invokeKnowledge(window, call)).entry.id;
 }
 
 const read = async (window: Locator, kb: string, id: string) =>
-  (await invoke(window, { action: 'get', target: 'entry', kb, id })).entry;
+  (await invokeKnowledge(window, { action: 'get', target: 'entry', kb, id })).entry;
 
 async function openView(window: Locator, name: string): Promise<void> {
   await window.getByRole('button', { name: 'More views' }).click();
@@ -49,7 +23,7 @@ test('a search finds documents by pinyin and by related words, in any base, and 
   const kb = await firstBase(before);
   await create(before, kb, '海港');
   await create(before, kb, 'Anchorage');
-  const north = (await invoke(before, { action: 'create', target: 'kb', title: 'The north' })).kb.id;
+  const north = (await invokeKnowledge(before, { action: 'create', target: 'kb', title: 'The north' })).kb.id;
   await create(before, north, '北方海港');
   await loadShell(page);
   const window = await openApp('knowledge', { kb });
@@ -62,7 +36,7 @@ test('a search finds documents by pinyin and by related words, in any base, and 
   await expect.poll(titles).toEqual(['海港', 'Anchorage']);
   expect(await accessibilityFaults(page)).toEqual([]);
   expect(model.requests).toHaveLength(0);
-  expect((await invoke(window, { action: 'stats', kb })).query.total).toBe(1);
+  expect((await invokeKnowledge(window, { action: 'stats', kb })).query.total).toBe(1);
 
   await window.locator('.scope-chip').click();
   await page.getByText(/^All knowledge bases ·/).click();
@@ -105,7 +79,7 @@ test('a link that an agent adds meanwhile survives the user’s own', async () =
   await page.getByRole('menuitem', { name: 'Related documents' }).click();
   const field = window.getByRole('combobox', { name: 'Link a document…' });
   await field.waitFor();
-  await invoke(window, { action: 'update', target: 'entry', kb, id: lisbon, links: [{ to: porto }] });
+  await invokeKnowledge(window, { action: 'update', target: 'entry', kb, id: lisbon, links: [{ to: porto }] });
   // Enter waits for the hits of what was just typed.
   await field.fill('Faro');
   await field.press('Enter');

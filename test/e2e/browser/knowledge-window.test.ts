@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { paneOf } from '../../support/browser/chat-pane.ts';
-import { invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { firstBase, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
 import { breakableLine } from '../../support/browser/dead-line.ts';
 import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, startShellServer } from '../../support/browser/shell.ts';
@@ -9,7 +9,7 @@ import { loadShell, openApp, openShell, startShellServer } from '../../support/b
 const rowOf = (window: Locator, title: string) => window.locator('.trow', { hasText: title });
 
 async function createNotes(window: Locator, ...titles: string[]) {
-  const kb = (await invokeKnowledge(window, { action: 'list', target: 'kb' })).kbs[0]?.id ?? '';
+  const kb = await firstBase(window);
   for (const title of titles) {
     await invokeKnowledge(window, { action: 'create', target: 'entry', kb, title, content: `About ${title}.` });
   }

@@ -2,10 +2,19 @@ import type { Locator } from 'playwright-core';
 import { withOs } from './shell.ts';
 
 interface Answer {
-  entry: { id: string; title: string; body: string; parentId: string };
+  entry: {
+    id: string;
+    title: string;
+    body: string;
+    parentId: string;
+    tags: string[];
+    summary: string;
+    links: { to: string }[];
+  };
   kb: { id: string };
   kbs: { id: string }[];
   revisions: { size: number }[];
+  query: { total: number };
 }
 
 /** Calls the knowledge tool as another window or an agent would. */
@@ -16,6 +25,19 @@ export async function invokeKnowledge(window: Locator, call: object): Promise<An
   );
   if (!data) throw new Error('The tool gave no data');
   return data;
+}
+
+export async function firstBase(window: Locator): Promise<string> {
+  const { kbs } = await invokeKnowledge(window, { action: 'list', target: 'kb' });
+  return kbs[0]?.id ?? '';
+}
+
+export async function newBoard(window: Locator): Promise<Locator> {
+  await window.locator('.doc-bar').getByRole('button', { name: 'New' }).click();
+  await window.page().getByText('Whiteboard', { exact: true }).click();
+  const stage = window.locator('.board-stage');
+  await stage.waitFor();
+  return stage;
 }
 
 /** The text of the open note. */
