@@ -21,6 +21,11 @@ export function isStringList(value: unknown): value is string[] {
   return Array.isArray(value) && value.every((item) => typeof item === 'string');
 }
 
+/** A text that holds more than white space. */
+export function isFilledText(value: unknown): value is string {
+  return typeof value === 'string' && value.trim() !== '';
+}
+
 export function isOneOf<const T>(choices: readonly T[], value: unknown): value is T {
   return choices.some((choice) => choice === value);
 }

@@ -9,6 +9,7 @@ import type { Tr } from '../texts/dictionary.ts';
 import { officeDraftRel } from './draft-file.ts';
 import type { OfficeDraft } from './draft-record.ts';
 import type { DraftStore } from './draft-store.ts';
+import { chooseText } from './questions.ts';
 
 /** After the first edit, and then for as long as there are any. */
 const FIRST_AFTER_MS = 2500;
@@ -60,11 +61,7 @@ export function createOfficeKeeper({ drafts, os, tr }: Context) {
   /** The file may have been saved since. Then the user says which of the two is wanted. */
   async function isWanted({ baseHash }: OfficeDraft, { entry }: OpenedDocument): Promise<boolean> {
     if (!baseHash || !entry.contentHash || baseHash === entry.contentHash) return true;
-    const buttons = [
-      { id: 'entry', label: tr('draftUseSaved') },
-      { id: 'draft', label: tr('draftRestore'), primary: true },
-    ];
-    return (await os.choose(tr('draftRestoreChanged', { title: entry.title }), buttons)) === 'draft';
+    return (await chooseText({ os, tr }, entry)) === 'draft';
   }
 
   /** Lets the edits in a draft be saved or dropped though no editor shows them. */

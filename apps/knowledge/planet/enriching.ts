@@ -1,8 +1,8 @@
 import { reactive, shallowRef, watch } from 'vue';
-import type { EntryLink } from '../../../src/common/knowledge/entry.ts';
 import { entryLinkKey, splitKey } from '../../../src/common/knowledge/link-keys.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { KnowledgeApi } from '../data/knowledge-api.ts';
+import type { EnrichProposal } from '../data/tool-answers.ts';
 import type { LinkEdits } from '../links/edit-links.ts';
 import type { Tr } from '../texts/dictionary.ts';
 import type { Running } from '../window/running.ts';
@@ -12,17 +12,6 @@ import { nodeKey, planetDisplayTitle, type PlanetNode } from './model.ts';
 import type { PlanetApi } from './planet-api.ts';
 
 const ENRICH_MS = 180_000;
-
-/** What the model has proposed for one entry. */
-interface Proposed {
-  id: string;
-  title: string;
-  newTitle?: string;
-  tags?: string[];
-  summary?: string;
-  links?: EntryLink[];
-  error?: string;
-}
 
 /** A link that waits for the user's yes. It knows where it belongs. */
 export interface PendingLink {
@@ -36,7 +25,7 @@ export interface PendingLink {
 }
 
 /** A proposal with the star that it is for, whatever is selected by then. */
-export type Tidying = Pick<Proposed, 'newTitle' | 'tags' | 'summary'> & { star: PlanetNode };
+export type Tidying = Pick<EnrichProposal, 'newTitle' | 'tags' | 'summary'> & { star: PlanetNode };
 
 /** The documents of a run; without ids or a document above them, the whole base. */
 interface Selection {
@@ -90,11 +79,9 @@ export function createEnriching({ shell, tr, state, api, links, planet, run, sta
   });
   watch(planet.visit, ({ id }) => (planetForm.scope = id ? 'sel' : 'all'));
 
-  async function enrich(kb: string, args: object): Promise<Proposed[]> {
-    const call = { action: 'enrich', kb, ...args };
-    const answer = (await api.inv(call, { timeoutMs: ENRICH_MS, reportError: false })) as {
-      proposals?: Proposed[];
-    } | null;
+  async function enrich(kb: string, args: object): Promise<EnrichProposal[]> {
+    const call = { action: 'enrich', kb, ...args } as const;
+    const answer = await api.inv(call, { timeoutMs: ENRICH_MS, reportError: false });
     const proposals = answer?.proposals ?? [];
     const failure = proposals.find(({ error }) => error)?.error;
     if (failure && proposals.every(({ error }) => error)) throw new Error(failure);

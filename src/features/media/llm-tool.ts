@@ -1,5 +1,5 @@
 import { defineTool } from '../../agent/tools/tool.ts';
-import { asText, type JsonObject } from '../../common/json.ts';
+import { asText, isFilledText, type JsonObject } from '../../common/json.ts';
 import { clip, preview } from '../../common/shorten.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { defineTraits } from '../../platform/foundation/tool-traits.ts';
@@ -21,10 +21,6 @@ function costsOrChanges({ action, voices_op: op = 'list' }: LlmArgs): boolean {
 }
 
 const ATTACHMENTS_SHOWN = 4;
-
-function isFilledText(value: unknown): value is string {
-  return typeof value === 'string' && value.trim() !== '';
-}
 
 function title({ action, model }: JsonObject, t: Translate): string {
   return t('tools.describeLlm', { action: asText(action) || 'ask', model: asText(model) });

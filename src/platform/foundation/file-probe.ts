@@ -1,6 +1,7 @@
 import {
   closeSync,
   constants,
+  type Dirent,
   fstatSync,
   lstatSync,
   openSync,
@@ -45,6 +46,15 @@ export function textIn(path: string, maxBytes = Infinity): string | undefined {
 export function namesIn(dir: string): string[] {
   try {
     return readdirSync(dir);
+  } catch {
+    return [];
+  }
+}
+
+/** As `namesIn`, with what kind of file each is. */
+export function entriesIn(dir: string): Dirent[] {
+  try {
+    return readdirSync(dir, { withFileTypes: true });
   } catch {
     return [];
   }

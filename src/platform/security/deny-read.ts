@@ -1,7 +1,7 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { globToRegExp } from '../../common/glob.ts';
-import { asList } from '../../common/json.ts';
+import { asList, isFilledText } from '../../common/json.ts';
 import { DENY_READ } from '../foundation/config/default-lists.ts';
 import { configHome } from '../foundation/paths.ts';
 import { canonicalGlob, canonicalizePath, isInside } from './canonical-path.ts';
@@ -80,7 +80,5 @@ export function tableDenies({ prefixes, globs }: DenySpec, real: string): boolea
 }
 
 function expandEntries(entries: readonly unknown[], ostrelHome: string, home: string): string[] {
-  return entries
-    .filter((entry): entry is string => typeof entry === 'string' && entry.trim() !== '')
-    .map((entry) => resolve(expandDenyToken(entry, ostrelHome, home || homedir())));
+  return entries.filter(isFilledText).map((entry) => resolve(expandDenyToken(entry, ostrelHome, home || homedir())));
 }

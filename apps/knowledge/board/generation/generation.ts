@@ -4,6 +4,7 @@
 import { type InjectionKey, shallowRef } from 'vue';
 import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
 import { genUploadFits } from '../../../../src/common/board/editing/input-rules.ts';
+import { nodeById } from '../../../../src/common/board/model/canvas.ts';
 import { GEN_TEXT_MAX, normalizeGen } from '../../../../src/common/board/model/generation.ts';
 import { hasErrorCode } from '../../../../src/common/errors.ts';
 import { WS_DISCONNECTED } from '../../../../src/common/protocol/request.ts';
@@ -41,7 +42,7 @@ const placeOf = ({ document }: BoardSession, card: string): CardPlace => ({
   card,
 });
 const hostOf = ({ kb, board }: CardPlace) => ({ kb, id: board });
-const cardOf = (board: BoardSession, id: string) => board.doc.value.nodes.find((node) => node.id === id);
+const cardOf = (board: BoardSession, id: string) => nodeById(board.doc.value, id);
 
 function withGen(card: CanvasNode, change: Partial<GenSpec>, file = card.file): CanvasNode {
   const gen = card.gen && normalizeGen({ ...card.gen, ...change }, file);

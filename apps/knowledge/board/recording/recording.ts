@@ -1,5 +1,6 @@
 import { type ShallowRef, shallowRef, watch } from 'vue';
 import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
+import { nodeById } from '../../../../src/common/board/model/canvas.ts';
 import {
   applyAsrFinal,
   applyAsrSnapshot,
@@ -112,7 +113,7 @@ export function startRecording(
 
   /** Stores what it takes to file the recording after the page went away. */
   async function keep(isWhole = false): Promise<void> {
-    const { x = 0, y = 0 } = board.doc.value.nodes.find(({ id }) => id === card) ?? {};
+    const { x = 0, y = 0 } = nodeById(board.doc.value, card) ?? {};
     const place = { kb, boardId, nodeId: card, x, y };
     const duration = Math.floor(clock.passed());
     const sound = { path, bytes: file.written(), mime, startedAt, duration, isWhole };

@@ -1,5 +1,6 @@
 import { type InjectionKey, onScopeDispose, shallowRef, watch } from 'vue';
 import { addFileNode } from '../../../../src/common/board/editing/cards.ts';
+import { nodeById } from '../../../../src/common/board/model/canvas.ts';
 import type { Shell } from '../../../../web/app-kit/shell.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import type { Tr } from '../../texts/dictionary.ts';
@@ -38,7 +39,7 @@ export function createRecordings({ shell, tr, api, boards }: Context) {
   const sounds = new WeakMap<BoardSession, BoardSounds>();
   const filing = { api, attachments, places };
 
-  const cardOf = (board: BoardSession, id: string) => board.doc.value.nodes.find((node) => node.id === id);
+  const cardOf = (board: BoardSession, id: string) => nodeById(board.doc.value, id);
 
   /** The page went away while this was recorded, or before it could be filed. */
   async function fileLeftover(board: BoardSession, record: Unfiled): Promise<void> {

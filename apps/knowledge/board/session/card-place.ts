@@ -1,4 +1,5 @@
 import { changeNodes } from '../../../../src/common/board/editing/cards.ts';
+import { nodeById } from '../../../../src/common/board/model/canvas.ts';
 import type { CanvasNode } from '../../../../src/common/board/model/records.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import type { OpenDocuments } from '../../documents/open-documents.ts';
@@ -35,7 +36,10 @@ export function createCardPlaces({ documents, boardOf, drafts, api }: Context) {
     return document && boardOf(document);
   }
 
-  const opened = (place: CardPlace) => sessionOf(place)?.doc.value.nodes.find(({ id }) => id === place.card);
+  function opened(place: CardPlace): CanvasNode | undefined {
+    const session = sessionOf(place);
+    return session && nodeById(session.doc.value, place.card);
+  }
 
   /** The board is stored twice when it has unsaved edits, and either may be the only one that has the card. */
   async function changeStored({ kb, board, card }: CardPlace, change: Change): Promise<boolean> {
@@ -89,7 +93,7 @@ export function createCardPlaces({ documents, boardOf, drafts, api }: Context) {
 /** The text of a board with one of its cards changed. Undefined when nothing is. */
 function bodyWith(body: string, title: string, id: string, change: Change): string | undefined {
   const board = readBoard(body);
-  const card = board?.state.doc.nodes.find((node) => node.id === id);
+  const card = board && nodeById(board.state.doc, id);
   if (!board || !card) return undefined;
   const changed = change(card);
   if (changed === card) return undefined;

@@ -1,3 +1,4 @@
+import { nodeById } from '../model/canvas.ts';
 import { fontSizeOf } from '../model/drawing.ts';
 import { numberOf, present } from '../model/fields.ts';
 import { isFrameShape } from '../model/frame-shapes.ts';
@@ -63,7 +64,7 @@ export function flipShape(el: DrawingElement, axis: 'x' | 'y'): DrawingElement {
 /** The format painter. A card's colour goes to memos and sections, an element's style to elements, and never across. */
 export function paintStyle(doc: Canvas, drawing: Drawing, fromId: string, toIds: Ids): BoardLayers {
   const board = normalizeLayers(doc, drawing);
-  const card = board.doc.nodes.find(({ id }) => id === fromId);
+  const card = nodeById(board.doc, fromId);
   if (card) {
     const painted = changeNodes(board.doc, toIds, (node) =>
       node.type === 'text' || node.type === 'group' ? { ...node, color: card.color } : node,

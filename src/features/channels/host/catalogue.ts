@@ -1,5 +1,5 @@
 import type { PluginConfig } from '../../../common/config.ts';
-import { asList, asRecord, asText, type JsonObject } from '../../../common/json.ts';
+import { asList, asRecord, asText, isFilledText, type JsonObject } from '../../../common/json.ts';
 import { importAfresh } from '../../../platform/foundation/import-afresh.ts';
 import type { Language } from '../../../common/language.ts';
 import type { ChannelPlugin } from '../contract.ts';
@@ -17,7 +17,7 @@ function displayMeta({ title, titleEn, required, setup, setupKind }: JsonObject)
   return {
     title: asText(title),
     titleEn: asText(titleEn),
-    required: asList(required).filter((key): key is string => typeof key === 'string' && key.trim() !== ''),
+    required: asList(required).filter(isFilledText),
     setupKind: typeof setup === 'function' && typeof setupKind === 'string' ? setupKind : '',
   };
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { COMPUTER_ROOT, DATA_ROOT } from '../../../common/file-api.ts';
+import { isFilledText } from '../../../common/json.ts';
 import { expandHome } from '../../../platform/foundation/paths.ts';
 import { canonicalizePath, isInside, nearestExisting, realOrSame } from '../../../platform/security/canonical-path.ts';
 import { denyReadRoots, pathDenied, tableDenies, type DenySpec } from '../../../platform/security/deny-read.ts';
@@ -150,7 +151,7 @@ export function joinBrowserRel(rootRel: string, rel: string): string {
 }
 
 function isUsable(path: unknown): path is string {
-  return typeof path === 'string' && path.trim() !== '' && !path.includes('\0');
+  return isFilledText(path) && !path.includes('\0');
 }
 
 function dataRootForm(rel: string): string {

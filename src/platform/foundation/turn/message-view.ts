@@ -1,5 +1,5 @@
 import type { AnswerDetails, ToolCallView, ToolResultView } from '../../../common/history/rows.ts';
-import { asRecord, asText } from '../../../common/json.ts';
+import { asRecord, asText, isFilledText } from '../../../common/json.ts';
 import type { AssistantMessage, Message, ToolCall, ToolMessage } from '../../../common/message/record.ts';
 import { clip, preview } from '../../../common/shorten.ts';
 import type { Translate } from '../i18n/i18n.ts';
@@ -7,10 +7,6 @@ import { traitsOf } from '../tool-traits.ts';
 
 // What channels show of messages. Live events and history rows both come from here, so they look alike.
 // A record read from an old session file may lack its meta.
-
-function isFilledText(value: unknown): value is string {
-  return typeof value === 'string' && value.trim() !== '';
-}
 
 /** What a call does, in plain language; empty without a translation function. */
 export function toolCallTitle({ name, arguments: args }: ToolCall, t?: Translate): string {

@@ -1,5 +1,5 @@
-import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { entriesIn } from '../../foundation/file-probe.ts';
 import { canonicalizePath, isInside } from '../canonical-path.ts';
 
 /** Looking through more would hold up everybody else. */
@@ -10,7 +10,8 @@ export function hasOutwardLink(top: string): boolean {
   let seen = 0;
   const dirs = [top];
   for (let dir = dirs.pop(); dir !== undefined; dir = dirs.pop()) {
-    for (const entry of entriesOf(dir)) {
+    // What we cannot list, no command of ours can search.
+    for (const entry of entriesIn(dir)) {
       const path = join(dir, entry.name);
       if (++seen > MAX_ENTRIES) return true;
       if (entry.isDirectory()) dirs.push(path);
@@ -18,13 +19,4 @@ export function hasOutwardLink(top: string): boolean {
     }
   }
   return false;
-}
-
-function entriesOf(dir: string) {
-  try {
-    return readdirSync(dir, { withFileTypes: true });
-  } catch {
-    // What we cannot list, no command of ours can search.
-    return [];
-  }
 }

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
-import { closeSync, fchmodSync, fstatSync, readdirSync, unlinkSync } from 'node:fs';
+import { closeSync, fchmodSync, fstatSync, unlinkSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { namesIn, probe, textIn } from '../../foundation/file-probe.ts';
+import { entriesIn, namesIn, probe, textIn } from '../../foundation/file-probe.ts';
 import { canonicalizePath, isInside } from '../canonical-path.ts';
 import { INSTRUCTION_FILE } from '../instruction-files.ts';
 import { openNoFollow, writeNoFollow } from '../no-follow.ts';
@@ -36,7 +36,8 @@ export function findGuarded(roots: readonly string[]): Guarded {
   for (let at = 0; at < dirs.length; at++) {
     if (at === MAX_DIRS) return { ...found, isPartial: true };
     const dir = dirs[at] ?? '';
-    for (const entry of entriesOf(dir)) {
+    // What we cannot list, a command cannot change.
+    for (const entry of entriesIn(dir)) {
       const path = join(dir, entry.name);
       if (entry.name === '.git') found.repositories.push(path);
       else if (INSTRUCTION_FILE.test(entry.name) && entry.isFile()) found.instructions.push(path);
@@ -44,15 +45,6 @@ export function findGuarded(roots: readonly string[]): Guarded {
     }
   }
   return found;
-}
-
-function entriesOf(dir: string) {
-  try {
-    return readdirSync(dir, { withFileTypes: true });
-  } catch {
-    // What we cannot list, a command cannot change.
-    return [];
-  }
 }
 
 /**
