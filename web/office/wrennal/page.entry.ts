@@ -1,6 +1,6 @@
 import { addOptionsCommand } from '../suite/ui/options-command.ts';
 import { addHelpCommands } from '../suite/help/help-commands.ts';
-import type { WordParagraph, WordRun, WordStats, WrennalPage } from '../suite/contract/wrennal.ts';
+import type { WordParagraph, WordRun, WrennalPage } from '../suite/contract/wrennal.ts';
 import { bus } from '../suite/core/bus.ts';
 import { attach } from '../suite/page/attach.ts';
 import { element, startOfficePage } from '../suite/page/office-page.ts';
@@ -39,7 +39,7 @@ import type { Item, Paragraph } from './model/blocks.ts';
 import { newKey } from './model/blocks.ts';
 import { cascadeOf } from './model/cascade.ts';
 import { paragraphsIn } from './model/places.ts';
-import { countsOf, paragraphsBetween, plen, sliceRuns, textRange } from './model/text.ts';
+import { paragraphsBetween, plen, sliceRuns, statsOf, textRange } from './model/text.ts';
 import { HELP } from './help.ts';
 import { OpenFile } from './open-file.ts';
 import { Rulers } from './rulers.ts';
@@ -138,19 +138,12 @@ void view.open(file.content).then(() => editor.begin());
 
 const own = (p: WordParagraph): Paragraph => p as Paragraph;
 
-function stats(paragraphs: readonly WordParagraph[]): WordStats {
-  const all = paragraphs.map((p) => countsOf(own(p)));
-  const sum = (key: 'words' | 'chars' | 'charsNoSp') => all.reduce((total, counts) => total + counts[key], 0);
-  const paras = all.filter(({ chars }) => chars > 0).length;
-  return { words: sum('words'), chars: sum('chars'), charsNoSp: sum('charsNoSp'), paras };
-}
-
 const functions: WrennalPage['D'] = {
   get doc() {
     return file;
   },
   styleProps: (_, id) => cascadeOf(file.content).style(id),
-  stats,
+  stats: (paragraphs) => statsOf(paragraphs.map(own)),
   allParas: () => Array.from(paragraphsIn(file.content.main.blocks)),
   parasBetween: (_, a, b) => paragraphsBetween(file.content, own(a).key, own(b).key),
   sliceRuns: (p, from, to) => sliceRuns(own(p).runs, from, to),

@@ -28,12 +28,16 @@ function placeOf(metrics: SheetMetrics, anchor: Anchor): { x: number; y: number;
   return { ...from, w: Math.max(0, to.x - from.x), h: Math.max(0, to.y - from.y) };
 }
 
+/** Whether an object lies more on its side than upright. */
+const isSteep = ({ rot = 0 }: Placement) => Math.abs(Math.sin((rot * Math.PI) / 180)) > Math.SQRT1_2;
+
 /** The object where its anchor puts it now. One that lies on its side is stored as if it stood. */
 export function placedObject(metrics: SheetMetrics, { anchor, object }: AnchoredObject): DrawingObject {
   const { x, y, w, h } = placeOf(metrics, anchor);
-  const isSteep = Math.abs(Math.sin(((object.rot ?? 0) * Math.PI) / 180)) > Math.SQRT1_2;
   const place =
-    isSteep && anchor.type === 'cells' ? { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w } : { x, y, w, h };
+    isSteep(object) && anchor.type === 'cells'
+      ? { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w }
+      : { x, y, w, h };
   return edited(object, place);
 }
 
@@ -44,8 +48,7 @@ export function anchorFor(
   type: Anchor['type'],
   keep?: 'size' | 'place',
 ): Anchor {
-  const isSteep = Math.abs(Math.sin(((object.rot ?? 0) * Math.PI) / 180)) > Math.SQRT1_2;
-  const { w, h } = isSteep && type === 'cells' ? { w: object.h, h: object.w } : object;
+  const { w, h } = isSteep(object) && type === 'cells' ? { w: object.h, h: object.w } : object;
   const x = Math.max(0, object.x + (object.w - w) / 2);
   const y = Math.max(0, object.y + (object.h - h) / 2);
   if (type === 'sheet') return { type, x, y, w, h };

@@ -8,8 +8,11 @@ export interface FilterCondition {
 }
 
 /** A day, a month or a year, as the list of values groups dates. */
+/** As files name them. */
+export const DATE_PARTS = ['year', 'month', 'day', 'hour', 'minute', 'second'] as const;
+
 export interface DateGroup {
-  readonly grouping: 'year' | 'month' | 'day' | 'hour' | 'minute' | 'second';
+  readonly grouping: (typeof DATE_PARTS)[number];
   readonly parts: readonly number[];
 }
 

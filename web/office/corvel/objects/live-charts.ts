@@ -2,9 +2,8 @@ import { chartIn } from '../../suite/charts/document-charts.ts';
 import type { ChartRecord, ChartSeries } from '../../suite/charts/model.ts';
 import { render } from '../../suite/charts/paint/chart.ts';
 import { isXy } from '../../suite/charts/write/data-workbook.ts';
-import { changeObjects } from '../../suite/drawing/edit/records.ts';
+import { changeCharts } from '../../suite/drawing/edit/records.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
-import { onPage } from '../../suite/drawing/placement.ts';
 import type { CellValue } from '../model/cell.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
@@ -124,14 +123,10 @@ function pointsOf(labels: readonly Listed[]): (number | null)[] {
 
 /** A copy whose charts are no longer those of the file: no two objects may show the same part. */
 export function withOwnCharts(wb: Workbook, object: DrawingObject): DrawingObject {
-  const ids = new Set(
-    Array.from(onPage([object]), (entry) => entry.object).flatMap((one) => (one.kind === 'chart' ? one.id : [])),
-  );
-  const [copy = object] = changeObjects([object], ids, (one) => {
-    const chart = one.kind === 'chart' ? liveChart(wb, one) : null;
-    return chart ? { ...(one as ChartObject), chart } : one;
+  return changeCharts(object, (one) => {
+    const chart = liveChart(wb, one);
+    return chart ? { ...one, chart } : one;
   });
-  return copy;
 }
 
 /** An object from another document, whose charts keep their values: the cells that they named are not here. */

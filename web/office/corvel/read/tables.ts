@@ -2,11 +2,17 @@ import { readFrom } from '../../suite/source/origins.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { parseRange } from '../model/ranges.ts';
 import type { Color, Overlay } from '../model/style.ts';
-import type { AutoFilter, ColumnFilter, DateGroup, FilterCondition, SortKey, Table } from '../model/tables.ts';
+import {
+  type AutoFilter,
+  type ColumnFilter,
+  DATE_PARTS,
+  type DateGroup,
+  type FilterCondition,
+  type SortKey,
+  type Table,
+} from '../model/tables.ts';
 import { childOf, childrenOf, flagOf, numberOf } from './fonts.ts';
 import { unescaped } from './shared-strings.ts';
-
-const DATE_PARTS = ['year', 'month', 'day', 'hour', 'minute', 'second'] as const;
 
 export function readFilter(
   element: XmlElement | undefined,

@@ -1,6 +1,5 @@
-import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
-import { onPage } from '../../suite/drawing/placement.ts';
-import { changeObjects } from '../../suite/drawing/edit/records.ts';
+import type { DrawingObject } from '../../suite/drawing/model.ts';
+import { changeCharts } from '../../suite/drawing/edit/records.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
 import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { type Changes, rewriteFormula, rewriteTree, type TableNode, type Target } from '../formula/rewrite.ts';
@@ -230,15 +229,11 @@ export class References {
 
   /** An object whose charts follow their cells; the same record if none has to. */
   charts(object: DrawingObject, home: Home): DrawingObject {
-    const ids = new Set(
-      Array.from(onPage([object]), (entry) => entry.object).flatMap((one) => (one.kind === 'chart' ? one.id : [])),
-    );
-    const [next = object] = changeObjects([object], ids, (one) => {
-      const old = one.kind === 'chart' ? (one.chart as ChartRecord | undefined) : undefined;
+    return changeCharts(object, (one) => {
+      const old = one.chart as ChartRecord | undefined;
       const chart = old && this.chart(old, home);
-      return chart === old ? one : edited(one as ChartObject, { chart });
+      return chart === old ? one : edited(one, { chart });
     });
-    return next;
   }
 
   private chart(chart: ChartRecord, home: Home): ChartRecord {

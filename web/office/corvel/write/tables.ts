@@ -3,13 +3,18 @@ import { NS } from '../../suite/package/namespaces.ts';
 import { XML_DECLARATION } from '../../suite/package/relationships.ts';
 import { originOf, xmlOf } from '../../suite/source/origins.ts';
 import { rangeName } from '../model/ranges.ts';
-import type { AutoFilter, ColumnFilter, DateGroup, Table, TableColumn } from '../model/tables.ts';
+import {
+  type AutoFilter,
+  type ColumnFilter,
+  DATE_PARTS,
+  type DateGroup,
+  type Table,
+  type TableColumn,
+} from '../model/tables.ts';
 import { withAttributes } from './sheet-data.ts';
 import type { StyleWriter } from './styles.ts';
 import { escaped, tag } from './text.ts';
 import type { Color } from '../model/style.ts';
-
-const DATE_PARTS = ['year', 'month', 'day', 'hour', 'minute', 'second'] as const;
 
 const dateXml = ({ grouping, parts }: DateGroup): string =>
   tag('dateGroupItem', {

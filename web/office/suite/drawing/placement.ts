@@ -90,6 +90,10 @@ export function into(box: Placement, placed: Placement): Placement {
 /** Where a member lies on the page that its group lies on. */
 export const memberOnPage = (group: Group, item: Placement): Placement => outOf(group, inGroup(group, item));
 
+/** Where a member lies on the page, out of all the groups around it; the outermost comes first. */
+export const outOfGroups = (item: Placement, groups: readonly Group[]): Placement =>
+  groups.reduceRight((placed, group) => memberOnPage(group, placed), item);
+
 /** The upright box around objects, turned ones included. */
 export const boundsOf = (objects: readonly Placement[]): Rect => unionBounds(objects.map(rotBounds));
 
@@ -99,8 +103,7 @@ export function* onPage(
   groups: readonly Group[] = [],
 ): Generator<{ object: DrawingObject; placement: Placement; groups: readonly Group[] }> {
   for (const object of objects) {
-    const placement = groups.reduceRight<Placement>((placed, group) => memberOnPage(group, placed), object);
-    yield { object, placement: placementOf(placement), groups };
+    yield { object, placement: placementOf(outOfGroups(object, groups)), groups };
     if (object.kind === 'group') yield* onPage(object.items, [...groups, object]);
   }
 }

@@ -152,6 +152,7 @@ export function pairOf(text: string, { name, start, end }: { name: string; start
 
 /** Sets and removes attributes of the root element. */
 export function attributes(xml: string, values: AttributeValues): string {
+  if (Object.keys(values).length === 0) return xml;
   const root = parse(xml);
   return patch(placed(root).text, attributeEdits(root, values));
 }

@@ -1,18 +1,11 @@
 import { KNOWN_NS, NS } from './namespaces.ts';
 import { attributesEnd, patch, placeOf, type XmlEdit } from './source-text.ts';
-import { esc, source, type XmlElement } from './xml-tree.ts';
+import { esc, source, type XmlAttribute, type XmlElement } from './xml-tree.ts';
 
 /**
  * Text of an element that means the same without its document: with the namespace declarations, the language and the
  * compatibility rules that it had from the elements around it.
  */
-
-interface MarkupAttribute {
-  name: string;
-  prefix: string | null;
-  localName: string;
-  value: string;
-}
 
 /** What the suite's own tree and the browser's XML documents have in common. */
 export interface MarkupNode {
@@ -30,7 +23,7 @@ interface MarkupElement extends MarkupNode {
   readonly nodeName: string;
   readonly prefix: string | null;
   readonly localName: string;
-  readonly attributes: ArrayLike<MarkupAttribute>;
+  readonly attributes: ArrayLike<XmlAttribute>;
   readonly childNodes: ArrayLike<MarkupNode>;
   getAttribute(name: string): string | null;
   lookupNamespaceURI(prefix: string | null): string | null;
@@ -38,7 +31,7 @@ interface MarkupElement extends MarkupNode {
 
 const XSI_TYPE = 'xsi:type';
 
-const isDeclaration = ({ name, prefix }: MarkupAttribute): boolean => name === 'xmlns' || prefix === 'xmlns';
+const isDeclaration = ({ name, prefix }: XmlAttribute): boolean => name === 'xmlns' || prefix === 'xmlns';
 const isElement = (node: MarkupNode | null): node is MarkupElement =>
   node?.nodeType === 1 && node.nodeName !== '#document';
 const prefixOf = (name: string): string => name.slice(0, Math.max(0, name.indexOf(':')));

@@ -246,6 +246,13 @@ function linkAround(editor: Editor, o: number): { link: WordLink; from: number; 
   return found.find(({ from, to }) => o >= from && o <= to);
 }
 
+/** What a command for links is about: the selected text, or the whole link that the caret is in. */
+function linkedRange(editor: Editor, selection: Selection): Selection {
+  const { key, o } = selection.f;
+  const around = editor.collapsed() ? linkAround(editor, o) : undefined;
+  return around ? { a: { key, o: around.from }, f: { key, o: around.to } } : selection;
+}
+
 /** Gives text a link, or takes it away. */
 function linkText(doc: Doc, selection: Selection, link: WordLink | undefined, style: string | undefined): Doc {
   return spansOf(doc, selection).reduce(
@@ -316,9 +323,7 @@ function addLinkCommands(editor: Editor, enabled: () => boolean): void {
     enabled: () => enabled() && linkAt(editor) !== undefined,
     run: () =>
       editor.edit('Remove Link', (doc, selection) => {
-        const around = editor.collapsed() ? linkAround(editor, selection.f.o) : undefined;
-        const { key } = selection.f;
-        const range = around ? { a: { key, o: around.from }, f: { key, o: around.to } } : selection;
+        const range = linkedRange(editor, selection);
         return { doc: linkText(doc, range, undefined, findStyle(doc, 'Hyperlink')?.id), selection };
       }),
   });
@@ -341,9 +346,7 @@ function addLinkCommands(editor: Editor, enabled: () => boolean): void {
 function openLink(editor: Editor): void {
   const { selection, doc } = editor;
   if (!selection) return;
-  const around = editor.collapsed() ? linkAround(editor, selection.f.o) : undefined;
-  const { key } = selection.f;
-  const range = around ? { a: { key, o: around.from }, f: { key, o: around.to } } : selection;
+  const range = linkedRange(editor, selection);
   const [from, to] = ordered(doc, range);
   const known = linkAt(editor);
   const shown = textRange(doc, from, to, ' ');

@@ -171,10 +171,13 @@ function columnEntries(editor: Editor, change: ChangeNow): MenuEntry[] {
 
 /* ------------------------------------------------------- headers and footers */
 
+/** The page that the user is writing on, or else looks at. */
+const pageNow = ({ view, page }: Editor) => view.pages.find(({ el }) => el === page) ?? view.pages[view.pageInView()];
+
 /** Which header the page in question shows. */
 function kindNow(editor: Editor): PageKind {
-  const { view, doc } = editor;
-  const shown = view.pages.find(({ el }) => el === editor.page) ?? view.pages[view.pageInView()];
+  const { doc } = editor;
+  const shown = pageNow(editor);
   const section = sectionNow(editor);
   if (section.titlePage && shown?.page.start.inSection === 0) return 'first';
   return doc.settings.evenAndOdd && (shown?.page.start.number ?? 1) % 2 === 0 ? 'even' : 'default';
@@ -183,7 +186,7 @@ function kindNow(editor: Editor): PageKind {
 /** Goes to the header or footer of the page in view, which is made if there is none. */
 export function enterArea(editor: Editor, area: 'header' | 'footer'): void {
   const { view } = editor;
-  const shown = view.pages.find(({ el }) => el === editor.page) ?? view.pages[view.pageInView()];
+  const shown = pageNow(editor);
   if (!shown) return;
   editor.setArea(null);
   const number = sectionOf(editor.doc, shown.page.start.flow);

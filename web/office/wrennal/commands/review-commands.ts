@@ -11,7 +11,7 @@ import { changeSettings } from '../edit/sections.ts';
 import { ordered } from '../edit/spans.ts';
 import { caretAt } from '../edit/text-changes.ts';
 import { paragraphsIn } from '../model/places.ts';
-import { countsOf } from '../model/text.ts';
+import { statsOf } from '../model/text.ts';
 
 export function addReviewCommands(editor: Editor): void {
   const enabled = () => !editor.readOnly;
@@ -85,14 +85,13 @@ function settle(editor: Editor, verdict: Verdict, label: string, go: (direction:
 
 function showCounts(editor: Editor): void {
   const chosen = editor.collapsed() ? null : editor.spans().map(({ p }) => p);
-  const all = Array.from(chosen ?? paragraphsIn(editor.doc.main.blocks, { boxes: true }), countsOf);
-  const sum = (key: 'words' | 'chars' | 'charsNoSp') => all.reduce((total, counts) => total + counts[key], 0);
+  const stats = statsOf(chosen ?? Array.from(paragraphsIn(editor.doc.main.blocks, { boxes: true })));
   const rows: [string, number][] = [
     ['Pages', editor.view.pages.length],
-    ['Words', sum('words')],
-    ['Characters (no spaces)', sum('charsNoSp')],
-    ['Characters (with spaces)', sum('chars')],
-    ['Paragraphs', all.filter(({ chars }) => chars > 0).length],
+    ['Words', stats.words],
+    ['Characters (no spaces)', stats.charsNoSp],
+    ['Characters (with spaces)', stats.chars],
+    ['Paragraphs', stats.paras],
   ];
   dialog({
     title: chosen ? t('Word Count: selected paragraphs') : 'Word Count',

@@ -1,3 +1,4 @@
+import type { WordStats } from '../../suite/contract/wrennal.ts';
 import type { Item, Paragraph, TextItem } from './blocks.ts';
 import { paragraphOf, paragraphsIn, placeOf, recordAt, type Point } from './places.ts';
 import type { Doc } from './document.ts';
@@ -109,11 +110,7 @@ export function paragraphsBetween(doc: Doc, from: number, to: number): Paragraph
   return found;
 }
 
-export interface Counts {
-  words: number;
-  chars: number;
-  charsNoSp: number;
-}
+type Counts = Omit<WordStats, 'paras'>;
 
 const counts = new WeakMap<Paragraph, Counts>();
 const CJK = /[\u3005-\u3007\u3040-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uf900-\ufaff\u{20000}-\u{3ffff}]/gu;
@@ -135,4 +132,11 @@ export function countsOf(p: Paragraph): Counts {
     counts.set(p, known);
   }
   return known;
+}
+
+export function statsOf(paragraphs: readonly Paragraph[]): WordStats {
+  const all = paragraphs.map(countsOf);
+  const sum = (key: keyof Counts) => all.reduce((total, counts) => total + counts[key], 0);
+  const paras = all.filter(({ chars }) => chars > 0).length;
+  return { words: sum('words'), chars: sum('chars'), charsNoSp: sum('charsNoSp'), paras };
 }

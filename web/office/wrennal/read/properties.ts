@@ -99,13 +99,16 @@ const ALIGN: Record<string, Align> = {
   highKashida: 'justify',
 };
 
+/** Of lines and characters, files count the hundredths. */
+function hundredths(element: XmlElement, name: string): number | undefined {
+  const count = whole(element, name);
+  return count === undefined ? undefined : count / 100;
+}
+
 function spacing(element: XmlElement): Spacing {
   const rule = at(element, 'lineRule') ?? 'auto';
   const line = points(element, 'line');
-  const lines = (name: string) => {
-    const share = whole(element, name);
-    return share === undefined ? undefined : share / 100;
-  };
+  const lines = (name: string) => hundredths(element, name);
   const auto = (name: string) =>
     at(element, name) === null ? undefined : /^(1|true|on)$/.test(at(element, name) ?? '');
   return present({
@@ -125,10 +128,7 @@ function indents(element: XmlElement): Indents {
   const either = (read: (name: string) => number | undefined, ...names: string[]) =>
     names.map(read).find((found) => found !== undefined);
   const measured = (name: string) => points(element, name);
-  const counted = (name: string) => {
-    const share = whole(element, name);
-    return share === undefined ? undefined : share / 100;
-  };
+  const counted = (name: string) => hundredths(element, name);
   const [hanging, hangingChars] = [measured('hanging'), counted('hangingChars')];
   return present({
     left: either(measured, 'left', 'start'),

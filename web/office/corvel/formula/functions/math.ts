@@ -142,10 +142,14 @@ function square(value: Value): number[][] {
   return rows.length === rows[0]?.length ? rows : fail(VALUE);
 }
 
-function inverse(value: Value): Matrix {
-  const rows = square(value);
+export function invert(rows: number[][]): number[][] | null {
   const unit = rows.map((_, r) => rows.map((_row, c) => (r === c ? 1 : 0)));
-  return eliminate(rows, unit) === 0 ? fail(NUM) : new Matrix(unit);
+  return eliminate(rows, unit) === 0 ? null : unit;
+}
+
+function inverse(value: Value): Matrix {
+  const rows = invert(square(value));
+  return rows ? new Matrix(rows) : fail(NUM);
 }
 
 function product(a: Value, b: Value): Matrix {
@@ -154,11 +158,6 @@ function product(a: Value, b: Value): Matrix {
   return Matrix.build(left.length, right[0]?.length ?? 0, (r, c) =>
     (left[r] ?? []).reduce((sum, value, i) => sum + value * (right[i]?.[c] ?? 0), 0),
   );
-}
-
-export function invert(rows: number[][]): number[][] | null {
-  const unit = rows.map((_, r) => rows.map((_row, c) => (r === c ? 1 : 0)));
-  return eliminate(rows, unit) === 0 ? null : unit;
 }
 
 const real = (work: (value: number) => number) => fn('n', (value) => checked(work(value)));

@@ -2,7 +2,7 @@ import { rotPt } from '../../core/geometry.ts';
 import { edited } from '../../source/origins.ts';
 import { connectionSites, lineEnds } from '../geometry/geometry.ts';
 import type { Connector, DrawingObject, Placement, Shape, Tie } from '../model.ts';
-import { memberOnPage, onPage } from '../placement.ts';
+import { onPage, outOfGroups } from '../placement.ts';
 import { changeObjects, type Ids, movedTo, withMembers } from './records.ts';
 
 /** Connectors end where they are tied, and find their way anew when that moves. */
@@ -148,8 +148,7 @@ export function followTies(objects: readonly DrawingObject[], moved: Ids): reado
   }
   return changeObjects(objects, new Set(following.map(({ id }) => id)), (object, groups) => {
     if (object.kind !== 'connector') return object;
-    const placement = groups.reduceRight<Placement>((placed, group) => memberOnPage(group, placed), object);
-    const [start, end] = endsOf(placement);
+    const [start, end] = endsOf(outOfGroups(object, groups));
     const siteOf = (tie: Tie | undefined) => tie && sites.get(tie.id)?.[tie.site];
     const line = connected(object, siteOf(object.from) ?? start, siteOf(object.to) ?? end);
     return movedTo(line, line, groups);

@@ -1,5 +1,5 @@
 import { edited, editedFrom } from '../../source/origins.ts';
-import type { DrawingObject, Group, Placement } from '../model.ts';
+import type { ChartObject, DrawingObject, Group, Placement } from '../model.ts';
 import { boundsOf, chosenOnPage, into, intoGroup, memberOnPage, onPage, placedAt } from '../placement.ts';
 
 /** Steps from one list of objects to the next. Lists and records stay the same where nothing changed. */
@@ -43,6 +43,14 @@ function changeMembers(
   const items = changeObjects(object.items, ids, change, [...groups, object]);
   if (items === object.items) return object;
   return items.length > 0 ? fitted(edited(object, { items: [...items] })) : null;
+}
+
+/** An object with other charts: it may be one, or a group that holds some. */
+export function changeCharts(object: DrawingObject, change: (chart: ChartObject) => ChartObject): DrawingObject {
+  const charts = Array.from(onPage([object]), (entry) => entry.object).filter(({ kind }) => kind === 'chart');
+  const ids = new Set(charts.map(({ id }) => id));
+  const [changed = object] = changeObjects([object], ids, (one) => (one.kind === 'chart' ? change(one) : one));
+  return changed;
 }
 
 /** The object in another place on the page, whatever groups it is in. A placeholder leaves its layout's place. */

@@ -35,7 +35,7 @@ function namesXml(xml: string, before: DrawingObject | undefined, after: Drawing
         ...(before?.alt !== after.alt && { descr: after.alt }),
         ...(before?.hidden !== after.hidden && { hidden: after.hidden ? 1 : undefined }),
       };
-      const named = Object.keys(values).length > 0 ? attributes(cNvPr, values) : cNvPr;
+      const named = attributes(cNvPr, values);
       const links = {
         ...(!equal(before?.link, after.link) && {
           [a('hlinkClick')]: linkXml('a:hlinkClick', after.link, context),

@@ -8,7 +8,7 @@ import { kid, kids } from '../read/elements.ts';
 import type { WriteContext } from './context.ts';
 import { lineXml, ownedFill } from './look.ts';
 import { a, changeChild, declared, tag, toEmu } from './markup.ts';
-import { EMPTY_BODY, matched, type Old, textXml } from './text.ts';
+import { emuOf, EMPTY_BODY, matched, type Old, textXml } from './text.ts';
 
 const BORDERS = { l: 'lnL', t: 'lnT', r: 'lnR', b: 'lnB', down: 'lnTlToBr', up: 'lnBlToTr' } as const;
 const NEW_CELL = `<a:tc><a:txBody>${EMPTY_BODY}</a:txBody><a:tcPr/></a:tc>`;
@@ -16,13 +16,12 @@ const NEW_CELL = `<a:tc><a:txBody>${EMPTY_BODY}</a:txBody><a:tcPr/></a:tc>`;
 function cellPropsXml(old: string, before: TableCell | undefined, after: TableCell, context: WriteContext): string {
   const { insets = {}, anchor, vert } = after.text;
   const was = before?.text;
-  const margin = (value: number | undefined) => (value === undefined ? undefined : toEmu(value));
   const values = {
     ...(!equal(was?.insets ?? {}, insets) && {
-      marL: margin(insets.l),
-      marR: margin(insets.r),
-      marT: margin(insets.t),
-      marB: margin(insets.b),
+      marL: emuOf(insets.l),
+      marR: emuOf(insets.r),
+      marT: emuOf(insets.t),
+      marB: emuOf(insets.b),
     }),
     ...(was?.anchor !== anchor && { anchor }),
     ...(was?.vert !== vert && { vert }),
@@ -33,7 +32,7 @@ function cellPropsXml(old: string, before: TableCell | undefined, after: TableCe
     if (equal(old_, line)) continue;
     owned[a(name)] = line ? lineXml(null, undefined, line).replaceAll(/(<\/?)a:ln(?=[\s/>])/g, `$1a:${name}`) : [];
   }
-  const changed = Object.keys(values).length > 0 ? attributes(old, values) : old;
+  const changed = attributes(old, values);
   return merge(changed, owned, 'a:CT_TableCellProperties');
 }
 
@@ -98,7 +97,7 @@ function tablePropsXml(old: string, before: Table | undefined, after: Table): st
     ...(!equal(before?.bands, after.bands) && Object.fromEntries(flags)),
     ...(before?.rtl !== after.rtl && { rtl: after.rtl ? 1 : undefined }),
   };
-  const changed = Object.keys(values).length > 0 ? attributes(old, values) : old;
+  const changed = attributes(old, values);
   if (before?.style === after.style) return changed;
   const style = after.style ? declared(`<a:tableStyleId>${after.style}</a:tableStyleId>`) : [];
   return merge(changed, { [a('tableStyleId')]: style }, 'a:CT_TableProperties');

@@ -17,7 +17,7 @@ const share = (value: number): number => Math.round(value * 100_000);
 const hundredths = (value: number | undefined): number | undefined =>
   value === undefined ? undefined : Math.round(value * 100);
 const shareOf = (value: number | undefined) => (value === undefined ? undefined : share(value));
-const emuOf = (value: number | undefined) => (value === undefined ? undefined : toEmu(value));
+export const emuOf = (value: number | undefined) => (value === undefined ? undefined : toEmu(value));
 const one = (xml: string | false | undefined): Markup => (xml ? declared(xml) : []);
 
 /** Only those values whose records differ. */
@@ -65,7 +65,7 @@ function runPropsXml(old: string, before: RunProps, after: RunProps, context: Wr
     link: () => ({ [a('hlinkClick')]: linkXml('a:hlinkClick', after.link, context) }),
     hover: () => ({ [a('hlinkMouseOver')]: linkXml('a:hlinkMouseOver', after.hover, context) }),
   }) as Record<string, Markup>;
-  const changed = Object.keys(values).length > 0 ? attributes(old, values) : old;
+  const changed = attributes(old, values);
   return merge(changed, owned, 'a:CT_TextCharacterProperties');
 }
 
@@ -139,7 +139,7 @@ function paragraphPropsXml(old: string, before: ParagraphProps, after: Paragraph
     ...bulletLook(after),
     tabs: () => ({ [a('tabLst')]: one(tabs && tag('a:tabLst', {}, ...tabs)) }),
   }) as Record<string, Markup>;
-  const changed = Object.keys(values).length > 0 ? attributes(old, values) : old;
+  const changed = attributes(old, values);
   return merge(changed, owned, 'a:CT_TextParagraphProperties');
 }
 
@@ -257,7 +257,7 @@ export function bodyPropsXml(old: string, before: Partial<TextBody>, after: Text
     columnGap: () => ({ spcCol: emuOf(after.columnGap) }),
     rot: () => ({ rot: after.rot === undefined ? undefined : Math.round(after.rot * 60_000) }),
   });
-  const changed = Object.keys(values).length > 0 ? attributes(old, values) : old;
+  const changed = attributes(old, values);
   if (equal(before.fit, fit)) return changed;
   const shrunk =
     fit?.t === 'text'
