@@ -63,6 +63,8 @@ const PIECE = 2 ** 16;
 /** The page has a turn each time so much has been unpacked. Few documents hold as much. */
 const TURN = 2 ** 25;
 
+const pageTurn = () => new Promise<void>((resolve) => setTimeout(resolve));
+
 /** What an archive may unpack to, all entries together: a small hostile file could fill the memory otherwise. */
 const MAX_UNPACKED = 2 ** 30;
 
@@ -136,7 +138,7 @@ class Archive {
     this.sinceTurn += size;
     if (this.sinceTurn > TURN) {
       this.sinceTurn = 0;
-      this.turn = new Promise((resolve) => setTimeout(resolve));
+      this.turn = pageTurn();
     }
     await this.turn;
   }
@@ -392,14 +394,16 @@ async function* readAll(stream: ReadableStream<Bytes>): AsyncGenerator<Bytes> {
   }
 }
 
-function join(chunks: readonly Bytes[], size: number): Bytes {
+async function join(chunks: readonly Bytes[], size: number): Promise<Bytes> {
   const [first] = chunks;
   if (first && chunks.length === 1) return first;
   const bytes = new Uint8Array(size);
   let at = 0;
   for (const chunk of chunks) {
     bytes.set(chunk, at);
+    const before = at;
     at += chunk.length;
+    if (Math.floor(at / TURN) > Math.floor(before / TURN)) await pageTurn();
   }
   return bytes;
 }
