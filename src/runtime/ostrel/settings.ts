@@ -1,6 +1,8 @@
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { asText, parseJson } from '../../common/json.ts';
+import { isSupportedLanguageSetting } from '../../common/language.ts';
+import { integerFrom, isBoolean } from '../../platform/foundation/config/checks/rules.ts';
 import { redactSecrets } from '../../platform/foundation/config/redact.ts';
 import { setConfigValue } from '../../platform/foundation/config/store.ts';
 import { languageVars } from '../../platform/foundation/i18n/i18n.ts';
@@ -56,7 +58,16 @@ export const config: Command = ({ harness }, argument) => {
   return setSetting(harness, key, parsed === undefined ? text : parsed);
 };
 
+/** With no number of steps in one turn, for instance, the agent would never answer again. */
+const SETTING_TESTS = [
+  { key: 'ui.language', test: isSupportedLanguageSetting, message: 'config.errors.languageInvalid' },
+  { key: 'ui.stream', test: isBoolean, message: 'config.errors.uiStreamInvalid' },
+  { key: 'agent.maxIterations', test: integerFrom(1), message: 'config.errors.agentMaxIterationsInvalid' },
+] as const;
+
 function setSetting(harness: AgentHarness, key: string, value: unknown): ToolResult {
+  const wrong = SETTING_TESTS.find((setting) => setting.key === key && !setting.test(value));
+  if (wrong) return fail(harness.i18n.t(wrong.message));
   return writing(harness, () => {
     if (key === 'llm.defaultModel') {
       const { model } = harness.setDefaultModel(asText(value || '').trim());

@@ -54,6 +54,8 @@ test.each([
   ['compact', true, 'cannot be run'],
   ['auto-run on', true, 'Only the user'],
   ['config set security.approval auto', true, 'Only the user'],
+  ['config set agent.maxIterations many', true, 'whole number'],
+  ['config set ui.language fr', true, 'zh-CN'],
   ['config get constructor', false, 'not set'],
   ['model GP', false, '1. p/gpt\n2. p/gpt-mini'],
   ['model nowhere/x', true, '- p/gpt-mini'],
