@@ -23,6 +23,13 @@ describe.each(['thread', 'worker'])('in the %s', (mode) => {
   });
 
   test.each([
+    { insert_after_line: 0, new_string: 'x' },
+    { start_line: 1, end_line: 1, new_string: 'x\na' },
+  ])('%j leaves the byte-order mark at the top', async (args) => {
+    expect((await edit('\ufeffa', args)).after.toString()).toBe('\ufeffx\na');
+  });
+
+  test.each([
     ['a\nb', { start_line: 1, end_line: 2, new_string: '' }, 'deleted lines 1-2'],
     ['a\nb', { insert_after_line: 1, new_string: 'x\ny' }, 'inserted 2 line(s) after line 1'],
   ])('%j edited with %j says "%s"', async (before, args, summary) => {
@@ -39,6 +46,7 @@ describe.each(['thread', 'worker'])('in the %s', (mode) => {
     ],
     ['no mode', 'cafe', {}, t('builtin.editUsage')],
     ['Latin-1', Buffer.from('café', 'latin1'), replacement, t('builtin.editNotUtf8')],
+    ['too many places to name', 'caf '.repeat(60), replacement, '1, 1, …). Add'],
     ['too many lines to diagnose', 'x\n'.repeat(20_000), replacement, t('builtin.editDiagSkipped')],
     ['too large', Buffer.alloc(17 * 1024 * 1024, 'caf'), replacement, '16.0MB'],
   ])('%s leaves the file as it was', async (_, before, args, text) => {

@@ -1,4 +1,8 @@
+import { clip } from '../../common/shorten.ts';
 import { withoutCarriageReturn } from '../../platform/foundation/line-splitter.ts';
+
+/** One line of a minified file may be megabytes. */
+export const MAX_LINE_CHARS = 2000;
 
 /** One line of a file as the model sees it. */
 export function numberedRow(lineNumber: number, text: string): string {
@@ -10,6 +14,6 @@ export function contextSnippet(lines: readonly string[], startLine: number, endL
   const first = Math.max(1, startLine - margin);
   return lines
     .slice(first - 1, endLine + margin)
-    .map((line, index) => numberedRow(first + index, withoutCarriageReturn(line)))
+    .map((line, index) => numberedRow(first + index, clip(withoutCarriageReturn(line), MAX_LINE_CHARS)))
     .join('\n');
 }

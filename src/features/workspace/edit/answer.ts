@@ -7,7 +7,10 @@ import type { EditFailure } from './engine.ts';
 import type { AppliedEdit, EditArgs } from './modes.ts';
 import type { EditReport } from './prepare.ts';
 
-/** The answer to an edit that is over. Quoted lines are clipped, for one line of a minified file may be megabytes. */
+/** How many of the places where a text occurs are named. */
+const MAX_PLACES = 50;
+
+/** The answer to an edit that is over. */
 export function finishEditResult(report: EditReport, args: EditArgs, t: Translate, pathLabel: string): ToolResult {
   switch (report.type) {
     case 'done': {
@@ -65,8 +68,11 @@ export function renderEditFailure(failure: EditFailure, text: string, t: Transla
       return t('builtin.badInsertLine', failure);
     case 'verify_failed':
       return t('builtin.verifyFailed', failure);
-    case 'not_unique':
-      return t('builtin.oldStringNotUnique', { count: failure.count, lines: failure.lines.join(', ') });
+    case 'not_unique': {
+      const { count, lines } = failure;
+      const shown = lines.slice(0, MAX_PLACES).join(', ') + (lines.length > MAX_PLACES ? ', …' : '');
+      return t('builtin.oldStringNotUnique', { count, lines: shown });
+    }
     case 'overlap': {
       const { a, b } = failure;
       return t('builtin.lineEditsOverlap', { aStart: a.start, aEnd: a.end, bStart: b.start, bEnd: b.end });

@@ -16,6 +16,8 @@ test.each<[string, string, EditArgs, string, object?]>([
   ['loose, outdenting', '  a\nz', replace('    a', '    b\n c'), '  b\nc\nz'],
   ['loose, tabs against spaces', '\ta', replace('  a', '  b'), '  b'],
   ['loose, keeping CRLF', 'a\r\nb\r\nc\r\n', replace('a\nb', 'x\ny'), 'x\r\ny\r\nc\r\n'],
+  ['the last line of CRLF', 'a\r\nb', lines(2, 2, 'x\ny'), 'a\r\nx\r\ny'],
+  ['below the last line of CRLF', 'a\r\nb', { insert_after_line: 2, new_string: 'x' }, 'a\r\nb\r\nx'],
   ['loose, over overlapping windows', ' a\n a\n a\nkeep', replace('a\na', '', true), ' a\nkeep', { count: 1 }],
   ['a range', 'a\nb\nc', { ...lines(2, 3, 'x'), verify_first_line: ' b ' }, 'a\nx'],
   ['a deletion', 'a\nb\nc', lines(1, 2, ''), 'c', { deleted: true }],

@@ -80,7 +80,7 @@ export function applyStringEdit(text: string, edit: StringEdit): EditResult {
 }
 
 function replaceLoosely(text: string, oldString: string, newString: string, replaceAll: boolean): EditResult {
-  const fileLines = text.split('\n');
+  const fileLines = linesOf(text);
   const oldLines = oldString.split('\n').map(withoutCarriageReturn);
   const starts = findLooseMatches(fileLines, oldLines);
   const [first] = starts;
@@ -102,13 +102,19 @@ function replaceLoosely(text: string, oldString: string, newString: string, repl
     count++;
   }
   pieces.push(fileLines.slice(next));
-  return { ok: true, text: pieces.flat().join('\n'), count, ...placed(first + 1, newLines.length), matchMode: 'loose' };
+  return {
+    ok: true,
+    text: joined(pieces.flat(), text),
+    count,
+    ...placed(first + 1, newLines.length),
+    matchMode: 'loose',
+  };
 }
 
 /** Replaces a range of lines, or deletes it when the new text is empty. */
 export function applyLineEdit(text: string, edit: LineEdit): EditResult {
   const { start_line: start, end_line: end } = edit;
-  const lines = text.split('\n');
+  const lines = linesOf(text);
   if (!isWholeNumber(start, 1, lines.length) || !isWholeNumber(end, start, lines.length)) {
     return { ok: false, code: 'bad_range', start, end, total: lines.length };
   }
@@ -118,7 +124,7 @@ export function applyLineEdit(text: string, edit: LineEdit): EditResult {
   const newLines = toFileLines(edit.new_string ?? '', text);
   return {
     ok: true,
-    text: spliced(lines, start - 1, end, newLines),
+    text: joined(spliced(lines, start - 1, end, newLines), text),
     count: 1,
     ...placed(start, newLines.length),
     deleted: newLines.length === 0,
@@ -134,11 +140,16 @@ function verifyLine(lines: readonly string[], line: number, claimed: string | un
 
 /** Inserts after a line; line 0 is the top of the text. */
 export function applyInsert(text: string, { insert_after_line: line, new_string: newString }: Insertion): EditResult {
-  const lines = text.split('\n');
+  const lines = linesOf(text);
   if (!isWholeNumber(line, 0, lines.length)) return { ok: false, code: 'bad_insert_line', line, total: lines.length };
   if (!newString) return { ok: false, code: 'empty_insert' };
   const newLines = toFileLines(newString, text);
-  return { ok: true, text: spliced(lines, line, line, newLines), count: 1, ...placed(line + 1, newLines.length) };
+  return {
+    ok: true,
+    text: joined(spliced(lines, line, line, newLines), text),
+    count: 1,
+    ...placed(line + 1, newLines.length),
+  };
 }
 
 /** Applies string replacements in order, each to the result of the one before; all of them or none. */
@@ -184,15 +195,30 @@ function batchDone(text: string, count: number, shown: EditSuccess | undefined):
   return { ok: true, text, count, startLine: shown.startLine, endLine: shown.endLine };
 }
 
+const hasCrLf = (text: string) => text.includes('\r\n');
+/** The last line of a text has no line end, and so no half of one either. */
+const lacksLastCr = (text: string) => hasCrLf(text) && !text.endsWith('\r');
+
+/** The lines of a text. A carriage return that the others have is given to the last one too: it may not stay the last. */
+function linesOf(text: string): string[] {
+  return (lacksLastCr(text) ? `${text}\r` : text).split('\n');
+}
+
+/** The text of lines that `linesOf` has taken from `fileText`, once they are changed. */
+function joined(lines: readonly string[], fileText: string): string {
+  const text = lines.join('\n');
+  return lacksLastCr(fileText) ? withoutCarriageReturn(text) : text;
+}
+
 /** The lines of `newString`, with the line ends that `fileText` uses. */
 function toFileLines(newString: string, fileText: string): string[] {
   if (newString === '') return [];
-  const ending = fileText.includes('\r\n') ? '\r' : '';
+  const ending = hasCrLf(fileText) ? '\r' : '';
   return newString.split('\n').map((line) => withoutCarriageReturn(line) + ending);
 }
 
-function spliced(lines: readonly string[], from: number, to: number, newLines: readonly string[]): string {
-  return lines.slice(0, from).concat(newLines, lines.slice(to)).join('\n');
+function spliced(lines: readonly string[], from: number, to: number, newLines: readonly string[]): string[] {
+  return lines.slice(0, from).concat(newLines, lines.slice(to));
 }
 
 function placed(startLine: number, lineCount: number): Pick<EditSuccess, 'startLine' | 'endLine'> {

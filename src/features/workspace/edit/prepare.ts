@@ -13,6 +13,8 @@ export type EditReport =
   | { type: 'not_utf8' }
   | { type: 'error'; message: string };
 
+const BYTE_ORDER_MARK = '\ufeff';
+
 /** Reads a file and edits its text in memory. Writing the `text` of a "done" report is left to the caller. */
 export function prepareEdit(absPath: string, args: EditArgs): EditReport {
   try {
@@ -22,11 +24,15 @@ export function prepareEdit(absPath: string, args: EditArgs): EditReport {
     // Decoding would turn every foreign byte into U+FFFD, and writing back would make that permanent.
     if (!isUtf8(bytes)) return { type: 'not_utf8' };
 
-    const before = bytes.toString('utf8');
+    const whole = bytes.toString('utf8');
+    // Left out of the first line, the mark outlives that line, and nothing gets in before it.
+    const hasMark = whole.startsWith(BYTE_ORDER_MARK) && !JSON.stringify(args).includes(BYTE_ORDER_MARK);
+    const mark = hasMark ? BYTE_ORDER_MARK : '';
+    const before = whole.slice(mark.length);
     const outcome = applyEditArgs(before, args);
     if (outcome.ok) {
       const { text, ...result } = outcome;
-      return { type: 'done', result, text };
+      return { type: 'done', result, text: mark + text };
     }
     if ('usage' in outcome) return { type: 'usage', needBoth: !!outcome.needBoth, needNew: !!outcome.needNew };
     return { type: 'fail', result: outcome, text: before };

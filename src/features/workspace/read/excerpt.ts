@@ -1,9 +1,8 @@
 import { MAX_OUTPUT } from '../../../agent/tools/result.ts';
 import type { Translate } from '../../../platform/foundation/i18n/i18n.ts';
-import { numberedRow } from '../numbered-lines.ts';
+import { MAX_LINE_CHARS, numberedRow } from '../numbered-lines.ts';
 import type { ReadRange } from './range.ts';
 
-const MAX_LINE_CHARS = 2000;
 const NO_TRUNCATE_MAX_CHARS = 8 * 1024 * 1024;
 
 /** Collects the lines of one answer, piece by piece, and never holds more of them than the answer can show. */
