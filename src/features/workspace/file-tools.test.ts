@@ -28,6 +28,19 @@ describe('write_file', () => {
     expect(readFileSync(join(workspace, 'a/b.txt'), 'utf8')).toBe('x');
   });
 
+  test('appends to a text in another encoding only what stays readable there', async () => {
+    const gbk = Buffer.from('bacfcdacb1e0bac5a3ba323032340a', 'hex');
+    const { run, workspace } = bench({ files: { gbk, utf16: Buffer.from('\ufeffa\n', 'utf16le') } });
+    const append = async (path: string, content: string) =>
+      (await run('write_file', { path, content, append: true })).isError ?? false;
+    expect([await append('gbk', '甲方'), await append('utf16', 'b'), await append('gbk', 'b')]).toEqual([
+      true,
+      true,
+      false,
+    ]);
+    expect(readFileSync(join(workspace, 'gbk'), 'latin1')).toBe(`${gbk.toString('latin1')}b`);
+  });
+
   test('lands before a read that follows it in the same batch', async () => {
     const { ctx, registry } = bench();
     const calls = ['write_file', 'read_file'].map((name) => ({

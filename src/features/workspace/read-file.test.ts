@@ -85,6 +85,16 @@ test('what is not text is described', async () => {
   expect((await lateNul.read({ path: 'pipe' })).content).toContain('application/octet-stream');
 });
 
+test.each([
+  ['gb18030', Buffer.from('bacfcdacb1e0bac5a3ba323032340abcd7b7bda3bac4b3c4b3b9abcbbe0a', 'hex')],
+  ['utf-16le', Buffer.from('\ufeff合同\r\n', 'utf16le')],
+  ['', Buffer.from(`${'é'.repeat(40_000)}\ufffd`)],
+])('a text in %j says so', async (encoding, bytes) => {
+  const { read } = reader(bytes);
+  const note = t('builtin.readOtherEncoding', { encoding });
+  for (const range of [{}, { line: 1 }]) expect((await read(range)).content.endsWith(note)).toBe(encoding !== '');
+});
+
 test('a wrong path is answered with what is there instead', async () => {
   const { read, paths } = reader('', { files: { 'docs/a.md': 'abc' } });
   writeTree(paths.apps, { 'clock/app.js': '' });

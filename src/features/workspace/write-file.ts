@@ -5,6 +5,7 @@ import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
 import { writeNoFollow } from '../../platform/security/no-follow.ts';
+import { encodingOf } from './read/whole-file.ts';
 import { acceptWrite, noteApprovedText } from './write-access.ts';
 
 interface WriteArgs {
@@ -20,6 +21,11 @@ export function writeFile({ path, content, append = false }: WriteArgs, ctx: Too
 
   try {
     const prevBytes = statSync(target.real, { throwIfNoEntry: false })?.size;
+    const encoding = append && prevBytes ? encodingOf(target.real) : 'utf-8';
+    // What is plain ASCII can be read in any encoding but UTF-16.
+    if (encoding.startsWith('utf-16') || (encoding !== 'utf-8' && /[^\0-\x7f]/.test(content))) {
+      return fail(t('builtin.appendOtherEncoding', { encoding }));
+    }
     ensureDir(dirname(target.real));
     writeNoFollow(target.real, content, { append });
     if (!append) noteApprovedText(ctx, target.real, content);

@@ -1,5 +1,6 @@
 import { closeSync, constants, openSync, readFileSync, readSync } from 'node:fs';
 import { errorMessage } from '../../../common/errors.ts';
+import { guessEncoding } from '../../../common/text-encoding.ts';
 import { GENERIC_BINARY, isBinaryText, sniffFileMeta, type FileMeta } from '../file-meta.ts';
 
 const READ_HEAD_BYTES = 64 * 1024;
@@ -19,6 +20,14 @@ export function readHead(file: string, bytes = READ_HEAD_BYTES): Buffer {
   } finally {
     closeSync(fd);
   }
+}
+
+/** The encoding that the beginning of a text file is most likely in. */
+export function encodingOf(file: string): string {
+  const head = readHead(file);
+  // A character that is cut in two would belong to no encoding.
+  const end = head.length < READ_HEAD_BYTES ? 0 : head.lastIndexOf('\n');
+  return guessEncoding(end > 0 ? head.subarray(0, end) : head);
 }
 
 /** A file's text, unless its head shows it to be something else. Runs on the event loop and in the worker alike. */

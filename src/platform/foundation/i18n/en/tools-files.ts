@@ -32,6 +32,8 @@ export default {
   'builtin.lineTruncated': '… [{count} more characters]',
   'builtin.readRange':
     '[Lines {from}-{to} of {total}; the file has {bytes} bytes. Use offset and limit for other lines.]',
+  'builtin.readOtherEncoding':
+    '[The file seems to be text in {encoding}, not UTF-8, so it cannot be shown right. Read it with exec: iconv -f {encoding} -t utf-8 FILE]',
   'builtin.binaryMeta': '{path} is not a text file: {type}, {size}.',
   'builtin.binaryImageMeta': '{path} is an image: {type}, {width}×{height} pixels, {size}.',
   'builtin.binaryImageHint':
@@ -45,6 +47,8 @@ export default {
   'builtin.written': 'Created {path} ({bytes} bytes).',
   'builtin.overwritten': 'Overwrote {path} ({bytes} bytes, was {prevBytes}).',
   'builtin.appended': 'Appended {bytes} bytes to {path} (now {totalBytes}).',
+  'builtin.appendOtherEncoding':
+    'Nothing was written: the file seems to be text in {encoding}, and UTF-8 would be unreadable in it. Convert the new text with exec, as in: iconv -f utf-8 -t {encoding} NEW >> FILE',
   'builtin.writeFailed': 'Could not write: {message}',
 
   'builtin.editFileDescription': `Change part of an existing UTF-8 text file. Read the place first, then use exactly one mode:

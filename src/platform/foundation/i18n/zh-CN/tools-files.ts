@@ -31,6 +31,8 @@ export default {
   'builtin.offsetBeyondEnd': '没有第 {offset} 行：文件共 {total} 行。',
   'builtin.lineTruncated': '…[本行还有 {count} 个字符]',
   'builtin.readRange': '[第 {from}-{to} 行，共 {total} 行，{bytes} 字节。其余内容可用 offset 和 limit 读取。]',
+  'builtin.readOtherEncoding':
+    '[该文件似乎是 {encoding} 编码的文本，而不是 UTF-8，因此无法正确显示。请用 exec 读取：iconv -f {encoding} -t utf-8 文件]',
   'builtin.binaryMeta': '{path} 不是文本文件：{type}，{size}。',
   'builtin.binaryImageMeta': '{path} 是图片：{type}，{width}×{height} 像素，{size}。',
   'builtin.binaryImageHint':
@@ -43,6 +45,8 @@ export default {
   'builtin.written': '已创建 {path}（{bytes} 字节）。',
   'builtin.overwritten': '已覆盖 {path}（{bytes} 字节，原为 {prevBytes} 字节）。',
   'builtin.appended': '已向 {path} 追加 {bytes} 字节（现共 {totalBytes} 字节）。',
+  'builtin.appendOtherEncoding':
+    '未写入任何内容：该文件似乎是 {encoding} 编码的文本，追加 UTF-8 内容会成为乱码。请用 exec 转换新内容后再追加，例如：iconv -f utf-8 -t {encoding} 新内容 >> 文件',
   'builtin.writeFailed': '写入失败：{message}',
 
   'builtin.editFileDescription': `局部修改已有的 UTF-8 文本文件。先读过要改的位置，再选且只选一种方式：
