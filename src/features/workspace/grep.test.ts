@@ -42,6 +42,7 @@ describe.each(['ripgrep', 'worker'])('%s', (backEnd) => {
   test.each([
     [{}, [SKIPPED, 'a.ts:2: needle one', 'lib/b.md:2: needle 三']],
     [{ glob: '*.md', ignore_case: true }, ['lib/b.md:1: NEEDLE two', 'lib/b.md:2: needle 三']],
+    [{ pattern: 'one *$' }, [SKIPPED, 'a.ts:2: needle one']],
     [{ path: 'dist' }, ['dist/d.js:1: needle built']],
     [{ pattern: 'pin' }, [SKIPPED, 'lib/quote.txt:1: pin\u2028cushion']],
     [{ path: 'huge.log' }, ['huge.log:1: needle']],

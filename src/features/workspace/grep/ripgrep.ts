@@ -43,7 +43,7 @@ async function probeRg(): Promise<boolean> {
 }
 
 function buildRgArgs(spec: GrepSpec): string[] {
-  const args = ['--json', '--line-number', ...MAX_FILE_SIZE, '-e', spec.pattern];
+  const args = ['--json', '--line-number', '--crlf', ...MAX_FILE_SIZE, '-e', spec.pattern];
   if (spec.ignore_case) args.push('-i');
   return [...args, ...placeArgs(spec)];
 }

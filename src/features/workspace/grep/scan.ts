@@ -2,6 +2,7 @@ import { closeSync, openSync, readFileSync, readSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
 import { globToRegExp } from '../../../common/glob.ts';
+import { withoutCarriageReturn } from '../../../platform/foundation/line-splitter.ts';
 import { type DenySpec, pathDenied, tableDenies } from '../../../platform/security/deny-read.ts';
 import { holdFile } from '../../../platform/security/held-file.ts';
 import { isBinaryText } from '../file-meta.ts';
@@ -40,7 +41,8 @@ export function scan(spec: GrepSpec): GrepFindings {
     let lineNumber = 0;
     for (const line of lines) {
       lineNumber++;
-      if (!pattern.test(line)) continue;
+      // "$" stands before the whole line end, but a carriage return can be searched for too.
+      if (!pattern.test(withoutCarriageReturn(line)) && !(line.endsWith('\r') && pattern.test(line))) continue;
       matches.push({ file: displayPath(file, spec.workspaceRoot), line: lineNumber, text: matchText(line) });
       if (finished()) return;
     }
