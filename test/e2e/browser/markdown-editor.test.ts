@@ -270,6 +270,7 @@ test('keys and clicks change what they are about and nothing beside it', async (
     ['- [ ] One\n- [ ] Two\n', () => clickThrice('One'), [], 'New', '- [ ] New\n- [ ] Two\n'],
     ['- a\n  - b\n', () => select(content, 'b', { caret: true }), ['Enter', 'Enter'], 'c', '- a\n  - b\n- c\n'],
     ['\n', () => content.click(), ['>', 'Space'], 'q', '> q\n'],
+    ['One\n\n```js\nab\n```\n', () => content.locator('pre').last().click(), ['End'], 'c', 'One\n\n```js\nabc\n```\n'],
     ['```js\nab\n```\n', () => content.locator('pre:last-child').click(), ['End', 'Tab'], 'c', '```js\nab\tc\n```\n'],
   ];
   for (const [index, [markdown, act, keys, text, expected]] of cases.entries()) {

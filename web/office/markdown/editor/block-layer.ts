@@ -1,4 +1,4 @@
-import { nodeElement } from './dom.ts';
+import { nodeElement, placeCaretAt } from './dom.ts';
 import { DRAWING_LAYER, SOURCE_LAYER, SPECIAL_BLOCK } from './library.ts';
 
 /** For so long the selection may still be on its way into a block that was pressed. */
@@ -63,6 +63,20 @@ export function createBlockLayer(root: HTMLElement, readonly: () => boolean) {
     });
   }
 
+  /**
+   * Coloured code that is pressed makes way for its source, and browsers then leave the caret where it was. What one
+   * types would go there. A drawing stays, and the library knows of it.
+   */
+  function seatCaret({ target, clientX, clientY }: MouseEvent): void {
+    const block = readonly() ? null : blockAt(target);
+    const source = block?.querySelector(`:scope > .${SOURCE_LAYER} > code`);
+    if (!source || nodeElement(target as Node)?.closest(`.${DRAWING_LAYER}`)) return;
+    if (block?.contains(doc.getSelection()?.anchorNode ?? null)) return;
+    const place = doc.caretRangeFromPoint?.(clientX, clientY);
+    if (place && source.contains(place.startContainer)) placeCaretAt(doc, place.startContainer, place.startOffset);
+    else placeCaretAt(doc, source, 0);
+  }
+
   const listen = (target: EventTarget, name: string, listener: (event: Event) => void) =>
     target.addEventListener(name, listener, { capture: true, signal: stopped.signal });
   listen(root, 'pointerdown', ({ target }) => {
@@ -79,6 +93,7 @@ export function createBlockLayer(root: HTMLElement, readonly: () => boolean) {
     holdUntil = 0;
     activate(block);
   });
+  listen(root, 'click', (event) => seatCaret(event as MouseEvent));
   listen(root, 'keydown', () => (pointerActive = false));
   listen(root, 'focusout', followSoon);
   listen(doc, 'selectionchange', followSoon);
