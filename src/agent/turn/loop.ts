@@ -189,6 +189,9 @@ class Turn {
     const onResult = handlers.onToolResult?.bind(handlers);
     const results = await runToolCalls(calls, registry, toolCtx, onResult, handlers.onToolDelta?.bind(handlers));
 
+    const last = results.at(-1);
+    if (last && this.#signal?.aborted) last.meta.interrupted = true;
+
     const rules = this.#guard(results, { logHits: false });
     for (const result of results) {
       result.content = clipResult(result.content, toolCtx.t);

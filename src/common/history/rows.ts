@@ -51,14 +51,17 @@ export interface UserRow extends RowOf<'user'> {
   source?: string;
 }
 
-interface AssistantRow extends RowOf<'assistant'>, AnswerDetails {
-  content: string;
-  toolCalls: ToolCallView[];
+interface Interruptible {
   /** The turn was stopped here, by the user or by the end of the program. */
   interrupted?: true;
 }
 
-interface ToolRow extends RowOf<'tool'>, ToolResultView {}
+interface AssistantRow extends RowOf<'assistant'>, AnswerDetails, Interruptible {
+  content: string;
+  toolCalls: ToolCallView[];
+}
+
+interface ToolRow extends RowOf<'tool'>, ToolResultView, Interruptible {}
 
 export interface NoticeRow extends RowOf<'notice'> {
   type: string;

@@ -44,7 +44,7 @@ export interface DeliveredFile {
 
 export interface MessageMeta {
   timestamp: string;
-  /** A partial answer kept after an interruption, or the question of an interrupted turn. */
+  /** A partial answer kept after an interruption, the last result before one, or the question that follows one. */
   interrupted?: boolean;
 
   /** User: what the model reads in place of `content`. */

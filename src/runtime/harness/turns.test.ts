@@ -83,6 +83,13 @@ test('an abort keeps the partial reply, and the next turn tells the model about 
   expect(model.requests[1]?.messages.at(-1)?.content).toMatch(/^\[The user interrupted.*\n\nFor the model$/);
 });
 
+test('the history tells that a turn was stopped among its tool calls', async () => {
+  const { harness } = await testHarness([call('list_dir', { path: '.' })]);
+  const abort = new AbortController();
+  await harness.runTurn('First', { onToolResult: () => abort.abort() }, abort.signal);
+  expect(harness.session.messages.at(-1)).toMatchObject({ role: 'tool', meta: { interrupted: true } });
+});
+
 test('a failed call becomes a notice that no model is sent', async () => {
   const { harness, model } = await testHarness([{ status: 400, text: 'No such luck' }, 'Now it works.']);
   const onError = vi.fn();

@@ -16,7 +16,7 @@ export interface RowWording {
   noticeText(raw: string): string;
   /** Shown for a question that was left open. */
   noAnswer: string;
-  /** Shown below an answer that was stopped half-way. */
+  /** Shown where a turn was stopped. */
   interrupted: string;
 }
 
@@ -27,6 +27,7 @@ export function ingestRows(
   { channel, noticeText, noAnswer, interrupted }: RowWording,
   { dest = transcript.items, applyPlan = true }: IngestTarget = {},
 ): void {
+  const markStop = () => dest.push({ kind: 'notice', type: 'info', text: interrupted, time: '', unfinished: true });
   for (const row of rows) {
     const { id, time } = row;
     switch (row.role) {
@@ -38,10 +39,11 @@ export function ingestRows(
       case 'assistant':
         transcript.addReply(row, dest);
         transcript.addToolCalls(row.toolCalls ?? [], {}, dest);
-        if (row.interrupted) dest.push({ kind: 'notice', type: 'info', text: interrupted, time: '', unfinished: true });
+        if (row.interrupted) markStop();
         break;
       case 'tool':
         transcript.completeTool(row, { dest, applyPlan });
+        if (row.interrupted) markStop();
         break;
       case 'notice':
         dest.push({ kind: 'notice', type: row.type || 'error', text: noticeText(row.text), time });

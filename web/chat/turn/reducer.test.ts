@@ -104,12 +104,17 @@ test('the usage of a call that only used tools is kept on request', () => {
   expect(fold([event], { keepUsage: true }).items).toMatchObject([{ usage: { promptTokens: 5 } }]);
 });
 
-test('half an answer does not look whole when it is read back', () => {
+test('what was stopped half-way does not look whole when it is read back', () => {
   const reducer = createTurnReducer();
+  const row = { time: '', interrupted: true } as const;
+  const exec = { id: 'c', name: 'exec', preview: '' };
   reducer.applyHistory([
-    { role: 'assistant', id: 'a', time: '', content: 'The beginn', toolCalls: [], interrupted: true },
+    { role: 'assistant', id: 'a', content: 'The beginn', toolCalls: [], ...row },
+    { role: 'assistant', id: 'b', time: '', content: '', toolCalls: [exec] },
+    { role: 'tool', id: 't', callId: 'c', name: 'exec', ok: false, preview: '', ...row },
   ]);
-  expect(reducer.items).toMatchObject([{ content: 'The beginn' }, { kind: 'notice', text: 'interrupted' }]);
+  const stopped = { kind: 'notice', text: 'interrupted' };
+  expect(reducer.items).toMatchObject([{ content: 'The beginn' }, stopped, { kind: 'tool' }, stopped]);
 });
 
 test('stored cards show how they ended, until the server says that they still wait', () => {

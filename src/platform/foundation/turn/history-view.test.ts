@@ -19,7 +19,7 @@ test('what people can see gives a row, and the row test agrees', () => {
     systemMessage('Rules'),
     userMessage('Hi', { meta: { source: 'message', prompt: 'for the model only' } }),
     assistantMessage('', [{ id: 'c', name: 'grep' }], { meta: { interrupted: true } }),
-    toolMessage({ toolCallId: 'c', name: 'grep', content: 'none', isError: true }),
+    toolMessage({ toolCallId: 'c', name: 'grep', content: 'none', isError: true, meta: { interrupted: true } }),
     noticeMessage('Failed'),
     citationsMessage([]),
   ];
@@ -27,7 +27,7 @@ test('what people can see gives a row, and the row test agrees', () => {
   expect(rows.map(({ id, time, ...row }) => row)).toStrictEqual([
     { role: 'user', content: 'Hi', channel: 'web', source: 'message' },
     { role: 'assistant', content: '', toolCalls: [{ id: 'c', name: 'grep', preview: '{}' }], interrupted: true },
-    { role: 'tool', callId: 'c', name: 'grep', ok: false, preview: 'none' },
+    { role: 'tool', callId: 'c', name: 'grep', ok: false, preview: 'none', interrupted: true },
     { role: 'notice', type: 'error', text: 'Failed' },
   ]);
   expect(messages.filter(historyViewCountsRow)).toHaveLength(rows.length);

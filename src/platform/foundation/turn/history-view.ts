@@ -29,6 +29,7 @@ export interface PageOptions extends HistoryOptions {
 function messageRow(message: Message, { sessionChannel = '', i18n }: HistoryOptions): HistoryRow | null {
   const { id, content, meta } = message;
   const time = timestampOf(message);
+  const interrupted = meta?.interrupted && { interrupted: true as const };
   switch (message.role) {
     case 'user': {
       const channel = message.channel || sessionChannel;
@@ -36,11 +37,12 @@ function messageRow(message: Message, { sessionChannel = '', i18n }: HistoryOpti
     }
     case 'assistant': {
       const toolCalls = (message.toolCalls ?? []).map((call) => toolCallView(call, i18n?.t));
-      const interrupted = meta?.interrupted && { interrupted: true as const };
       return { role: 'assistant', id, content, time, ...answerDetails(message), toolCalls, ...interrupted };
     }
-    case 'tool':
-      return { role: 'tool', id, ...toolResultView({ id: message.toolCallId, name: message.name }, message), time };
+    case 'tool': {
+      const result = toolResultView({ id: message.toolCallId, name: message.name }, message);
+      return { role: 'tool', id, ...result, time, ...interrupted };
+    }
     case 'notice':
       return { role: 'notice', id, type: meta?.noticeType || 'error', text: content ?? '', time };
     case 'citations':
