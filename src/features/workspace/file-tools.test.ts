@@ -41,14 +41,15 @@ describe('write_file', () => {
     expect(readFileSync(join(workspace, 'gbk'), 'latin1')).toBe(`${gbk.toString('latin1')}b`);
   });
 
-  test('lands before a read that follows it in the same batch', async () => {
-    const { ctx, registry } = bench();
-    const calls = ['write_file', 'read_file'].map((name) => ({
-      id: name,
+  test('is seen by the reads that follow it in the same answer, and by no earlier one', async () => {
+    const { ctx, registry } = bench({ files: { f: 'old' } });
+    const calls = ['read_file', 'write_file', 'read_file'].map((name, index) => ({
+      id: `${index}`,
       name,
-      arguments: { path: 'f', content: 'x' },
+      arguments: { path: 'f', content: 'new' },
     }));
-    expect((await runToolCalls(calls, registry, ctx))[1]?.content).toBe('     1|x');
+    const [before, , after] = await runToolCalls(calls, registry, ctx);
+    expect([before?.content, after?.content]).toEqual(['     1|old', '     1|new']);
   });
 
   test.skipIf(process.platform === 'win32')(

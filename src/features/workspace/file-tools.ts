@@ -53,7 +53,8 @@ export const createWriteFileTool = (t: Translate) =>
       required: ['path', 'content'],
     },
     danger: writeDanger(false),
-    // Not loaded on demand: a write must land before the calls that follow it in the same parallel batch.
+    // Beside others, a read that the model has asked for before the write would already show the new text.
+    exclusive: true,
     handler: writeFile,
   });
 
