@@ -18,7 +18,8 @@ export default {
   'builtin.jobIdDescription': '',
 
   'builtin.execNeedCommand': 'command is missing. To act on a job, give action and job_id.',
-  'builtin.commandAborted': 'Stopped before it finished.',
+  'builtin.commandAborted':
+    'Stopped before it finished. What it had done by then remains, and a background job that it waited for goes on.',
   'builtin.spawnFailed': 'The command could not be started: {message}',
   'builtin.execFailed': 'The command failed to run: {message}',
   'builtin.noOutput': '(no output)',

@@ -19,7 +19,7 @@ export default {
   'builtin.jobIdDescription': '',
 
   'builtin.execNeedCommand': '缺少 command。要操作后台任务，请给出 action 和 job_id。',
-  'builtin.commandAborted': '尚未完成即被中止。',
+  'builtin.commandAborted': '尚未完成即被中止。此前已完成的部分仍然有效；它所等待的后台任务会继续运行。',
   'builtin.spawnFailed': '无法启动命令：{message}',
   'builtin.execFailed': '命令运行失败：{message}',
   'builtin.noOutput': '（无输出）',
