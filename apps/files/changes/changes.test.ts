@@ -41,6 +41,7 @@ async function openChanges(files: Record<string, string>, config = {}) {
     confirm: vi.fn(async (_question: string) => true),
     prompt: vi.fn(async () => ''),
     notify: vi.fn(),
+    upload: vi.fn(async (_file: File, _path: string) => ({ deduped: false })),
     bus: { emit: vi.fn() },
   };
   const notifyFailure = vi.fn();
@@ -184,4 +185,21 @@ test('a name with a slash or one that is taken makes nothing', async () => {
   }
   expect(notifyFailure).toHaveBeenCalledTimes(3);
   expect([contentOf(workspace), changes.undoStack.value]).toEqual([{ 'a.txt': 'a' }, []]);
+});
+
+test('names that the server cannot keep apart are stored under different ones', async () => {
+  const { changes, os } = await openChanges({});
+  const file = (name: string) => ({
+    name,
+    isFile: true,
+    file: (take: (file: File) => void) => take(new File([], name)),
+  });
+  const folder = (name: string, ...children: object[]) => ({
+    name,
+    isDirectory: true,
+    createReader: () => ({ readEntries: (take: (batch: object[]) => void) => take(children.splice(0)) }),
+  });
+  const dropped = folder('d', file('a:b'), file('a*b'), folder('x?', file('1')), folder('x*', file('1')));
+  await changes.uploadFiles([dropped as unknown as FileSystemEntry], '.');
+  expect(os.upload.mock.calls.map(([, path]) => path).sort()).toEqual(['d/_a_b', 'd/_x_/1', 'd/a_b', 'd/x_/1']);
 });

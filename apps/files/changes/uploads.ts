@@ -12,6 +12,21 @@ export type LocalItem = File | FileSystemEntry;
 
 const storedName = (name: string) => name.replace(/[/\\:*?"<>|\u0000-\u001f]/g, '_');
 
+/** Where what lies below a folder is stored. Names that have become alike must not take each other's place. */
+function storedPaths(to: string, entries: readonly { names: readonly string[] }[]): Map<string, string> {
+  const paths = new Map([['', to]]);
+  const taken = new Set<string>();
+  for (const { names } of entries) {
+    const folder = paths.get(names.slice(0, -1).join('/')) ?? to;
+    let name = storedName(names.at(-1) ?? '');
+    while (taken.has(joinBrowserPath(folder, name))) name = `_${name}`;
+    const path = joinBrowserPath(folder, name);
+    taken.add(path);
+    paths.set(names.join('/'), path);
+  }
+  return paths;
+}
+
 /** Files and folders from the user's machine. Those that come during an upload wait for their turn. */
 export function createUploads(bench: Workbench, { freeName }: Transfers) {
   const { shell, files, batches, journal } = bench;
@@ -26,10 +41,11 @@ export function createUploads(bench: Workbench, { freeName }: Transfers) {
   /** Stores a folder with all that it holds, and tells how much of that has arrived. False when it was stopped. */
   async function sendFolder(folder: FileSystemEntry, to: string): Promise<boolean> {
     const entries = await Array.fromAsync(entriesBelow(folder));
+    const paths = storedPaths(to, entries);
     await files.makeFolder(to);
     const outcome = { ...newOutcome(), ok: 1 };
     async function send({ names, read }: (typeof entries)[number]): Promise<'stop' | void> {
-      const path = [to, ...names.map(storedName)].reduce(joinBrowserPath);
+      const path = paths.get(names.join('/')) ?? to;
       try {
         if (read) await os.upload(await read(), path, { silent: true });
         else await files.makeFolder(path);

@@ -76,7 +76,8 @@ export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Dra
   }
 
   const openPath = async (path: string) => {
-    if (path.trim()) await inTurn(() => open(path.trim()));
+    // A name may end in a blank, and without it be another file's.
+    if (path.trim()) await inTurn(() => open(path));
   };
 
   /** Asks before a tab goes whose text would be lost with it. */
@@ -114,9 +115,8 @@ export function createDocuments(shell: Shell, t: Text, editor: Tabs, drafts: Dra
   }
 
   /** Writes a tab to a file. False when that was refused; a failure has been told of before it rejects. */
-  async function writeTo(given: string, tab = active.value): Promise<boolean> {
-    const path = given.trim();
-    if (!path) return false;
+  async function writeTo(path: string, tab = active.value): Promise<boolean> {
+    if (!path.trim()) return false;
     const other = editor.byPath(path);
     if (other && other !== tab) {
       tell('warning', t('saveFailed'), t('pathInUse'));

@@ -19,7 +19,7 @@ export const isPreviewable = (path: string) => /\.(?:md|markdown|html?)$/i.test(
 
 /** Two paths with the same key are the same file. Nothing has no key. */
 export function tabPathKey(path: string): string {
-  const slashed = path.trim().replaceAll('\\', '/').replace(/\/+/g, '/');
+  const slashed = path.replaceAll('\\', '/').replace(/\/+/g, '/');
   return slashed.replace(/^\.\//, '').replace(/\/$/, '');
 }
 

@@ -2,7 +2,7 @@
 
 import { onScopeDispose, ref } from 'vue';
 import { pathAfterMove } from '../../../src/common/browser-path.ts';
-import { asList, asNumber, asRecord, asTrimmed } from '../../../src/common/json.ts';
+import { asList, asNumber, asRecord } from '../../../src/common/json.ts';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 
 const RECENT_KEY = 'notepad.recent';
@@ -56,14 +56,13 @@ export function createPreferences({ os }: Pick<Shell, 'os'>) {
       fontSize.value = clampFont(font);
       const entries = asList(files).map(asRecord);
       recent.value = entries
-        .map(({ path, at }) => ({ path: typeof path === 'string' ? asTrimmed(path) : '', at: asNumber(at) }))
-        .filter(({ path }) => path)
+        .map(({ path, at }) => ({ path: typeof path === 'string' ? path : '', at: asNumber(at) }))
+        .filter(({ path }) => path.trim())
         .slice(0, MAX_RECENT);
     },
 
-    rememberRecent(given: string): void {
-      const path = given.trim();
-      if (!path) return;
+    rememberRecent(path: string): void {
+      if (!path.trim()) return;
       const others = recent.value.filter((entry) => entry.path !== path);
       recent.value = [{ path, at: Date.now() }, ...others].slice(0, MAX_RECENT);
       store(RECENT_KEY, recent.value);

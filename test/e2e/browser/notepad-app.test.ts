@@ -28,6 +28,7 @@ async function save(page: Page, window: Locator): Promise<void> {
 test('files keep their form, and those in another encoding open as copies', async () => {
   const files = {
     'data.csv': '\uFEFFa,b\r\n1,2\r\n',
+    'data.csv ': new TextEncoder().encode('ends in a blank'),
     'gbk.txt': new Uint8Array([0xc4, 0xe3, 0xba, 0xc3]),
     'utf16.txt': new Uint8Array([0xff, 0xfe, 0x41, 0, 0x0a, 0]),
   };
@@ -41,6 +42,7 @@ test('files keep their form, and those in another encoding open as copies', asyn
   expect(read('data.csv').toString()).toBe('\uFEFFa,b\r\n1,2\r\n3,4');
 
   for (const [path, text] of [
+    ['data.csv ', 'ends in a blank'],
     ['gbk.txt', '你好'],
     ['utf16.txt', 'A'],
   ] as const) {

@@ -220,6 +220,11 @@ test('a save that expects the content it knew is refused when there is another',
   expect(saved.headers.get('etag')).toBe((await call('GET', 'a.txt')).headers.get('etag'));
   expect([(await put('a.txt', 'too late', known)).status, content('a.txt')]).toEqual([412, 'mine']);
   expect([(await put('gone.txt', 'again', known)).status, content('gone.txt')]).toEqual([200, 'again']);
+
+  const now = saved.headers.get('etag') ?? '';
+  const atOnce = await Promise.all(['one', 'two'].map((body) => put('a.txt', body, now)));
+  expect(atOnce.map(({ status }) => status)).toEqual(expect.arrayContaining([200, 412]));
+  expect(content('a.txt')).toBe(atOnce[0]?.ok ? 'one' : 'two');
 });
 
 test('content that is there already is found by its digest', async () => {

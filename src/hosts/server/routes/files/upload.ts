@@ -1,4 +1,4 @@
-import { constants, createWriteStream } from 'node:fs';
+import { constants, createWriteStream, renameSync, type Stats, statSync } from 'node:fs';
 import { access, chmod, mkdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -31,9 +31,13 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
   /** What a read would give. A knowledge base moves an attachment to another place once it is written. */
   const stored = () => probe(target.abs) ?? probe(knowledge.blobOf(target.abs) ?? '');
   knowledge.rejectReadonlyKnowledge(target.abs);
-  // A file that is gone has nothing left to lose.
-  const [expected, current] = [req.headers['if-match'], stored()];
-  if (expected && current && etagOf(current) !== expected) throw new HttpError(412, t('web.fileChanged'));
+  const expected = req.headers['if-match'];
+  function requireExpected(): void {
+    const current = stored();
+    // A file that is gone has nothing left to lose.
+    if (expected && current && etagOf(current) !== expected) throw new HttpError(412, t('web.fileChanged'));
+  }
+  requireExpected();
   const isDirectory = () => new HttpError(400, t('web.fileIsDirectory'));
   if (target.rel === '.' || target.rel === DATA_ROOT || probe(target.abs)?.isDirectory()) throw isDirectory();
   const given = url.searchParams.get('offset') ?? '';
@@ -43,16 +47,17 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
   // Under its own name, half an attachment would be taken for the saved one.
   const attachment = knowledge.isAttachment(target.abs);
   const { abs } = attachment ? scope.require(`${target.rel}.part`, 'write') : target;
+  let written: Stats;
   if (offset === 0) {
-    await replaceFile(canonicalizePath(abs), limitedBody(request, offset));
+    written = await replaceFile(canonicalizePath(abs), limitedBody(request, offset), requireExpected);
   } else {
     const begun = requireExisting({ abs });
     if (begun.isDirectory()) throw isDirectory();
     if (begun.size < offset) throw fileError(t, { code: 'invalid' });
     await pipeline(limitedBody(request, offset), createWriteStream(abs, { flags: 'r+', start: offset }));
+    written = await stat(abs);
   }
 
-  const written = await stat(abs);
   if (given === '' || url.searchParams.get('complete') === '1') {
     if (attachment) {
       await rename(abs, target.abs);
@@ -60,12 +65,15 @@ export async function upload(request: FileRequest, onComplete: () => void): Prom
     }
     onComplete();
   }
-  res.setHeader('ETag', etagOf(stored() ?? written));
+  res.setHeader('ETag', etagOf((attachment && stored()) || written));
   return { ok: true, path: target.rel, size: written.size };
 }
 
-/** The old content stays until the new one is complete, so that a save that fails destroys nothing. */
-async function replaceFile(file: string, body: Body): Promise<void> {
+/**
+ * The old content stays until the new one is complete, so that a save that fails destroys nothing. `check` may still
+ * refuse then, as somebody else may have saved meanwhile.
+ */
+async function replaceFile(file: string, body: Body, check: () => void): Promise<Stats> {
   const mode = probe(file)?.mode;
   // A rename would not ask whether the file itself may be written.
   if (mode !== undefined) await access(file, constants.W_OK);
@@ -75,7 +83,10 @@ async function replaceFile(file: string, body: Body): Promise<void> {
   try {
     await pipeline(body, out);
     if (mode !== undefined) await chmod(draft, mode);
-    await rename(draft, file);
+    // In one go, or another save could come between.
+    check();
+    renameSync(draft, file);
+    return statSync(file);
   } catch (error) {
     // The stream may still be opening the draft, which would then appear after its removal.
     if (!out.closed) await new Promise<void>((resolve) => out.once('close', resolve));
