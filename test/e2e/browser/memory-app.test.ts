@@ -88,11 +88,7 @@ test('a run merges entries without further questions, and a faulty map is writte
   expect(prompts[0]).toMatch(/USER\.md[^]*Keep the cities[^]*4\. Memory map[^]*5\. Wrap up/);
   expect(prompts[3]).toContain('page body content too sparse');
   await memory.getByRole('button', { name: 'Preview' }).click();
-  await page
-    .locator('.window')
-    .filter({ hasText: /memory-map-/ })
-    .last()
-    .waitFor();
+  await page.locator('.window[data-app-id="preview"]', { hasText: /memory-map-/ }).waitFor();
 
   // Once seen, the end of the run does not come back when something else is over.
   await withOs(memory, (os) => os.closeWindow({ appId: 'preview' }));
