@@ -37,15 +37,15 @@ test.each(['thread', 'worker'])(
 );
 
 test.each([
-  [{ line: 2 }, { content: 'b', from: 2, to: 2, truncated: true }],
+  [{ line: 2 }, { content: 'b\rb', from: 2, to: 2, truncated: true }],
   [
     { start_line: 3, end_line: 99 },
-    { content: 'c\nd', to: 4 },
+    { content: 'c\nd\r', to: 4 },
   ],
-  [{ limit: 2 }, { content: 'a\nb' }],
-  [{ offset: 1 }, { content: 'a\nb\nc\nd', totalLines: 4, truncated: false }],
-])('the range %j ends lines at LF, CR LF and CR', async (range, data) => {
-  expect((await reader('a\r\nb\rc\nd\n').read(range)).data).toMatchObject(data);
+  [{ limit: 2 }, { content: 'a\nb\rb' }],
+  [{ offset: 1 }, { content: 'a\nb\rb\nc\nd\r', totalLines: 4, truncated: false }],
+])('the range %j numbers lines as edit_file does', async (range, data) => {
+  expect((await reader('a\r\nb\rb\nc\nd\r').read(range)).data).toMatchObject(data);
 });
 
 test.each([

@@ -4,15 +4,15 @@ import { FILE_IO_TIMEOUT_MS, type Interruption } from '../file-worker.ts';
 import type { Excerpt } from './excerpt.ts';
 import type { LineWindow } from './range.ts';
 
-const LINE_BREAK = /\r\n?|\n/;
+const LINE_BREAK = /\r?\n/;
 /** A NUL within this many lines marks the file as binary. */
 const NUL_PROBE_LINES = 200;
 
 export type StreamOutcome = { total: number } | { binary: true } | Interruption;
 
 /**
- * Counts a file's lines and hands those of the window to the excerpt, in constant memory. Unlike a whole read, any of
- * LF, CR LF and CR ends a line, and a final one does not begin another.
+ * Counts a file's lines and hands those of the window to the excerpt, in constant memory. They have the numbers by
+ * which they are edited, so a carriage return alone ends none. Unlike in a whole read, the last line end begins no line.
  */
 export async function streamReadLines(
   abs: string,
@@ -23,7 +23,8 @@ export async function streamReadLines(
   const deadline = AbortSignal.timeout(FILE_IO_TIMEOUT_MS);
   let lineNumber = 1;
   let lineBegun = false;
-  let afterCarriageReturn = false;
+  /** A carriage return that ended a chunk, and may be half a line end. */
+  let held = '';
   const wanted = () => lineNumber >= from && lineNumber <= to;
   const endLine = () => {
     if (wanted()) excerpt.endLine();
@@ -35,8 +36,9 @@ export async function streamReadLines(
     const stop = AbortSignal.any(signal ? [signal, deadline] : [deadline]);
     const chunks: AsyncIterable<string> = createReadStream(abs, { encoding: 'utf8', signal: stop });
     for await (const chunk of chunks) {
-      const text: string = afterCarriageReturn && chunk.startsWith('\n') ? chunk.slice(1) : chunk;
-      afterCarriageReturn = text.endsWith('\r');
+      const joined: string = held + chunk;
+      held = joined.endsWith('\r') ? '\r' : '';
+      const text = held ? joined.slice(0, -1) : joined;
       // Splitting at a plain string is several times faster, and most files have no carriage return.
       const pieces = text.split(text.includes('\r') ? LINE_BREAK : '\n');
       for (const [index, piece] of pieces.entries()) {
@@ -50,6 +52,7 @@ export async function streamReadLines(
     if (signal?.aborted) return { aborted: true };
     return deadline.aborted ? { timedOut: true } : { err: errorMessage(error) };
   }
-  if (lineBegun) endLine();
+  if (held && wanted()) excerpt.append(held);
+  if (lineBegun || held) endLine();
   return { total: lineNumber - 1 };
 }

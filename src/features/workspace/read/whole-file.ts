@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { closeSync, constants, openSync, readFileSync, readSync } from 'node:fs';
 import { errorMessage } from '../../../common/errors.ts';
 import { guessEncoding } from '../../../common/text-encoding.ts';
@@ -27,7 +28,8 @@ export function encodingOf(file: string): string {
   const head = readHead(file);
   // A character that is cut in two would belong to no encoding.
   const end = head.length < READ_HEAD_BYTES ? 0 : head.lastIndexOf('\n');
-  return guessEncoding(end > 0 ? head.subarray(0, end) : head);
+  const sample = end > 0 ? head.subarray(0, end) : head;
+  return isUtf8(sample) ? 'utf-8' : guessEncoding(sample);
 }
 
 /** A file's text, unless its head shows it to be something else. Runs on the event loop and in the worker alike. */
