@@ -41,8 +41,8 @@ const holdsAny = (value: unknown): boolean =>
   typeof value === 'object' && value ? Object.values(value).some(holdsAny) : Boolean(value);
 
 /** Without a choice, a batch is about every document of the base. */
-const isAboutAll = (action: string, { id, under, select, filter }: JsonObject) =>
-  isOneOf(['batch', 'enrich'], action) && !holdsAny([id, under, select, filter]);
+const isAboutAll = (action: string, { id, ids, under, select, filter }: JsonObject) =>
+  isOneOf(['batch', 'enrich'], action) && !holdsAny([id, ids, under, select, filter]);
 
 function describeCall(args: JsonObject, t: Translate, root: string): string {
   const subject = [args.id, args.parent, args.name, args.path].map(asText).find(Boolean) ?? '';

@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../common/errors.ts';
-import { asList, asRecord, asText, isOneOf, isRecord, type JsonObject } from '../../../common/json.ts';
+import { asList, asRecord, asText, isOneOf, type JsonObject } from '../../../common/json.ts';
 import type { Entry, EntryMeta } from '../../../common/knowledge/entry.ts';
 import { inTurn } from '../../../platform/foundation/in-turn.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
@@ -7,7 +7,7 @@ import { type ExtensionSetup, failureLine, pctxFor, withOneNotice } from '../ing
 import type { EntryChange, Extension, KbRuntime, KernelApi } from '../kernel-api.ts';
 import { normTags } from '../text/names.ts';
 import { type ExportFolder, openExportFolder } from './batch-export.ts';
-import { selectEntries } from './selection.ts';
+import { selectEntries, selectionOf } from './selection.ts';
 
 const OPS = ['tag_add', 'tag_remove', 'move', 'remove', 'pin', 'unpin', 'export'] as const;
 const MAX_FAILURE_LINES = 20;
@@ -89,8 +89,7 @@ export function createBatch({ kernel, logger, t }: ExtensionSetup) {
     const rt = await kernel.requireRuntime(asText(args.kb));
     const kb = rt.meta.id;
     if (names.some((name) => name !== 'export')) kernel.requireWritable(rt);
-    const selection = isRecord(args.select) ? args.select : { ids: args.id, under: args.under, filter: args.filter };
-    const selected = selectEntries(rt.store, selection, t);
+    const selected = selectEntries(rt.store, selectionOf(args), t);
     if (selected.length === 0) return fail(t('knowledge.listEmpty'));
 
     const target = ops.find(({ op }) => op === 'export');

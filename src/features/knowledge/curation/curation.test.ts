@@ -90,6 +90,14 @@ test('an export keeps namesakes apart, works on a read-only base, and follows no
   await expect(run('batch', { ops: [{ op: 'pin' }] })).rejects.toThrow('read-only');
 });
 
+test('a batch is about the entries that are named beside an empty selection', async () => {
+  const { add, run, bodies } = await importingKernel();
+  await add('Keep');
+  const { id } = await add('Draft');
+  await run('batch', { ids: [id], select: {}, ops: [{ op: 'remove' }] });
+  expect(Object.keys(bodies())).toEqual(['Keep']);
+});
+
 test('a batch with a condition that nobody knows does not take in the whole base', async () => {
   const { add, run, bodies } = await importingKernel();
   await add('Keep');

@@ -1,5 +1,5 @@
 import { errorMessage } from '../../../common/errors.ts';
-import { asRecord, asText, asTexts, isOneOf, type JsonObject } from '../../../common/json.ts';
+import { asText, asTexts, isOneOf, type JsonObject } from '../../../common/json.ts';
 import type { Entry } from '../../../common/knowledge/entry.ts';
 import { userMessage } from '../../../common/message/record.ts';
 import { inTurn } from '../../../platform/foundation/in-turn.ts';
@@ -8,7 +8,7 @@ import { type ExtensionSetup, failureLine, reportProgress } from '../ingest/oper
 import type { EntryChange, Extension, ExtensionContext, KbRuntime } from '../kernel-api.ts';
 import { collectLinkCandidates, fullRef } from './link-candidates.ts';
 import { enrichPrompt, OPS, type Proposal, type Question, readProposal } from './proposal.ts';
-import { selectEntries } from './selection.ts';
+import { selectEntries, selectionOf } from './selection.ts';
 
 const WRITE_MODES = ['preview', 'inferred', 'manual'] as const;
 type WriteMode = (typeof WRITE_MODES)[number];
@@ -19,11 +19,6 @@ function resolveWrite({ write, apply }: JsonObject): WriteMode {
   const named = asText(write).trim();
   if (isOneOf(WRITE_MODES, named)) return named;
   return apply === true ? 'manual' : 'preview';
-}
-
-function selectionOf({ id, select, under, filter }: JsonObject): JsonObject {
-  const given = asRecord(select);
-  return { ids: id || given.ids, under: given.under || under, filter: given.filter ?? filter };
 }
 
 /** What writing the proposal changes of the entry; empty when nothing. */
@@ -88,10 +83,8 @@ export function createEnrich({ kernel, config, logger, t }: ExtensionSetup) {
     const named = asTexts([args.ops].flat());
     const ops = (named.length > 0 ? named : ['tags', 'summary']).filter((op) => isOneOf(OPS, op));
     if (ops.length === 0) return fail(t('knowledge.enrichBadOps', { ops: OPS.join('|') }));
-    const selected = selectEntries(rt.store, selectionOf(args), t).slice(
-      0,
-      Math.max(1, config.knowledge.enrich.maxBatch),
-    );
+    const selection = args.id ? { ids: args.id } : selectionOf(args);
+    const selected = selectEntries(rt.store, selection, t).slice(0, Math.max(1, config.knowledge.enrich.maxBatch));
     if (selected.length === 0) return fail(t('knowledge.listEmpty'));
 
     const knownTags = rt.store.listTags().map(({ name }) => name);

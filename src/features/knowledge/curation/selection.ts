@@ -19,6 +19,13 @@ function checkFilter(given: unknown, t: Translate): void {
   throw new Error(t('knowledge.filterNotUnderstood', { names, filters: FILTERS.join('|') }));
 }
 
+/** What a call chooses, in `select` or beside it. What is passed over here would leave the whole base chosen. */
+export function selectionOf({ id, ids, select, under, filter }: JsonObject): JsonObject {
+  const given = asRecord(select);
+  const named = [given.ids, ids, id].find((some) => asTexts([some].flat()).length > 0);
+  return { ...given, ids: named, under: given.under || under, filter: given.filter ?? filter };
+}
+
 /** The entries named by `ids`; else those `under` a folder, the folder first, that match the `filter`. */
 export function selectEntries(
   store: KbStore,
