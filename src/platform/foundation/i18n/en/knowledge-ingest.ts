@@ -27,7 +27,8 @@ export default {
   'knowledge.urlNotText': '{url} is not a text page (type {type}). Download it, then import the file.',
   'knowledge.sourceLine': '> Source: {source}',
 
-  'knowledge.ingestNeedsSource': 'Nothing to import. Give path, dir, url or content.',
+  'knowledge.ingestNeedsSource':
+    'Nothing to import: no file there matches, or path, dir, url and content are all missing.',
   'knowledge.ingestDenied': 'The host application refused this import.',
   'knowledge.ingestProgress': '[{i}/{n}] {status} {label}',
   'knowledge.ingestSummary':

@@ -26,7 +26,8 @@ export default {
   'knowledge.urlNotText': '{url} 不是文本页面（类型 {type}）。请先下载，再导入文件。',
   'knowledge.sourceLine': '> 来源：{source}',
 
-  'knowledge.ingestNeedsSource': '没有可导入的内容。请提供 path、dir、url 或 content。',
+  'knowledge.ingestNeedsSource':
+    '没有可导入的内容：那里没有符合条件的文件，或者未提供 path、dir、url、content 中的任何一项。',
   'knowledge.ingestDenied': '宿主应用拒绝了本次导入。',
   'knowledge.ingestProgress': '[{i}/{n}] {status} {label}',
   'knowledge.ingestSummary':
