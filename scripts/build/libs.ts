@@ -93,6 +93,40 @@ const PARSER_MENDS: readonly [written: string, mended: string][] = [
     'if(3073===a.Parent.DataAtom){if(!(BI.nil===a.Parent.NextSibling)',
     'if(3073===a.Parent.DataAtom&&BI.nil===a.NextSibling){if(!(BI.nil===a.Parent.NextSibling)',
   ],
+  // Of the text of a link by reference, it showed and kept only the first plain part: [`code`][ref] was gone. The text
+  // now stands there with its marks, and a picture with its description.
+  [
+    'if(0<g.$length){h=($bytesToString((0>=g.$length?($throwRuntimeError("index out of range"),undefined):g.$array[g.$offset+0]).Tokens));}i=($bytesToString(a.LinkRefLabel));',
+    'i=($bytesToString(a.LinkRefLabel));(function add(n,inImage){for(var x=n.FirstChild;x!==EB.nil;x=x.Next){var t=x.Type;if(t===40||!inImage&&(t<35||t>43)&&t!==201&&t!==202)h+=(t===401?"\\\\":t===305||t===307?"$":"")+$bytesToString(x.Tokens);add(x,inImage||t===34);}})(a,false);h=$bytesToString(E.EscapeHTML(new CY($stringToBytes(h||i))));',
+  ],
+  // A linked picture by reference began with a space of no width, which it took for an empty link and dropped.
+  [
+    'if(""===e){c.BaseRenderer.WriteString("\\xE2\\x80\\x8B");}c.BaseRenderer.WriteString("<img src=\\"");f=',
+    'if(""===e&&33!==a.Parent.Type){c.BaseRenderer.WriteString("\\xE2\\x80\\x8B");}c.BaseRenderer.WriteString("<img src=\\"");f=',
+  ],
+  // It decoded blocks of code and HTML twice, so that &lt; in them became <.
+  [
+    '((j===(10))||(j===(27))||(j===(304))||(j===(9))||(j===(15))||(j===(302))){h.Tokens=F.UnescapeHTML(h.Tokens);if(!(BJ.nil===h.Next)&&(27===h.Next.Type)',
+    '((j===(10))||(j===(27))||(j===(304))||(j===(9))||(j===(15))||(j===(302))){if(j!==9&&j!==10&&j!==15)h.Tokens=F.UnescapeHTML(h.Tokens);if(!(BJ.nil===h.Next)&&(27===h.Next.Type)',
+  ],
+  // Code with a line of ``` ended there. Its fence is now longer than any in it.
+  [
+    '}else{z.Type=11;z.IsFencedCodeBlock=true;',
+    '}else{while(new RegExp("^[ \\t]*"+as,"m").test($bytesToString(at).replace("\\xE2\\x80\\xB8","")))as+="`";z.Type=11;z.IsFencedCodeBlock=true;',
+  ],
+  // It took <br/> out of code in a table.
+  ['d=A.ReplaceAll(d,(new CY($stringToBytes("<br/>"))),CY.nil);}c.BaseRenderer.Write(d);', '}c.BaseRenderer.Write(d);'],
+  // What stands below a numbered task was moved in so far that it became code, and more of it with each key.
+  ['if((0===a.ListData.BulletChar)||(((42===a.ListData.BulletChar)', 'if((((42===a.ListData.BulletChar)'],
+  // Of an item's number, it read the first digit.
+  ['ar=O.Atoi(($encodeRune(an.charCodeAt(0))));', 'ar=[parseInt(an,10)||0];'],
+  // It didn't find the end of a formula of one sign, as in $$x$$, and lost the marks.
+  ['i=false;j=f+g>>0;k=0;', 'i=false;j=f;k=0;'],
+  // A formula between $$ was written on lines of its own, also in a table, which ended there.
+  [
+    'if(av===("math-block")){z.Type=300;',
+    'if(av===("math-block")&&(function(n){for(;n!==BI.nil;n=n.Parent)if(n.Data==="td"||n.Data==="th")return true;return false;})(a)){z.Type=16;z.Tokens=(new AZ($stringToBytes("$$"+$bytesToString(at).trim()+"$$")));b.Context.Tip.AppendChild(z);}else if(av===("math-block")){z.Type=300;',
+  ],
 ];
 
 function mendParser(file: string): void {

@@ -149,6 +149,25 @@ test('what the author does not touch stays as it is, also when the document is l
   expect(await value(page)).toBe('Address\nStreet\n\n* Tea\n  green\n* Milk\n');
 });
 
+test('of a passage that is changed, all that stands beside the change is kept', async () => {
+  const { page, content } = await openWriter({ modelValue: '' }, { expectedErrors: [/404/] });
+  for (const [index, markdown] of [
+    'Here [`call()`][], [**a** b][r] and\n[![p][r]](x.md)\n\n[`call()`]: a.md\n[r]: b.png\n',
+    '```html\nHere &lt;b&gt; &amp;amp;\n```\n',
+    '~~~\nHere\n```\nb\n```\n~~~\n',
+    '9. [ ] Here\n\n   b\n10. [x] c\n    1. d\n',
+    '| Here |\n| - |\n| `<br/>` $$x+1$$ |\n',
+    '  * Here\n  * b\n',
+  ].entries()) {
+    await setProps(page, { document: `case ${index}`, modelValue: markdown });
+    await content.getByText('Here').last().click();
+    await select(content, 'Here', { caret: true });
+    await page.keyboard.type('s <');
+    await flush(page);
+    expect(await value(page)).toBe(markdown.replace('Here', 'Heres <'));
+  }
+});
+
 test('formats, faces and underlines are written as tags that nest, and one undo takes back one of them', async () => {
   const { page, content, window, frame } = await openWriter({
     modelValue: 'Alpha beta gamma\n',

@@ -3,6 +3,7 @@ import { officeLib } from '../libraries.ts';
 import { editorAssetUrls } from './assets.ts';
 import { hideCjkBold, showCjkBold } from './cjk-bold.ts';
 import { captionImages } from './images.ts';
+import { markLeadingRule } from './leading-rule.ts';
 import type { MarkdownView } from './look.ts';
 import { libraryLang, markdownRenderOptions, MATH_OPTIONS, type RenderRequest } from './render-options.ts';
 import { safeContent } from './safe-markup.ts';
@@ -33,7 +34,7 @@ export async function renderMarkdown(markdown: string, options: RenderOptions): 
   const library = libraryCtor(await officeLib('vditor'));
   const { cdn } = editorAssetUrls(document.baseURI);
   const reading = markdownRenderOptions(options);
-  const html = await library.md2html(hideCjkBold(markdown), {
+  const html = await library.md2html(hideCjkBold(markLeadingRule(markdown)), {
     cdn,
     emojiPath: `${cdn}/dist/images/emoji`,
     lang: libraryLang(officeHost().lang?.()),

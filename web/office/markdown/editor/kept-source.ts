@@ -277,7 +277,9 @@ function placeChanges(units: Unit[], found: (Place | undefined)[], length: numbe
 
 /** The unit's source with the edits that its output got, if the library then reads it as what it has written. */
 function editedSource({ source, blocks }: Unit, text: string, read: Rewrite): string | undefined {
-  const edited = applyEdits(bare(source), blocks.join('\n\n'), text);
+  const edits = applyEdits(bare(source), blocks.join('\n\n'), text);
+  // The first line's own indentation, without which the items of a list would stand below the first one.
+  const edited = edits && (/^[ \t]*(?=\S)/m.exec(source)?.[0] ?? '') + edits;
   return edited && read(edited) === read(text) ? edited : undefined;
 }
 

@@ -1,6 +1,7 @@
 import { officeHost } from '../../config.ts';
 import { hideCjkBold, hideCjkBoldInPage, showCjkBold } from '../cjk-bold.ts';
 import { besideDocument, filesAddress, workspacePath } from '../images.ts';
+import { markLeadingRule } from '../leading-rule.ts';
 import type { FrameWindow } from './frame.ts';
 import { tidyPastedHtml } from './pasted-html.ts';
 
@@ -9,7 +10,7 @@ const WRITERS = ['Md2VditorDOM', 'SpinVditorDOM', 'HTML2VditorDOM', 'Md2VditorIR
 
 /** Those of the page without marks, with what prepares their text. */
 const BOLD_READERS = [
-  ['Md2VditorDOM', hideCjkBold],
+  ['Md2VditorDOM', (markdown: string) => hideCjkBold(markLeadingRule(markdown))],
   ['SpinVditorDOM', hideCjkBoldInPage],
 ] as const;
 
