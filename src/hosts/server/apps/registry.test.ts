@@ -1,4 +1,4 @@
-import { symlinkSync, utimesSync } from 'node:fs';
+import { rmSync, symlinkSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
@@ -93,7 +93,7 @@ test('an app that the user has just let run is known when its window is to open'
   expect(news.slice(0, news.indexOf('app_control'))).toContain('bread');
 });
 
-test('new service code stops the service; new front-end files change the addresses', async () => {
+test('new service code and a removal stop the service; new front-end files change the addresses', async () => {
   const { paths, options } = await serverSetting();
   const dir = install(paths.apps, 'todo', '', { 'service/db.js': '', 'assets/img/a.png': '', 'assets/.cache': '' });
   const apps = createAppRegistry(createCore(options));
@@ -108,6 +108,9 @@ test('new service code stops the service; new front-end files change the address
   expect([afterTouching('service/db.js'), stopped]).toEqual([first, ['todo']]);
   expect(afterTouching('assets/img/a.png')).not.toBe(first);
   expect(stopped).toHaveLength(1);
+  rmSync(dir, { recursive: true });
+  apps.refreshApps();
+  expect(stopped).toEqual(['todo', 'todo']);
 });
 
 test('an app that appears on disk is announced', async () => {

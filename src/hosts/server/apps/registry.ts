@@ -25,7 +25,7 @@ export interface AppRegistry {
   refreshApps(): AppListEntry[];
   /** Fills the list, and keeps it in step with the app folders from then on. */
   watchApps(): void;
-  /** `listener` hears of each app whose service code has changed, so that the running service can be stopped. */
+  /** `listener` hears of each app that is gone or has new service code, so that the running service can be stopped. */
   onServiceChanged(listener: (name: string) => void): void;
 }
 
@@ -58,9 +58,9 @@ export function createAppRegistry(core: Core): AppRegistry {
 
   function adopt(next: AppListEntry[]): void {
     if (JSON.stringify(next) === JSON.stringify(list)) return;
-    const before = new Map(list.map(({ name, serviceMtime }) => [name, serviceMtime]));
-    for (const { name, serviceMtime } of next) {
-      if (serviceMtime > (before.get(name) ?? Infinity)) for (const listener of serviceListeners) listener(name);
+    const after = new Map(next.map(({ name, serviceMtime }) => [name, serviceMtime]));
+    for (const { name, serviceMtime } of list) {
+      if ((after.get(name) ?? Infinity) > serviceMtime) for (const listener of serviceListeners) listener(name);
     }
     list = next;
     bus.broadcastAll({ e: 'apps', apps: list });
