@@ -1,19 +1,23 @@
 import type * as fs from 'node:fs';
-import { linkSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, linkSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { copyFsEntry, moveFsEntry } from './transfers.ts';
 
-/** Looks names up as a file system does that ignores case. */
-const { ignoringCase } = vi.hoisted(() => ({ ignoringCase: { on: false } }));
+/** Looks names up as a file system does that ignores case, or has each folder on a disk of its own. */
+const { ignoringCase, manyDisks } = vi.hoisted(() => ({ ignoringCase: { on: false }, manyDisks: { on: false } }));
 vi.mock('node:fs', async (importOriginal) => {
   const real = await importOriginal<typeof fs>();
   const listed = (path: string) =>
     real.readdirSync(dirname(path)).find((name) => name.toLowerCase() === basename(path).toLowerCase());
   const lstatSync = (path: string, options: fs.StatSyncOptions) =>
     real.lstatSync(ignoringCase.on ? join(dirname(path), listed(path) ?? basename(path)) : path, options);
-  return { ...real, lstatSync };
+  function renameSync(from: string, to: string): void {
+    if (manyDisks.on && dirname(from) !== dirname(to)) throw Object.assign(new Error('Two disks'), { code: 'EXDEV' });
+    real.renameSync(from, to);
+  }
+  return { ...real, lstatSync, renameSync };
 });
 
 const denyRoots = { prefixes: [], globs: [] };
@@ -62,4 +66,19 @@ test('a name can change its case where the file system ignores that, and no hard
   linkSync(at('b'), at('B'));
   await expect(moveFsEntry(at('b'), at('B'))).rejects.toThrow('exists');
   expect(contents()).toEqual(['B', 'B', 'R']);
+});
+
+// To root, nothing is locked.
+test.skipIf(process.getuid?.() === 0)('what could only be removed in part does not go to another disk', async () => {
+  const { at } = folder({ 'a/1': '1', 'a/locked/2': '2', 'b/3': '3' });
+  const all = () => readdirSync(at('.'), { recursive: true }).sort();
+  const before = all();
+  manyDisks.on = true;
+  chmodSync(at('a/locked'), 0o555);
+  await expect(moveFsEntry(at('a'), at('b/a'))).rejects.toThrow('EACCES');
+  expect(all()).toEqual(before);
+  chmodSync(at('a/locked'), 0o755);
+  await moveFsEntry(at('a'), at('b/a'));
+  manyDisks.on = false;
+  expect(all()).toEqual(['b', 'b/3', 'b/a', 'b/a/1', 'b/a/locked', 'b/a/locked/2']);
 });

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { type CopyOptions, lstatSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
-import { cp, rm } from 'node:fs/promises';
+import { constants, type CopyOptions, lstatSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
+import { access, cp, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { codedError, hasErrorCode } from '../../../common/errors.ts';
 import { canonicalizePath, isInside, overlaps } from '../../../platform/security/canonical-path.ts';
@@ -47,8 +47,17 @@ export async function moveFsEntry(src: string, dest: string, { overwrite = false
     await putInPlace(src, dest, overwrite);
   } catch (error) {
     if (!hasErrorCode(error, 'EXDEV', 'ENOTSUP')) throw error;
+    await requireRemovable(src);
     await copyInPlace(src, dest, overwrite, { verbatimSymlinks: true, preserveTimestamps: true });
     await removeFsEntry(src);
+  }
+}
+
+/** Fails where something could not be removed, as that would leave a part of it here and all of it there. */
+async function requireRemovable(abs: string): Promise<void> {
+  const inside = lstatSync(abs).isDirectory() ? await readdir(abs, { recursive: true, withFileTypes: true }) : [];
+  for (const folder of new Set([dirname(abs), ...inside.map(({ parentPath }) => parentPath)])) {
+    await access(folder, constants.W_OK);
   }
 }
 
