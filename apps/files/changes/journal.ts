@@ -64,7 +64,15 @@ export function createJournal(files: FilesApi, changed: (stack: readonly UndoRec
   }
 
   /** Puts an entry into the trash, in a folder of its own. */
-  const discard = (items: Step[], path: string) => transfer(items, 'move', path, trashPathFor(path));
+  async function discard(items: Step[], path: string): Promise<string> {
+    const to = trashPathFor(path);
+    try {
+      return await transfer(items, 'move', path, to);
+    } catch (error) {
+      if (isRefusal(error)) await dropTrashFolder(to);
+      throw error;
+    }
+  }
 
   /** Sets aside what is at `path` while `replace` puts something else there, and brings it back if that fails. */
   async function replacing(items: Step[], path: string, replace: () => Promise<unknown>): Promise<void> {

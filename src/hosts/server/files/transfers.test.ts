@@ -71,7 +71,7 @@ test('a name can change its case where the file system ignores that, and no hard
 // To root, nothing is locked.
 test.skipIf(process.getuid?.() === 0)('what could only be removed in part does not go to another disk', async () => {
   const { at } = folder({ 'a/1': '1', 'a/locked/2': '2', 'b/3': '3' });
-  const all = () => readdirSync(at('.'), { recursive: true }).sort();
+  const all = () => readdirSync(at('.'), { recursive: true, encoding: 'utf8' }).sort();
   const before = all();
   manyDisks.on = true;
   chmodSync(at('a/locked'), 0o555);
