@@ -31,6 +31,7 @@ import { CaretKeys } from './edit/keys.ts';
 import { ObjectLayer } from './edit/objects.ts';
 import { TextPointer } from './edit/pointer.ts';
 import { sectionsOf } from './edit/sections.ts';
+import { spansOf } from './edit/spans.ts';
 import { TableLines } from './edit/table-lines.ts';
 import { Typing } from './edit/typing.ts';
 import { DocumentMap } from './layout/document-map.ts';
@@ -39,7 +40,7 @@ import type { Item, Paragraph } from './model/blocks.ts';
 import { newKey } from './model/blocks.ts';
 import { cascadeOf } from './model/cascade.ts';
 import { paragraphsIn } from './model/places.ts';
-import { paragraphsBetween, plen, sliceRuns, statsOf, textRange } from './model/text.ts';
+import { paragraphsBetween, plen, sliceRuns, statsOf, textOf } from './model/text.ts';
 import { HELP } from './help.ts';
 import { OpenFile } from './open-file.ts';
 import { Rulers } from './rulers.ts';
@@ -153,7 +154,9 @@ const functions: WrennalPage['D'] = {
 
 const texts: WrennalPage['O'] = {
   textRange: (a, b, separator) =>
-    textRange(file.content, { key: own(a.p).key, o: a.o }, { key: own(b.p).key, o: b.o }, separator),
+    spansOf(file.content, { a: { key: own(a.p).key, o: a.o }, f: { key: own(b.p).key, o: b.o } })
+      .map(({ p, start, end }) => textOf(sliceRuns(p.runs, start, end)))
+      .join(separator),
 };
 
 startOfficePage<WrennalPage>({

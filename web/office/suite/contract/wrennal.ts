@@ -120,6 +120,8 @@ export interface WrennalPage extends OfficePage {
     formatRun: (props: WordRunProps, label: string) => void;
     /** Replaces the selected text as one undo step. */
     insertTextAt: (text: string, label: string) => void;
+    /** The same for another wording of that text: what no text can say stays, and so does each paragraph's look. */
+    rewordTextAt: (text: string, label: string) => void;
     readOnly: boolean;
   };
   D: {

@@ -190,7 +190,7 @@ function replaceSelection(text: string, win?: Window): boolean {
     const before = whole.length - whole.trimStart().length;
     const after = whole.length - whole.trimEnd().length;
     if (before > 0 || after > 0) app?.narrowSelection?.(before, after);
-    ed.insertTextAt(text, 'Rewrite');
+    ed.rewordTextAt(text, 'Rewrite');
     return true;
   } catch (error) {
     console.warn('rewrite:', error);

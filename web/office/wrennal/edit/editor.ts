@@ -23,6 +23,7 @@ import {
   insertBlocks,
   insertItems,
   replaceText,
+  rewordText,
   typedLook,
 } from './text-changes.ts';
 
@@ -261,7 +262,8 @@ export class Editor {
   /** Leaves so many characters at both ends out of the selection; a paragraph's end is one of them. */
   narrow(before: number, after: number): void {
     const ends = this.ends();
-    if (!ends) return;
+    // Cells are taken whole.
+    if (!ends || (this.selection && cellsOf(this.doc, this.selection))) return;
     const all = spansBetween(this.doc, ends[0], ends[1]);
     const move = (from: Point, count: number, list: typeof all, isForward: boolean): Point => {
       let left = count;
@@ -387,6 +389,11 @@ export class Editor {
 
   insertTextAt(text: string, label: string): void {
     this.edit(label, (doc, selection) => replaceText(doc, selection, text, tracking(doc)));
+  }
+
+  /** Puts another wording in the place of the selected one. */
+  rewordTextAt(text: string, label: string): void {
+    this.edit(label, (doc, selection) => rewordText(doc, selection, text, tracking(doc)));
   }
 
   /** Puts items in the place of what is selected, in the look of the text around. */

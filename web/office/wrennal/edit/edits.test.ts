@@ -40,6 +40,7 @@ import {
   formatSpans,
   insertBlocks,
   replaceText,
+  rewordText,
   splitParagraph,
   wholeOf,
 } from './text-changes.ts';
@@ -75,6 +76,7 @@ const changeTable =
 const STEPS: readonly Step[] = [
   (doc, selection, roll) => replaceText(doc, selection, ['a', 'word ', '你好', 'one\ntwo', 'tab\there'][roll(5)] ?? ''),
   (doc, selection) => replaceText(doc, selection, 'tracked', { revision: REVISION }),
+  (doc, selection, roll) => rewordText(doc, selection, 'one\ntwo', roll(2) ? { revision: REVISION } : {}),
   (doc, selection) => deleteSelection(doc, selection),
   (doc, selection) => deleteSelection(doc, selection, REVISION),
   (doc, { f }) => splitParagraph(doc, f),
@@ -227,6 +229,17 @@ test('what is pasted, and rows that come and go, are tracked', async () => {
   const accepted = settleAll(now, 'accept');
   expect(textsOf(accepted).length).toBe(paragraphs.length + 1);
   expect(JSON.stringify(accepted.main.blocks)).not.toMatch(/"(?:ins|del)"/);
+});
+
+test('another wording leaves headings, cells, pictures and notes as they are', async () => {
+  const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+  const [heading, objects] = Array.from(paragraphsIn(letter.main.blocks)) as [Paragraph, Paragraph];
+  const { doc } = replaceText(letter, caretAt({ key: objects.key, o: 1 }), 'See ');
+  const reworded = rewordText(doc, wholeOf(Array.from(paragraphsIn(doc.main.blocks))) as Selection, 'A\n\nB\nC\nD').doc;
+  expect(textsOf(reworded).filter(Boolean)).toEqual(['A', 'B', 'C', 'D']);
+  expect(paragraphOf(reworded, heading.key)?.pPr).toBe(heading.pPr);
+  const kinds = (now: Doc) => paragraphOf(now, objects.key)?.runs.map(({ t }) => t);
+  expect(kinds(reworded)).toEqual(kinds(doc));
 });
 
 test('each of several changes in a paragraph is found where it stands', async () => {

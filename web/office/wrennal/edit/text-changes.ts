@@ -15,7 +15,7 @@ import {
   type Selection,
 } from '../model/places.ts';
 import type { ParaProps, Revision, RunProps } from '../model/props.ts';
-import { ilen, plen, splitRuns } from '../model/text.ts';
+import { ilen, plen, sliceRuns, splitRuns, textOf } from '../model/text.ts';
 import { deleteSelection, type Edited } from './deletion.ts';
 import { revisionNow } from './reviewer.ts';
 import { splitAt, withItems } from './runs.ts';
@@ -107,6 +107,49 @@ export function replaceText(
   for (const line of others) {
     edited = splitParagraph(edited.doc, edited.at, { revision, keepsStyle: true });
     if (line) edited = insertItems(edited.doc, edited.at, textItems(line, typed));
+  }
+  return edited;
+}
+
+/** A stretch's pieces of written text, between what no text can say: pictures, notes, formulas and breaks of the page. */
+function writtenIn({ p, start, end }: Span): Selection[] {
+  const pieces: { from: number; to: number; text: string }[] = [];
+  let o = start;
+  let isOpen = false;
+  for (const item of sliceRuns(p.runs, start, end)) {
+    const length = ilen(item);
+    if (length === 0) continue;
+    const isWritten = item.t === 'text' || textOf([item]) !== '';
+    if (isWritten && !isOpen) pieces.push({ from: o, to: o, text: '' });
+    isOpen = isWritten;
+    o += length;
+    const piece = pieces.at(-1);
+    if (isWritten && piece) Object.assign(piece, { to: o, text: piece.text + (item.del ? '' : textOf([item])) });
+  }
+  return pieces
+    .filter(({ text }) => text.trim())
+    .map(({ from, to }) => ({ a: { key: p.key, o: from }, f: { key: p.key, o: to } }));
+}
+
+/**
+ * Puts another wording in the place of the selected one. Where each paragraph has its line in it, headings, list items and
+ * cells stay what they are.
+ */
+export function rewordText(
+  doc: Doc,
+  selection: Selection,
+  text: string,
+  options: { revision?: Revision } = {},
+): Edited {
+  const paragraphs = spansOf(doc, selection)
+    .map(writtenIn)
+    .filter((pieces) => pieces.length > 0);
+  const lines = paragraphs.length === 1 ? [text] : text.split(/\r?\n/).filter((line) => line.trim());
+  if (paragraphs.length !== lines.length) return replaceText(doc, selection, text, options);
+  let edited: Edited = { doc, at: selection.f };
+  for (const [i, [first, ...others]] of paragraphs.entries()) {
+    for (const other of others.toReversed()) edited = deleteSelection(edited.doc, other, options.revision);
+    if (first) edited = replaceText(edited.doc, first, lines[i] ?? '', options);
   }
   return edited;
 }
