@@ -13,6 +13,7 @@ import { disableIfFailing, neverRun, noteResult, noteStart, type RunResult } fro
 const CHANNEL_ID = /^[a-z0-9][\w.-]*$/i;
 const KNOWLEDGE_BASE_ID = /^[\w-]{1,64}$/;
 
+export type { RunResult };
 export type TaskStore = ReturnType<typeof createTaskStore>;
 
 export function taskStoreForPaths(paths: Pick<Paths, 'web'>): TaskStore {
@@ -41,7 +42,7 @@ export function createTaskStore(file: string) {
     markResult: (id: string, result: RunResult) =>
       tasks.mark(id, (task) => {
         noteResult(task, result);
-        return { disabled: disableIfFailing(task) };
+        return { disabled: !result.cutOff && disableIfFailing(task) };
       }),
   };
 }

@@ -7,6 +7,8 @@ const SUMMARY_CHARS = 500;
 export interface RunResult {
   ok: boolean;
   summary?: string;
+  /** The program was closed in the middle, which says nothing against the task. */
+  cutOff?: boolean;
 }
 
 export function neverRun(createdAt: number): RunState {
@@ -18,10 +20,10 @@ export function noteStart(state: RunState): object {
   return {};
 }
 
-export function noteResult(state: RunState, { ok, summary = '' }: RunResult): void {
+export function noteResult(state: RunState, { ok, summary = '', cutOff }: RunResult): void {
   state.lastStatus = ok ? 'ok' : 'error';
   state.lastSummary = summary.slice(0, SUMMARY_CHARS);
-  state.failCount = ok ? 0 : state.failCount + 1;
+  if (!cutOff) state.failCount = ok ? 0 : state.failCount + 1;
 }
 
 /** True when this call has disabled it. Only a success resets the count, so re-enabling grants one more try. */

@@ -67,6 +67,18 @@ describe('a task', () => {
     expect(socket.all('notify')).toMatchObject([{ title: '⏸ Digest', type: 'error' }]);
   });
 
+  test('that a shutdown cuts off has not succeeded, which does not count towards switching it off', async () => {
+    const held = heldAnswer('Too late');
+    const host = await startServer({ steps: [held.step] });
+    const store = taskStoreForPaths(host.paths);
+    const { id } = store.upsert(TASK);
+    const ended = getTaskRunner()?.runNow(id);
+    await held.asked;
+    await host.server.close();
+    await ended;
+    expect(store.get(id)).toMatchObject({ lastStatus: 'error', lastSummary: t('web.taskCutOff'), failCount: 0 });
+  });
+
   test('whose session cannot open still ends, and does not block the next', async () => {
     const host = await startServer();
     addHook(host, 'task.end', { type: 'notify', title: 'Ended', body: '{ok}' });

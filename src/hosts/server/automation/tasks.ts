@@ -6,7 +6,7 @@ import { resolveTaskNotify, type TaskRecord, type TaskTrigger } from '../../../c
 import { logCronTaskEnd, logCronTaskStart } from '../../../features/automation/cron-log.ts';
 import type { HookEngine } from '../../../features/automation/hook-engine.ts';
 import { setTaskRunner } from '../../../features/automation/runners.ts';
-import { taskRunPrompt, type TaskStore } from '../../../features/automation/task-store.ts';
+import { type RunResult, taskRunPrompt, type TaskStore } from '../../../features/automation/task-store.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { type NoticeMeta, notifyBody } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
@@ -37,10 +37,7 @@ interface TaskDeps {
   restartQueued: () => boolean;
 }
 
-interface TaskResult {
-  ok: boolean;
-  summary: string;
-}
+type TaskResult = Required<RunResult>;
 
 /** Starts the schedule's clock, and lends the runner to the tools of this process. */
 export function startTasks(
@@ -67,8 +64,9 @@ export function startTasks(
     }
   }
 
-  function report(task: TaskRecord, sid: string, { ok, summary }: TaskResult): void {
-    const marked = store.markResult(task.id, { ok, summary });
+  function report(task: TaskRecord, sid: string, result: TaskResult): void {
+    const { ok, summary } = result;
+    const marked = store.markResult(task.id, result);
     const meta = { sid, taskId: task.id, category: 'task', source: 'cron', priority: ok ? 'normal' : 'high' };
     const body = notifyBody(summary) || t(ok ? 'web.taskDone' : 'web.taskFailed');
     deliverTaskNotify(task, `⏰ ${task.name}`, body, ok ? 'info' : 'error', meta);
@@ -83,11 +81,14 @@ export function startTasks(
     }
   }
 
-  function runTaskTurn(slot: SessionSlot, task: TaskRecord, trigger: TaskTrigger): Promise<TaskResult> {
-    return runner.runHeadlessTurn(slot, taskRunPrompt(t, task, { trigger }), {
+  async function runTaskTurn(slot: SessionSlot, task: TaskRecord, trigger: TaskTrigger): Promise<TaskResult> {
+    const { ok, summary, aborted } = await runner.runHeadlessTurn(slot, taskRunPrompt(t, task, { trigger }), {
       source: 'cron',
       onError: (error) => logger.warn(EVENTS.cron.taskWarn, { taskId: task.id, error: errorMessage(error) }),
     });
+    // Whoever stops a task has had enough of it, but a shutdown leaves it undone.
+    const cutOff = aborted && lifetime.closing;
+    return cutOff ? { ok: false, summary: t('web.taskCutOff'), cutOff } : { ok, summary, cutOff };
   }
 
   /** Fails only when no session could be opened for the task. */
@@ -99,7 +100,7 @@ export function startTasks(
 
     const startedAt = Date.now();
     const run = { taskId: task.id, name: task.name, schedule: task.schedule, sid: '', trigger };
-    let result: TaskResult = { ok: false, summary: '' };
+    let result: TaskResult = { ok: false, summary: '', cutOff: false };
     try {
       bus.broadcastAll(tasksEvent());
       const slot = slots.openSlot('', { channel: `task:${task.id}` });
@@ -109,12 +110,12 @@ export function startTasks(
       void hooks.emit('task.start', run);
       result = await runTaskTurn(slot, task, trigger);
     } catch (error) {
-      result = { ok: false, summary: errorMessage(error) };
+      result = { ...result, summary: errorMessage(error) };
       if (!run.sid) throw error;
     } finally {
       const { ok, summary } = result;
       const end = { ...run, ms: Date.now() - startedAt, ok, summary };
-      lifetime.background(() => report(task, run.sid, end));
+      lifetime.background(() => report(task, run.sid, result));
       logCronTaskEnd(logger, end);
       await slots.closeSlot(run.sid);
       runningTaskId = null;

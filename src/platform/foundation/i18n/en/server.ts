@@ -30,6 +30,7 @@ export default {
 
   'web.taskDone': 'The task has finished.',
   'web.taskFailed': 'The task failed.',
+  'web.taskCutOff': 'The program was closed before the task had finished.',
   'web.taskAutoDisabled':
     'The task failed three times in a row and has been switched off. You can turn it back on in Tasks.',
   'web.taskNotFound': 'This task no longer exists.',

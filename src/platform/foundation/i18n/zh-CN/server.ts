@@ -32,6 +32,7 @@ export default {
 
   'web.taskDone': '任务已完成。',
   'web.taskFailed': '任务失败。',
+  'web.taskCutOff': '任务尚未完成，程序就已关闭。',
   'web.taskAutoDisabled': '任务连续失败三次，已自动停用。可在“任务”中重新启用。',
   'web.taskNotFound': '任务已不存在。',
   'web.taskBusy': '另一个任务正在运行，请等它结束后再试。',
