@@ -1,6 +1,7 @@
-import { writeFileSync } from 'node:fs';
+import { truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { MIB } from '../../src/common/human-size.ts';
 import { writeTree } from '../../test/support/home.ts';
 import { startServer } from '../../test/support/server.ts';
 import { createTextFile } from './text-file.ts';
@@ -17,4 +18,9 @@ test("another's text is taken over, but not once something has been typed, and t
   expect([await file.newer(() => false), file.known()]).toEqual([undefined, 'one']);
   expect([await file.save('typed'), choose.mock.calls.length]).toEqual(['kept', 1]);
   expect([await file.newer(() => true), await file.save('typed')]).toEqual(['another', 'saved']);
+
+  writeTree(workspace, { huge: '' });
+  truncateSync(join(workspace, 'huge'), 600 * MIB);
+  file.moveTo('huge');
+  await expect(file.read()).rejects.toThrow('too large');
 });

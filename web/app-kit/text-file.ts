@@ -1,10 +1,15 @@
 import { codedError, hasErrorCode } from '../../src/common/errors.ts';
+import { MIB } from '../../src/common/human-size.ts';
 import type { Os } from '../shell/api/app-api.ts';
 import { askAboutChange } from '../widgets/changed-file.ts';
 import { fetchServer, responseError } from '../widgets/failed-response.ts';
 import { decodeText, encodeText, type TextForm } from './text-form.ts';
 
 const FILE_CHANGED = 'FILE_CHANGED';
+
+/** A browser reads a text that is longer than it can hold as an empty one, and a save would then empty the file. */
+const MAX_BYTES = 200 * MIB;
+const TOO_LARGE = { en: 'The file is too large to edit', 'zh-CN': '文件太大，无法编辑' };
 
 type FileShell = Pick<Os, 'fileUrl' | 'choose' | 'lang'>;
 
@@ -39,10 +44,19 @@ export function createTextFile(os: FileShell, given: string, like?: TextFile): T
   let known = '';
   let writing: Promise<unknown> = Promise.resolve();
 
+  const tooLarge = () => new Error(TOO_LARGE[os.lang.startsWith('zh') ? 'zh-CN' : 'en']);
+
   async function fetchContent() {
     const response = await fetchServer(os.fileUrl(path));
     if (!response.ok) throw await responseError(response, response.statusText);
-    const decoded = decodeText(new Uint8Array(await response.arrayBuffer()));
+    if (Number(response.headers.get('Content-Length')) > MAX_BYTES) {
+      await response.body?.cancel();
+      throw tooLarge();
+    }
+    const bytes = new Uint8Array(await response.arrayBuffer());
+    // What comes compressed tells its size only when it is there.
+    if (bytes.length > MAX_BYTES) throw tooLarge();
+    const decoded = decodeText(bytes);
     return { ...decoded, version: response.headers.get('ETag') ?? '' };
   }
 
