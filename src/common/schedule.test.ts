@@ -64,6 +64,13 @@ test.each(['30 * * * *', '30 */1 * * *'])('the hourly %j also runs in the hour t
   expect(starts(schedule, '2027-10-31T00:00Z', '2027-10-31T02:00Z')).toEqual(['10-31T00:30', '10-31T01:30']);
 });
 
+test.each(['every 1h', '* * * * *'])('%j goes on after a clock that was days ahead has been set right', (schedule) => {
+  const now = Date.parse('2027-03-01T09:00Z');
+  const lastRun = Date.parse('2031-03-01T09:00Z');
+  expect(isDue(schedule, lastRun, now)).toBe(true);
+  expect(nextRunAt(schedule, lastRun, now)).toBeLessThanOrEqual(now + 60_000);
+});
+
 test('the next run is the first later minute in which the scheduler starts the task, also seen from another zone', () => {
   let seed = 7;
   const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;

@@ -63,9 +63,10 @@ export function clockIn(timeZone: string): Clock {
   return (time) => new Date(`${format.format(time).replace(' ', 'T')}Z`);
 }
 
-/** Whether a task last started at `lastRun` (0 for never) should start now. */
-export function isDue(schedule: string, lastRun: number, now = Date.now()): boolean {
+/** Whether a task last started at `lastStart` (0 for never) should start now. */
+export function isDue(schedule: string, lastStart: number, now = Date.now()): boolean {
   const parsed = parseSchedule(schedule);
+  const lastRun = credible(lastStart, now);
   const elapsed = lastRun ? now - lastRun : Infinity;
   // The floor also keeps the two ticks of one cron minute from starting the task twice.
   if (!parsed.ok || elapsed < MIN_RUN_INTERVAL_MS) return false;
@@ -73,10 +74,11 @@ export function isDue(schedule: string, lastRun: number, now = Date.now()): bool
   return minutesToWait(parsed.fields, localClock(now)) === 0 && !isRepeated(parsed.fields, lastRun, now, localClock);
 }
 
-/** When a task last started at `lastRun` (0 for never) starts next; null when that is more than a year away. */
-export function nextRunAt(schedule: string, lastRun = 0, now = Date.now(), clock = localClock): number | null {
+/** When a task last started at `lastStart` (0 for never) starts next; null when that is more than a year away. */
+export function nextRunAt(schedule: string, lastStart = 0, now = Date.now(), clock = localClock): number | null {
   const parsed = parseSchedule(schedule);
   if (!parsed.ok) return null;
+  const lastRun = credible(lastStart, now);
   if (parsed.type === 'every') return lastRun ? Math.max(lastRun + parsed.ms, now) : now;
   const { fields } = parsed;
   let time = (Math.floor(now / MINUTE_MS) + 1) * MINUTE_MS;
@@ -86,6 +88,11 @@ export function nextRunAt(schedule: string, lastRun = 0, now = Date.now(), clock
     time += Math.max(1, wait) * MINUTE_MS;
   }
   return null;
+}
+
+/** A start that is days ahead was noted by a wrong clock, and would keep the task from running until then. */
+function credible(lastStart: number, now: number): number {
+  return lastStart > now + UNIT_MINUTES.d * MINUTE_MS ? 0 : lastStart;
 }
 
 /** When the clocks go back, a time of day comes twice and is meant once. What runs every hour goes on running. */
