@@ -114,6 +114,16 @@ const PARSER_MENDS: readonly [written: string, mended: string][] = [
     '}else{z.Type=11;z.IsFencedCodeBlock=true;',
     '}else{while(new RegExp("^[ \\t]*"+as,"m").test($bytesToString(at).replace("\\xE2\\x80\\xB8","")))as+="`";z.Type=11;z.IsFencedCodeBlock=true;',
   ],
+  // A tag that a block of HTML leaves open, as <b>, went on in all of the text after it. An object keeps it in.
+  [
+    'e=g;c.BaseRenderer.Write(e);c.BaseRenderer.WriteString("</pre></div>");',
+    'e=g;c.BaseRenderer.WriteString("<object>");c.BaseRenderer.Write(e);c.BaseRenderer.WriteString("</object></pre></div>");',
+  ],
+  // It left out the title of a link's definition, and the <> of one without an address, which then took the next text.
+  [
+    'if(!("\\xE2\\x80\\xB8"===e)){c.BaseRenderer.WriteString(" ");}c.BaseRenderer.WriteString(e+"\\n");}return 1;};$ptrType(O)',
+    'if(!("\\xE2\\x80\\xB8"===e)){c.BaseRenderer.WriteString(" ");}var t=a.FirstChild.ChildByType(42);t=t===EB.nil?"":$bytesToString(E.EscapeHTML(t.Tokens));c.BaseRenderer.WriteString((e||"&lt;&gt;")+(t&&!/&quot;|\\\\/.test(t)?" \\""+t+"\\"":"")+"\\n");}return 1;};$ptrType(O)',
+  ],
   // It took <br/> out of code in a table.
   ['d=A.ReplaceAll(d,(new CY($stringToBytes("<br/>"))),CY.nil);}c.BaseRenderer.Write(d);', '}c.BaseRenderer.Write(d);'],
   // What stands below a numbered task was moved in so far that it became code, and more of it with each key.

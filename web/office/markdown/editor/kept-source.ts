@@ -1,4 +1,5 @@
 import { lexer, type Token } from 'marked';
+import { FRONT_MATTER } from '../leading-rule.ts';
 import { applyEdits } from './apply-edits.ts';
 import { matchInOrder } from './match-in-order.ts';
 
@@ -52,8 +53,9 @@ const DEFINITION = /^ {0,3}\[([^\]\n]+)\]:/;
 const NEXT_DEFINITION = /(?<=\n)(?= {0,3}\[[^\]\n]+\]:)/;
 
 function cut(markdown: string): Cut {
-  const blocks: string[] = [];
-  for (const token of lexer(markdown)) {
+  const [properties] = FRONT_MATTER.exec(markdown) ?? [];
+  const blocks = properties ? [properties] : [];
+  for (const token of lexer(markdown.slice(properties?.length))) {
     if (blocks.length > 0 && goesOn(token, blocks.at(-1))) blocks[blocks.length - 1] += token.raw;
     else if (token.type === 'paragraph' && labelOf(token.raw)) blocks.push(...cutDefinitions(token.raw));
     else blocks.push(token.raw);
@@ -201,10 +203,12 @@ function restoreUnits(units: Unit[], now: Cut, { first, read, givenUp }: Restore
     const { source, label } = unit;
     const place = found[index];
     if (label !== undefined) {
-      const definition = definitions.get(label);
-      definitions.delete(label);
-      if (definition === undefined) return;
-      pieces.push({ text: definition === first.get(label) ? source : definition + tailOf(source), blocks: [] });
+      // Of two with one label the library writes the first, and none without an address, as of a comment: [//]: <> (so)
+      const definition = now.definitions.get(label);
+      const isFirst = definitions.delete(label);
+      if (definition === undefined && first.has(label)) return;
+      const isKept = !isFirst || definition === first.get(label);
+      pieces.push({ text: isKept ? source : definition + tailOf(source), blocks: [] });
     } else if (place) {
       addOutput(place.from, { tail: '\n\n', lead: blankLineAfter(pieces.at(-1)?.text) });
       pieces.push({ text: source, blocks: unit.blocks, unit });
