@@ -111,6 +111,26 @@ describe('a task', () => {
   });
 });
 
+test('of two tasks of the same minute the second follows the first, however long that takes, and only once', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'Date'], now: new Date(2027, 2, 1, 9, 0, 5) });
+  onTestFinished(() => void vi.useRealTimers());
+  const held = heldAnswer('One');
+  const host = await startServer({ steps: [held.step, 'Two'] });
+  const store = taskStoreForPaths(host.paths);
+  for (const name of ['A', 'B']) store.upsert({ ...TASK, name, schedule: '0 9 * * *' });
+
+  vi.advanceTimersByTime(30_000);
+  await held.asked;
+  vi.advanceTimersByTime(600_000);
+  held.release();
+  for (let tick = 0; tick < 3; tick++) {
+    await expect.poll(() => getTaskRunner()?.isBusy()).toBe(false);
+    vi.advanceTimersByTime(30_000);
+  }
+  expect(store.list().map(({ lastSummary }) => lastSummary)).toEqual(['One', 'Two']);
+  expect(host.model.requests).toHaveLength(2);
+});
+
 describe('a hook', () => {
   test('continues the conversation that fired it, once, and another runs in a session of its own', async () => {
     const host = await startServer({ steps: ['Answer', 'Checked', 'Filed'] });

@@ -131,10 +131,20 @@ export function startTasks(
     });
   }
 
+  /** Tasks that were due together with one that was started. Their minute may have passed when it ends. */
+  let waiting: TaskRecord[] = [];
+  /** One that has been run or rescheduled since then waits no longer. */
+  const isWaiting = ({ id, schedule, lastRun }: TaskRecord) =>
+    waiting.some((task) => task.id === id && task.schedule === schedule && task.lastRun === lastRun);
+
   lifetime.every(TICK_MS, () => {
     if (runningTaskId !== null || restartQueued()) return;
-    const due = store.list().find(({ enabled, schedule, lastRun }) => enabled && isDue(String(schedule), lastRun));
-    if (due) startTask(due, 'cron');
+    const enabled = store.list().filter((task) => task.enabled);
+    const late = enabled.filter(isWaiting);
+    const due = enabled.filter((task) => !late.includes(task) && isDue(String(task.schedule), task.lastRun));
+    const [next, ...others] = [...late, ...due];
+    waiting = others;
+    if (next) startTask(next, 'cron');
   });
 
   setTaskRunner({
