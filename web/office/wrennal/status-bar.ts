@@ -1,7 +1,7 @@
 import { bus } from '../suite/core/bus.ts';
 import { rafThrottle } from '../suite/core/data.ts';
 import { h } from '../suite/core/dom.ts';
-import { t } from '../suite/page/i18n.ts';
+import { i18n, t } from '../suite/page/i18n.ts';
 import { tbButton } from '../suite/ui/toolbar.ts';
 import type { PageView } from './layout/view.ts';
 import { paragraphsIn } from './model/places.ts';
@@ -28,5 +28,10 @@ export function startStatusBar(bar: HTMLElement, views: HTMLElement, file: OpenF
     showPage();
     // Counting reads all of the text, for which the first page is not to wait.
     if (!partial) showWords();
+  });
+  // A short document may be laid out before the dictionary is there.
+  void i18n.whenReady(() => {
+    if (page.textContent) showPage();
+    if (words.textContent) showWords();
   });
 }
