@@ -159,7 +159,7 @@ test('of a passage that is changed, all that stands beside the change is kept', 
     '| Here |\n| - |\n| `<br/>` $$x+1$$ |\n',
     '  * Here\n  * b\n',
     '---\n\nHere\n\n<b>\n\nb\n\n[//]: <> (First)\n\nc\n\n[//]: <> (Second)\n',
-    '---\nname: a\n\n---\n\nHere\n\nd [b]\n\n[b]: c.md "d"\n',
+    '---\nname: a\n\n---\n\n  * Here\n  * c\n\nd [b]\n\n[b]: c.md "d"\n',
   ].entries()) {
     await setProps(page, { document: `case ${index}`, modelValue: markdown });
     await content.getByText('Here').last().click();

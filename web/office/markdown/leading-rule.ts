@@ -1,5 +1,5 @@
 /** Properties above the text, with the blank lines after them. They begin right below the first line. */
-export const FRONT_MATTER = /^---[ \t]*\r?\n(?=[ \t]*\S)(?:[^]*?\n)?---[ \t]*(?:\r?\n\s*|$)/;
+export const FRONT_MATTER = /^---[ \t]*\r?\n(?=[ \t]*\S)(?:[^]*?\n)?---[ \t]*(?:\r?\n(?:[ \t]*\r?\n)*|$)/;
 
 /**
  * The library takes a first line of --- for the beginning of properties, even where these have no end, and all of the
