@@ -70,7 +70,7 @@ function writeInSlide({ te }: DovrinPage, text: string, behind: boolean): boolea
     const [p, o] = p1 > p0 || (p1 === p0 && o1 >= o0) ? [p1, o1] : [p0, o0];
     const { cell } = te.state;
     te.begin(target.sh.id, { ...(cell && { cell }), sel: { p0: p, o0: o, p1: p, o1: o } });
-  }
-  te.insertText(text);
+    te.insertText(text);
+  } else te.rewordText(text);
   return true;
 }

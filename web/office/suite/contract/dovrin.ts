@@ -91,6 +91,8 @@ export interface DovrinPage extends OfficePage {
     selectedText: () => string;
     /** Replaces the selected text as one undo step. */
     insertText: (text: string) => void;
+    /** The same for another wording of that text, in which each paragraph keeps its look. */
+    rewordText: (text: string) => void;
   };
   txt: { paraText: (p: SlideParagraph) => string };
   fmt: { state: () => { font?: string; sz?: number } };

@@ -104,6 +104,21 @@ export function replaceText(paragraphs: Paragraphs, selection: TextSelection, te
   return { paragraphs: paragraphs.toSpliced(p0, p1 - p0 + 1, ...made), selection: caretAt(p0 + lines.length - 1, o) };
 }
 
+/** Puts another wording in the place of the selected one. Where each paragraph has its line in it, it keeps level and look. */
+export function rewordText(paragraphs: Paragraphs, selection: TextSelection, text: string): Changed {
+  const { p0, o0, p1, o1 } = selection;
+  const written = paragraphs.flatMap((paragraph, p): TextSelection[] => {
+    const own = { p0: p, o0: p === p0 ? o0 : 0, p1: p, o1: p === p1 ? o1 : paragraphLength(paragraph) };
+    return p >= p0 && p <= p1 && selectedText(paragraphs, own).trim() ? [own] : [];
+  });
+  const lines = text.split(/\r?\n/).filter((line) => line.trim());
+  if (written.length < 2 || written.length !== lines.length) return replaceText(paragraphs, selection, text);
+  return written.reduce<Changed>((changed, own, i) => replaceText(changed.paragraphs, own, lines[i] ?? ''), {
+    paragraphs: [...paragraphs],
+    selection,
+  });
+}
+
 /** Goes on in a new line of the same paragraph. */
 export function breakLine(paragraphs: Paragraphs, selection: TextSelection): Changed {
   const cleared = replaceText(paragraphs, selection, '');

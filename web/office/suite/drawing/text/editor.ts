@@ -22,6 +22,7 @@ import {
   paragraphText,
   propsAt,
   replaceText,
+  rewordText,
   selectedRuns,
   selectedText,
   type TextSelection,
@@ -86,6 +87,7 @@ function withText(object: DrawingObject, cell: Cell | null, text: TextBody): Dra
 export class TextEditor {
   private readonly host: TextHost;
   private current: State | null = null;
+  private changes = 0;
 
   constructor(host: TextHost) {
     this.host = host;
@@ -229,12 +231,13 @@ export class TextEditor {
     else this.end();
   }
 
-  private apply(changed: Changed, label: string, joins?: string): void {
+  /** What grows or shrinks with the text does so in the same step. */
+  private apply(changed: Changed, label: string, joins = `change ${++this.changes}`): void {
     const target = this.target();
     if (!target || !this.current) return;
     this.store(target.object, target.cell, edited(target.text, { paragraphs: changed.paragraphs }), label, joins);
     this.rerender(changed.selection);
-    this.after();
+    this.after(joins);
   }
 
   private followTyping(): void {
@@ -245,7 +248,7 @@ export class TextEditor {
   }
 
   /** The shape grows with its text, or the text shrinks to fit, where the shape asks for it. */
-  private after(): void {
+  private after(joins = `typing ${this.current?.id}`): void {
     const target = this.target();
     if (!target) return;
     const { object, root, text } = target;
@@ -255,18 +258,18 @@ export class TextEditor {
       if (fit?.t === 'text') {
         const now = shrink(root);
         if (now.scale !== fit.scale || now.spacing !== fit.spacing) {
-          this.store(object, null, edited(text, { fit: now }), N('Typing'), `typing ${object.id}`);
+          this.store(object, null, edited(text, { fit: now }), N('Typing'), joins);
         }
-      } else if (fit?.t === 'shape') this.grow(object, root);
+      } else if (fit?.t === 'shape') this.grow(object, root, joins);
     } else if (object.kind === 'table') {
       const grown = withShownRows(object, this.host.drawing.elementOf(object.id));
-      if (grown !== object) this.replace(grown);
+      if (grown !== object) this.replace(grown, joins);
     }
     const latest = this.target();
     if (latest) this.host.typed?.(latest);
   }
 
-  private grow(shape: Shape, root: HTMLElement): void {
+  private grow(shape: Shape, root: HTMLElement, joins: string): void {
     const missing = missingHeight(root);
     const isTop = this.host.objects().some(({ id }) => id === shape.id);
     if (!isTop || Math.abs(missing) < 0.5) return;
@@ -276,15 +279,15 @@ export class TextEditor {
     const { drawing } = this.host;
     const element = drawing.elementOf(shape.id);
     if (element) redrawAround(element, grown, drawing.surroundings);
-    this.replace(grown);
+    this.replace(grown, joins);
   }
 
   /** Stores what has grown with its text, and shows so already. */
-  private replace(grown: DrawingObject): void {
+  private replace(grown: DrawingObject, joins: string): void {
     const ids = new Set([grown.id]);
     const objects = changeObjects(this.host.objects(), ids, () => grown);
     if (objects.includes(grown)) this.host.drawing.adopt(grown);
-    this.host.change(N('Typing'), followTies(objects, ids), `typing ${grown.id}`);
+    this.host.change(N('Typing'), followTies(objects, ids), joins);
   }
 
   /* ------------------------------------------------------------------------ input */
@@ -449,6 +452,12 @@ export class TextEditor {
   insertText(text: string, label: string = N('Typing')): void {
     const [target, selection] = [this.target(), this.getSel()];
     if (target && selection) this.apply(replaceText(target.text.paragraphs, selection, text), label);
+  }
+
+  /** Puts another wording in the place of the selected one. */
+  rewordText(text: string): void {
+    const [target, selection] = [this.target(), this.getSel()];
+    if (target && selection) this.apply(rewordText(target.text.paragraphs, selection, text), N('Typing'));
   }
 
   /** The complete looks of the selected text, one for each run. */

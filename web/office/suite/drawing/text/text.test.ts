@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { DrawingApp } from '../../../../../test/support/browser/fixtures/drawing/app.ts';
 import { openDrawing } from '../../../../../test/support/browser/office-page.ts';
 import type { Paragraph, Shape } from '../model.ts';
-import { formatText, paragraphText, replaceText, selectedText } from './changes.ts';
+import { formatText, paragraphText, replaceText, rewordText, selectedText, wholeText } from './changes.ts';
 
 declare const L: { app: DrawingApp };
 
@@ -79,6 +79,25 @@ test('what is typed, deleted and set in type stands in the records, and is undon
   await page.evaluate(() => L.app.undo());
   expect(await shown(page)).toEqual(['One |two', '7| three']);
   expect(await page.evaluate(() => L.app.text.active())).toBe(true);
+});
+
+test('another wording keeps levels, and goes with one undo together with what has grown around it', async () => {
+  const { paragraphs: reworded } = rewordText(paragraphs, wholeText(paragraphs), 'First\n\nSecond');
+  expect(reworded.map((paragraph) => [paragraphText(paragraph), paragraph.props.level])).toEqual([
+    ['First', undefined],
+    ['Second', 1],
+  ]);
+
+  const page = await openDrawing();
+  const growing: Shape = { ...shape, h: 10, text: { paragraphs, fit: { t: 'shape' } } };
+  await load(page, growing);
+  await page.evaluate((sel) => {
+    L.app.text.begin('2', { sel });
+    L.app.text.rewordText('Long\n'.repeat(9));
+  }, wholeText(paragraphs));
+  expect(await page.evaluate(() => (L.app.objects()[0] as Shape).h)).toBeGreaterThan(100);
+  await page.evaluate(() => L.app.undo());
+  expect(await page.evaluate(() => L.app.objects())).toEqual([growing]);
 });
 
 test('letters of an input method are not disturbed while they are chosen', async () => {
