@@ -57,6 +57,9 @@ export async function telegramPlatform() {
       case 'getFile':
         return files.has(String(fields.file_id)) ? ok({ file_path: fields.file_id }) : ok({});
       default:
+        if (String(fields.text ?? '').length > 4096) {
+          return sendJson(res, { ok: false, description: 'Bad Request: message is too long' }, 400);
+        }
         calls.push({ method, ...fields });
         return ok(method === 'sendMessage' ? { message_id: calls.length, date: 1, chat: { id: 1 } } : true);
     }

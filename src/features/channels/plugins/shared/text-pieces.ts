@@ -45,6 +45,9 @@ export function chunkByBytes(text: string, maxBytes = 0): string[] {
   return cutAtBreaks(text, (rest) => unitsWithin(rest, most));
 }
 
+/** No platform refuses a text of this length, and Telegram refuses any longer one. */
+const SAFE_LENGTH = 4096;
+
 /** Pieces of `size` units, whatever stands at the cuts. Of more than `most`, the last one kept ends with `note`. */
 export function evenPieces(text: string, size: number, most: number, note: string): string[] {
   const pieces: string[] = [];
@@ -55,7 +58,8 @@ export function evenPieces(text: string, size: number, most: number, note: strin
   }
   const last = pieces[most - 1];
   if (pieces.length <= most || last === undefined) return pieces;
-  return [...pieces.slice(0, most - 1), `${last.slice(0, wholeCut(last, last.length - 20))}\n${note}`];
+  const end = Math.min(last.length - 20, SAFE_LENGTH - note.length - 1);
+  return [...pieces.slice(0, most - 1), `${last.slice(0, wholeCut(last, end))}\n${note}`];
 }
 
 /** Shortened to at most `maxBytes` in UTF-8, a tenth at a time. */
