@@ -190,6 +190,15 @@ test('an element is picked through the crosshair, and can be shown again', async
   expect(await window.getByText('Clicked 0').count()).toBe(1);
 });
 
+test('the shortcuts follow the Tab key into another window', async () => {
+  const { page, window, openApp } = await openNotes();
+  const other = await openApp('notes');
+  await other.and(page.locator('.focused')).waitFor();
+  await other.getByRole('button', { name: 'Close' }).focus();
+  await page.keyboard.press('Shift+Tab');
+  await window.and(page.locator('.focused')).waitFor();
+});
+
 test('tiled windows lie side by side', async () => {
   const { page, window, openApp } = await openNotes();
   const second = await openApp('notes');

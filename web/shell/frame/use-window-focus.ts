@@ -53,6 +53,11 @@ export function useWindowFocus({ win, windowEl, body }: Frame) {
       if (!mayTakeKeys.value || win.z < store.zTop) focusWindow(win);
     },
 
+    /** When the Tab key has walked in from another window, whose commands would still get the shortcuts. */
+    enterByTab(): void {
+      if (!isFocused.value) focusWindow(win);
+    },
+
     winPointerdown(event: PointerEvent): void {
       // Later, when the browser has done its own focusing for this press.
       if (!closestTo(event, SEARCH_PARTS)) setTimeout(focusAppRoot);
