@@ -158,7 +158,7 @@ export function openWecomConnection(ctx: PluginContext, { signal, replies, onMes
     state: () => state,
 
     /** Waits a while for a connection that is being made again. */
-    whenReady: () => waitAtMost(ready.promise, READY_MS),
+    whenReady: (ms = READY_MS) => waitAtMost(ready.promise, ms),
 
     /** Sends a command and gives the response. Until the bot is accepted, everything fails as worth repeating. */
     async call(cmd: string, body?: JsonObject, options?: CallOptions): Promise<JsonObject> {

@@ -14,6 +14,8 @@ import { mediaLimitMb } from './media.ts';
 
 /** The platform closes a reply's stream after ten minutes. */
 const STREAM_WINDOW_MS = 570_000;
+/** How long a message that is not to be repeated waits for a lost connection. */
+const RECONNECT_MS = 15_000;
 const MAX_TEXT_BYTES = 4096;
 const MAX_SEGMENTS = 8;
 const UPLOAD_CHUNK_BYTES = 512_000;
@@ -113,7 +115,7 @@ export function createSender(ctx: PluginContext, { connection, replies, kindOf }
   /** Messages of the bot's own accord. */
   function chatWith(peer: string, { repeat = true } = {}): Chat {
     const send = (work: () => Promise<unknown>) =>
-      repeat ? replies.insist(() => connection.whenReady().then(work)) : work();
+      repeat ? replies.insist(() => connection.whenReady().then(work)) : connection.whenReady(RECONNECT_MS).then(work);
     const sendAll = async (pieces: readonly string[]) => {
       for (const content of pieces) await send(() => sendMessage(peer, 'markdown', { content }));
     };

@@ -123,6 +123,14 @@ test('an answer outlives its connection, and a displaced one stays away', async 
   expect([turns.length, platform.frames.filter(({ cmd }) => cmd === 'aibot_subscribe').length]).toEqual([1, 2]);
 });
 
+test('a question that is asked while the connection is away arrives with the next one', async () => {
+  const { platform, host, info } = await connected();
+  for (const socket of platform.sockets) socket.terminate();
+  await vi.waitUntil(() => info()?.ws !== 'connected', { timeout: 10_000 });
+  expect(await host.pushPeer('wecom', 'ann', { text: 'Which one?' })).toBe(true);
+  expect(platform.shown()).toContain('Which one?');
+});
+
 test('a refused secret is told once and tried once, until it is put right', async () => {
   const platform = await wecomPlatform();
   const channel = await startChannel('wecom', { botId: 'b', secret: 'wrong', wsUrl: platform.url });
