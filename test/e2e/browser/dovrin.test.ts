@@ -47,7 +47,7 @@ test('a deck is written from nothing by keyboard, opens elsewhere, and all of it
   await compose(page, 'nihao', '你好');
   await press('Escape', 'Tab', 'Enter');
   await page.keyboard.type('for next year');
-  await press('Escape', 'Control+m', 'Tab', 'Tab', 'Enter');
+  await press('Control+m', 'Tab', 'Tab', 'Enter');
   await page.keyboard.type('First');
   expect(await page.locator('.stage [contenteditable] [data-bullet]').count()).toBe(1);
   await press('Enter', 'Tab');

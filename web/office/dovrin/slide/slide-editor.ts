@@ -232,9 +232,12 @@ export class SlideEditor {
   private onFocus(): void {
     const { slide, objects } = this.presentation.focus;
     if (this.shown !== slide) {
+      const hadKeys = this.scroller.contains(document.activeElement);
       this.endText();
       this.shown = slide;
       this.render();
+      // The text that was being written has taken the keyboard along.
+      if (hadKeys) this.focus();
     }
     this.objects.select(objects);
     this.showTool();

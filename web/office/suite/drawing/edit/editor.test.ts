@@ -154,7 +154,7 @@ test('by keyboard: choose, move, size, turn, write and delete', async () => {
   expect((await objects(page)).map(({ id }) => id)).toEqual(['3']);
 });
 
-test('in a table: choose cells, drag a line, and type until a row grows', async () => {
+test('in a table: choose cells, drag a line, and type until a row grows and another begins', async () => {
   const page = await openDrawing();
   const cell = { text: { paragraphs: [{ props: {}, runs: [] }] } };
   const rows = [0, 1, 2].map(() => ({ h: 30, cells: [cell, cell, cell] }));
@@ -182,4 +182,8 @@ test('in a table: choose cells, drag a line, and type until a row grows', async 
   expect(grown?.h).toBeGreaterThan(100);
   const [row] = (grown as unknown as TableObject).table.rows;
   expect(row?.cells.map(({ text }) => text.paragraphs[0]?.runs[0]?.text)).toEqual(['one', 'two', undefined]);
+  for (let cell = 2; cell <= 9; cell++) await page.keyboard.press('Tab');
+  await page.keyboard.type('new');
+  const longer = (await objects(page))[0] as unknown as TableObject;
+  expect(longer.table.rows[3]?.cells[0]?.text.paragraphs[0]?.runs[0]?.text).toBe('new');
 });

@@ -4,6 +4,7 @@ import { edited } from '../../source/origins.ts';
 import type { DrawingHost } from '../edit/host.ts';
 import { changeObjects, movedTo } from '../edit/records.ts';
 import { withShownRows } from '../edit/table-drags.ts';
+import { insertRow, tableSize } from '../edit/tables.ts';
 import { followTies } from '../edit/connectors.ts';
 import type { DrawingObject, Paragraph, ParagraphProps, RunProps, Shape, TextBody } from '../model.ts';
 import { redrawAround } from '../paint/object.ts';
@@ -429,12 +430,28 @@ export class TextEditor {
   private nextCell(step: 1 | -1): void {
     const target = this.target();
     if (target?.object.kind !== 'table' || !target.cell) return;
+    this.host.wordEnded?.('\t');
     const { rows } = target.object.table;
     const cells = rows.flatMap(({ cells: row }, r) => row.flatMap((cell, c) => (cell.merged ? [] : [[r, c] as const])));
     const [row, column] = target.cell;
     const next = cells[cells.findIndex(([r, c]) => r === row && c === column) + step];
     const text = next && rows[next[0]]?.cells[next[1]]?.text;
     if (next && text) this.begin(target.object.id, { cell: next, sel: wholeText(text.paragraphs) });
+    else if (step > 0) this.addRow(target.object.id, rows.length);
+  }
+
+  /** For who goes on behind the last cell of a table. */
+  private addRow(id: string, at: number): void {
+    this.end();
+    const ids = new Set([id]);
+    const objects = changeObjects(this.host.objects(), ids, (object) => {
+      if (object.kind !== 'table') return object;
+      const table = insertRow(object.table, at);
+      return edited(object, { table, ...tableSize(table) });
+    });
+    this.host.change(N('Insert Row'), followTies(objects, ids));
+    this.host.drawing.show(this.host.objects());
+    this.begin(id, { cell: [at, 0] });
   }
 
   /* --------------------------------------------------------------------- commands */
