@@ -143,6 +143,8 @@ export const CASES: Record<string, string[]> = {
     'MOD(-3,2)',
     'MOD(3,-2)',
     'MOD(5.5,0.5)',
+    'MOD(999999999999998,3)',
+    'INT(300000000000001/2)',
     'QUOTIENT(-10,3)',
     'GCD(24,36)',
     'LCM(4,6,10)',

@@ -21,9 +21,22 @@ const down = (value: number) => Math.trunc(value);
 const checked = (value: number) => (Number.isFinite(value) ? value : fail(NUM));
 const clean = (value: number) => Number(value.toPrecision(15));
 
+/** As `clean`, but of a number so long that its visible digits end before the point, the decimals count too. */
+function visible(value: number): number {
+  const seen = clean(value);
+  return Math.abs(seen - value) < 0.1 ? seen : value;
+}
+
+function modulo(x: number, by: number): number {
+  if (!Number.isSafeInteger(x) || !Number.isSafeInteger(by)) return clean(x - by * Math.floor(visible(x / by)));
+  // Check digits are taken of numbers with more digits than a quotient can hold.
+  const rest = x % by;
+  return rest === 0 ? 0 : rest < 0 === by < 0 ? rest : rest + by;
+}
+
 /** The next multiple in one direction; the quotient is rounded to its visible digits first. */
 function multiple(value: number, step: number, round: (value: number) => number): number {
-  return step === 0 ? 0 : clean(round(clean(value / step)) * step);
+  return step === 0 ? 0 : clean(round(visible(value / step)) * step);
 }
 
 function factorial(n: number): number {
@@ -212,7 +225,7 @@ export const MATH: Record<string, Definition> = {
   ROUNDUP: fn('nn', (x, digits) => roundTo(x, digits, up)),
   ROUNDDOWN: fn('nn', (x, digits) => roundTo(x, digits, down)),
   TRUNC: fn('nn?', (x, digits = 0) => roundTo(x, digits, down)),
-  INT: real((x) => Math.floor(clean(x))),
+  INT: real((x) => Math.floor(visible(x))),
   EVEN: real((x) => Math.sign(x) * Math.ceil(Math.abs(x) / 2) * 2),
   ODD: real((x) => (x === 0 ? 1 : Math.sign(x) * (Math.ceil((Math.abs(x) - 1) / 2) * 2 + 1))),
   MROUND: fn('nn', (x, step) => (x * step < 0 ? fail(NUM) : multiple(x, step, away))),
@@ -232,7 +245,7 @@ export const MATH: Record<string, Definition> = {
   'ISO.CEILING': fn('nn?', (x, step = 1) => multiple(x, Math.abs(step), Math.ceil)),
   'ECMA.CEILING': fn('nn', (x, step) => multiple(x, step, Math.ceil)),
 
-  MOD: fn('nn', (x, by) => (by === 0 ? fail(DIV0) : clean(x - by * Math.floor(clean(x / by))))),
+  MOD: fn('nn', (x, by) => (by === 0 ? fail(DIV0) : modulo(x, by))),
   QUOTIENT: fn('nn', (x, by) => (by === 0 ? fail(DIV0) : Math.trunc(x / by))),
   GCD: fn('a*', (...args) => whole(args).reduce(divisor, 0)),
   LCM: fn('a*', (...args) => whole(args).reduce((a, b) => (a === 0 || b === 0 ? 0 : (a / divisor(a, b)) * b), 1)),
