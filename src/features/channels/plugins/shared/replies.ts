@@ -48,10 +48,11 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
 
     logStep: (step: string, more: JsonObject = {}) => ctx.logger?.info(EVENTS.plugin.login, { plugin, step, ...more }),
 
-    /** The connection is lost until the user corrects something. */
+    /** Nothing gets through until the user corrects something, which they are told once. */
     giveUp(error: unknown, title: string, body: string): void {
-      advice = body;
       report(error, '', { fatal: true });
+      if (advice) return;
+      advice = body;
       ctx.notify(title, body, 'error');
     },
 

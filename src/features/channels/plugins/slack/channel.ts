@@ -1,5 +1,6 @@
 import { openAsBlob } from 'node:fs';
 import { basename, join } from 'node:path';
+import { errorMessage } from '../../../../common/errors.ts';
 import { asList, asRecord, asText, type JsonObject } from '../../../../common/json.ts';
 import type { DeliveredFile } from '../../../../common/message/record.ts';
 import { EVENTS } from '../../../../platform/foundation/log/events.ts';
@@ -40,6 +41,12 @@ export function openSlack(ctx: PluginContext): Channel {
   /** A message that mentions the bot can come as two events. */
   const taken = createSeenIds([]);
 
+  /** The app's token can hold the connection while the bot's is refused, and with it every answer. */
+  function noteRefusal(error: unknown): void {
+    if (asRecord(error).fatal !== true) return;
+    replies.giveUp(error, ctx.t('plugins.slackTitle'), ctx.t('plugins.slackWsFatal', { message: errorMessage(error) }));
+  }
+
   async function upload({ path, name }: DeliveredFile, place: JsonObject): Promise<void> {
     const file = ctx.resolveFile(path);
     const shown = name || basename(file);
@@ -55,7 +62,11 @@ export function openSlack(ctx: PluginContext): Channel {
 
   function chatWith(peer: string, thread = '', repeat = true): Chat {
     const place = { channel: peer, ...(thread && { thread_ts: thread }) };
-    const send = (work: () => Promise<unknown>) => (repeat ? replies.insist(work) : work());
+    const send = (work: () => Promise<unknown>) =>
+      (repeat ? replies.insist(work) : work()).catch((error: unknown) => {
+        noteRefusal(error);
+        throw error;
+      });
     async function post(text: string, most: number, more: JsonObject = {}): Promise<void> {
       for (const piece of evenPieces(text, MAX_REPLY_CHARS, most, ctx.t('plugins.truncated')))
         await send(() => api.call('chat.postMessage', { ...place, text: escapeText(piece), ...more }));
@@ -137,7 +148,7 @@ export function openSlack(ctx: PluginContext): Channel {
     receive(inbound).catch((error: unknown) => replies.report(error));
   }
 
-  api.bot().catch(() => {});
+  api.bot().catch(noteRefusal);
   const connection = openSocketMode(ctx, { api, signal: stopping.signal, replies, onEvent });
 
   return {
@@ -146,7 +157,7 @@ export function openSlack(ctx: PluginContext): Channel {
       return {
         configured: isConfigured(),
         bot: user ? `@${user}` : '',
-        ws: connection.state(),
+        ws: replies.advice() ? 'failed' : connection.state(),
         advice: replies.advice(),
       };
     },

@@ -127,6 +127,15 @@ test('the connection is made again when the platform asks, or falls silent, and 
   expect(channel.notices).toMatchObject([{ type: 'error', body: expect.stringContaining('invalid_auth') }]);
 });
 
+test('a bot token that is refused is told once, though the app is connected', async () => {
+  const { platform, notices, info } = await connected();
+  for (const _ of 'ab') platform.refusals.push({ method: 'chat.postMessage', error: 'token_revoked' });
+  for (const words of ['Hi', 'Hello?']) platform.say(words);
+  await vi.waitUntil(() => platform.refusals.length === 0);
+  expect(notices).toMatchObject([{ type: 'error', body: expect.stringContaining('token_revoked') }]);
+  expect(info()).toMatchObject({ ws: 'failed' });
+});
+
 test('markup survives, and nobody calls a whole channel', () => {
   const text = '<@U1> <https://a.test/?a=1&b|the link> <!channel> 1 < 2 && 3';
   const escaped = '<@U1> <https://a.test/?a=1&amp;b|the link> &lt;!channel&gt; 1 &lt; 2 &amp;&amp; 3';
