@@ -18,7 +18,7 @@ const CELLS =
 const VML =
   `<v:shape ${XMLNS} style="margin-left:1in;width:72pt;flip:x"><v:textbox style="a:b"/>` +
   '<x:Anchor> 1, 512, 3, 64, 5, 6, 7, 8</x:Anchor></v:shape>';
-const GROUP = `<p:grpSp ${XMLNS}><p:grpSpPr>${frame('a:xfrm', '', 1, 1, 1, 1)}</p:grpSpPr>${shape('', 9, 9, 9, 9)}</p:grpSp>`;
+const GROUP = `<p:grpSp ${XMLNS}><p:grpSpPr>${frame('a:xfrm', '', 1, 1, 1, 1)}</p:grpSpPr>${shape('', 9, 9, 9, 9)}<p:cxnSp><p:spPr>${frame('a:xfrm', '', 9, 9, 9, 9)}</p:spPr></p:cxnSp></p:grpSp>`;
 
 test.each<[name: string, xml: string, box: Partial<Box>]>([
   [

@@ -49,7 +49,9 @@ const childOf = (element: XmlElement | undefined, localName: string): XmlElement
 
 /* ---------------------------------------------------------- finding the parts */
 
-const SHAPES = new Set('sp pic graphicFrame grpSp contentPart model3d wsp wgp spTree shape rect oval group'.split(' '));
+const SHAPES = new Set(
+  'sp cxnSp pic graphicFrame grpSp contentPart model3d wsp wgp spTree shape rect oval group'.split(' '),
+);
 const SHEET_ANCHORS = new Set(['twoCellAnchor', 'oneCellAnchor', 'absoluteAnchor']);
 
 interface DrawingParts {
