@@ -211,7 +211,7 @@ describe('inbound messages', () => {
 
   test('approvals are asked one at a time, so that an answer reaches the question it was meant for', async () => {
     const { chat, host } = await running({}, async ({ confirm }) =>
-      (await Promise.all(['#1', '#2', '#3', '#4'].map(confirm))).join(),
+      (await Promise.all(['#1', '#2', '#3', '#4'].map((question) => confirm(question)))).join(),
     );
     const reply = chat.say('ann', 'Go');
     for (const [index, answer] of ['YES', 'yes please', undefined].entries()) {
@@ -233,9 +233,22 @@ describe('inbound messages', () => {
     }
   });
 
+  test('once a turn has been stopped, the next message is no answer to its question', async () => {
+    const stop = new AbortController();
+    const { chat } = await running({}, async ({ content, confirm }) =>
+      content === 'Go' ? String(await confirm('May I?', stop.signal)) : `re: ${content}`,
+    );
+    const reply = chat.say('ann', 'Go');
+    await expect.poll(() => chat.pushed).toHaveLength(1);
+    stop.abort();
+    expect([await reply, await chat.say('ann', 'yes')]).toEqual(['false', 're: yes']);
+  });
+
   test('a yes that comes just after the time-out approves nothing, and the next question is still asked', async () => {
     const { chat } = await running({}, async ({ content, confirm }) =>
-      content === 'Go' ? (await Promise.all(['#1', '#2'].map(confirm))).join() : `re: ${content}`,
+      content === 'Go'
+        ? (await Promise.all(['#1', '#2'].map((question) => confirm(question)))).join()
+        : `re: ${content}`,
     );
     fakeClock();
     const reply = chat.say('ann', 'Go');

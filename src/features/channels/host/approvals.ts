@@ -8,7 +8,7 @@ import { createSerialQueues } from './serial-queues.ts';
 import type { HostServices } from './services.ts';
 
 const DEFAULT_ASK_TIMEOUT_SEC = 120;
-/** How long a chat is asked nothing after a time-out, so that an answer that was on its way meets no other question. */
+/** How long a chat is asked nothing after a question has lapsed: an answer may be on its way, and must meet no other. */
 const LATE_ANSWER_MS = 15_000;
 const ALLOW_WORDS = new Set(['允许', '同意', '确认', 'yes', 'y', 'allow', 'ok', '好']);
 
@@ -29,7 +29,7 @@ export type Approvals = ReturnType<typeof createApprovals>;
 export function createApprovals({ logger, t, configOf }: HostServices, isStopped: () => boolean) {
   const asked = new Map<string, (allow: boolean) => void>();
   const questions = createSerialQueues();
-  /** The chats whose last question has just timed out. */
+  /** The chats whose last question has just lapsed. */
   const pauses = new Map<string, { over: Promise<void>; end: () => void }>();
 
   function pause(key: string): void {
@@ -43,12 +43,16 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
     pauses.set(key, { over, end });
   }
 
-  async function ask({ plugin, peer, say, needsMention }: AskableChat, question: string): Promise<boolean> {
+  async function ask(
+    { plugin, peer, say, needsMention }: AskableChat,
+    question: string,
+    signal: AbortSignal | undefined,
+  ): Promise<boolean> {
     const key = peerKey(plugin, peer);
     await pauses.get(key)?.over;
     // The reply to the answer before this question goes out first.
     await nextTurn();
-    if (isStopped()) return false;
+    if (isStopped() || signal?.aborted) return false;
     const configured = asNumber(configOf(plugin).askTimeoutSec);
     const seconds = configured > 0 ? configured : DEFAULT_ASK_TIMEOUT_SEC;
     const { promise: answered, resolve } = Promise.withResolvers<boolean>();
@@ -57,34 +61,45 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
 
     function settle(allow: boolean): void {
       clearTimeout(timer);
+      signal?.removeEventListener('abort', lapse);
       asked.delete(key);
       resolve(allow);
     }
-    function timeOut(): void {
+    /** What the chat says next is no answer any more. */
+    function lapse(): void {
       settle(false);
       pause(key);
+    }
+    function timeOut(): void {
+      lapse();
       tell(t('plugins.askTimeout'));
     }
     const timer = setTimeout(timeOut, timerDelay(seconds * 1000));
+    signal?.addEventListener('abort', lapse);
     asked.set(key, settle);
     tell(t(needsMention ? 'plugins.askPromptInGroup' : 'plugins.askPrompt', { text: question, seconds }));
     return answered;
   }
 
-  function enqueue({ plugin, peer, say, needsMention }: Chat, question: string): boolean | Promise<boolean> {
-    if (say) return questions.run(peerKey(plugin, peer), () => ask({ plugin, peer, say, needsMention }, question));
+  function enqueue(
+    { plugin, peer, say, needsMention }: Chat,
+    question: string,
+    signal: AbortSignal | undefined,
+  ): boolean | Promise<boolean> {
+    if (say)
+      return questions.run(peerKey(plugin, peer), () => ask({ plugin, peer, say, needsMention }, question, signal));
     logger?.warn(EVENTS.plugin.error, { plugin, error: t('plugins.pushUnavailable', { name: plugin }) });
     return false;
   }
 
   return {
     /** The approval callback for one turn. */
-    confirmIn: (chat: Chat, sessionId: string) => (text: string) => {
+    confirmIn: (chat: Chat, sessionId: string) => (text: string, signal?: AbortSignal) => {
       const mode = configOf(chat.plugin).approval || 'deny';
       const audit = { sessionId, channel: 'plugin', principal: chat.plugin, text };
       return mode === 'allow' || mode === 'deny'
         ? auditedConfirm(logger, { ...audit, reason: `policy-${mode}` }, () => mode === 'allow')
-        : auditedConfirm(logger, { ...audit, reason: 'answered' }, () => enqueue(chat, text));
+        : auditedConfirm(logger, { ...audit, reason: 'answered' }, () => enqueue(chat, text, signal));
     },
 
     /** Takes the text as the answer to the chat's open question and gives the reply; nothing when none is open. */

@@ -4,6 +4,7 @@ import type { DeliveredFile } from '../../../common/message/record.ts';
 import type { ImMessage, PluginTurnRequest, PluginTurnResult } from '../../../features/channels/contract.ts';
 import { anchorFile } from '../../../features/channels/file-records.ts';
 import { formatClarifyForIm } from '../../../features/dialogue/clarify-text.ts';
+import { mergeAbortSignals } from '../../../platform/foundation/abort-signals.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import type { Core } from '../core.ts';
 import { isOccupied, type SessionSlot, slotReleased } from '../sessions/slot.ts';
@@ -48,8 +49,8 @@ export function createPluginTurns(
     const { aborted, maxIterations, error, errorScene } = await turns.runSlotTurn(slot, {
       content,
       unattended: true,
-      handlers: (relay) => ({
-        confirm,
+      handlers: (relay, signal) => ({
+        confirm: (question, asked) => confirm(question, mergeAbortSignals([signal, asked?.signal])),
         clarify: (question) => askInChat(request, question),
         onAssistant(message) {
           relay.onAssistant(message);

@@ -21,8 +21,8 @@ export interface TurnPlan extends Omit<TurnOptions, 'onUserMessage'> {
   content: string;
   /** Nobody at the desk has started it, so it does not inherit full access. */
   unattended?: boolean;
-  /** Replaces handlers. Those it is given relay to the watchers, and put questions to them. */
-  handlers?: (relay: RelayHandlers) => TurnHandlers;
+  /** Replaces handlers. Those it is given relay to the watchers, and put questions to them. `signal` stops the turn. */
+  handlers?: (relay: RelayHandlers, signal: AbortSignal) => TurnHandlers;
   /** Runs right after the watchers' `turn_end`, while the slot is still busy. */
   onEnd?: (end: TurnEndPayload) => void;
 }
@@ -129,7 +129,7 @@ export function createTurnRunner(
     if (unattended) slots.revokeFullAccess(slot, 'wake');
 
     const onUserMessage = (message: UserMessage) => broadcastTurnUser(slot, message);
-    const turn = harness.runTurn(content, { ...relay, ...handlers?.(relay) }, signal, {
+    const turn = harness.runTurn(content, { ...relay, ...handlers?.(relay, signal) }, signal, {
       reuseLastUser,
       messageId,
       userMeta,
