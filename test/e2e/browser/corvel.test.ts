@@ -163,6 +163,16 @@ test('a list is sorted, filtered, charted and moved above a thousand formulas, a
   await page.locator('.filter-panel').getByRole('button', { name: 'OK' }).click();
   const filtered = () => page.evaluate(() => L.grid.sheet().rows.filter((row) => row?.filtered).length);
   expect(await filtered()).toBe(858);
+  // What is entered or pasted over the list leaves the hidden rows alone, and a sum leaves them out.
+  const over = async (range: string, ...keys: string[]) => {
+    await page.locator('#namebox').fill(range);
+    await press(page, 'Enter', ...keys);
+  };
+  await over('D2:D1001', '1', 'Control+Enter');
+  await over('D1', '2', 'Control+Enter', 'Control+c');
+  await over('E2:E1001', 'Control+v');
+  await over('D1:E1002', 'Alt+=');
+  expect([await column(page, 3, 1002), await column(page, 4, 1002)].map((cells) => cells.at(-1))).toEqual([144, 284]);
 
   await run('insertChart');
   await page.getByRole('button', { name: 'OK' }).click();
@@ -172,7 +182,7 @@ test('a list is sorted, filtered, charted and moved above a thousand formulas, a
   expect((await chart.boundingBox())!.x - box!.x).toBeCloseTo(70, 0);
   expect(await accessibilityFaults(page)).toEqual([]);
 
-  for (let steps = 0; steps < 5; steps++) await press(page, 'Control+z');
+  for (let steps = 0; steps < 9; steps++) await press(page, 'Control+z');
   expect([await filtered(), await chart.count()]).toEqual([0, 0]);
   expect(await sums()).toEqual(before);
 }, 60_000);

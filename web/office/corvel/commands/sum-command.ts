@@ -39,6 +39,12 @@ export function sumsOf(sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): { r: numbe
   }));
 }
 
+/** Below a filtered list, one adds up what it shows. */
+function sumText(sheet: Sheet, range: SheetRange): string {
+  const isFiltered = sheet.rows.slice(range.r1, range.r2 + 1).some((row) => row?.filtered);
+  return `${isFiltered ? 'SUBTOTAL(9,' : 'SUM('}${rangeName(range)})`;
+}
+
 export function addSumCommand(workspace: Workspace, editor: CellEditor): void {
   cmd('autoSum', {
     label: '&Sum',
@@ -53,7 +59,7 @@ export function addSumCommand(workspace: Workspace, editor: CellEditor): void {
       if (!range || isOneCell(range) || !used || ranges.length > 1) {
         const beside = numbersBeside(sheet, r, c);
         // The user sees what is added up, and confirms or changes it.
-        editor.start({ text: `=SUM(${beside ? rangeName(beside) : ''})` });
+        editor.start({ text: beside ? `=${sumText(sheet, beside)}` : '=SUM()' });
         if (!beside) editor.field.setSelectionRange(5, 5);
         return;
       }
@@ -65,7 +71,7 @@ export function addSumCommand(workspace: Workspace, editor: CellEditor): void {
       if (!workspace.mayChange(sums.map((sum) => ({ r1: sum.r, c1: sum.c, r2: sum.r, c2: sum.c })))) return;
       workspace.edit('Sum', () => {
         for (const { r: row, c: column, of } of sums) {
-          const formula = { text: `SUM(${rangeName(of)})`, r: row, c: column };
+          const formula = { text: sumText(sheet, of), r: row, c: column };
           const format = sheet.get(row, column)?.s ?? sheet.styleNumber(of.r2, of.c2);
           sheet.put(row, column, new Cell(null, format, formula));
         }

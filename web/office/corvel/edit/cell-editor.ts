@@ -8,6 +8,7 @@ import type { Grid } from '../grid/grid.ts';
 import { widenFor } from '../grid/fitting.ts';
 import { fontCss, fontFamily } from '../grid/fonts.ts';
 import { Cell } from '../model/cell.ts';
+import { withoutFiltered } from '../model/filtered-rows.ts';
 import { cellName, contains, type SheetRange } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { CellPlace } from '../model/workbook.ts';
@@ -216,10 +217,10 @@ export class CellEditor {
     }
   }
 
-  /** Ctrl+Enter puts the entry into every selected cell. */
+  /** Ctrl+Enter puts the entry into every selected cell that no filter hides. */
   private fillRanges(place: CellPlace, cell: Cell, ranges: readonly SheetRange[]): void {
     const { sheet } = place;
-    for (const { r1, c1, r2, c2 } of ranges) {
+    for (const { r1, c1, r2, c2 } of withoutFiltered(sheet, ranges)) {
       for (let r = r1; r <= r2; r++) {
         for (let c = c1; c <= c2; c++) this.put({ sheet, r, c }, new Cell(cell.v, cell.s, cell.f, cell.rich));
       }

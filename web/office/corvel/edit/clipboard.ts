@@ -162,14 +162,19 @@ export class CellClipboard {
   /** The ranges that a paste of that size covers: a selection that is a multiple of it is filled. */
   private targets(rows: number, columns: number): { r: number; c: number }[] {
     const { ranges }: Selection = this.workspace.selection;
-    return ranges.flatMap(({ r1, c1, r2, c2 }) => {
-      const [height, width] = [r2 - r1 + 1, c2 - c1 + 1];
+    return ranges.flatMap((range) => {
+      const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1];
       const isMultiple = height % rows === 0 && width % columns === 0 && height < 1_000_000;
-      const [down, across] = isMultiple ? [height / rows, width / columns] : [1, 1];
-      return Array.from({ length: down * across }, (_, i) => ({
-        r: r1 + Math.floor(i / across) * rows,
-        c: c1 + (i % across) * columns,
-      }));
+      if (!isMultiple) return [{ r: range.r1, c: range.c1 }];
+      const across = width / columns;
+      // A single line is repeated where one sees it, and not in the rows between.
+      const areas = rows === 1 ? withoutFiltered(this.workspace.sheet, [range]) : [range];
+      return areas.flatMap(({ r1, c1, r2 }) =>
+        Array.from({ length: ((r2 - r1 + 1) / rows) * across }, (_, i) => ({
+          r: r1 + Math.floor(i / across) * rows,
+          c: c1 + (i % across) * columns,
+        })),
+      );
     });
   }
 
