@@ -95,8 +95,8 @@ export function createKbApi(os: Pick<Os, 'invoke'>) {
     kbBrief: async (kb: string): Promise<ListedKb | null> =>
       (await inv({ action: 'list', target: 'kb', kb }))?.kbs?.[0] ?? null,
 
-    async listEntries(kb: string, listing: EntryListing = {}): Promise<ListedEntry[]> {
-      return (await inv({ action: 'list', target: 'entry', kb, limit: 500, ...listing }))?.items ?? [];
+    async listEntries(kb: string, listing: EntryListing = {}, options?: CallOptions): Promise<ListedEntry[]> {
+      return (await inv({ action: 'list', target: 'entry', kb, limit: 500, ...listing }, options))?.items ?? [];
     },
 
     async listEntryPage(kb: string, listing: EntryListing = {}): Promise<{ items: ListedEntry[]; total: number }> {

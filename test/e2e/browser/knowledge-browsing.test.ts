@@ -116,8 +116,13 @@ test('what others change shows, and text outlives the deletion of its document',
   const [lisbon = ''] = await create(window, kb, 'Lisbon');
   await rowOf(window, 'Lisbon').click();
   await type(window, ' The river.');
-  await create(window, kb, 'Sintra');
-  await rowOf(window, 'Sintra').waitFor();
+  const [sintra = ''] = await create(window, kb, 'Sintra');
+  const castle = { action: 'create', target: 'entry', kb, parent: sintra, title: 'Castle', content: '' };
+  const { entry } = await invokeKnowledge(window, castle);
+  await rowOf(window, 'Sintra').locator('.trow-caret:not(.none)').click();
+  await rowOf(window, 'Castle').waitFor();
+  await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id: entry.id });
+  await rowOf(window, 'Castle').waitFor({ state: 'detached' });
 
   await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id: lisbon });
   await rowOf(window, 'Lisbon').waitFor({ state: 'detached' });

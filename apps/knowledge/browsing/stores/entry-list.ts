@@ -40,10 +40,9 @@ export function createEntryList({ state: { kbId, parentId, list }, api }: Contex
     if (month) filter.month = month;
     const isFiltered = Object.keys(filter).length > 0;
     loading.value = true;
-    // A list that can't be read shows as empty; the shell tells of a lost connection.
-    const found = await api
-      .listEntries(kb, { parent: parentId.value, recursive, ...(isFiltered && { filter }) })
-      .catch(() => []);
+    const listing = { parent: parentId.value, recursive, ...(isFiltered && { filter }) };
+    // A list that can't be read shows as empty: its folder has been deleted, or the shell tells of a lost connection.
+    const found = await api.listEntries(kb, listing, { reportError: false }).catch(() => []);
     if (current !== latest) return;
     list.value = found;
     loading.value = false;

@@ -75,9 +75,11 @@ export function createTreeLevels({ state: { kbId }, api, storage }: Context) {
     }
     await fill('');
     if (kb !== kbId.value || current !== latest) return;
-    // What was unfolded meanwhile.
+    // What was unfolded meanwhile. A level that isn't there any more was not.
+    const hasLevel = (id: string) =>
+      [...next.values()].some(({ children }) => children.some((node) => node.id === id && node.childCount > 0));
     for (const [parent, level] of levels.value ?? []) {
-      if (!next.has(parent) && expanded.value.has(parent)) next.set(parent, level);
+      if (!next.has(parent) && expanded.value.has(parent) && hasLevel(parent)) next.set(parent, level);
     }
     levels.value = next;
   }
