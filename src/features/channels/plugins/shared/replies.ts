@@ -7,6 +7,7 @@ import { pause } from './connection-loop.ts';
 import { RETRY_AFTER_MS } from './requests.ts';
 
 const MOST_REPEATS = 3;
+const MOMENT_MS = 15_000;
 
 export type Say = (text: string) => Promise<unknown>;
 
@@ -38,6 +39,21 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
     }
   }
 
+  /** Sends again after a failure that passes within `longestMs`. */
+  async function repeat<T>(send: () => Promise<T>, longestMs: number): Promise<T> {
+    for (let repeats = 0; ; repeats++) {
+      try {
+        return await send();
+      } catch (error) {
+        const { retryable, retryAfterMs } = asRecord(error);
+        const waitMs = asNumber(retryAfterMs) || RETRY_AFTER_MS;
+        if (retryable !== true || waitMs > longestMs || repeats === MOST_REPEATS || stopped.aborted) throw error;
+        report(error, 'sending again after: ');
+        await pause(waitMs, stopped);
+      }
+    }
+  }
+
   let advice = '';
 
   return {
@@ -57,18 +73,10 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
     },
 
     /** Repeats a send that fails for a passing reason, so that the rest of an answer isn't lost. */
-    async insist<T>(send: () => Promise<T>): Promise<T> {
-      for (let repeats = 0; ; repeats++) {
-        try {
-          return await send();
-        } catch (error) {
-          const { retryable, retryAfterMs } = asRecord(error);
-          if (retryable !== true || repeats === MOST_REPEATS || stopped.aborted) throw error;
-          report(error, 'sending again after: ');
-          await pause(asNumber(retryAfterMs) || RETRY_AFTER_MS, stopped);
-        }
-      }
-    },
+    insist: <T>(send: () => Promise<T>) => repeat(send, Infinity),
+
+    /** Only waits the moment for which a busy platform asks: what the host sends by itself is its own to repeat. */
+    sendInAMoment: <T>(send: () => Promise<T>) => repeat(send, MOMENT_MS),
 
     /** Hands a message to the agent, and its answer to the chat. Never fails. */
     async answer(message: ImInboundMessage, chat: Chat): Promise<void> {

@@ -63,7 +63,7 @@ export function openSlack(ctx: PluginContext): Channel {
   function chatWith(peer: string, thread = '', repeat = true): Chat {
     const place = { channel: peer, ...(thread && { thread_ts: thread }) };
     const send = (work: () => Promise<unknown>) =>
-      (repeat ? replies.insist(work) : work()).catch((error: unknown) => {
+      (repeat ? replies.insist(work) : replies.sendInAMoment(work)).catch((error: unknown) => {
         noteRefusal(error);
         throw error;
       });

@@ -56,8 +56,7 @@ export function openTelegram(ctx: PluginContext): Channel {
     else await asFile();
   }
 
-  function chatWith(peer: string, repeat = true): Chat {
-    const send = (work: () => Promise<unknown>) => (repeat ? replies.insist(work) : work());
+  function chatWith(peer: string, send: (work: () => Promise<unknown>) => Promise<unknown> = replies.insist): Chat {
     async function sayWithin(most: number, text: string): Promise<void> {
       for (const piece of evenPieces(text, MAX_REPLY_CHARS, most, t('plugins.truncated')))
         await send(() => api.call('sendMessage', { json: { chat_id: peer, text: piece } }));
@@ -128,7 +127,7 @@ export function openTelegram(ctx: PluginContext): Channel {
     const inbound = resolveInbound(message, api.knownBot(), t);
     if (!inbound) return;
     // Not repeated, since the next messages wait for it.
-    const { say } = chatWith(peer, false);
+    const { say } = chatWith(peer, (work) => work());
     if (inbound.kind === 'unsupported') {
       await say(t('plugins.telegramUnsupported')).catch(() => {});
       return;
@@ -188,6 +187,6 @@ export function openTelegram(ctx: PluginContext): Channel {
       return { configured, bot: name ? `@${name}` : '', polling: state, advice: replies.advice() };
     },
     stop: () => stopping.abort(),
-    push: (peer, message) => replies.push(message, chatWith(peer, false)),
+    push: (peer, message) => replies.push(message, chatWith(peer, replies.sendInAMoment)),
   };
 }

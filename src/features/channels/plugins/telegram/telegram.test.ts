@@ -131,6 +131,13 @@ test('a long answer survives a rate limit, and a restart answers nothing twice',
   expect(next.turns).toEqual([]);
 });
 
+test('a question that Telegram is too busy for arrives a moment later', async () => {
+  const { platform, host } = await connected();
+  platform.refusals.push({ method: 'sendMessage', status: 429, description: 'Too Many Requests', retryAfter: 1 });
+  expect(await host.pushPeer('telegram', '1', { text: 'Which one?' })).toBe(true);
+  expect(platform.texts()).toEqual(['Which one?']);
+});
+
 test('failed polls are logged without the token and go on, and a refused token is told once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   whenDone(() => vi.useRealTimers());
