@@ -60,3 +60,10 @@ test('a formula that is filled over the edge of the sheet says so, and names no 
   };
   expect([0, 1, 2].map(text)).toEqual(['#REF!+$B$1+SUM(B:B)', 'A1+$B$1+SUM(B:B)', 'A2+$B$1+SUM(B:B)']);
 });
+
+test('a whole column that is filled with nothing holds no cells', () => {
+  const sheet = newWorkbook({}).activeSheet;
+  const first = { r1: 0, c1: 0, r2: 0, c2: 0 };
+  sheet.wb.tx('Fill', () => fillRange(sheet, first, { ...first, r2: 1_048_575 }));
+  expect(sheet.used()).toBeNull();
+});

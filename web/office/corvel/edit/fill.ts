@@ -106,17 +106,16 @@ export function fillRange(sheet: Sheet, from: SheetRange, to: SheetRange, copies
     const put = (i: number, value: CellValue | undefined) => {
       const source = sources[((i % length) + length) % length];
       const { r, c } = place(i);
-      if (source && !sheet.rows[r]?.filtered)
-        sheet.put(
-          r,
-          c,
-          new Cell(
-            value ?? source.v,
-            source.s,
-            copiedFormula(source.f, r, c),
-            value === undefined ? source.rich : null,
-          ),
-        );
+      if (!source || sheet.rows[r]?.filtered) return;
+      const cell = new Cell(
+        value ?? source.v,
+        source.s,
+        copiedFormula(source.f, r, c),
+        value === undefined ? source.rich : null,
+      );
+      // A column filled with nothing would be a million cells.
+      const isNothing = cell.v === null && !cell.f && !sheet.get(r, c) && cell.s === sheet.styleNumber(r, c);
+      if (!isNothing) sheet.put(r, c, cell);
     };
     for (const { start, count, at } of runsOf(sources)) {
       const run = sources.slice(start, start + count);
