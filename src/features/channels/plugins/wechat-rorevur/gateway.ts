@@ -77,8 +77,10 @@ export function createGateway(ctx: PluginContext, getCredentials: () => Credenti
       bot_agent: asTrimmed(ctx.config.botAgent) || `Ostrel/${pkgVersion()}`,
     }),
 
-    post(endpoint: string, body: object, { base, auth = true, ms = 15_000, signal }: PostOptions = {}) {
+    async post(endpoint: string, body: object, { base, auth = true, ms = 15_000, signal }: PostOptions = {}) {
       const credentials = getCredentials();
+      // An answer waits for the next binding. The login entry must not see it.
+      if (auth && !credentials) throw sendFailure(`${endpoint}: not bound`, { retryable: true });
       const url = `${withoutSlash(base || credentials?.baseUrl || loginBase())}/ilink/bot/${endpoint}`;
       const headers: Record<string, string> = {
         ...versionHeaders,

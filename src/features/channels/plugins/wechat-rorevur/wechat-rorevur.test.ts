@@ -91,14 +91,16 @@ test.each([
   expect(log.filter(({ level }) => level === 'warn').length > 1).toBe(loginUrl !== '');
 });
 
-test('an expired session brings a new code', async () => {
-  const { gateway, info, notices } = await bound();
+test('an expired session brings a new code, and the login entry sees no message meanwhile', async () => {
+  const { gateway, host, info, notices } = await bound();
   gateway.expire();
   await expect.poll(info).toMatchObject({ bound: false, bindingUrl: 'https://scan.test/2' });
   expect(notices.slice(-2).map(({ body }) => body)).toEqual([
     t('plugins.wechatSessionExpired'),
     t('plugins.wechatScan', { url: 'https://scan.test/2' }),
   ]);
+  expect(await host.pushPeer('wechat-rorevur', 'ann', { text: 'Private' })).toBe(false);
+  expect(gateway.requests).not.toContain('sendmessage');
 });
 
 test("files go both ways, byte for byte, and a stranger's leaves nothing", async () => {
