@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { Cell, type CellValue } from '../model/cell.ts';
+import { formatCells } from '../model/format-cells.ts';
 import { cellName, parseRange, rangeName } from '../model/ranges.ts';
 import { Sheet, Workbook } from '../model/workbook.ts';
 import { insertRows } from '../structure/shift-cells.ts';
@@ -49,6 +50,20 @@ it('works out what a change reaches, on other sheets too, and back when it is un
   expect(shown(wb, 'C1', two)).toEqual(['8!']);
   enter(wb, 'A2', null);
   expect(shown(wb, 'C1', two)).toEqual(['2!']);
+});
+
+it('goes on with a formula whose cell gets another format, and back when that is undone', () => {
+  const wb = workbook();
+  enter(wb, 'A1', 2);
+  enter(wb, 'A2', '=A1*3');
+  const range = { r1: 1, c1: 0, r2: 1, c2: 0 };
+  wb.tx('Bold', () => formatCells(wb.activeSheet, [range], { font: { bold: true } }));
+  enter(wb, 'A1', 5);
+  expect(shown(wb, 'A2')).toEqual([15]);
+  wb.history.undo();
+  wb.history.undo();
+  enter(wb, 'A1', 7);
+  expect(shown(wb, 'A2')).toEqual([21]);
 });
 
 it('knows names for several ranges, and moves each of them', () => {

@@ -244,14 +244,18 @@ export class Recalculation {
 
   /* ------------------------------------------------------------- what is due */
 
-  private onChange({ cells, structure }: WorkbookChanges): void {
+  private onChange({ cells, formats, structure }: WorkbookChanges): void {
     if (structure) {
       this.recalculate();
       return;
     }
-    if (cells.length === 0) return;
+    const outdated = this.followFormats(formats);
+    if (cells.length === 0) {
+      if (outdated.length > 0) this.begin(outdated);
+      return;
+    }
     this.index();
-    const changed: Entry[] = [...this.volatile];
+    const changed: Entry[] = [...this.volatile, ...outdated];
     for (const { sheet, r, c } of cells) {
       const cell = sheet.get(r, c);
       const old = this.entryAt(sheet, r, c);
@@ -260,6 +264,18 @@ export class Recalculation {
       if (entry) changed.push(entry);
     }
     this.begin(changed, cells);
+  }
+
+  /** A formula in another format has another cell for its results. Gives those whose cell came back with an older one. */
+  private followFormats(formats: readonly CellPlace[]): Entry[] {
+    const outdated: Entry[] = [];
+    for (const { sheet, r, c } of formats) {
+      const [entry, cell] = [this.entryAt(sheet, r, c), sheet.get(r, c)];
+      if (!entry || !cell || cell.f !== entry.formula) continue;
+      if (cell.v !== entry.cell.v) outdated.push(entry);
+      entry.cell = cell;
+    }
+    return outdated;
   }
 
   private leave(entry: Entry): void {
