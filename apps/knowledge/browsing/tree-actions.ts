@@ -118,7 +118,8 @@ export function createTreeActions({ state, tree, selection, opening, treeEl, del
   const hitsOf = () => rows().filter((row) => row.kind === 'entry' && tree.hits.value?.ids.has(row.id));
 
   const isMeant = (event: KeyboardEvent) => !isComposing(event) && !isTypingKeyTarget(event.target);
-  const selectAllTree = () => selection.setSel(selectable(rows()));
+  /** What stands above a document that was found by its name only says where that is. */
+  const selectAllTree = () => selection.setSel(selectable(tree.treeFiltering.value ? hitsOf() : rows()));
   const selectAllBrowse = () => selection.setSel(selectable(state.list.value.map(({ id }) => ({ id }))));
 
   return {

@@ -88,6 +88,22 @@ test('documents are found by their names, open in tabs, and are asked about once
   await expect.poll(() => tabsOf(window)).not.toContain('Faro');
 });
 
+test('selecting all that was found by its name leaves out the documents above it', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  const [parent = ''] = await create(window, kb, 'Portugal');
+  for (const title of ['Lisbon', 'Lisboa', 'Faro'])
+    await invokeKnowledge(window, { action: 'create', target: 'entry', kb, parent, title, content: '' });
+  await window.getByRole('button', { name: 'Find by name' }).click();
+  await page.keyboard.type('lis');
+  await rowOf(window, 'Lisbon').click({ modifiers: ['ControlOrMeta'] });
+  await page.keyboard.press('ControlOrMeta+a');
+  await expect
+    .poll(() => window.locator('.trow[aria-selected=true] .trow-name').allInnerTexts())
+    .toEqual(['Lisbon', 'Lisboa']);
+});
+
 test('each base has its tabs, however fast the user goes from one to another', async () => {
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');
