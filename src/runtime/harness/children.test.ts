@@ -6,6 +6,7 @@ import { type HarnessSetup, testHarness } from '../../../test/support/harness.ts
 import { type Answer, call, type ChatRequest } from '../../../test/support/model.ts';
 import { readSessionMessages } from '../../agent/sessions/readers.ts';
 import { latestSessionId } from '../../agent/sessions/state-file.ts';
+import { tEnglish as t } from '../../platform/foundation/i18n/i18n.ts';
 
 type Script = Record<string, (string | Answer | (() => Promise<string>))[]>;
 
@@ -144,6 +145,15 @@ test('the question of a child that was killed while it waited its turn is never 
   const confirm = vi.fn(onceBothAskKillThem);
   await harness.runTurn('Go', { confirm });
   expect(confirm.mock.calls.filter(([question]) => question.includes('memory'))).toHaveLength(1);
+});
+
+test('a child whose question nobody has answered, or was there to answer, is not told of a no', async () => {
+  const remember = () => [call('memory', { action: 'add', content: 'x' }), 'Still waiting'];
+  const { harness, model } = await family({ Go: [fanOut({ task: 'A' }), 'Done'], A: remember(), B: remember() });
+  await harness.runTurn('Go', { confirm: async (question) => (question.includes('memory') ? null : true) });
+  await harness.supervisor.fork({ task: 'B' }).promise;
+  const told = model.requests.map(({ messages }) => messages.at(-1)?.content);
+  expect(told.filter((content) => content === t('tools.unanswered'))).toHaveLength(2);
 });
 
 test('a forked child outlives the turn, and the host hears of its end', async () => {

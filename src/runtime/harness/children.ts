@@ -20,7 +20,7 @@ export function subagentCapable({ agent }: Config, { subagentDepth = 0 }: Harnes
 
 interface Parenthood {
   createHarness(options: HarnessOptions): AgentHarness;
-  /** Puts a question to whoever drives the parent's turn, and refuses when no turn runs. */
+  /** Puts a question to whoever drives the parent's turn. It stays unanswered when no turn runs. */
   askUser: Confirm;
 }
 
@@ -136,7 +136,8 @@ function childConfirm(policy: ApprovalPolicy, askUser: Confirm, signal: AbortSig
   return async (question, options) => {
     if (policy === 'deny' || signal.aborted) return false;
     try {
-      return Boolean(await unlessAborted(Promise.resolve(askUser(question, { signal, ...options })), signal));
+      const answer = await unlessAborted(Promise.resolve(askUser(question, { signal, ...options })), signal);
+      return answer === null ? null : Boolean(answer);
     } catch (error) {
       if (signal.aborted) return false;
       throw error;

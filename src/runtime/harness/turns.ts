@@ -161,7 +161,7 @@ export function createTurns(harness: AgentHarness, options: HarnessOptions, { pr
     for (const message of held.splice(0)) harness.session.addMessage(message);
   }
 
-  const askUser: Confirm = (...question) => currentConfirm?.(...question) ?? false;
+  const askUser: Confirm = (...question) => currentConfirm?.(...question) ?? null;
 
   return { runTurn, injectMessage, assertIdle, askUser, isRunning: () => currentConfirm !== null };
 }
