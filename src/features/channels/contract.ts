@@ -111,8 +111,8 @@ export interface PluginTurnRequest {
   /** The conversation's session; empty for its first message. */
   sid?: string;
   content: string;
-  /** The plugin's own approval policy. The signal withdraws the question. */
-  confirm: (question: string, signal?: AbortSignal) => Promise<boolean>;
+  /** The plugin's own approval policy. The signal withdraws the question. Null when nobody has answered in time. */
+  confirm: (question: string, signal?: AbortSignal) => Promise<boolean | null>;
   model?: string;
 }
 

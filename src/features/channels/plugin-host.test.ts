@@ -241,13 +241,13 @@ describe('inbound messages', () => {
     const reply = chat.say('ann', 'Go');
     await expect.poll(() => chat.pushed).toHaveLength(1);
     stop.abort();
-    expect([await reply, await chat.say('ann', 'yes')]).toEqual(['false', 're: yes']);
+    expect([await reply, await chat.say('ann', 'yes')]).toEqual(['null', 're: yes']);
   });
 
   test('a yes that comes just after the time-out approves nothing, and the next question is still asked', async () => {
     const { chat } = await running({}, async ({ content, confirm }) =>
       content === 'Go'
-        ? (await Promise.all(['#1', '#2'].map((question) => confirm(question)))).join()
+        ? JSON.stringify(await Promise.all(['#1', '#2'].map((question) => confirm(question))))
         : `re: ${content}`,
     );
     fakeClock();
@@ -261,13 +261,13 @@ describe('inbound messages', () => {
     await vi.advanceTimersByTimeAsync(15_000);
     await vi.waitUntil(() => chat.pushed.at(-1)?.text?.includes('#2'));
     await chat.say('ann', 'no');
-    expect([await reply, await late]).toEqual(['false,false', 're: yes']);
+    expect([await reply, await late]).toEqual(['[null,false]', 're: yes']);
   });
 
   test.each<[PluginConfig, string, number]>([
     [{ approval: 'allow' }, 'true', 0],
     [{ approval: undefined }, 'false', 0],
-    [{ askTimeoutSec: 0.01 }, 'false', 2],
+    [{ askTimeoutSec: 0.01 }, 'null', 2],
   ])('with %j an approval that nobody answers is %s', async (section, decision, messages) => {
     const { chat } = await running(section, async ({ confirm }) => String(await confirm('May I?')));
     expect(await chat.say('ann', 'Go')).toBe(decision);

@@ -47,7 +47,7 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
     { plugin, peer, say, needsMention }: AskableChat,
     question: string,
     signal: AbortSignal | undefined,
-  ): Promise<boolean> {
+  ): Promise<boolean | null> {
     const key = peerKey(plugin, peer);
     await pauses.get(key)?.over;
     // The reply to the answer before this question goes out first.
@@ -55,11 +55,11 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
     if (isStopped() || signal?.aborted) return false;
     const configured = asNumber(configOf(plugin).askTimeoutSec);
     const seconds = configured > 0 ? configured : DEFAULT_ASK_TIMEOUT_SEC;
-    const { promise: answered, resolve } = Promise.withResolvers<boolean>();
+    const { promise: answered, resolve } = Promise.withResolvers<boolean | null>();
     // A question that never arrives times out like one that nobody answers.
     const tell = (text: string) => void (async () => say(text))().catch(() => {});
 
-    function settle(allow: boolean): void {
+    function settle(allow: boolean | null): void {
       clearTimeout(timer);
       signal?.removeEventListener('abort', lapse);
       asked.delete(key);
@@ -67,7 +67,7 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
     }
     /** What the chat says next is no answer any more. */
     function lapse(): void {
-      settle(false);
+      settle(null);
       pause(key);
     }
     function timeOut(): void {
@@ -85,7 +85,7 @@ export function createApprovals({ logger, t, configOf }: HostServices, isStopped
     { plugin, peer, say, needsMention }: Chat,
     question: string,
     signal: AbortSignal | undefined,
-  ): boolean | Promise<boolean> {
+  ): false | Promise<boolean | null> {
     if (say)
       return questions.run(peerKey(plugin, peer), () => ask({ plugin, peer, say, needsMention }, question, signal));
     logger?.warn(EVENTS.plugin.error, { plugin, error: t('plugins.pushUnavailable', { name: plugin }) });
