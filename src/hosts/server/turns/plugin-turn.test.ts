@@ -9,14 +9,16 @@ import { createCore } from '../core.ts';
 import type { ImChannels } from './im-channels.ts';
 import { createPluginTurns } from './plugin-turn.ts';
 
-async function chatPlatform(steps: Step[]) {
+async function chatPlatform(steps: Step[], arrival?: Promise<void>) {
   const { options, workspace } = await serverSetting({ steps });
   const core = createCore(options);
   const { sessions, turns } = assemble(core);
   whenDone(() => (core.lifetime.end(), sessions.slots.closeAll()));
 
   const pushed: ImMessage[] = [];
-  const channels = { pushPeer: async (_plugin, _peer, message) => pushed.push(message) > 0 } as ImChannels;
+  const channels = {
+    pushPeer: async (_plugin, _peer, message) => (await arrival, pushed.push(message) > 0),
+  } as ImChannels;
   const runPluginTurn = createPluginTurns(core, { slots: sessions.slots, turns, getChannels: () => channels });
   const say = (fields: Partial<PluginTurnRequest>) =>
     runPluginTurn({ plugin: 'irc', content: 'Hi', confirm: async () => false, ...fields });
@@ -35,6 +37,17 @@ test('a peer gets interim text, each file and questions at once, and no apology 
     { files: [{ name: 'report.txt' }] },
     { text: expect.stringContaining('Which year?') },
   ]);
+});
+
+test('the answer waits until what was said before it has arrived', async () => {
+  const arrival = Promise.withResolvers<void>();
+  const last = () => (setTimeout(arrival.resolve, 200), 'Done');
+  const { say, pushed } = await chatPlatform(
+    [{ ...call('plan', { action: 'show' }), text: 'First' }, last],
+    arrival.promise,
+  );
+  pushed.push({ text: (await say({ peer: 'ann' })).text });
+  expect(pushed).toEqual([{ text: 'First' }, { text: 'Done' }]);
 });
 
 test('without a peer the reply carries the files, and a mistyped model is ignored', async () => {

@@ -41,6 +41,8 @@ export function createPluginTurns(
   async function answer(slot: SessionSlot, request: PluginTurnRequest): Promise<PluginTurnResult> {
     const { plugin, peer = '', content, confirm } = request;
     const push = (message: ImMessage) => lifetime.background(() => getChannels().pushPeer(plugin, peer, message));
+    /** What the chat has been told so far. The answer, or a question, comes after it. */
+    let said: Promise<unknown> = Promise.resolve();
     const files: DeliveredFile[] = [];
     const pushedPaths = new Set<string>();
     let pushedText = false;
@@ -51,12 +53,14 @@ export function createPluginTurns(
       unattended: true,
       handlers: (relay, signal) => ({
         confirm: (question, asked) => confirm(question, mergeAbortSignals([signal, asked?.signal])),
-        clarify: (question) => askInChat(request, question),
+        clarify: (question) => said.then(() => askInChat(request, question)),
         onAssistant(message) {
           relay.onAssistant(message);
           if (peer && message.content.trim() && message.toolCalls?.length) {
             pushedText = true;
-            push({ text: message.content });
+            said = said
+              .then(() => getChannels().pushPeer(plugin, peer, { text: message.content }))
+              .catch((error: unknown) => logger.warn(EVENTS.plugin.error, { plugin, error: errorMessage(error) }));
           } else {
             text = message.content || text;
             if (message.meta.cut) text += `\n\n${t('llm.answerCut')}`;
@@ -72,6 +76,7 @@ export function createPluginTurns(
         },
       }),
     });
+    await said;
     if (maxIterations) text = [text, t('plugins.stepLimit')].filter(Boolean).join('\n\n');
     return { sid: slot.sid, text, files, error, errorScene, suppressEmptyReply: pushedText && !text, aborted };
   }
