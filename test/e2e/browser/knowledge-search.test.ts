@@ -106,6 +106,7 @@ test('in each layout of the nebula a click selects its star, and a proposal stay
     ids.set(title, await create(window, kb, title, { links }));
   }
   await openView(window, 'Nebula');
+  const map = window.locator('.planet-canvas');
   const card = window.locator('.planet-hud');
   const stars = window.locator('.planet-label.hub');
 
@@ -115,8 +116,16 @@ test('in each layout of the nebula a click selects its star, and a proposal stay
     if (await close.isVisible()) await close.click();
     await stars.nth(at).waitFor();
     const title = await stars.nth(at).innerText();
-    const { x = 0, y = 0 } = (await stars.nth(at).boundingBox()) ?? {};
-    await page.mouse.click(x - 6, y + 4);
+    const [label, area] = [await stars.nth(at).boundingBox(), await map.boundingBox()];
+    if (!label || !area) return select(at);
+    const [x, y] = [label.x - 6, label.y + 4];
+    if (x < area.x || y < area.y || x > area.x + area.width || y > area.y + area.height) {
+      // The map still shows the surroundings of the star that was selected before.
+      await map.hover();
+      await page.mouse.wheel(0, 500);
+      return select(at);
+    }
+    await page.mouse.click(x, y);
     const selected = card.getByRole('heading', { name: title }).waitFor({ timeout: 5000 });
     return selected.then(
       () => title,
