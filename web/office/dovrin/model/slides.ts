@@ -1,5 +1,6 @@
 import { uid } from '../../suite/core/data.ts';
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
+import { placementOf } from '../../suite/drawing/placement.ts';
 import { edited, editedFrom } from '../../suite/source/origins.ts';
 import type { Deck, Layout, Sheet, Slide } from './deck.ts';
 import { isFooter, layoutModel } from './inheritance.ts';
@@ -55,15 +56,24 @@ export function adopted(deck: Deck, slide: Slide, from: Deck): Slide {
   const alike = [
     ...deck.layouts.filter(({ name }) => name === wanted?.name),
     ...deck.layouts.filter(({ type }) => type !== undefined && type === wanted?.type),
+    // An opening's places suit no other slide.
+    ...deck.layouts.filter(({ type }) => type !== 'title'),
     ...deck.layouts,
   ];
   const layout = alike.find(hasPlaces) ?? alike[0];
   const places = layout?.content();
-  const objects = sheet.objects.map((object) => (isLost(object, places) ? standingFree(object) : object));
+  const objects = sheet.objects.map((object) => inPlaceOf(object, places));
   const own = { ...copy, layout: layout?.key ?? '' };
   if (objects.every((object, i) => object === sheet.objects[i])) return own;
   const changed = edited(sheet, { objects });
   return { ...own, content: () => changed };
+}
+
+/** An object that went by one layout as it goes by another, if that has a place for it. */
+function inPlaceOf(object: DrawingObject, layout: Sheet | undefined): DrawingObject {
+  const model = object.placed && object.placeholder && layoutModel(layout, object.placeholder);
+  if (model) return edited(object, placementOf(model));
+  return isLost(object, layout) ? standingFree(object) : object;
 }
 
 /** Whether an object stands by a layout that has no place for it. */

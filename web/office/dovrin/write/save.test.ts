@@ -17,6 +17,7 @@ import { adoptDesign } from '../model/adopted-design.ts';
 import { changeSheet } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import { applyDesign, DESIGNS } from '../model/designs.ts';
+import { adopted, insertSlides } from '../model/slides.ts';
 import { readDeck } from '../read/deck.ts';
 import { saveDeck } from './deck.ts';
 import { newDeckPackage } from './new-deck.ts';
@@ -166,6 +167,24 @@ test('a deck takes over the design of another, in other colours, and is whole wi
   expect(Math.round((title?.x ?? 0) + (title?.w ?? 0))).toBe(Math.round((now.size.w * 900) / 960));
   expect(again.names.filter((name) => /slideMasters\/[^/]*$/.test(name))).toHaveLength(1);
   await convertOffice([file], 'pdf');
+});
+
+test('a slide of another presentation is read again where it was shown', async () => {
+  const from = readDeck(await openFile(await deckFile()));
+  const pkg = newDeckPackage();
+  const places = (deck: Deck) =>
+    deck.slides
+      .at(-1)
+      ?.content()
+      .objects.map(({ x, y, w, h }) => [x, y, w, h].map(Math.round));
+  let shown: ReturnType<typeof places>;
+  const result = await save(pkg, (deck) => {
+    const longer = insertSlides(deck, [adopted(deck, from.slides[0]!, from)], 1);
+    shown = places(longer);
+    expect(longer.layouts.find(({ key }) => key === longer.slides[1]?.layout)?.type).not.toBe('title');
+    return longer;
+  });
+  expect(places(readDeck(await open(await fileOf(result))))).toEqual(shown);
 });
 
 test('a new presentation is whole before anything is in it', async () => {
