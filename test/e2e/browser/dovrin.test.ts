@@ -122,8 +122,10 @@ async function animatedDeck(): Promise<Uint8Array> {
     'ppt/slides/slide1.xml': (slide) => {
       const ids = Array.from(slide.matchAll(/<p:cNvPr id="(\d+)"/g), ([, id]) => id).slice(1);
       const clicks = ids.slice(0, 2).map((id) => node(node(appear(id)), 'indefinite'));
+      // Long enough to last until a key ends it.
+      const transition = `<p:transition xmlns:p14="urn:p14" p14:dur="60000"><p:push dir="u"/></p:transition>`;
       const timing = `<p:timing><p:tnLst>${node(`<p:seq><p:cTn nodeType="mainSeq"><p:childTnLst>${clicks.join('')}</p:childTnLst></p:cTn></p:seq>`)}</p:tnLst></p:timing>`;
-      return slide.replace('</p:sld>', `<p:transition><p:push dir="u"/></p:transition>${timing}</p:sld>`);
+      return slide.replace('</p:sld>', `${transition}${timing}</p:sld>`);
     },
   });
 }
