@@ -99,7 +99,9 @@ export function createBrowseApi(context: Context) {
     documents.at(documentKey(kbId.value, id))?.entry ??
     state.list.value.find((entry) => entry.id === id) ??
     (tree.index.value.get(id) as Found | undefined) ??
-    metas.find(id);
+    metas.find(id) ??
+    // Found by its name or tag, below documents that are folded.
+    (tree.flatTree.value.find((row) => row.kind === 'entry' && row.id === id) as Found | undefined);
 
   const titleOf = (id: string) => findMeta(id)?.title;
   const shared = { state, api, storage, documents, tabs, tree, list, metas, summaries, history, windows, run };

@@ -88,7 +88,7 @@ test('documents are found by their names, open in tabs, and are asked about once
   await expect.poll(() => tabsOf(window)).not.toContain('Faro');
 });
 
-test('selecting all that was found by its name leaves out the documents above it', async () => {
+test('what is found by its name can be selected without the documents above it, and deleted by its name', async () => {
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');
   const kb = await firstBase(window);
@@ -102,6 +102,9 @@ test('selecting all that was found by its name leaves out the documents above it
   await expect
     .poll(() => window.locator('.trow[aria-selected=true] .trow-name').allInnerTexts())
     .toEqual(['Lisbon', 'Lisboa']);
+  await rowOf(window, 'Lisbon').click({ modifiers: ['ControlOrMeta'] });
+  await page.keyboard.press('Delete');
+  await page.getByRole('dialog').getByText('Move “Lisboa”').waitFor();
 });
 
 test('each base has its tabs, however fast the user goes from one to another', async () => {
