@@ -244,6 +244,16 @@ describe('inbound messages', () => {
     expect([await reply, await chat.say('ann', 'yes')]).toEqual(['null', 're: yes']);
   });
 
+  test('a chat whose pairing was taken back approves nothing any more', async () => {
+    const { chat, host, irc } = await running({}, async ({ confirm }) => String(await confirm('May I?')));
+    const reply = chat.say('ann', 'Go');
+    await expect.poll(() => chat.pushed).toHaveLength(1);
+    irc.allowFrom = [];
+    expect(await chat.say('ann', 'yes')).toBe(t('plugins.pairPrompt', { digits: 6 }));
+    await host.stop();
+    expect(await reply).toBe('false');
+  });
+
   test('a yes that comes just after the time-out approves nothing, and the next question is still asked', async () => {
     const { chat } = await running({}, async ({ content, confirm }) =>
       content === 'Go'

@@ -39,7 +39,7 @@ interface InboundDeps {
   isStopped: () => boolean;
 }
 
-/** The road of a chat message: an open approval, else the pairing gate, else a turn in its session's queue. */
+/** The road of a chat message: the pairing gate, then an open approval, else a turn in its session's queue. */
 export function createInbound(
   services: HostServices,
   { state, approvals, pairing, runTurn, isStopped }: InboundDeps,
@@ -109,7 +109,7 @@ export function createInbound(
     logger?.info(EVENTS.plugin.message, { plugin, peer, chars: text.length });
 
     const ownWords = asText(message.rawText ?? text).trim();
-    const answer = approvals.answer(plugin, peer, ownWords) ?? pairing.gate(plugin, peer, ownWords);
+    const answer = pairing.gate(plugin, peer, ownWords) ?? approvals.answer(plugin, peer, ownWords);
     if (answer !== undefined) return textReply(answer);
 
     const ownSession = message.isGroup || getConfig().session.dmScope === 'peer';
