@@ -104,8 +104,10 @@ export function openFeishu(ctx: PluginContext): Channel {
     const { event_type: type, event_id: eventId } = asRecord(header);
     if (type !== MESSAGE_EVENT) return;
     const [message, from] = [asRecord(asRecord(event).message), asRecord(asRecord(event).sender)];
-    const id = asText(eventId) || asText(message.message_id);
-    if (!id || !seen.take(id)) return;
+    // One message can come as two events.
+    const ids = [asText(eventId), asText(message.message_id)].filter(Boolean);
+    const isNew = ids.map((id) => seen.take(id));
+    if (ids.length === 0 || isNew.includes(false)) return;
     // The wizard writes the owner beside the ids.
     ctx.state.set({ ...ctx.state.get(), seen: seen.list() });
     const openId = asText(asRecord(from.sender_id).open_id);
