@@ -19,7 +19,7 @@ export type ClosedTabs = 'left' | 'right' | 'others' | 'all';
 interface Context {
   tabs: Tabs;
   documents: OpenDocuments;
-  opening: Pick<Opening, 'go' | 'loadFirst' | 'closeUntabbed'>;
+  opening: Pick<Opening, 'go' | 'arrived' | 'loadFirst' | 'closeUntabbed'>;
   officeKeeper: Pick<OfficeKeeper, 'adopt'>;
   /** The title bar shows the tabs, which has no gap to close. */
   isInTitle(): boolean;
@@ -69,7 +69,8 @@ export function createClosing({ tabs, documents, opening, officeKeeper, isInTitl
       await new Promise((resolve) => setTimeout(resolve, CLOSING_MS));
       closingTabKey.value = '';
     }
-    // The active tab may have changed while the user was asked.
+    // The active tab may have changed while the user was asked, or be about to: that must not be overtaken.
+    await opening.arrived();
     const active = tabs.activeTabKey.value;
     if (gone.has(active)) {
       await opening.go(async (preparation) => {

@@ -53,6 +53,7 @@ export function createOpening(context: Context) {
   /** Where the looks were taken from. */
   let cameFrom: string[] = [];
   let isMovingInHistory = false;
+  let journey: Promise<unknown> = Promise.resolve();
 
   /** Documents live as long as their tabs. Their unsaved work is stored. */
   function closeUntabbed(): void {
@@ -72,7 +73,7 @@ export function createOpening(context: Context) {
     { atPassage = false } = {},
   ): Promise<boolean> {
     places.note();
-    const shown = await run(() =>
+    const showing = run(() =>
       show(async (preparation) => {
         const screen = await prepare(preparation);
         const enter = () => {
@@ -83,7 +84,8 @@ export function createOpening(context: Context) {
         return screen && { ...screen, enter };
       }),
     );
-    if (!shown) return false;
+    journey = showing;
+    if (!(await showing)) return false;
     pushNav();
     if (!atPassage) places.restore();
     return true;
@@ -253,6 +255,12 @@ export function createOpening(context: Context) {
 
   return {
     go,
+
+    /** Waits until the window is where the user has asked to go. */
+    async arrived(): Promise<void> {
+      for (let last; last !== journey;) await (last = journey);
+    },
+
     loadTab,
     loadFirst,
     showTab,
