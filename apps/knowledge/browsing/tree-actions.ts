@@ -179,6 +179,9 @@ export function createTreeActions({ state, tree, selection, opening, treeEl, del
     async onBrowseClick(event: MouseEvent, entry: { id: string; title: string; modality: string }): Promise<void> {
       browseFocusKey.value = `e:${entry.id}`;
       const keys = selectable(state.list.value.map(({ id }) => ({ id })));
+      // The click in the tree that opened this folder has selected it, too. Who picks documents in it doesn't mean all.
+      const folder = selKey({ id: state.parentId.value });
+      if (selection.isSel(folder)) selection.setSel(selection.selKeys.value.filter((key) => key !== folder));
       if (selection.click(event, selKey({ id: entry.id }), keys)) await openEntryOrFolder(entry);
     },
 

@@ -107,6 +107,21 @@ test('what is found by its name can be selected without the documents above it, 
   await page.getByRole('dialog').getByText('Move “Lisboa”').waitFor();
 });
 
+test('documents that are picked in the list of a folder are deleted without the folder', async () => {
+  const { page, openApp } = await openShell();
+  const window = await openApp('knowledge');
+  const kb = await firstBase(window);
+  const folder = { action: 'create', target: 'entry', kb, title: 'Portugal', modality: 'folder' };
+  const { entry } = await invokeKnowledge(window, folder);
+  for (const title of ['Lisbon', 'Porto', 'Faro'])
+    await invokeKnowledge(window, { action: 'create', target: 'entry', kb, parent: entry.id, title, content: '' });
+  await rowOf(window, 'Portugal').click();
+  for (const title of ['Lisbon', 'Porto'])
+    await window.getByRole('option', { name: title }).click({ modifiers: ['ControlOrMeta'] });
+  await page.keyboard.press('Delete');
+  await page.getByRole('dialog').getByText('Move 2 documents').waitFor();
+});
+
 test('each base has its tabs, however fast the user goes from one to another', async () => {
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');
