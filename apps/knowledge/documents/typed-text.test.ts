@@ -314,3 +314,17 @@ test('what is typed in a document stays in it', async () => {
     { numRuns: 1000 },
   );
 });
+
+test('a document that is on its way is shown though the tab before it closes', async () => {
+  const run = new Run();
+  const [first, second] = IDS;
+  run.open('red', first);
+  await run.settle();
+  const { browse, document } = run.page;
+  void browse.openEntry(second);
+  await run.rest();
+  void browse.closing.closeTab(browse.tabs.activeTabKey.value);
+  await vi.advanceTimersByTimeAsync(200);
+  await run.settle();
+  expect(document.value?.id).toBe(second);
+});
