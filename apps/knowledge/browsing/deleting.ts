@@ -40,6 +40,8 @@ export function createDeleting(context: Context) {
       const gone = new Set<string>();
       try {
         for (const { id } of items) {
+          // It lay below another of them, in a part of the tree that isn't loaded.
+          if (gone.has(id)) continue;
           const { removed } = await api.inv({ action: 'remove', target: 'entry', kb, id });
           for (const one of removed ?? [id]) gone.add(one);
         }

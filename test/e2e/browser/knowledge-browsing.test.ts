@@ -92,8 +92,8 @@ test('what is found by its name can be selected without the documents above it, 
   const { page, openApp } = await openShell();
   const window = await openApp('knowledge');
   const kb = await firstBase(window);
-  const [parent = ''] = await create(window, kb, 'Portugal');
-  for (const title of ['Lisbon', 'Lisboa', 'Faro'])
+  const [parent = ''] = await create(window, kb, 'Portugal', 'Portsmouth');
+  for (const title of ['Lisbon', 'Lisboa', 'Porto'])
     await invokeKnowledge(window, { action: 'create', target: 'entry', kb, parent, title, content: '' });
   await window.getByRole('button', { name: 'Find by name' }).click();
   await page.keyboard.type('lis');
@@ -105,6 +105,15 @@ test('what is found by its name can be selected without the documents above it, 
   await rowOf(window, 'Lisbon').click({ modifiers: ['ControlOrMeta'] });
   await page.keyboard.press('Delete');
   await page.getByRole('dialog').getByText('Move “Lisboa”').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+
+  // One of them lies below another.
+  await window.getByRole('textbox', { name: 'Find by name' }).fill('port');
+  await rowOf(window, 'Porto').click({ modifiers: ['ControlOrMeta'] });
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.press('Delete');
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
+  await page.getByText('3 documents moved to the trash').waitFor();
 });
 
 test('documents that are picked in the list of a folder are deleted without the folder', async () => {
