@@ -65,6 +65,18 @@ export function createFeishuApi(ctx: PluginContext) {
     return answer;
   }
 
+  async function download(path: string, isRepeat = false): Promise<Response> {
+    const headers = { authorization: `Bearer ${await ensureToken()}` };
+    const response = await fetchWithin({ ms: TRANSFER_MS }, nameOf(path), baseUrlOf(ctx) + path, { headers });
+    if (response.ok && !response.headers.get('content-type')?.includes('application/json')) return response;
+    const { code, msg } = asRecord(parseJson(await response.text()));
+    if (code === INVALID_TOKEN && !isRepeat) {
+      token = undefined;
+      return download(path, true);
+    }
+    throw new Error(`resource: ${asText(code) || response.status} ${asText(msg)}`.trim());
+  }
+
   const call = async (path: string, options?: CallOptions) => asRecord((await whole(path, options)).data);
 
   return {
@@ -89,14 +101,9 @@ export function createFeishuApi(ctx: PluginContext) {
     },
 
     /** A file of a message, for whoever reads the body. */
-    async resource(messageId: string, key: string, type: 'image' | 'file'): Promise<Response> {
+    resource(messageId: string, key: string, type: 'image' | 'file'): Promise<Response> {
       const [id, file] = [messageId, key].map(encodeURIComponent);
-      const path = `/open-apis/im/v1/messages/${id}/resources/${file}?type=${type}`;
-      const headers = { authorization: `Bearer ${await ensureToken()}` };
-      const response = await fetchWithin({ ms: TRANSFER_MS }, nameOf(path), baseUrlOf(ctx) + path, { headers });
-      if (response.ok && !response.headers.get('content-type')?.includes('application/json')) return response;
-      const { code, msg } = asRecord(parseJson(await response.text()));
-      throw new Error(`resource: ${asText(code) || response.status} ${asText(msg)}`.trim());
+      return download(`/open-apis/im/v1/messages/${id}/resources/${file}?type=${type}`);
     },
   };
 }

@@ -101,6 +101,7 @@ describe('messages', () => {
     platform.resources.set('f1', { bytes: Buffer.from('hello'), type: 'text/plain' });
     platform.resources.set('f2', { bytes: Buffer.alloc(2 ** 20 + 1), type: 'text/plain' });
     platform.refusals.push({ path: '/im/v1/images', body: { code: 234006, msg: 'too large' } });
+    platform.refusals.push({ path: '/resources/f1', body: { code: 99991663, msg: 'Invalid token' }, status: 400 });
     platform.say('oc_1', { file_key: 'f1', file_name: 'a/b:c.txt' }, { message_type: 'file' });
     await expect.poll(() => platform.sent).toHaveLength(3);
     expect(platform.uploads).toEqual([{ name: 'chart.PNG', bytes: Buffer.from('pixels') }]);
