@@ -328,4 +328,15 @@ test('what is typed, pasted or clicked twice goes where its user means it', asyn
   await page.getByRole('button', { name: 'OK' }).click();
   await page.locator('.stage svg.drawn-chart').dblclick();
   await page.getByLabel('Series 1, Category 1').waitFor();
+  await press('Escape');
+
+  const ids = await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(9, 9);
+    canvas.getContext('2d');
+    const picture = new File([await canvas.convertToBlob()], 'dot.png', { type: 'image/png' });
+    // Both are being read at the same time.
+    await Promise.all([1, 2].map(() => L.app.insertPictureFiles([picture])));
+    return L.pres.slides[L.editor.idx]?.shapes.map(({ id }) => id) ?? [];
+  });
+  expect(new Set(ids).size).toBe(ids.length);
 });

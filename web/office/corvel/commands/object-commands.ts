@@ -18,7 +18,7 @@ import { getPreset } from '../../suite/drawing/geometry/presets.ts';
 import type { ChartObject, DrawingObject } from '../../suite/drawing/model.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
 import { pickClipArt } from '../../suite/picture/clip-art-dialog.ts';
-import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
+import { picturesFrom } from '../../suite/picture/picture-from-file.ts';
 import { edited } from '../../suite/source/origins.ts';
 import { colorMenu } from '../../suite/ui/color-menu.ts';
 import { cmd } from '../../suite/ui/commands.ts';
@@ -124,8 +124,7 @@ export function addObjectCommands(workspace: Workspace, objects: SheetObjects, w
     const files = await pick();
     const { x, y, w, h } = objects.page;
     const room = { x: x + w * 0.1, y: y + h * 0.1, w: w * 0.8, h: h * 0.8 };
-    const first = nextId();
-    const pictures = await Promise.all(files.map((file, i) => pictureFrom(file, String(first + i), room)));
+    const pictures = await picturesFrom(files, () => room, nextId);
     if (pictures.length > 0) objects.add('Insert Picture', pictures);
   };
   objects.insertPictures = (files) => insertPictures(() => files)();

@@ -11,7 +11,7 @@ import { OtherPresentations } from './other-presentations.ts';
 import { chartOnSlide } from './surroundings.ts';
 import { copiedCells, tableHtml, tableWith } from './pasted-table.ts';
 import { isPrompting } from './prompts.ts';
-import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
+import { picturesFrom } from '../../suite/picture/picture-from-file.ts';
 import type { SlideEditor } from './slide-editor.ts';
 
 /** Each further copy lies a little beside the one before. */
@@ -149,17 +149,16 @@ export class ObjectClipboard {
   async insertPictures(files: readonly File[]): Promise<void> {
     const { w, h } = this.presentation.deck.size;
     const room = { x: w * 0.1, y: h * 0.1, w: w * 0.8, h: h * 0.8 };
-    const objects = this.editor.list;
-    const empty = objects.find(
+    const empty = this.editor.list.find(
       (object) => isPrompting(object) && ['pic', 'obj'].includes(object.placeholder?.type ?? ''),
     );
-    const first = highestId(objects) + 1;
-    const pictures = [];
-    for (const [i, file] of files.entries()) {
-      const picture = await pictureFrom(file, String(first + i), i === 0 && empty ? empty : room);
-      pictures.push({ ...picture, x: picture.x + i * STEP, y: picture.y + i * STEP });
-    }
-    this.editor.add('Insert Picture', pictures, empty && new Set([empty.id]));
+    const pictures = await picturesFrom(
+      files,
+      (i) => (i === 0 && empty ? empty : room),
+      () => highestId(this.editor.list) + 1,
+    );
+    const beside = pictures.map((picture, i) => ({ ...picture, x: picture.x + i * STEP, y: picture.y + i * STEP }));
+    this.editor.add('Insert Picture', beside, empty && new Set([empty.id]));
   }
 
   private insertCells(cells: string[][]): void {

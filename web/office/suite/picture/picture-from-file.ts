@@ -57,17 +57,29 @@ function within(frame: Rect, { w, h }: Loaded): Rect {
   return { x: frame.x + (frame.w - width) / 2, y: frame.y + (frame.h - height) / 2, w: width, h: height };
 }
 
-/** A picture of the file, in the middle of a frame. */
-export async function pictureFrom(file: File, id: string, frame: Rect): Promise<Picture> {
-  const loaded = await read(file);
-  const name = file.name.replace(/\.[^.]*$/, '');
-  return {
-    kind: 'picture',
-    id,
-    name: `Picture ${id}`,
-    ...(name && { alt: name }),
-    ...within(frame, loaded),
-    media: media.add(loaded.blob, file.name),
-    geom: 'rect',
-  };
+/**
+ * A picture of each file, in the middle of its frame. They take their ids when all of them are read, as other objects may
+ * have come meanwhile.
+ */
+export async function picturesFrom(
+  files: readonly File[],
+  frameOf: (i: number) => Rect,
+  nextId: () => number,
+): Promise<Picture[]> {
+  const loaded: Loaded[] = [];
+  for (const file of files) loaded.push(await read(file));
+  const first = nextId();
+  return loaded.map((picture, i) => {
+    const name = files[i]?.name ?? '';
+    const alt = name.replace(/\.[^.]*$/, '');
+    return {
+      kind: 'picture',
+      id: String(first + i),
+      name: `Picture ${first + i}`,
+      ...(alt && { alt }),
+      ...within(frameOf(i), picture),
+      media: media.add(picture.blob, name),
+      geom: 'rect',
+    };
+  });
 }

@@ -1,11 +1,10 @@
 import type { MenuEntry } from '../../suite/contract.ts';
 import { h } from '../../suite/core/dom.ts';
 import { linkAddress } from '../../suite/core/link-address.ts';
-import type { Picture } from '../../suite/drawing/model.ts';
 import { pickFiles } from '../../suite/files/pick.ts';
 import { t } from '../../suite/page/i18n.ts';
 import { pickClipArt } from '../../suite/picture/clip-art-dialog.ts';
-import { pictureFrom } from '../../suite/picture/picture-from-file.ts';
+import { picturesFrom } from '../../suite/picture/picture-from-file.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { cmd } from '../../suite/ui/commands.ts';
 import { dialog } from '../../suite/ui/dialog.ts';
@@ -155,11 +154,8 @@ export function addInsertCommands(
 
   const insertPictures = async (files: readonly File[]): Promise<void> => {
     const { width, height } = options();
-    const pictures: Picture[] = [];
-    const first = Math.max(0, ...Array.from(objectsIn(editor.doc), ({ id }) => Number(id) || 0)) + 1;
-    for (const [i, file] of files.entries()) {
-      pictures.push(await pictureFrom(file, String(first + i), { x: 0, y: 0, w: width, h: height }));
-    }
+    const nextId = () => Math.max(0, ...Array.from(objectsIn(editor.doc), ({ id }) => Number(id) || 0)) + 1;
+    const pictures = await picturesFrom(files, () => ({ x: 0, y: 0, w: width, h: height }), nextId);
     if (pictures.length === 0) return;
     editor.insert('Insert Picture', (look) =>
       pictures.map((picture) => ({ t: 'drawing', object: { ...picture, x: 0, y: 0 }, ...look })),
