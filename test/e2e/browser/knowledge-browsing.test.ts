@@ -113,7 +113,7 @@ test('what is found by its name can be selected without the documents above it, 
   await page.keyboard.press('ControlOrMeta+a');
   await page.keyboard.press('Delete');
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
-  await page.getByText('3 documents moved to the trash').waitFor();
+  await page.getByText('2 documents moved to the trash').waitFor();
 });
 
 test('documents that are picked in the list of a folder are deleted without the folder', async () => {

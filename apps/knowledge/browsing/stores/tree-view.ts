@@ -3,7 +3,7 @@ import type { TreeNode } from '../../../../src/common/knowledge/records.ts';
 import type { AppStorage } from '../../../../web/services/storage.ts';
 import type { KnowledgeApi } from '../../data/knowledge-api.ts';
 import { flattenTree, TREE_PAGE } from '../../tree/flatten-tree.ts';
-import { countEntries } from '../../tree/loaded-tree.ts';
+import { countEntries, indexTree, type TreeIndex } from '../../tree/loaded-tree.ts';
 import { tagTreeOf } from '../../tree/tag-tree.ts';
 import type { EntryRow, TagGroup, TagRow, TreeRow } from '../../tree/tree-row.ts';
 import type { WindowState } from '../../window/state.ts';
@@ -33,6 +33,11 @@ export function createTreeView({ state, api, storage }: Context) {
   const filter = createTreeFilter({ state, api, isByTag: () => treeMode.value === 'tag' });
   const { expanded, limits, setExpanded } = levels;
 
+  /** The loaded part of the tree, and while names are looked for, what stands above a hit. */
+  const index = computed((): TreeIndex => {
+    const found = filter.hits.value?.tree;
+    return found ? new Map([...indexTree(found), ...levels.index.value]) : levels.index.value;
+  });
   const tagTree = computed(() => tagTreeOf(state.tagList.value, tagDocuments.documents.value));
   const flatTree = computed((): TreeRow[] => {
     const isByTag = treeMode.value === 'tag';
@@ -85,6 +90,7 @@ export function createTreeView({ state, api, storage }: Context) {
   return {
     ...filter,
     ...levels,
+    index,
     tagDocuments,
     treeMode,
     flatTree,
