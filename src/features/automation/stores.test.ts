@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { describe, expect, test, vi } from 'vitest';
 import { tempDir } from '../../../test/support/home.ts';
 import { HOOK_EVENT_NAMES, HOOK_EVENTS } from '../../common/hook.ts';
@@ -88,6 +90,19 @@ describe.each([
     mkdirSync(unreadable.file);
     expect(() => unreadable.upsert(input)).toThrow('could not write');
   });
+});
+
+test('processes that save tasks at the same time lose none', async () => {
+  const web = tempDir();
+  const module = JSON.stringify(import.meta.resolve('./task-store.ts'));
+  const script = `
+    const { taskStoreForPaths } = await import(${module});
+    const store = taskStoreForPaths({ web: ${JSON.stringify(web)} });
+    for (let i = 0; i < 15; i++) store.upsert(${JSON.stringify(task)});`;
+  const run = () => promisify(execFile)(process.execPath, ['--input-type=module', '-e', script]);
+  await Promise.all([run(), run(), run()]);
+  expect(taskStoreForPaths({ web }).list()).toHaveLength(45);
+  expect(readdirSync(web)).toEqual(['tasks.json']);
 });
 
 test.each([

@@ -3,6 +3,10 @@ import { errorMessage, hasErrorCode } from '../../../common/errors.ts';
 import type { JsonObject } from '../../../common/json.ts';
 import { asRecord, isRecord, parseJson } from '../../../common/json.ts';
 import { reportWriteError, writeJsonOrThrow } from '../../../platform/foundation/json-file.ts';
+import { type ReleaseLock, waitForProcessLock } from '../../../platform/foundation/process/lock.ts';
+
+/** A change takes some milliseconds, so whoever holds the lock for longer is not at work on the file. */
+const LOCK_WAIT_MS = 2000;
 
 /**
  * A JSON file that holds one list of records under `key`. Nothing is kept in memory, so a change by another process
@@ -50,6 +54,21 @@ export function createRecordFile<T extends { id: string }>(
     return { records: [], save: text.trim() ? setAsideAndSave : save };
   }
 
+  /** Reads and writes back while no other process does, as one of the two changes would be lost. */
+  function alone<Result>(change: () => Result): Result {
+    let release: ReleaseLock | null = null;
+    try {
+      release = waitForProcessLock(`${file}.lock`, LOCK_WAIT_MS);
+    } catch {
+      // A folder that takes no lock takes no file either, and the write says why.
+    }
+    try {
+      return change();
+    } finally {
+      release?.();
+    }
+  }
+
   function demand(failure: Error | null): void {
     if (failure) throw failure;
   }
@@ -59,30 +78,36 @@ export function createRecordFile<T extends { id: string }>(
     get: (id: string): T | null => open().records.find((record) => record.id === id) ?? null,
 
     /** Replaces the record with that id by what `build` makes of it, or appends a new one. Throws when not saved. */
-    put(id: unknown, build: (existing: T | null) => T): T {
-      const { records, save } = open();
-      const position = id ? records.findIndex((record) => record.id === id) : -1;
-      const record = build(records[position] ?? null);
-      demand(save(position < 0 ? [...records, record] : records.with(position, record)));
-      return record;
-    },
+    put: (id: unknown, build: (existing: T | null) => T): T =>
+      alone(() => {
+        const { records, save } = open();
+        const position = id ? records.findIndex((record) => record.id === id) : -1;
+        const record = build(records[position] ?? null);
+        demand(save(position < 0 ? [...records, record] : records.with(position, record)));
+        return record;
+      }),
 
     /** False when there is no such record. Throws when not saved. */
-    remove: (id: string): boolean => {
-      const { records, save } = open();
-      const rest = records.filter((record) => record.id !== id);
-      if (rest.length === records.length) return false;
-      demand(save(rest));
-      return true;
-    },
+    remove: (id: string): boolean =>
+      alone(() => {
+        const { records, save } = open();
+        const rest = records.filter((record) => record.id !== id);
+        if (rest.length === records.length) return false;
+        demand(save(rest));
+        return true;
+      }),
 
     /** The bookkeeping of a run, which a failed write must not break off. Null when the record is gone. */
-    mark<Flags extends object>(id: string, change: (record: T) => Flags): (T & Flags & { recorded: boolean }) | null {
-      const { records, save } = open();
-      const record = records.find((candidate) => candidate.id === id);
-      if (!record) return null;
-      const flags = change(record);
-      return { ...record, ...flags, recorded: !save(records) };
-    },
+    mark: <Flags extends object>(
+      id: string,
+      change: (record: T) => Flags,
+    ): (T & Flags & { recorded: boolean }) | null =>
+      alone(() => {
+        const { records, save } = open();
+        const record = records.find((candidate) => candidate.id === id);
+        if (!record) return null;
+        const flags = change(record);
+        return { ...record, ...flags, recorded: !save(records) };
+      }),
   };
 }

@@ -2,10 +2,9 @@ import { realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { tDetected } from '../i18n/i18n.ts';
 import { ensureDir, getPaths } from '../paths.ts';
-import { type ReleaseLock, tryProcessLock } from '../process/lock.ts';
+import { waitForProcessLock } from '../process/lock.ts';
 
 const WAIT_LIMIT_MS = 5000;
-const POLL_MS = 20;
 
 const held = new Set<string>();
 
@@ -24,22 +23,13 @@ export function withConfigLock<T>(configPath: string | undefined, work: () => T)
   const key = join(realpathSync(dirname(file)), basename(file));
   if (held.has(key)) return work();
 
-  const release = waitForLock(`${key}.lock`);
+  const release = waitForProcessLock(`${key}.lock`, WAIT_LIMIT_MS);
+  if (!release) throw new Error(tDetected('config.errors.configBusy'));
   held.add(key);
   try {
     return work();
   } finally {
     held.delete(key);
     release();
-  }
-}
-
-function waitForLock(dir: string): ReleaseLock {
-  const deadline = performance.now() + WAIT_LIMIT_MS;
-  for (;;) {
-    const release = tryProcessLock(dir);
-    if (release) return release;
-    if (performance.now() >= deadline) throw new Error(tDetected('config.errors.configBusy'));
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, POLL_MS);
   }
 }

@@ -8,6 +8,7 @@ import { isProcessAlive } from './liveness.ts';
 export type ReleaseLock = () => void;
 
 const ATTEMPTS = 3;
+const POLL_MS = 20;
 const OWNER_NAME = /^\d+-[0-9a-f-]+$/;
 
 /** How a removal fails when another process has released or taken the lock in the meantime. */
@@ -32,6 +33,16 @@ export function tryProcessLock(dir: string): ReleaseLock | null {
     return null;
   } finally {
     rmSync(claim, { recursive: true, force: true });
+  }
+}
+
+/** As `tryProcessLock`, but waits for the other process. That blocks the thread, for `limitMs` at most. */
+export function waitForProcessLock(dir: string, limitMs: number): ReleaseLock | null {
+  const deadline = performance.now() + limitMs;
+  for (;;) {
+    const release = tryProcessLock(dir);
+    if (release || performance.now() >= deadline) return release;
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, POLL_MS);
   }
 }
 
