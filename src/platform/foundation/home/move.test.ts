@@ -31,6 +31,7 @@ test('the first start copies what is ours, and leaves the old directory as it wa
     'memory',
     'memory/USER.md',
     'memory/link',
+    'session-migration-v1',
     'web',
   ];
   expect(tree(root)).toEqual(expected);
@@ -55,6 +56,14 @@ test.each(['.ostrel', 'Ostrel/sessions'])('a link at %s stops the start and leav
   symlinkSync(tempDir(), join(home, path));
   expect(() => initializeDefaultHome(home)).toThrow(join(home, path));
   expect(readdirSync(join(home, '.ostrel'))).toEqual([]);
+});
+
+test('a session that is deleted in the first run does not come back with the next start', () => {
+  const home = writeTree(tempDir(), { 'Ostrel/sessions/a.jsonl': 'a', 'Ostrel/sessions/b.jsonl': 'b' });
+  const sessions = join(initializeDefaultHome(home), 'sessions');
+  rmSync(join(sessions, 'a.jsonl'));
+  initializeDefaultHome(home);
+  expect(readdirSync(sessions)).toEqual(['b.jsonl']);
 });
 
 test('later starts recover each legacy session once, and replace nothing', () => {

@@ -45,11 +45,13 @@ export function initializeDefaultHome(home = homedir()): string {
   const legacy = join(home, 'Ostrel');
   const target = join(hidden, 'data');
   for (const dir of [hidden, legacy]) directoryExists(dir, target);
-  if (directoryExists(target)) {
-    recoverLegacySessions(legacy, target);
-    return target;
-  }
+  if (!directoryExists(target)) moveHome(home, hidden, legacy, target);
+  // Also right after the move, which notes what was copied: a session deleted from here on must not come back.
+  recoverLegacySessions(legacy, target);
+  return target;
+}
 
+function moveHome(home: string, hidden: string, legacy: string, target: string): void {
   mkdirSync(hidden, { recursive: true, mode: 0o700 });
   const staging = mkdtempSync(join(hidden, '.data-migration-'));
   try {
@@ -65,7 +67,6 @@ export function initializeDefaultHome(home = homedir()): string {
   } finally {
     rmSync(staging, { recursive: true, force: true });
   }
-  return target;
 }
 
 function copyEntry(name: string, legacy: string, staging: string, target: string): void {
