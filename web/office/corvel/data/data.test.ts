@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { runPython } from '../../../../test/support/libreoffice.ts';
 import { needs } from '../../../../test/support/needs.ts';
+import { clearContents } from '../edit/clear.ts';
 import { formats } from '../../suite/package/formats.ts';
 import { write } from '../../suite/package/zip.ts';
 import { storedText } from '../formula/stored-text.ts';
@@ -52,6 +53,29 @@ test('rows are put in order by kind, blanks last, and their formulas go along', 
   wb.history.undo();
   wb.history.undo();
   expect(column(sheet, 0)).toEqual(['b', null, 10, true, 'A', 9, { e: '#N/A' }]);
+});
+
+test('an array formula of one cell goes along when its row is sorted, and a larger one changes as a whole', () => {
+  const sheet = sheetWith([[3], [1]]);
+  const { wb } = sheet;
+  const array = (r: number, c: number, r2: number) => ({
+    text: `SUM(A${r + 1}*2)`,
+    r,
+    c,
+    array: { r1: r, c1: c, r2, c2: c },
+  });
+  wb.tx('Arrays', () => {
+    for (const r of [0, 1]) sheet.put(r, 1, new Cell(null, 0, array(r, 1, r)));
+    const large = array(0, 3, 1);
+    for (const r of [0, 1]) sheet.put(r, 3, new Cell(null, 0, large));
+  });
+  wb.tx('Sort', () => sortCells(sheet, range('A1:B2'), [{ range: range('A1:A2'), descending: false }]));
+  wb.tx('Type', () => sheet.put(0, 0, new Cell(5)));
+  expect(column(sheet, 1)).toEqual([10, 6]);
+  expect(() => wb.tx('Clear', () => clearContents(sheet, [range('D2')]))).toThrow('part of an array');
+  expect(column(sheet, 3)).toEqual([10, 10]);
+  wb.tx('Clear', () => clearContents(sheet, [range('D1:D2')]));
+  expect(column(sheet, 3)).toEqual([null, null]);
 });
 
 test('a formula that is sorted over the edge of the sheet says so, and names no cell at its other end', async () => {

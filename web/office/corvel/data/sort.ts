@@ -63,7 +63,7 @@ export function sortCells(
   const used = sheet.used();
   const area = used && intersection(range, used);
   if (!area) return;
-  check(sheet, area);
+  check(sheet, area, across);
   const compares = keys.map((key) => ({ key, compare: comparison(sheet, key, matchCase) }));
   const lines: number[] = [];
   if (across) for (let { c1: c } = area; c <= area.c2; c++) lines.push(c);
@@ -117,15 +117,20 @@ export function sortCells(
 
 /** A formula goes on to mean the cells beside it, as when it is copied. */
 function movedCell(cell: Cell | undefined, r: number, c: number): Cell | undefined {
-  const formula = cell?.f?.array ? cell.f : copiedFormula(cell?.f, r, c);
+  const { array } = cell?.f ?? {};
+  // Results that fill the whole list are worked out anew where they are.
+  const formula = array && !isOneCell(array) ? cell?.f : copiedFormula(cell?.f, r, c);
   return cell?.f && formula !== cell.f ? new Cell(cell.v, cell.s, formula, cell.rich) : cell;
 }
 
-function check(sheet: Sheet, area: SheetRange): void {
+function check(sheet: Sheet, area: SheetRange, across: boolean): void {
   if (sheet.merges.some((merge) => intersection(merge, area)))
     throw new Refusal('Merged cells cannot be sorted. Unmerge them first.');
   sheet.each(area.r1, area.c1, area.r2, area.c2, ({ f }) => {
-    if (f?.array && !f.spills && !isOneCell(f.array)) throw new Refusal('You cannot change part of an array.');
+    if (!f?.array || isOneCell(f.array)) return;
+    const { r1, c1, r2, c2 } = f.array;
+    const fills = across ? c1 === area.c1 && c2 === area.c2 : r1 === area.r1 && r2 === area.r2;
+    if (!f.spills || !fills) throw new Refusal('You cannot change part of an array.');
   });
 }
 

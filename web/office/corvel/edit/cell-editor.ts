@@ -13,6 +13,7 @@ import { cellName, contains, type SheetRange } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { CellPlace } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
+import { copiedFormula } from '../formula/copied-formula.ts';
 import { FUNCTION_NAMES } from '../formula/functions/registry.ts';
 import { Completion } from './completion.ts';
 import { extendTable } from './extend-table.ts';
@@ -222,7 +223,8 @@ export class CellEditor {
     const { sheet } = place;
     for (const { r1, c1, r2, c2 } of withoutFiltered(sheet, ranges)) {
       for (let r = r1; r <= r2; r++) {
-        for (let c = c1; c <= c2; c++) this.put({ sheet, r, c }, new Cell(cell.v, cell.s, cell.f, cell.rich));
+        for (let c = c1; c <= c2; c++)
+          this.put({ sheet, r, c }, new Cell(cell.v, cell.s, copiedFormula(cell.f, r, c), cell.rich));
       }
     }
   }

@@ -3,7 +3,7 @@ import { Cell, type CellValue } from '../model/cell.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { cellName, parseRange, rangeName } from '../model/ranges.ts';
 import { Sheet, Workbook } from '../model/workbook.ts';
-import { insertRows } from '../structure/shift-cells.ts';
+import { insertRows, shiftRange } from '../structure/shift-cells.ts';
 import { createCalculator } from './calculator.ts';
 import { isError } from './values.ts';
 
@@ -98,6 +98,20 @@ it('fills as many cells as a formula has results, never over others', () => {
   expect(shown(wb, 'C1:C3')).toEqual([2, 3, null]);
   enter(wb, 'C1', null);
   expect(shown(wb, 'C1:C3')).toEqual([null, null, null]);
+});
+
+it('fills the same cells again when typing or moving a formula is undone and redone', () => {
+  const wb = workbook();
+  for (let i = 1; i <= 3; i++) enter(wb, `A${i}`, i);
+  enter(wb, 'C5', '=SORT(A1:A3)');
+  wb.history.undo();
+  expect(shown(wb, 'C5:C7')).toEqual([null, null, null]);
+  wb.history.redo();
+  expect(shown(wb, 'C5:C7')).toEqual([1, 2, 3]);
+  wb.tx('Delete', () => shiftRange(wb.activeSheet, { r1: 4, c1: 0, r2: 4, c2: 0 }, 'c', false));
+  expect(shown(wb, 'B5:C7')).toEqual([1, null, 2, null, 3, null]);
+  wb.history.undo();
+  expect(shown(wb, 'B5:C7')).toEqual([null, 1, null, 2, null, 3]);
 });
 
 it('keeps results that nobody here can work out', async () => {

@@ -1,8 +1,8 @@
 import type { Formula } from '../model/cell.ts';
-import { LAST_COLUMN, LAST_ROW } from '../model/ranges.ts';
+import { isOneCell, LAST_COLUMN, LAST_ROW } from '../model/ranges.ts';
 import { printFormula } from './print.ts';
 import { rewriteTree } from './rewrite.ts';
-import { treeOf } from './stored-text.ts';
+import { storedText, treeOf } from './stored-text.ts';
 import type { Corner, Node, Reference } from './syntax.ts';
 import { REF } from './values.ts';
 
@@ -32,11 +32,19 @@ function leavesSheet({ from, to }: Reference, r: number, c: number): boolean {
 
 /** A formula for another cell that it is copied to. What would lie beyond the sheet's edge there is an error. */
 export function copiedFormula(formula: Formula | null | undefined, r: number, c: number): Formula | null {
-  // An array belongs to the cells that it was entered for.
-  if (!formula || formula.array) return null;
+  if (!formula) return null;
+  // An array belongs to the cells that it was entered for, unless it has just one.
+  if (formula.array) return isOneCell(formula.array) && !formula.kept ? copiedArray(formula, r, c) : null;
   const tree = formula.kept ? null : treeOf(formula);
   if (!tree || !referencesIn(formula, tree).some((one) => leavesSheet(one, r, c))) return formula;
   const reference = (one: Reference): Node => (leavesSheet(one, r, c) ? { k: 'value', v: REF } : one);
   const changed = rewriteTree(tree, { from: { r, c }, reference });
   return { text: printFormula(changed, r, c, { stored: true }), r, c };
+}
+
+/** An array formula for another cell, which is the only one that it has there for the time being. */
+export function copiedArray({ text, r: row, c: column, spills }: Formula, r: number, c: number): Formula {
+  const plain = { text, r: row, c: column };
+  const copied = storedText(copiedFormula(plain, r, c) ?? plain, r, c);
+  return { text: copied, r, c, array: { r1: r, c1: c, r2: r, c2: c }, ...(spills && { spills }) };
 }

@@ -7,7 +7,7 @@ import { LookupIndex } from './lookup-index.ts';
 import { columnOf, rowOf } from './print.ts';
 import { areasRead, findName, isVolatile, type Program, programOf, programOfName } from './program.ts';
 import type { Scope } from './scope.ts';
-import { spill, takeBackSpill } from './spilling.ts';
+import { dropLeftover, spill, takeBackSpill } from './spilling.ts';
 import { type Area, type CellReader, Failure, isError, isGrid, NAME, nearly, type Value } from './values.ts';
 
 /**
@@ -179,7 +179,11 @@ export class Recalculation {
     if (this.indexed) return;
     this.indexed = true;
     for (const sheet of this.wb.sheets) {
-      sheet.rows.forEach((row, r) => row?.cells.forEach((cell, c) => cell?.f && this.enter(sheet, r, c, cell)));
+      sheet.rows.forEach((row, r) =>
+        row?.cells.forEach((cell, c) => {
+          if (cell?.f && !dropLeftover(sheet, r, c, cell.f)) this.enter(sheet, r, c, cell);
+        }),
+      );
     }
   }
 

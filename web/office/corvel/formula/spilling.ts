@@ -27,6 +27,15 @@ function isBlocked(sheet: Sheet, formula: Formula, range: SheetRange): boolean {
   return blocked;
 }
 
+/** Undoing brings back the first cell without the others. */
+function hasCells(sheet: Sheet, formula: Formula, range: SheetRange): boolean {
+  let all = true;
+  eachPlace(range, (r, c) => {
+    all &&= isSame(sheet.get(r, c)?.f, formula);
+  });
+  return all;
+}
+
 /** Puts all results of a formula into as many cells. They are no step that could be undone: they follow from others. */
 export function spill(sheet: Sheet, formula: Formula, value: Value, { at, store }: Results): Formula {
   const { array } = formula;
@@ -36,7 +45,7 @@ export function spill(sheet: Sheet, formula: Formula, value: Value, { at, store 
   const wanted = { r1, c1, r2: r1 + height - 1, c2: c1 + width - 1 };
   const blocked = isBlocked(sheet, formula, wanted);
   const range = blocked ? { r1, c1, r2: r1, c2: c1 } : wanted;
-  const same = range.r2 === array.r2 && range.c2 === array.c2;
+  const same = range.r2 === array.r2 && range.c2 === array.c2 && hasCells(sheet, formula, range);
   const record = same ? formula : { ...formula, array: range };
   if (!same) {
     clear(sheet, formula, array, range);
@@ -68,4 +77,11 @@ function clear(sheet: Sheet, formula: Formula, range: SheetRange, but: SheetRang
 export function takeBackSpill(sheet: Sheet, formula: Formula): void {
   const { array } = formula;
   if (array) clear(sheet, formula, array, { r1: array.r1, c1: array.c1, r2: array.r1, c2: array.c1 });
+}
+
+/** Where cells were moved and that was undone, results may be left whose formula is elsewhere again. True when this was one. */
+export function dropLeftover(sheet: Sheet, r: number, c: number, formula: Formula): boolean {
+  if (!formula.spills || isSame(sheet.get(formula.r, formula.c)?.f, formula)) return false;
+  clear(sheet, formula, { r1: r, c1: c, r2: r, c2: c }, null);
+  return true;
 }

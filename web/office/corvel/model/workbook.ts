@@ -15,6 +15,8 @@ export interface CellPlace {
   readonly sheet: Sheet;
   readonly r: number;
   readonly c: number;
+  /** Of a cell that has just changed: the array formula that it was a part of. */
+  readonly left?: Formula;
 }
 
 /** Why a formula can't be read, and where. */
@@ -255,7 +257,8 @@ export class Sheet implements contract.Sheet {
     // What a file says of the height was measured for the old contents.
     if (row.height !== undefined && !row.customHeight) history.set(row, 'height', undefined);
     row.stale = true;
-    history.touch({ sheet: this, r, c }, old?.v === cell?.v && old?.f === cell?.f);
+    const left = old?.f?.array && old.f !== cell?.f ? old.f : undefined;
+    history.touch({ sheet: this, r, c, ...(left && { left }) }, old?.v === cell?.v && old?.f === cell?.f);
   }
 
   column(c: number): Column | undefined {

@@ -11,3 +11,10 @@ test('a cell lies within the sheet, or the file is damaged', () => {
   expect(() => read(1_048_577, 'A1048577')).toThrow('damaged');
   expect(() => read(1, 'XFE1')).toThrow('damaged');
 });
+
+test('an array formula has all its cells, also where the file has only the first', () => {
+  const rows = ['<c r="B1"><f t="array" ref="B1:B2">A1:A2*2</f></c>', '<c r="A2"><v>1</v></c>'];
+  const text = rows.map((cells, r) => `<row r="${r + 1}">${cells}</row>`).join('');
+  const [first, second] = new SheetDataReader(text, []).rows(0, text.length);
+  expect(second?.cells[1]?.f).toBe(first?.cells[1]?.f);
+});

@@ -321,14 +321,18 @@ export class SheetDataReader {
   }
 }
 
-/** In a file, only the first cell of an array holds its formula. */
+/** More cells than this an array gets only if the file has them. */
+const MANY_CELLS = 100_000;
+
+/** In a file, only the first cell of an array holds its formula, and some programs write no other. */
 function spread(rows: readonly (Row | undefined)[], formula: Formula): void {
   const { r1, c1, r2, c2 } = formula.array ?? { r1: 0, c1: 0, r2: -1, c2: -1 };
+  const isSmall = (r2 - r1 + 1) * (c2 - c1 + 1) <= MANY_CELLS;
   for (const row of rows.slice(r1, r2 + 1)) {
     const cells = (row?.cells ?? []) as (Cell | undefined)[];
-    for (let c = c1; c <= c2 && c < cells.length; c++) {
+    for (let c = c1; c <= c2 && (isSmall || c < cells.length); c++) {
       const cell = cells[c];
-      if (cell) cells[c] = new Cell(cell.v, cell.s, formula, cell.rich);
+      if (cell || isSmall) cells[c] = new Cell(cell?.v ?? null, cell?.s ?? row?.s ?? 0, formula, cell?.rich ?? null);
     }
   }
 }
