@@ -5,6 +5,7 @@ import { defineTool, type Tool } from '../../agent/tools/tool.ts';
 import { errorMessage } from '../../common/errors.ts';
 import { asList, asRecord, asText, isOneOf, type JsonObject } from '../../common/json.ts';
 import { validateMcpServer } from '../../platform/foundation/config/checks/extensions.ts';
+import { MASK } from '../../platform/foundation/config/redact.ts';
 import { removeMcpServer, saveMcpServer, setMcpServerEnabled } from '../../platform/foundation/config/store.ts';
 import { createI18n, type Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { defineTraits } from '../../platform/foundation/tool-traits.ts';
@@ -93,6 +94,9 @@ export function createMcpTool({ getManager, getI18n, configPath, reloadConfig }:
       if (!server) return fail(t('mcp.addNeedsServer'));
       const issues = validateMcpServer(name, server, t);
       if (issues.length > 0) return fail(issues.join('; '));
+      // The model has seen the settings with their secrets masked, and may hand them back so.
+      const values = [server.env, server.headers].flatMap((group) => Object.values(asRecord(group)));
+      if (values.includes(MASK)) return fail(t('mcp.addMasked'));
       return applyConfigChange(name, t('mcp.added', { name }), () => saveMcpServer(configPath, name, server));
     },
 

@@ -65,6 +65,16 @@ test('the prompt names the channel plugins that are installed', async () => {
   expect(harness.buildEnvironmentContext()).toContain('pigeon-post');
 });
 
+test('a masked secret that the agent hands back does not replace the real one', async () => {
+  const notes = { url: 'http://127.0.0.1:9/mcp', headers: { Authorization: 'env:NOTES_KEY' } };
+  const masked = { ...notes, timeoutMs: 9000, headers: { Authorization: '***' } };
+  const change = call('mcp', { action: 'add', name: 'notes', server: masked });
+  const { harness, paths } = await testHarness([change, 'Done'], { config: { mcp: { servers: { notes } } } });
+  await harness.runTurn('Wait longer', approving);
+  expect(results(harness)).toEqual([expect.stringContaining('env:NAME')]);
+  expect(loadConfig(paths.config).raw.mcp.servers).toEqual({ notes });
+});
+
 test('whoever approves a new server is shown its command, but none of its secrets', async () => {
   const notes = { command: 'notes-server', args: ['--stdio'], env: { KEY: 'hidden' }, sandbox: false };
   const { harness } = await testHarness([call('mcp', { action: 'add', name: 'notes', server: notes }), 'Refused']);

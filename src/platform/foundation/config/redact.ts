@@ -4,7 +4,7 @@ import { isSecretName } from '../../../common/secret-names.ts';
 const PROXY_NAME = /^(?:https?|all)_proxy$/i;
 /** The scheme may be left out, and a password may hold an "@" itself. */
 const PROXY_USER = /^([^/@]*\/\/)?[^/]*@/;
-const MASK = '***';
+export const MASK = '***';
 
 /** Whether a text is a secret itself, and not empty or the name of the variable that holds one. */
 export function isLiteralSecret(text: string): boolean {

@@ -22,6 +22,8 @@ The last four need the user's approval and return before the server has connecte
   'mcp.unknownAction': 'Unknown action "{action}". Use list, tools, reload, enable, disable, add or remove.',
   'mcp.reloaded': 'Reloaded: {connected} of {total} MCP servers are connected.',
   'mcp.reloadFailed': 'Could not reload the MCP servers: {message}',
+  'mcp.addMasked':
+    '"***" only stands for a value that is hidden from you, and would be saved in its place. Write the value as env:NAME, or ask the user to change the server in config.json.',
   'mcp.added': 'Saved the MCP server "{name}". It connects in the background; the list action shows how that went.',
   'mcp.enabledDone':
     'Enabled the MCP server "{name}". It connects in the background; the list action shows how that went.',

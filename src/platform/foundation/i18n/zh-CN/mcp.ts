@@ -24,6 +24,8 @@ export default {
   'mcp.unknownAction': '未知操作“{action}”。请使用 list、tools、reload、enable、disable、add 或 remove。',
   'mcp.reloaded': '已重新加载：{total} 个 MCP 服务器中有 {connected} 个已连接。',
   'mcp.reloadFailed': '无法重新加载 MCP 服务器：{message}',
+  'mcp.addMasked':
+    '“***”只是代替对你隐藏的值，保存后会把原值覆盖掉。请把这个值写成 env:NAME，或请用户在 config.json 中修改该服务器。',
   'mcp.added': '已保存 MCP 服务器“{name}”，正在后台连接，可用 list 查看结果。',
   'mcp.enabledDone': '已启用 MCP 服务器“{name}”，正在后台连接，可用 list 查看结果。',
   'mcp.disabledDone': '已停用 MCP 服务器“{name}”。',
