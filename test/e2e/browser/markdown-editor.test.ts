@@ -102,6 +102,26 @@ test('Chinese stays bold beside a punctuation mark while one goes on writing', a
   expect(await value(page)).toBe('**重点：**增长，**《书名》**后文\n');
 });
 
+test('a format that is written within a sentence ends where one ends it, and its asterisks never come into the text', async () => {
+  const { page, content } = await openWriter({ modelValue: '' });
+  const cases: [markdown: string, after: string, steps: string[], expected: string][] = [
+    ['One two\n', 'One ', ['Control+b', 'bold word ', 'Control+b', 'plain '], 'One **bold word** plain two\n'],
+    ['- One two\n', 'One ', ['Control+i', 'Note:', 'Control+i', ' so '], '- One *Note:* so two\n'],
+    ['One **two three** four\n', 'three', ['Control+Backspace', 'new'], 'One **two new** four\n'],
+  ];
+  for (const [index, [markdown, after, steps, expected]] of cases.entries()) {
+    await setProps(page, { document: `case ${index}`, modelValue: markdown });
+    await expect.poll(() => value(page)).toBe(markdown);
+    await select(content, after, { caret: true });
+    for (const step of steps) {
+      await (step.startsWith('Control+') ? page.keyboard.press(step) : page.keyboard.type(step));
+      expect(await content.textContent()).not.toContain('*');
+    }
+    await flush(page);
+    expect(await value(page)).toBe(expected);
+  }
+});
+
 test('what the author does not touch stays as it is, also when the document is left at once', async () => {
   const { page, content } = await openWriter({ modelValue: README });
   expect(await page.evaluate(() => [writer.editor.value.getValue(), writer.editor.value.isDirty()])).toEqual([
@@ -162,6 +182,7 @@ test('of a passage that is changed, all that stands beside the change is kept', 
     '---\nname: a\n\n---\n\n  * Here\n  * c\n\nd [b]\n\n[b]: c.md "d"\n',
   ].entries()) {
     await setProps(page, { document: `case ${index}`, modelValue: markdown });
+    await expect.poll(() => value(page)).toBe(markdown);
     await content.getByText('Here').last().click();
     await select(content, 'Here', { caret: true });
     await page.keyboard.type('s <');

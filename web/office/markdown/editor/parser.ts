@@ -8,10 +8,13 @@ import { tidyPastedHtml } from './pasted-html.ts';
 /** What turns Markdown or HTML into the editor's page. */
 const WRITERS = ['Md2VditorDOM', 'SpinVditorDOM', 'HTML2VditorDOM', 'Md2VditorIRDOM', 'SpinVditorIRDOM'];
 
+/** A letter that the library doesn't know, and nobody sees. */
+const LETTER = '\uFDD2';
+
 /** Those of the page without marks, with what prepares their text. */
 const BOLD_READERS = [
   ['Md2VditorDOM', (markdown: string) => hideCjkBold(markLeadingRule(markdown))],
-  ['SpinVditorDOM', hideCjkBoldInPage],
+  ['SpinVditorDOM', (html: string) => keepFormatAtCaret(hideCjkBoldInPage(html))],
 ] as const;
 
 type Parser = Record<string, (text: string) => string>;
@@ -26,7 +29,7 @@ export function adaptParser(win: FrameWindow, folder: () => string | undefined):
     const parser = New();
     for (const [name, hide] of BOLD_READERS) {
       const write = parser[name]?.bind(parser);
-      if (write) parser[name] = (text) => showCjkBold(write(hide(text)));
+      if (write) parser[name] = (text) => showCjkBold(write(hide(text)).replaceAll(LETTER, ''));
     }
     for (const name of WRITERS) {
       const write = parser[name]?.bind(parser);
@@ -36,6 +39,16 @@ export function adaptParser(win: FrameWindow, folder: () => string | undefined):
     if (read) parser.VditorDOM2Md = rememberLast(read);
     return parser;
   };
+}
+
+/**
+ * A format that ends in a space or a punctuation mark is none in Markdown if a letter follows. While one writes there, the
+ * library would put its asterisks into the text, and the next Ctrl+B could not end it.
+ */
+function keepFormatAtCaret(html: string): string {
+  return html
+    .replace(/(?<=[^>\u200b])<wbr>(?=<\/(?:strong|b|em|i|s|strike)>)/, `${LETTER}<wbr>`)
+    .replace(/(?<=<(?:strong|b|em|i|s|strike)(?: [^<>]*)?>)<wbr>(?=[^<\u200b])/, `<wbr>${LETTER}`);
 }
 
 /** The library reads the whole page after each rest, and so do we, a moment later. */
