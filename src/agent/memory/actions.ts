@@ -116,11 +116,8 @@ function write({ folder, t }: Memory, args: MemoryArgs, logger: MemoryLogger): A
 function change(memory: Memory, args: MemoryArgs, logger: MemoryLogger): Answer {
   const { folder, settings, t } = memory;
   const { action } = args;
-  const rewrite = (name: string, format: EntryFormat) => {
-    const entries = changed(folder.entries(name, format), args, t);
-    folder.saveEntries(name, format, entries);
-    return entries.length;
-  };
+  const rewrite = (name: string, format: EntryFormat) =>
+    folder.changeEntries(name, format, (entries) => changed(entries, args, t)).length;
 
   if (args.file) {
     const file = folder.secondaryName(args.file);

@@ -6,6 +6,7 @@ import { writeFileAtomic } from '../../platform/foundation/atomic-file.ts';
 import { fileStamp, probe } from '../../platform/foundation/file-probe.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
+import { withChangeLock } from '../../platform/foundation/process/lock.ts';
 import { canonicalizePath, isInside } from '../../platform/security/canonical-path.ts';
 import type { SecurityPolicy } from '../../platform/security/security-policy.ts';
 import type { EntryFormat } from '../../common/memory-entries.ts';
@@ -61,7 +62,14 @@ export function openMemoryFolder(dir: string, security: Pick<SecurityPolicy, 'is
     write,
     writeLines,
     entries: (name: string, format: EntryFormat) => format.parse(read(name)),
-    saveEntries: (name: string, format: EntryFormat, entries: string[]) => writeLines(name, format.join(entries)),
+
+    /** Gives the new entries. */
+    changeEntries: (name: string, format: EntryFormat, change: (entries: string[]) => string[]): string[] =>
+      withChangeLock(`${dir}.lock`, () => {
+        const entries = change(format.parse(read(name)));
+        writeLines(name, format.join(entries));
+        return entries;
+      }),
 
     /** Like `read`, but says why when there is nothing to read. */
     readExisting(name: string): string {

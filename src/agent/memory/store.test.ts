@@ -1,5 +1,7 @@
+import { execFile } from 'node:child_process';
 import { readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import { tempHome, writeTree } from '../../../test/support/home.ts';
 import { toolContext } from '../../../test/support/tool-context.ts';
@@ -40,6 +42,20 @@ test('entries are added, replaced and removed, and the snapshot follows', () => 
     '<file name="USER.md" desc="About the user" usage="0%" compact="false">\ncoffee\n§\ntwo\nlines\n</file>',
   );
   expect(memory.apply({ action: 'list', target: 'user' }).content).toContain('\n1. coffee\n2. two lines');
+});
+
+test('what several processes remember at the same time is all kept', async () => {
+  const { memory } = setUp();
+  const imported = (name: string, path: string) => `const { ${name} } = await import('${import.meta.resolve(path)}');`;
+  const script = `
+    ${imported('createMemory', './store.ts')}
+    ${imported('withDefaults', '../../platform/foundation/config/defaults.ts')}
+    ${imported('getPaths', '../../platform/foundation/paths.ts')}
+    const memory = createMemory(getPaths(), withDefaults({}));
+    for (let i = 0; i < 15; i++) memory.apply({ action: 'add', content: 'a fact' });`;
+  const run = () => promisify(execFile)(process.execPath, ['--input-type=module', '-e', script]);
+  await Promise.all([run(), run(), run()]);
+  expect(memory.dump().memory?.entries).toHaveLength(45);
 });
 
 test('a filling file asks to be compacted but is never refused', () => {

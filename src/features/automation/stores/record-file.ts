@@ -3,10 +3,7 @@ import { errorMessage, hasErrorCode } from '../../../common/errors.ts';
 import type { JsonObject } from '../../../common/json.ts';
 import { asRecord, isRecord, parseJson } from '../../../common/json.ts';
 import { reportWriteError, writeJsonOrThrow } from '../../../platform/foundation/json-file.ts';
-import { type ReleaseLock, waitForProcessLock } from '../../../platform/foundation/process/lock.ts';
-
-/** A change takes some milliseconds, so whoever holds the lock for longer is not at work on the file. */
-const LOCK_WAIT_MS = 2000;
+import { withChangeLock } from '../../../platform/foundation/process/lock.ts';
 
 /**
  * A JSON file that holds one list of records under `key`. Nothing is kept in memory, so a change by another process
@@ -54,20 +51,7 @@ export function createRecordFile<T extends { id: string }>(
     return { records: [], save: text.trim() ? setAsideAndSave : save };
   }
 
-  /** Reads and writes back while no other process does, as one of the two changes would be lost. */
-  function alone<Result>(change: () => Result): Result {
-    let release: ReleaseLock | null = null;
-    try {
-      release = waitForProcessLock(`${file}.lock`, LOCK_WAIT_MS);
-    } catch {
-      // A folder that takes no lock takes no file either, and the write says why.
-    }
-    try {
-      return change();
-    } finally {
-      release?.();
-    }
-  }
+  const alone = <Result>(change: () => Result): Result => withChangeLock(`${file}.lock`, change);
 
   function demand(failure: Error | null): void {
     if (failure) throw failure;

@@ -9,6 +9,8 @@ export type ReleaseLock = () => void;
 
 const ATTEMPTS = 3;
 const POLL_MS = 20;
+/** Changing a small file takes milliseconds, so whoever holds its lock for longer is not at work on it. */
+const CHANGE_LIMIT_MS = 2000;
 const OWNER_NAME = /^\d+-[0-9a-f-]+$/;
 
 /** How a removal fails when another process has released or taken the lock in the meantime. */
@@ -43,6 +45,24 @@ export function waitForProcessLock(dir: string, limitMs: number): ReleaseLock | 
     const release = tryProcessLock(dir);
     if (release || performance.now() >= deadline) return release;
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, POLL_MS);
+  }
+}
+
+/**
+ * Runs `change`, which reads a small file and writes it back, while no other process does so under the same lock: one
+ * of the two changes would be lost. A lock that is not to be had holds nothing up.
+ */
+export function withChangeLock<T>(dir: string, change: () => T): T {
+  let release: ReleaseLock | null = null;
+  try {
+    release = waitForProcessLock(dir, CHANGE_LIMIT_MS);
+  } catch {
+    // A folder that takes no lock takes no file either, and the write says why.
+  }
+  try {
+    return change();
+  } finally {
+    release?.();
   }
 }
 
