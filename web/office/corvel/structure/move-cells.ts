@@ -97,15 +97,13 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   });
   history.set(target, 'links', sameOr(target.links, [...kept, ...added]));
 
-  // Comments can't leave the sheet that their part belongs to.
-  if (target === sheet) {
-    const comments = sheet.comments.flatMap((comment) => {
-      const { r, c } = comment;
-      if (contains(range, r, c)) return [edited(comment, { r: r + down, c: c + across })];
-      return contains(destination, r, c) ? [] : [comment];
-    });
-    history.set(sheet, 'comments', sameOr(sheet.comments, comments));
-  }
+  const comments = target.comments.flatMap((comment) => {
+    const { r, c } = comment;
+    // Comments can't leave the sheet that their part belongs to.
+    if (target === sheet && contains(range, r, c)) return [edited(comment, { r: r + down, c: c + across })];
+    return contains(destination, r, c) ? [] : [comment];
+  });
+  history.set(target, 'comments', sameOr(target.comments, comments));
 
   const tables = sheet.tables.filter((table) => holds(range, table.range));
   if (tables.length > 0) {

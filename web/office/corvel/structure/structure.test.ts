@@ -251,4 +251,7 @@ test('everything that belongs to cells moves with them in the saved file', async
     [saved],
   );
   expect(copied).toBe('Ann Check\n');
+  // What comes from another sheet takes the place of the whole cell, as the file will say.
+  wb.tx('Move', () => moveCells(wb.sheets[1]!, { r1: 30, c1: 0, r2: 30, c2: 0 }, sheet, { r: 3, c: 1 }));
+  expect(sheet.comments).toEqual([]);
 });
