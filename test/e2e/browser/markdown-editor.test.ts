@@ -413,6 +413,31 @@ test('a selection made backwards still grows at its start after the step for und
   expect(await content.evaluate((root) => root.ownerDocument.getSelection()?.toString())).toBe('beta gamma');
 });
 
+test('a copied phrase keeps its spaces, and an undo takes back what was pasted or pressed just before it', async () => {
+  const modelValue = 'One two.\n\nFour five.\n';
+  const { page, content, window } = await openWriter(
+    { modelValue, toolbarVisible: true },
+    { permissions: ['clipboard-read', 'clipboard-write'] },
+  );
+  const { keyboard } = page;
+  const saved = async () => {
+    await flush(page);
+    return value(page);
+  };
+  await select(content, 'One ');
+  await keyboard.press('Control+c');
+  await select(content, 'Four ', { caret: true });
+  await keyboard.press('Control+v');
+  expect(await saved()).toBe('One two.\n\nFour One five.\n');
+  await keyboard.press('Control+z');
+  expect(await saved()).toBe(modelValue);
+  await keyboard.press('Control+y');
+  await window.locator('.vdtb [data-id="fmt-list"]').click();
+  expect(await saved()).toBe('One two.\n\n* Four One five.\n');
+  await keyboard.press('Control+z');
+  expect(await saved()).toBe('One two.\n\nFour One five.\n');
+});
+
 test('a block of code begins with ``` and its language, and what was undone comes back with Ctrl+Shift+Z', async () => {
   const { page, content } = await openWriter({ modelValue: 'Start.\n' });
   const write = async (...lines: string[]) => {

@@ -23,6 +23,7 @@ import { buildEditorOptions, previewDelay } from './options.ts';
 import { seatEmptyBodyCaret } from './paper-caret.ts';
 import { bindPaperCaret } from './paper-mode.ts';
 import { adaptParser } from './parser.ts';
+import { keepSpacesAround } from './pasted-spaces.ts';
 import type { OnAction } from './popover-menus.ts';
 import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
@@ -137,6 +138,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   bindTableKeys(frame.document, isWriting, released.signal);
   bindListKeys(frame.document, isWriting, released.signal);
   bindLineBreaks(content, isWriting, released.signal);
+  keepSpacesAround(content, isWriting, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
 
   let wasOnDark = isOnDark(view());

@@ -14,7 +14,7 @@ const LETTER = '\uFDD2';
 /** Those of the page without marks, with what prepares their text. */
 const BOLD_READERS = [
   ['Md2VditorDOM', (markdown: string) => hideCjkBold(markLeadingRule(markdown))],
-  ['SpinVditorDOM', (html: string) => keepFormatAtCaret(hideCjkBoldInPage(html))],
+  ['SpinVditorDOM', (html: string) => keepFormatAtCaret(caretIntoItem(hideCjkBoldInPage(html)))],
 ] as const;
 
 type Parser = Record<string, (text: string) => string>;
@@ -49,6 +49,11 @@ function keepFormatAtCaret(html: string): string {
   return html
     .replace(/(?<=[^>\u200b])<wbr>(?=<\/(?:strong|b|em|i|s|strike)>)/, `${LETTER}<wbr>`)
     .replace(/(?<=<(?:strong|b|em|i|s|strike)(?: [^<>]*)?>)<wbr>(?=[^<\u200b])/, `<wbr>${LETTER}`);
+}
+
+/** Behind a pasted list the caret stands beside the last item, which would get a line break for it. */
+function caretIntoItem(html: string): string {
+  return html.replace(/((?:<\/p>)?(?:<\/li><\/[uo]l>)*<\/li>)<wbr>(?=<\/[uo]l>)/, '<wbr>$1');
 }
 
 /** The library reads the whole page after each rest, and so do we, a moment later. */

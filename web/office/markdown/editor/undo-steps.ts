@@ -60,9 +60,15 @@ export function bindUndoKeys(
     isStepDue = false;
     addToUndoStack(inner);
   };
+  // Buttons, pasting and some keys change the text without an input event.
+  const isChanged = () => {
+    if (vditor.currentMode !== 'wysiwyg') return false;
+    const [html, last] = [vditor.wysiwyg.element.innerHTML, withoutCaret(undo.wysiwyg.lastText)];
+    return html !== last && vditor.lute.VditorDOM2Md(last) !== vditor.lute.VditorDOM2Md(html);
+  };
   const undoStep = undo.undo.bind(undo);
   undo.undo = (inner) => {
-    if (isStepDue) undo.addToUndoStack(inner);
+    if (isStepDue || isChanged()) undo.addToUndoStack(inner);
     undoStep(inner);
   };
 
