@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, shallowRef } from 'vue';
+import { onScopeDispose, ref, shallowRef, watch } from 'vue';
 import { asText } from '../../../src/common/json.ts';
 import type { SessionSnapshot } from '../../../src/common/protocol/payloads/session.ts';
 import { nowIso } from '../../../src/common/time.ts';
@@ -120,6 +120,12 @@ export function createChatWindow(shell: Shell) {
     os.setTitle(title || t('chat'));
     if (sidebar.stubOf(state.sid)) sidebar.touchSideStub(state.sid, { displayTitle: title });
   }
+
+  // The server names an untitled session in the language of the moment.
+  watch(
+    () => t('newChat'),
+    (untitled, before) => win.title === before && os.setTitle(untitled),
+  );
 
   const subscriptions = [
     os.onAppResize(({ width }) => (narrow.value = width > 0 && width < NARROW_PX)),

@@ -70,12 +70,16 @@ test('an app exchanges bytes and control messages with its service', async () =>
   expect(await listening).toMatchObject(['héllo', { resized: { cols: 80 } }, 'Error: service not found: absent']);
 });
 
-test("the page's language is the one that it shows", async () => {
-  const { page } = await openShell();
+test("the page's language is the one that it shows, also in the title of an empty chat", async () => {
+  const { page, openApp } = await openShell();
   const language = () => page.getAttribute('html', 'lang');
   expect(await language()).toBe('en');
+  await openApp('chat');
+  const title = () => page.evaluate(() => shell.store.windows[0]?.title);
+  await expect.poll(title).toBe('New chat');
   await page.evaluate(() => Object.assign(shell.store, { languageConfigured: 'zh-CN', language: 'zh-CN' }));
   expect(await language()).toBe('zh-CN');
+  await expect.poll(title).toBe('新对话');
 });
 
 test('a socket that comes while the boot is asking over HTTP does not make it boot twice', async () => {
