@@ -3,7 +3,7 @@ export default {
     'This app needs Node.js for its background service, and none was found. Install Node.js 24 or later, or point OSTREL_NODE_BIN to it.',
   'services.notAllowed': 'The background service of {name} was not allowed to start.',
   'services.startConfirm':
-    'Start its background service, which goes on while the window is open. You are asked because the files of the app are new, or have changed since you allowed it.\nFolder: {dir}',
+    'Start its background service, which goes on while the window is open. You are asked because the files of the app are new, or have changed since you allowed it. Once you allow it, it starts without asking until they change again.\nFolder: {dir}',
   'services.ptyBundledMissing':
     'The terminal component is not available here. In the desktop edition only the built-in Terminal has it; if that is what you opened, reinstall VovazoRE.',
   'services.ptyInstalling': 'Installing the terminal component ({pkg}). This is needed only once…',
