@@ -2,12 +2,12 @@ import { readClipboard, tokenIn, tokenInHtml } from '../../suite/drawing/exchang
 import { msg } from '../../suite/ui/message.ts';
 import { copiedFormula } from '../formula/copied-formula.ts';
 import type { Grid } from '../grid/grid.ts';
-import { Cell } from '../model/cell.ts';
+import { Cell, type Formula } from '../model/cell.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { contains, intersection, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
-import type { Selection, Sheet } from '../model/workbook.ts';
+import type { CopiedFormula, Selection, Sheet } from '../model/workbook.ts';
 import { copyRules } from '../structure/copy-rules.ts';
 import { moveCells } from '../structure/move-cells.ts';
 import { moved } from '../structure/references.ts';
@@ -100,6 +100,7 @@ export class CellClipboard {
       (merge) => pieces.length === 1 && contains(bounded, merge.r1, merge.c1) && contains(bounded, merge.r2, merge.c2),
     );
     this.objects?.forgetCopy();
+    sheet.wb.copied = cut ? [] : pieces.flatMap((piece) => formulasIn(sheet, piece));
     this.copied = { sheet, range: bounded, cut, text, cells, merges };
     this.grid.marks.set('copied', [{ sheet, range, color: '#2F6FB0', dashed: true }]);
     this.grid.paint();
@@ -230,13 +231,15 @@ export class CellClipboard {
       this.forget();
       return;
     }
+    const formulas = new Map(copied.sheet.wb.copied.map(({ cell, formula }) => [cell, formula]));
     const put = (sheet: Sheet, r: number, c: number) => {
       for (const [i, line] of cells.entries()) {
         for (let j = 0; j < width; j++) {
           const cell = line[j];
+          const formula = (cell && formulas.get(cell)) ?? cell?.f;
           if (skipBlanks && (!cell || (cell.v === null && !cell.f))) continue;
           const place = transpose ? { r: r + j, c: c + i } : { r: r + i, c: c + j };
-          sheet.put(place.r, place.c, pastedCell(sheet, place, cell, what));
+          sheet.put(place.r, place.c, pastedCell(sheet, place, cell, copiedFormula(formula, place.r, place.c), what));
         }
       }
       if (what !== 'all' || merges.length === 0 || transpose) return;
@@ -305,6 +308,14 @@ function foreignCell(sheet: Sheet, r: number, c: number, { text, value }: Pasted
 const rowsOf = (sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): (Cell | undefined)[][] =>
   Array.from({ length: r2 - r1 + 1 }, (_, i) => sheet.rows[r1 + i]?.cells.slice(c1, c2 + 1) ?? []);
 
+function formulasIn(sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): CopiedFormula[] {
+  const found: CopiedFormula[] = [];
+  sheet.each(r1, c1, r2, c2, (cell, r, c) => {
+    if (cell.f) found.push({ cell, at: { sheet, r, c }, formula: cell.f });
+  });
+  return found;
+}
+
 /** Systems change the ends of lines on the way. */
 const normalized = (text: string): string => text.replaceAll('\r\n', '\n').trimEnd();
 
@@ -337,11 +348,11 @@ function pastedCell(
   sheet: Sheet,
   { r, c }: { r: number; c: number },
   cell: Cell | undefined,
+  formula: Formula | null,
   what: NonNullable<PasteOptions['what']>,
 ): Cell | undefined {
   const here = sheet.get(r, c);
   const own = sheet.styleNumber(r, c);
-  const formula = copiedFormula(cell?.f, r, c);
   switch (what) {
     case 'values':
       return new Cell(cell?.v ?? null, own);

@@ -111,6 +111,15 @@ export interface KeptReference {
   readonly sheet?: Sheet;
 }
 
+/** A formula on the clipboard, which follows what it refers to until it is pasted. */
+export interface CopiedFormula {
+  /** The cell as it was copied. */
+  readonly cell: Cell;
+  /** Where that is now. */
+  readonly at: CellPlace;
+  readonly formula: Formula;
+}
+
 /** What a protected sheet still allows. */
 export interface SheetProtection {
   readonly allowed: ReadonlySet<ProtectedAction>;
@@ -312,6 +321,8 @@ export class Workbook implements contract.Workbook {
   readonly date1904: boolean = false;
   /** References in parts that are only kept; null until something moves. */
   readonly kept: readonly KeptReference[] | null = null;
+  /** Copying is no change that anybody would undo, and may set it directly. */
+  copied: readonly CopiedFormula[] = [];
   /** How the text file was written that it was read from. */
   delimited: Delimited | null = null;
   /** Set once the workbook is read. */

@@ -166,6 +166,11 @@ export class References {
       return text === name.text ? name : edited(name, { text });
     });
     history.set(wb, 'names', sameOr(wb.names, names));
+    const copied = wb.copied.map((one) => {
+      const at = this.place(one.at) ?? one.at;
+      return { ...one, at, formula: this.formula(one.formula, one.at, at) };
+    });
+    if (copied.length > 0) history.set(wb, 'copied', copied);
     for (const sheet of wb.sheets) {
       const home = { sheet, r: 0, c: 0 };
       const links = sheet.links.map((link) => {

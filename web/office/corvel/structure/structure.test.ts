@@ -255,3 +255,16 @@ test('everything that belongs to cells moves with them in the saved file', async
   wb.tx('Move', () => moveCells(wb.sheets[1]!, { r1: 30, c1: 0, r2: 30, c2: 0 }, sheet, { r: 3, c: 1 }));
   expect(sheet.comments).toEqual([]);
 });
+
+test('a copied formula follows what it refers to until it is pasted', () => {
+  const wb = newWorkbook({});
+  const sheet = wb.activeSheet;
+  fill(sheet, { C2: '=A2*$B$1' });
+  const cell = sheet.get(1, 2)!;
+  wb.copied = [{ cell, at: { sheet, r: 1, c: 2 }, formula: cell.f! }];
+  const copied = () => wb.copied.map(({ formula }) => storedText(formula, 5, 2));
+  wb.tx('Insert', () => insertRows(sheet, 0, 1));
+  expect(copied()).toEqual(['A6*$B$2']);
+  wb.history.undo();
+  expect(copied()).toEqual(['A6*$B$1']);
+});
