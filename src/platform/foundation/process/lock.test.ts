@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, readdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
@@ -35,4 +35,12 @@ test.each([
   expect(tryProcessLock(lock) !== null).toBe(takenOver);
   expect(readdirSync(lock).sort()).toEqual(takenOver ? [expect.stringMatching(`^${process.pid}-`)] : entries);
   expect(readdirSync(dir)).toEqual(['x.lock']);
+});
+
+test('a lock of an earlier run that had our process id, as in a container, is taken over', () => {
+  const lock = join(tempDir(), 'x.lock');
+  const entry = join(writeTree(lock, { [`${process.pid}-abc`]: '' }), `${process.pid}-abc`);
+  expect(tryProcessLock(lock)).toBeNull();
+  utimesSync(entry, 1, 1);
+  expect(tryProcessLock(lock)).not.toBeNull();
 });

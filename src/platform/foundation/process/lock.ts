@@ -1,5 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { hasErrorCode, tolerating } from '../../../common/errors.ts';
 import { isProcessAlive } from './liveness.ts';
@@ -12,6 +22,9 @@ const POLL_MS = 20;
 /** Changing a small file takes milliseconds, so whoever holds its lock for longer is not at work on it. */
 const CHANGE_LIMIT_MS = 2000;
 const OWNER_NAME = /^\d+-[0-9a-f-]+$/;
+
+/** The owner entries of the locks that are held here now. */
+const held = new Set<string>();
 
 /** How a removal fails when another process has released or taken the lock in the meantime. */
 const OVERTAKEN = ['ENOENT', 'ENOTEMPTY', 'EEXIST'];
@@ -29,7 +42,10 @@ export function tryProcessLock(dir: string): ReleaseLock | null {
   try {
     writeFileSync(join(claim, owner), '', { mode: 0o600 });
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-      if (publishClaim(claim, dir)) return releaser(dir, owner);
+      if (publishClaim(claim, dir)) {
+        held.add(owner);
+        return releaser(dir, owner);
+      }
       if (!clearIfAbandoned(dir)) break;
     }
     return null;
@@ -85,11 +101,23 @@ function clearIfAbandoned(dir: string): boolean {
   if (!entries) return true;
   const [owner] = entries;
   if (owner !== undefined) {
-    if (entries.length > 1 || !OWNER_NAME.test(owner) || isProcessAlive(Number.parseInt(owner, 10))) return false;
+    if (entries.length > 1 || !OWNER_NAME.test(owner) || isOwnerAlive(dir, owner)) return false;
     tolerating(['ENOENT'], () => unlinkSync(join(dir, owner)));
   }
   tolerating(OVERTAKEN, () => rmdirSync(dir));
   return true;
+}
+
+/**
+ * In a container the program has the same process id after every start, and a killed run may have left its locks. They
+ * are told from those of this run, which other threads may hold too, by being older than it.
+ */
+function isOwnerAlive(dir: string, owner: string): boolean {
+  const pid = Number.parseInt(owner, 10);
+  if (pid !== process.pid) return isProcessAlive(pid);
+  if (held.has(owner)) return true;
+  const takenAt = statSync(join(dir, owner), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  return takenAt >= Date.now() - process.uptime() * 1000;
 }
 
 function releaser(dir: string, owner: string): ReleaseLock {
@@ -97,6 +125,7 @@ function releaser(dir: string, owner: string): ReleaseLock {
   return () => {
     if (released) return;
     released = true;
+    held.delete(owner);
     tolerating(OVERTAKEN, () => {
       unlinkSync(join(dir, owner));
       rmdirSync(dir);
