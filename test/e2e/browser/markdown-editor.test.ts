@@ -303,6 +303,7 @@ test('a pasted picture stays where it was put, and neither it nor one from a cha
 test('keys and clicks change what they are about and nothing beside it', async () => {
   const { page, content } = await openWriter({ modelValue: '' });
   const { keyboard } = page;
+  const note = 'Text[^1]\n\n[^1]: Foot.\n';
   const clickThrice = (text: string) => content.getByText(text).click({ clickCount: 3 });
   const cases: [markdown: string, act: () => Promise<unknown>, keys: string[], text: string, expected: string][] = [
     ['One two\n', () => select(content, 'One'), [], 'Three', 'Three two\n'],
@@ -312,6 +313,8 @@ test('keys and clicks change what they are about and nothing beside it', async (
     ['- [ ] One\n- [ ] Two\n', () => clickThrice('One'), [], 'New', '- [ ] New\n- [ ] Two\n'],
     ['- a\n  - b\n', () => select(content, 'b', { caret: true }), ['Enter', 'Enter'], 'c', '- a\n  - b\n- c\n'],
     ['\n', () => content.click(), ['>', 'Space'], 'q', '> q\n'],
+    [note, () => select(content, 'Foot.', { caret: true }), ['Enter', 'Enter'], 'End', `${note}\nEnd\n`],
+    [note, () => select(content, 'Foot.', { caret: true }), ['Enter'], 'More', `${note}    \n       More\n`],
     ['One\n\n```js\nab\n```\n', () => content.locator('pre').last().click(), ['End'], 'c', 'One\n\n```js\nabc\n```\n'],
     ['```js\nab\n```\n', () => content.locator('pre:last-child').click(), ['End', 'Tab'], 'c', '```js\nab\tc\n```\n'],
   ];

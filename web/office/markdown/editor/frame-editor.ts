@@ -14,6 +14,7 @@ import { bindCodeFence } from './code-fence.ts';
 import type { BlockAction, MarkdownEditorProps } from './contract.ts';
 import { writtenBy } from './document-text.ts';
 import { codeRenders, redrawDiagrams, takeOverDrawings, takeOverPreview } from './drawings.ts';
+import { bindFootnoteKeys } from './footnote-keys.ts';
 import { bindEditorFrameBridge, loadEditorFrame } from './frame.ts';
 import { watchEditorFrame } from './frame-watch.ts';
 import { contentRoot, type EditorInstance, type EditorLibrary, registerEditor } from './library.ts';
@@ -137,6 +138,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   bindCodeFence(frame.document, isLanguage, released.signal);
   bindTableKeys(frame.document, isWriting, released.signal);
   bindListKeys(frame.document, isWriting, released.signal);
+  bindFootnoteKeys(frame.document, isWriting, released.signal);
   bindLineBreaks(content, isWriting, released.signal);
   keepSpacesAround(content, isWriting, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
