@@ -88,7 +88,9 @@ test('the latest session is never a sub-agent, and one that is open elsewhere is
 
 test.each([
   [{ pid: 2 ** 30, hostname: 'another-machine' }, true],
-  [{ pid: process.pid }, true],
+  [{ pid: process.ppid }, true],
+  // Left by a run in the same container, where each has the same process id.
+  [{ pid: process.pid, owner: 'lock_of_a_killed_run' }, false],
   [{ pid: 2 ** 30 }, false],
   [{}, false],
 ])('the lock %j is held: %s', (lock, held) => {

@@ -10,6 +10,9 @@ import { isValidSessionId, type SessionPaths } from './files.ts';
 
 // Session locks are advisory: whoever is about to drive a session tests the lock first, and the user may steal it.
 
+/** The owners of all locks that this process has written. */
+const ownersHere = new Set<string>();
+
 const lockFile = (paths: SessionPaths, id: string) => join(paths.sessions, `${id}.lock`);
 
 export function readSessionLock(paths: SessionPaths, id: string): SessionLock | null {
@@ -26,6 +29,7 @@ export function readSessionLock(paths: SessionPaths, id: string): SessionLock | 
 }
 
 export function writeSessionLock(paths: SessionPaths, id: string, lock: SessionLock): void {
+  ownersHere.add(lock.owner);
   // With the machine, whoever held it is gone.
   writeJson(lockFile(paths, id), lock, { flush: false });
 }
@@ -45,7 +49,9 @@ export function isSessionLocked(paths: SessionPaths, id: string, { owner = '' } 
   if (!lock || (owner && lock.owner === owner)) return false;
   // We cannot see the processes of another machine, so its lock never goes stale.
   if (lock.hostname && lock.hostname !== hostname()) return true;
-  if (lock.pid > 0 && isProcessAlive(lock.pid)) return true;
+  // In a container every run has the same process id, so a lock with ours may be that of a run which was killed.
+  const isHeld = lock.pid === process.pid ? ownersHere.has(lock.owner) : lock.pid > 0 && isProcessAlive(lock.pid);
+  if (isHeld) return true;
   removeSessionLock(paths, id);
   return false;
 }
