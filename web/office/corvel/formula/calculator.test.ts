@@ -108,6 +108,8 @@ it('fills the same cells again when typing or moving a formula is undone and red
   expect(shown(wb, 'C5:C7')).toEqual([null, null, null]);
   wb.history.redo();
   expect(shown(wb, 'C5:C7')).toEqual([1, 2, 3]);
+  const place = { sheet: wb.activeSheet, r: 6, c: 2 };
+  expect(wb.calculator?.shown(wb.activeSheet.get(6, 2)!.f!, place)).toBe('SORT(A1:A3)');
   wb.tx('Delete', () => shiftRange(wb.activeSheet, { r1: 4, c1: 0, r2: 4, c2: 0 }, 'c', false));
   expect(shown(wb, 'B5:C7')).toEqual([1, null, 2, null, 3, null]);
   wb.history.undo();

@@ -50,8 +50,10 @@ export function createCalculator(wb: Workbook): Calculator {
     }
   }
 
-  function shown(formula: Formula, { r, c }: CellPlace): string {
+  function shown(formula: Formula, place: CellPlace): string {
     const program = programOf(formula);
+    // All cells of an array say what its first one does.
+    const { r, c } = formula.array ? formula : place;
     return program ? printFormula(program.tree, r, c, { stored: false }) : formula.text;
   }
 
