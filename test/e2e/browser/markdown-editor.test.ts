@@ -106,6 +106,7 @@ test('a format that is written within a sentence ends where one ends it, and its
   const { page, content } = await openWriter({ modelValue: '' });
   const cases: [markdown: string, after: string, steps: string[], expected: string][] = [
     ['One two\n', 'One ', ['Control+b', 'bold word ', 'Control+b', 'plain '], 'One **bold word** plain two\n'],
+    ['| a |\n| - |\n| 1 2 |\n', '1 ', ['Control+b', 'b ', 'Control+b', 'c '], '| a |\n| - |\n| 1 **b** c 2 |\n'],
     ['- One two\n', 'One ', ['Control+i', 'Note:', 'Control+i', ' so '], '- One *Note:* so two\n'],
     ['One **two three** four\n', 'three', ['Control+Backspace', 'new'], 'One **two new** four\n'],
   ];

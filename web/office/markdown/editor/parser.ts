@@ -14,7 +14,7 @@ const LETTER = '\uFDD2';
 /** Those of the page without marks, with what prepares their text. */
 const BOLD_READERS = [
   ['Md2VditorDOM', (markdown: string) => hideCjkBold(markLeadingRule(markdown))],
-  ['SpinVditorDOM', (html: string) => keepFormatAtCaret(caretIntoItem(hideCjkBoldInPage(html)))],
+  ['SpinVditorDOM', (html: string) => keepFormatAtCaret(caretIntoItem(withPlainEnds(hideCjkBoldInPage(html))))],
 ] as const;
 
 type Parser = Record<string, (text: string) => string>;
@@ -36,7 +36,7 @@ export function adaptParser(win: FrameWindow, folder: () => string | undefined):
       if (write) parser[name] = (text) => withAddresses(write(text), folder());
     }
     const read = parser.VditorDOM2Md?.bind(parser);
-    if (read) parser.VditorDOM2Md = rememberLast(read);
+    if (read) parser.VditorDOM2Md = rememberLast((html) => read(withPlainEnds(html)));
     return parser;
   };
 }
@@ -49,6 +49,11 @@ function keepFormatAtCaret(html: string): string {
   return html
     .replace(/(?<=[^>\u200b])<wbr>(?=<\/(?:strong|b|em|i|s|strike)>)/, `${LETTER}<wbr>`)
     .replace(/(?<=<(?:strong|b|em|i|s|strike)(?: [^<>]*)?>)<wbr>(?=[^<\u200b])/, `<wbr>${LETTER}`);
+}
+
+/** In a table, browsers write a protected space at the end of a format. The library puts only plain ones behind its marks. */
+function withPlainEnds(html: string): string {
+  return html.replace(/(?:&nbsp;|\u00a0)(?=<\/(?:strong|b|em|i|s|strike)>)/g, ' ');
 }
 
 /** Behind a pasted list the caret stands beside the last item, which would get a line break for it. */

@@ -4,7 +4,7 @@ import type { Doc } from '../model/document.ts';
 import { labelsOf } from '../model/labels.ts';
 import type { RunProps } from '../model/props.ts';
 
-const escaped = (text: string): string => text.replace(/[\\`*_[\]<>]/g, '\\$&');
+const escaped = (text: string): string => text.replace(/[\\`*_[\]<>]|&(?=#?\w+;)/g, '\\$&');
 
 /** Signs at a line's beginning that would make a heading, a list or a quotation of it. */
 const guarded = (line: string): string => line.replace(/^(\s*)(#{1,6}\s|[-+]\s|\d+[.)]\s)/, '$1\\$2');
