@@ -108,7 +108,9 @@ describe('bubblewrap, with the roots of the default policy', () => {
 
   test('so it does in a folder that the command may write', async () => {
     const reads = 'cat .netrc .npmrc .ssh/id 2>&1';
-    const wait = `touch ready; until [ -e go ]; do sleep 0.02; done; sleep 0.5; ${reads}; touch again; sleep 0.5; ${reads}`;
+    const closed =
+      'until [ -e go ]; do sleep 0.02; done; while grep -qs hunter2 .netrc .npmrc .ssh/id; do sleep 0.02; done';
+    const wait = `touch ready; ${closed}; ${reads}; touch again; sleep 0.5; ${reads}`;
     const { dir: home, dataRoot } = tempHome({ secret: 'hunter2' });
     const denyReads = ['.netrc', '.npmrc', '.ssh'].map((name) => join(home, name));
     const request = { workspace: home, writeRoots: [], denyReads, denyWrites: [dataRoot] };
@@ -116,10 +118,10 @@ describe('bubblewrap, with the roots of the default policy', () => {
     void vi
       .waitUntil(() => existsSync(join(home, 'ready')))
       .then(() => {
-        writeTree(home, { 'new-key': 'hunter2', '.netrc': 'hunter2', go: '' });
+        writeTree(home, { 'new-key': 'hunter2', '.netrc': 'hunter2' });
         renameSync(join(home, 'new-key'), join(home, '.npmrc'));
         renameSync(join(home, '.ssh'), join(home, '.old'));
-        writeTree(home, { '.ssh/id': 'hunter2' });
+        writeTree(home, { '.ssh/id': 'hunter2', go: '' });
       });
     const { output } = await run(wait, request);
     expect(output).not.toContain('hunter2');
