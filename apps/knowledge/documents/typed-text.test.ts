@@ -317,14 +317,13 @@ test('what is typed in a document stays in it', async () => {
 
 test('a document that is on its way is shown though the tab before it closes', async () => {
   const run = new Run();
-  const [first, second] = IDS;
-  run.open('red', first);
+  run.open('red', 'k_a');
   await run.settle();
   const { browse, document } = run.page;
-  void browse.openEntry(second);
+  void browse.openEntry('k_b');
   await run.rest();
   void browse.closing.closeTab(browse.tabs.activeTabKey.value);
   await vi.advanceTimersByTimeAsync(200);
   await run.settle();
-  expect(document.value?.id).toBe(second);
+  expect(document.value?.id).toBe('k_b');
 });

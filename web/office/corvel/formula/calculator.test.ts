@@ -57,7 +57,7 @@ it('goes on with a formula whose cell gets another format, and back when that is
   enter(wb, 'A1', 2);
   enter(wb, 'A2', '=A1*3');
   const range = { r1: 1, c1: 0, r2: 1, c2: 0 };
-  wb.tx('Bold', () => formatCells(wb.activeSheet, [range], { font: { bold: true } }));
+  wb.tx('Bold', () => formatCells(wb.activeSheet, [range], { font: { b: true } }));
   enter(wb, 'A1', 5);
   expect(shown(wb, 'A2')).toEqual([15]);
   wb.history.undo();
