@@ -42,14 +42,16 @@ test("the platform's own client gets along with the stand-in", async () => {
     loggerLevel: lark.LoggerLevel.fatal,
   };
   const heard = Promise.withResolvers<unknown>();
-  const client = new lark.WSClient(options);
+  // It misses what arrives together with the server's consent to the connection.
+  const ready = Promise.withResolvers<void>();
+  const client = new lark.WSClient({ ...options, onReady: ready.resolve });
   whenDone(() => client.close());
   await client.start({
     eventDispatcher: new lark.EventDispatcher({ loggerLevel: lark.LoggerLevel.fatal }).register({
       'im.message.receive_v1': ({ message }) => heard.resolve(message.content),
     }),
   });
-  await expect.poll(() => platform.sockets.size).toBe(1);
+  await ready.promise;
   platform.say('oc_1', { text: 'Hi' }, { parts: 3 });
   expect(await heard.promise).toBe('{"text":"Hi"}');
   await expect.poll(() => platform.acks).toEqual([expect.stringContaining('"code":200')]);
