@@ -145,6 +145,8 @@ test('a tool streams its answer, and a model that fails does not mark the window
   });
   const window = await openApp(page, 'rewrite');
   await window.getByLabel('Enter text').fill('Good text');
+  // Until the model is known, nothing runs.
+  await window.getByText('Ready').waitFor();
   await page.keyboard.press('ControlOrMeta+Enter');
   await window.locator('.answer strong', { hasText: 'Done' }).waitFor();
   await window.getByRole('button', { name: 'Thoughts' }).click();
