@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { closeSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
@@ -47,4 +48,15 @@ test('a link swapped in while the file is open does not divert the write', () =>
   writeFileSync(fd, 'x');
   closeSync(fd);
   expect(readFileSync(join(dir, 'outside/f'), 'utf8')).toBe('precious');
+});
+
+test.skipIf(process.platform === 'win32')('a text that finds no room leaves the old one as it was', () => {
+  const file = join(writeTree(tempDir(), { f: 'a long old text' }), 'f');
+  const script = `
+    import { writeNoFollow } from ${JSON.stringify(import.meta.resolve('./no-follow.ts'))};
+    writeNoFollow(${JSON.stringify(file)}, 'x'.repeat(100_000));`;
+  // No file can grow beyond a few kilobytes there, as on a disk that is nearly full.
+  const run = 'ulimit -f 8; exec "$0" --input-type=module -e "$1"';
+  expect(String(spawnSync('sh', ['-c', run, process.execPath, script]).stderr)).toContain('EFBIG');
+  expect(readFileSync(file, 'utf8')).toBe('a long old text');
 });

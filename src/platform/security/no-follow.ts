@@ -8,6 +8,7 @@ import {
   readFileSync,
   realpathSync,
   writeFileSync,
+  writeSync,
 } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
 import { codedError } from '../../common/errors.ts';
@@ -23,20 +24,25 @@ export interface WriteOptions {
   append?: boolean;
 }
 
+interface OpenOptions extends WriteOptions {
+  /** Leave the old content for the caller to replace. */
+  keep?: boolean;
+}
+
 /**
  * Opens a canonical path for writing and fails if any component of it is a link, so that a path that was checked
  * cannot be swapped for another before it is written. The caller closes the descriptor.
  */
-export function openNoFollow(dest: string, { append = false }: WriteOptions = {}): number {
+export function openNoFollow(dest: string, { append = false, keep = false }: OpenOptions = {}): number {
   // Without O_NONBLOCK, opening a pipe that nobody reads would stop the whole program.
-  const flags = O_WRONLY | O_CREAT | O_NONBLOCK | (append ? O_APPEND : O_TRUNC);
+  const flags = O_WRONLY | O_CREAT | O_NONBLOCK | (append ? O_APPEND : keep ? 0 : O_TRUNC);
   if (process.platform === 'darwin') return openSync(dest, flags | O_NOFOLLOW_ANY, FILE_MODE);
   if (process.platform === 'linux') return openStepwise(resolve(dest), flags);
-  return openVerified(dest, append);
+  return openVerified(dest, append, keep);
 }
 
 /** For systems without a no-follow flag: opens without truncating, then proves that the handle is `dest` itself. */
-export function openVerified(dest: string, append = false): number {
+export function openVerified(dest: string, append = false, keep = false): number {
   const fd = openSync(dest, O_WRONLY | O_CREAT | (append ? O_APPEND : 0), FILE_MODE);
   try {
     const named = lstatSync(dest, { bigint: true });
@@ -45,7 +51,7 @@ export function openVerified(dest: string, append = false): number {
     if (named.isSymbolicLink() || moved || named.dev !== opened.dev || named.ino !== opened.ino) {
       throw codedError('ELOOP', `ELOOP: path changed to a link: ${dest}`);
     }
-    if (!append) ftruncateSync(fd, 0);
+    if (!append && !keep) ftruncateSync(fd, 0);
     return fd;
   } catch (error) {
     closeSync(fd);
@@ -67,14 +73,32 @@ export function readNoFollow(file: string): Buffer {
   }
 }
 
-/** Writes all of `data` through {@link openNoFollow}. */
-export function writeNoFollow(dest: string, data: string | Uint8Array, options?: WriteOptions): void {
-  const fd = openNoFollow(dest, options);
+/** Writes all of `data` through {@link openNoFollow}. Where the disk has no room for it, an old file stays as it was. */
+export function writeNoFollow(dest: string, data: string | Uint8Array, { append = false }: WriteOptions = {}): void {
+  const fd = openNoFollow(dest, { append, keep: true });
   try {
-    writeFileSync(fd, data);
+    const { size } = fstatSync(fd);
+    if (append || size === 0) writeFileSync(fd, data);
+    else replaceContent(fd, size, Buffer.from(data));
   } finally {
     closeSync(fd);
   }
+}
+
+/** What goes beyond the old end comes first: it alone takes more room, and can be cut off again. */
+function replaceContent(fd: number, oldSize: number, bytes: Buffer): void {
+  try {
+    writeAt(fd, bytes.subarray(oldSize), oldSize);
+  } catch (error) {
+    ftruncateSync(fd, oldSize);
+    throw error;
+  }
+  writeAt(fd, bytes.subarray(0, oldSize), 0);
+  ftruncateSync(fd, bytes.length);
+}
+
+function writeAt(fd: number, bytes: Buffer, start: number): void {
+  for (let at = 0; at < bytes.length;) at += writeSync(fd, bytes, at, bytes.length - at, start + at);
 }
 
 /** Node has no `openat`; a name below `/proc/self/fd/<handle>` is looked up in that very directory all the same. */
