@@ -186,6 +186,20 @@ test('a busy session refuses changes, and once idle is branched and deleted', as
   expect(readdirSync(paths.sessions).filter((name) => name.startsWith(sid))).toEqual([]);
 });
 
+test('a session deleted while the model looks for its title stays deleted', async () => {
+  const title = heldAnswer('Too late');
+  const { openSession, paths, logged } = await startServer({ steps: ['Answer'], aside: title.step });
+  const { socket, sid, chat } = await openSession();
+  await chat('Question');
+  await title.asked;
+  await socket.ask('session_delete', { sid }, 'session_deleted');
+
+  title.release();
+  await expect.poll(() => logged('llm.response').length).toBe(2);
+  await socket.ask('session_query', {}, 'session_page');
+  expect(readdirSync(paths.sessions).filter((name) => name.startsWith(sid))).toEqual([]);
+});
+
 describe('editing the last question', () => {
   test('ends a turn that waits for an answer, refuses what was queued, and runs before what comes later', async () => {
     const rerun = heldAnswer('New answer');

@@ -180,6 +180,8 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     if (slot) {
       retire(slot);
       slot.harness.dispose();
+      // A title that the model is still looking for would bring the session's file back.
+      slot.harness.session.releaseLock();
     }
     if (!deleteSessionFiles(paths, sid) && !slot) throw new Refusal(t('web.sessionNotFound'));
     logger.info(EVENTS.session.end, { id: sid, channel: 'delete' });
