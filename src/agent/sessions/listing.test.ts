@@ -1,9 +1,10 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { writeTree } from '../../../test/support/home.ts';
+import { tempDir, writeTree } from '../../../test/support/home.ts';
 import { sessionBench } from '../../../test/support/sessions.ts';
 import { userMessage } from '../../common/message/record.ts';
+import { recoverLegacySessions } from '../../platform/foundation/home/session-recovery.ts';
 import { hotIndexFile } from './index-files.ts';
 import {
   deleteSessionFiles,
@@ -66,6 +67,14 @@ test('old sessions move to monthly shards, and stay findable, resumable and dele
   expect(deleteSessionFiles(paths, 's0')).toBe(true);
   expect(listAllSessionSummaries(paths).at(-1)?.id).toBe('s1');
 }, 30_000);
+
+test('a session that is recovered from an older installation is listed among the others', () => {
+  const { paths, start } = sessionBench();
+  const { id } = start();
+  expect(listSessionSummaries(paths)).toHaveLength(1);
+  recoverLegacySessions(writeTree(tempDir(), { 'sessions/s0.jsonl': oldSessions(1)['s0.jsonl'] ?? '' }), paths.root);
+  expect(listSessionSummaries(paths).map((row) => row.id)).toEqual([id, 's0']);
+});
 
 test('an id cannot reach outside the sessions directory', () => {
   const { paths } = sessionBench();

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { tolerating } from '../../../common/errors.ts';
 import { jsonLine } from '../../../common/json.ts';
@@ -35,6 +35,8 @@ export function recoverLegacySessions(legacy: string, target: string): SessionRe
       const bytes = readIdleSession(join(legacy, source));
       const status = bytes ? placeSession(bytes, join(target, source)) : 'pending';
       counts[status]++;
+      // Without an index, the list of sessions is drawn up anew from the files, and so shows this one too.
+      if (status === 'copied') rmSync(join(target, sessions, 'index.json'), { force: true });
       if (bytes) publishFile(marker, jsonLine({ source, sha256: sha256Hex(bytes), status }));
     }
   }
