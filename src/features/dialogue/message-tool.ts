@@ -8,6 +8,7 @@ import type { DeliveredFile } from '../../common/message/record.ts';
 import type { I18n, MessageKey, Translate } from '../../platform/foundation/i18n/i18n.ts';
 import { defineTraits } from '../../platform/foundation/tool-traits.ts';
 import { type Delivery, deliveredFile } from '../workspace/delivered-file.ts';
+import { checkPathSupplied } from '../workspace/supplied-path.ts';
 import type { DeliveryRequest, DeliveryResult } from './messaging.ts';
 
 const ERROR_KEYS = new Map<string, MessageKey>([
@@ -77,6 +78,7 @@ async function send(
 
   const files: DeliveredFile[] = [];
   for (const path of paths) {
+    await checkPathSupplied(path, ctx, { mustExist: true });
     const delivery = deliveredFile(path, ctx);
     if (!delivery.ok) return fail(fileProblem(path, delivery, t));
     files.push(delivery.file);

@@ -10,6 +10,7 @@ import { finishEditResult } from './edit/answer.ts';
 import type { EditArgs } from './edit/modes.ts';
 import { claimFile, createLatch, prepareEdit, type EditJob, type EditReport } from './edit/prepare.ts';
 import { fileSoftBytes, interruptedResult, readFailed, runWorker } from './file-worker.ts';
+import { checkPathSupplied } from './supplied-path.ts';
 import { acceptWrite, noteApprovedText } from './write-access.ts';
 
 export type { EditArgs };
@@ -17,6 +18,7 @@ export type { EditArgs };
 const EDIT_HARD_BYTES = 16 * 1024 * 1024;
 
 export async function editFile({ path, ...args }: EditArgs & { path: string }, ctx: ToolContext): Promise<ToolResult> {
+  await checkPathSupplied(path, ctx, { mustExist: true });
   const target = acceptWrite(ctx, path, { mustExist: true });
   if (!target.ok) return fail(target.reason);
   const onWritten = (text: string) => noteApprovedText(ctx, target.real, text);

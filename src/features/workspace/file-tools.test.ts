@@ -17,6 +17,16 @@ const TOOLS = [createWriteFileTool, createReadFileTool, createListDirTool, creat
 );
 const bench = (setup?: ToolSetup) => toolBench(TOOLS, setup);
 
+test('a file of which only the channel has the content is changed and sent whole', async () => {
+  const resolveMissingPath = async (abs: string) => (writeFileSync(abs, 'whole'), true);
+  const { run, ctx, workspace } = bench({ files: { a: '', b: '', c: '' }, resolveMissingPath });
+  await run('write_file', { path: 'a', content: '!', append: true });
+  await editFile({ path: 'b', insert_after_line: 1, new_string: 'more' }, ctx);
+  const read = (name: string) => readFileSync(join(workspace, name), 'utf8');
+  expect([read('a'), read('b')]).toEqual(['whole!', 'whole\nmore']);
+  expect((await run('send_file', { path: 'c' })).file?.size).toBe(5);
+});
+
 describe('write_file', () => {
   test('creates, appends and overwrites, counting bytes', async () => {
     const { run, workspace } = bench();

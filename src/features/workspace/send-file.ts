@@ -2,9 +2,11 @@ import type { ToolContext } from '../../agent/tools/context.ts';
 import { fail, ok, type ToolResult } from '../../agent/tools/result.ts';
 import { humanSize } from '../../common/human-size.ts';
 import { deliveredFile } from './delivered-file.ts';
+import { checkPathSupplied } from './supplied-path.ts';
 
-export function sendFile({ path }: { path: string }, ctx: ToolContext): ToolResult {
+export async function sendFile({ path }: { path: string }, ctx: ToolContext): Promise<ToolResult> {
   const { t } = ctx;
+  await checkPathSupplied(path, ctx, { mustExist: true });
   const delivery = deliveredFile(path, ctx);
   if (delivery.ok) {
     const { file } = delivery;

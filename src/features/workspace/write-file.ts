@@ -6,6 +6,7 @@ import { errorMessage } from '../../common/errors.ts';
 import { ensureDir } from '../../platform/foundation/paths.ts';
 import { writeNoFollow } from '../../platform/security/no-follow.ts';
 import { encodingOf } from './read/whole-file.ts';
+import { checkPathSupplied } from './supplied-path.ts';
 import { acceptWrite, noteApprovedText } from './write-access.ts';
 
 interface WriteArgs {
@@ -14,8 +15,9 @@ interface WriteArgs {
   append?: boolean;
 }
 
-export function writeFile({ path, content, append = false }: WriteArgs, ctx: ToolContext): ToolResult {
+export async function writeFile({ path, content, append = false }: WriteArgs, ctx: ToolContext): Promise<ToolResult> {
   const { t } = ctx;
+  if (append) await checkPathSupplied(path, ctx, { mustExist: true });
   const target = acceptWrite(ctx, path);
   if (!target.ok) return fail(target.reason);
 

@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { ToolContext } from '../../../agent/tools/context.ts';
 import { humanSize } from '../../../common/human-size.ts';
+import { checkPathSupplied } from '../../workspace/supplied-path.ts';
 import { ActionFailure } from './call.ts';
 
 const LLM_MAX_ATTACHMENTS = 4;
@@ -74,8 +75,9 @@ export async function readImageAttachments(paths: readonly string[] = [], ctx: T
 }
 
 /** A path that names no file may be the address of a knowledge entry's attachment; then both must be readable. */
-async function checkAttachmentPath(path: string, { security, getPaths }: ToolContext): Promise<string> {
-  let check = security.checkPath(path);
+async function checkAttachmentPath(path: string, ctx: ToolContext): Promise<string> {
+  const { security, getPaths } = ctx;
+  let check = await checkPathSupplied(path, ctx);
   if (check.ok && !existsSync(check.abs)) {
     const { resolveAssetPath } = await import('../../knowledge/base-files.ts');
     const blob = resolveAssetPath(getPaths?.().knowledge ?? join(security.ostrelHome, 'knowledge'), check.abs);
