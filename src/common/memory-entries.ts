@@ -9,7 +9,7 @@ const TAG_LINE = /^\s*\[[^\]]+\]/;
 
 /** The main files: entries between lines that hold only "§". */
 export const SEPARATED: EntryFormat = {
-  parse: (text) => tidy(text.trim().split(SEPARATOR)),
+  parse: (text) => tidy(text.trim().split(/\r?\n§\r?\n/)),
   join: (entries) => entries.join(SEPARATOR),
 };
 

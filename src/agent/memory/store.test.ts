@@ -44,6 +44,12 @@ test('entries are added, replaced and removed, and the snapshot follows', () => 
   expect(memory.apply({ action: 'list', target: 'user' }).content).toContain('\n1. coffee\n2. two lines');
 });
 
+test('the other entries of a file with Windows line ends outlive a removed one', () => {
+  const { memory, text } = setUp({ 'MEMORY.md': 'tea\r\n§\r\ncoffee\r\n§\r\nmilk\r\n' });
+  memory.apply({ action: 'remove', old_text: 'coffee' });
+  expect(text('MEMORY.md')).toBe('tea\n§\nmilk\n');
+});
+
 test('what several processes remember at the same time is all kept', async () => {
   const { memory } = setUp();
   const imported = (name: string, path: string) => `const { ${name} } = await import('${import.meta.resolve(path)}');`;
