@@ -17,7 +17,7 @@ import type { ProtectedAction, Sheet } from '../model/workbook.ts';
 import { headerParts, marksOf, partsOf } from '../print/header-text.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
-import { applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
+import { addFilter, applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
 import { changeLevel, groupsOf, toggleGroup } from './outline.ts';
 import { sortCells } from './sort.ts';
 import { addTableRow, growTable, growthBy } from './table-growth.ts';
@@ -116,6 +116,27 @@ test.each<[string, ColumnFilter, number[]]>([
   expect(shown).toEqual(rows);
   sheet.wb.tx('All', () => changeFilter(sheet, filtersOf(sheet)[0]!, null));
   expect(sheet.rows.some((row) => row?.filtered)).toBe(false);
+});
+
+test('a total of what shows follows a filter and hidden rows, and undoing them', async () => {
+  const sheet = sheetWith([['Head'], [1], [2], [4]]);
+  const { wb } = sheet;
+  wb.tx('Total', () => sheet.put(0, 2, new Cell(null, 0, { text: 'SUBTOTAL(109,A2:A4)', r: 0, c: 2 })));
+  const total = async (step: () => unknown) => {
+    step();
+    await wb.calculator?.settled();
+    return sheet.get(0, 2)?.v;
+  };
+  const filter = () => {
+    addFilter(sheet, range('A1:A4'));
+    const [place] = filtersOf(sheet);
+    const some = { type: 'values', values: ['2', '4'], dates: [], blanks: false } as const;
+    changeFilter(sheet, place!, withColumn(place!.filter, 0, some));
+  };
+  expect(await total(() => wb.tx('Filter', filter))).toBe(6);
+  expect(await total(() => wb.tx('Hide', () => sheet.setRow(3, 'hidden', true)))).toBe(2);
+  expect(await total(() => wb.history.undo())).toBe(6);
+  expect(await total(() => wb.history.undo())).toBe(7);
 });
 
 test('entries are held to the rule of their cell', () => {

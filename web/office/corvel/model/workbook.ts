@@ -253,6 +253,8 @@ export class Sheet implements contract.Sheet {
   /** Sets a field of a row as part of a step. */
   setRow<K extends keyof Row>(r: number, key: K, value: Row[K]): void {
     const row = this.row(r);
+    // Some totals leave out the rows that don't show.
+    if ((key === 'hidden' || key === 'filtered') && row[key] !== value) this.wb.history.touchStructure();
     this.wb.history.set(row, key, value);
     row.stale = true;
   }
