@@ -36,6 +36,8 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   });
   references.follow();
 
+  /** Rules that come to another sheet. They are put there last, since they replace those of the place. */
+  const arriving: (() => void)[] = [];
   for (const owner of wb.sheets) {
     const conditional = owner.conditional.flatMap((rule) => movedRule(rule, owner));
     const validations = owner.validations.flatMap((rule) => movedRule(rule, owner));
@@ -62,10 +64,11 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
       const key = 'rules' in rule ? 'conditional' : 'validations';
       const added = references.rule(rule, owner, along, target);
       // In another sheet, nothing is left of the text in the file.
-      history.set(target, key, [...target[key], { ...added }] as never);
+      arriving.push(() => history.set(target, key, [...target[key], { ...added }] as never));
     }
     return stays.length > 0 ? [references.rule(rule, owner, stays)] : [];
   }
+  for (const arrive of arriving) arrive();
 
   for (const { r, c } of cells) sheet.put(r, c, undefined);
   target.each(destination.r1, destination.c1, destination.r2, destination.c2, (_, r, c) => {

@@ -105,6 +105,19 @@ test('cells that go leave an error, and ranges shrink', async () => {
   expect(sheet.get(4, 0)?.v).toBe(3);
 });
 
+test('an array formula moves as a whole, also when cells are inserted above it', async () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  fill(sheet, { A1: 1, A2: 2 });
+  const record = { text: 'A1:A2*2', r: 0, c: 2, array: parseRange('C1:C2')! };
+  wb.tx('Array', () => [0, 1].forEach((r) => sheet.put(r, 2, new Cell(null, 0, record))));
+  wb.tx('Shift', () => shiftRange(sheet, parseRange('C1')!, 'r', true));
+  wb.tx('Move', () => moveCells(sheet, parseRange('C2:C3')!, sheet, at('E5')));
+  await wb.calculator?.settled();
+  expect([sheet.get(4, 4)?.v, sheet.get(5, 4)?.v, formulaIn(sheet, 'E5')]).toEqual([2, 4, 'A1:A2*2']);
+  expect(() => wb.tx('Move', () => moveCells(sheet, parseRange('E6')!, sheet, at('A9')))).toThrow('part of an array');
+});
+
 test('rules of copied cells hold where these are pasted, in place of those there', () => {
   const wb = newWorkbook({});
   const [sheet] = wb.sheets as [Sheet];
@@ -126,6 +139,24 @@ test('rules of copied cells hold where these are pasted, in place of those there
     ['D3:D9', 'D3=2'],
   ]);
   expect(rulesOf(other)).toEqual([['B5:B6', 'A5>1']]);
+});
+
+test('cells take their rules along to any other sheet', () => {
+  const wb = newWorkbook({});
+  wb.tx('Sheets', () => ['Two', 'Three'].forEach((name) => addSheet(wb, wb.sheets.length, name)));
+  const [first, middle, last] = wb.sheets as [Sheet, Sheet, Sheet];
+  const ranges = [parseRange('B2:B4')!];
+  wb.tx('Rules', () => {
+    const rules = [{ type: 'expression' as const, priority: 1, formulas: ['B2>1'] }];
+    wb.history.set(middle, 'conditional', [{ ranges, rules }]);
+  });
+  for (const [from, to] of [
+    [middle, last],
+    [last, first],
+  ] as const) {
+    wb.tx('Move', () => moveCells(from, parseRange('B2:B4')!, to, at('B2')));
+    expect([from, to].map(({ conditional }) => conditional.length)).toEqual([0, 1]);
+  }
 });
 
 test('sheets are copied and deleted with their names, and stacks of sheets close up', async () => {
