@@ -52,6 +52,14 @@ it('works out what a change reaches, on other sheets too, and back when it is un
   expect(shown(wb, 'C1', two)).toEqual(['2!']);
 });
 
+it('hears of cells that a formula adds up without naming them', () => {
+  const wb = workbook();
+  for (const place of ['A1', 'A2', 'A3']) enter(wb, place, 'x');
+  enter(wb, 'C1', '=SUMIF(A1:A3,"x",B1)');
+  enter(wb, 'B3', 4);
+  expect(shown(wb, 'C1')).toEqual([4]);
+});
+
 it('goes on with a formula whose cell gets another format, and back when that is undone', () => {
   const wb = workbook();
   enter(wb, 'A1', 2);

@@ -1,4 +1,5 @@
 import type { Formula } from '../model/cell.ts';
+import { LAST_COLUMN, LAST_ROW } from '../model/ranges.ts';
 import type { DefinedName, Sheet, Workbook } from '../model/workbook.ts';
 import { compile, rangeOf, sheetsNamed } from './compile.ts';
 import './functions/registry.ts';
@@ -36,6 +37,18 @@ const LOOKS_ONLY_AT_PLACE = new Set([
   'ISFORMULA',
 ]);
 
+/** These add up as many cells as they test, from the first one on that they are given. */
+const READS_FURTHER = new Set(['SUMIF', 'AVERAGEIF']);
+
+const sizeOf = (reference: Reference): string => {
+  // Seen from the middle of a sheet, hardly any reference leads over its edge.
+  const { r1, c1, r2, c2 } = rangeOf(reference, LAST_ROW >> 1, LAST_COLUMN >> 1);
+  return `${r2 - r1},${c2 - c1}`;
+};
+
+const readsFurther = ({ name, args: [tested, , target] }: Extract<Node, { k: 'call' }>): boolean =>
+  READS_FURTHER.has(name) && tested?.k === 'ref' && target?.k === 'ref' && sizeOf(tested) !== sizeOf(target);
+
 function collect(node: Node, sources: Source[]): boolean {
   switch (node.k) {
     case 'ref':
@@ -55,7 +68,8 @@ function collect(node: Node, sources: Source[]): boolean {
       return [node.of, ...node.args].map((inner) => collect(inner, sources)).some(Boolean);
     case 'call': {
       const read = LOOKS_ONLY_AT_PLACE.has(node.name) ? node.args.filter(({ k }) => k !== 'ref') : node.args;
-      let changes = functions.get(node.name)?.volatile === true;
+      // What isn't named may change too.
+      let changes = functions.get(node.name)?.volatile === true || readsFurther(node);
       for (const arg of read) changes = collect(arg, sources) || changes;
       return changes;
     }

@@ -155,6 +155,9 @@ interface Left {
 /** The cells of the arguments without those that a total leaves out. */
 function remaining(args: readonly Value[], left: Left): Value[] {
   return args.map((arg) => {
+    if (arg instanceof Matrix && left.errors) {
+      return new Matrix(arg.rows.flatMap((row) => row.flatMap((value) => (isError(value) ? [] : [[value]]))));
+    }
     if (!(arg instanceof Ref)) return arg;
     const cells: CellValue[][] = [];
     for (const area of arg.areas) {
