@@ -108,7 +108,7 @@ keyboard.objectKey = (event) => objects.key(event);
 
 pointer.fill = (from, to, copies) => {
   if (!workspace.mayChange([to])) return;
-  workspace.edit('Fill', () => fillRange(workspace.sheet, from, to, copies));
+  workspace.edit('Fill', () => fillRange(workspace.sheet, from, to, copies ? 'turned' : 'series'));
   workspace.select([to], workspace.selection);
 };
 pointer.moveTo = (from, to, copies) => {

@@ -110,7 +110,7 @@ export function addEditCommands(workspace: Workspace, { grid, editor, keyboard, 
           : isDown
             ? { ...range, r1: Math.max(0, range.r1 - 1) }
             : { ...range, c1: Math.max(0, range.c1 - 1) };
-        fillRange(sheet, isDown ? { ...to, r2: to.r1 } : { ...to, c2: to.c1 }, to);
+        fillRange(sheet, isDown ? { ...to, r2: to.r1 } : { ...to, c2: to.c1 }, to, 'same');
       }
     });
   };

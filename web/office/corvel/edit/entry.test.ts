@@ -44,6 +44,35 @@ test.each([
   expect(await typed(...texts)).toEqual(shown);
 });
 
+test.each([
+  [
+    ['12/31/2025', '1/31/2026'],
+    ['2/28/2026', '3/31/2026'],
+  ],
+  [
+    ['1/5/2026', '1/12/2026'],
+    ['1/19/2026', '1/26/2026'],
+  ],
+  [['8:00'], ['9:00', '10:00']],
+  [["'110101199001011234"], ['110101199001011235', '110101199001011236']],
+])('%j goes on with %j', (texts, next) => {
+  const { wb } = newWorkbook({}).activeSheet;
+  const sheet = wb.activeSheet;
+  const from = { r1: 0, c1: 0, r2: 0, c2: texts.length - 1 };
+  const shown = (c: number) => format(wb.styles.get(sheet.styleNumber(0, c)).code, sheet.get(0, c)?.v, {}).text;
+  const after = () => next.map((_, i) => shown(texts.length + i));
+  const fill = (way: 'series' | 'same') =>
+    wb.tx('Fill', () => fillRange(sheet, from, { ...from, c2: from.c2 + next.length }, way));
+  for (const [c, text] of texts.entries()) {
+    const entry = entryOf(text, { sheet, r: 0, c });
+    if ('cell' in entry) wb.tx('Typing', () => sheet.put(0, c, entry.cell));
+  }
+  fill('series');
+  expect(after()).toEqual(next);
+  fill('same');
+  expect(after()).toEqual(next.map((_, i) => shown(i % texts.length)));
+});
+
 test('a formula that is filled over the edge of the sheet says so, and names no cell at its other end', () => {
   const wb = newWorkbook({});
   const sheet = wb.activeSheet;

@@ -1,6 +1,7 @@
 import { isDate } from '../../../../src/common/number-formats/format-kind.ts';
 import { dateToSerial, serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
 import { copiedFormula } from '../formula/copied-formula.ts';
+import { daysInMonth } from '../formula/functions/dates.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import type { SheetRange } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -34,17 +35,23 @@ function trend(values: readonly number[]): { start: number; step: number } {
 
 const clean = (value: number): number => Number(value.toPrecision(15));
 
-/** A series of dates that are all the same day of their months goes on by months. */
+/** A series of dates that are all the same day of their months, or the last one, goes on by months. */
 function monthly(values: readonly number[], date1904: boolean): ((i: number) => number) | null {
   const dates = values.map((value) => serialToParts(value, date1904));
-  const [first, second] = dates;
-  if (!first || !second || dates.some((date) => !date || date.d !== first.d)) return null;
-  const months = dates.map((date) => (date?.y ?? 0) * 12 + (date?.m ?? 1) - 1);
-  const step = (months[1] ?? 0) - (months[0] ?? 0);
-  if (step === 0 || months.some((month, i) => month !== (months[0] ?? 0) + i * step)) return null;
+  const months = dates.map(({ y, m }) => y * 12 + m - 1);
+  const [first = 0, second = first] = months;
+  const step = second - first;
+  const day = Math.max(...dates.map(({ d }) => d));
+  const dateIn = (month: number) => {
+    const [y, m] = [Math.floor(month / 12), (month % 12) + 1];
+    return { y, m, d: Math.min(day, daysInMonth(y, m)) };
+  };
+  const isMonthly = dates.every(({ d }, i) => months[i] === first + i * step && d === dateIn(first + i * step).d);
+  if (step === 0 || !isMonthly) return null;
+  const time = (values[0] ?? 0) % 1;
   return (i) => {
-    const month = (months[0] ?? 0) + i * step;
-    return dateToSerial(Math.floor(month / 12), (month % 12) + 1, first.d, date1904);
+    const { y, m, d } = dateIn(first + i * step);
+    return dateToSerial(y, m, d, date1904) + time;
   };
 }
 
@@ -55,7 +62,9 @@ export function seriesOf(
 ): ((i: number) => CellValue) | null {
   const numbers = values.filter((value) => typeof value === 'number');
   if (numbers.length === values.length && numbers.length > 0) {
-    if (numbers.length === 1) return date ? (i) => (numbers[0] ?? 0) + i : null;
+    const [only = 0] = numbers;
+    // A time without a day goes on by hours.
+    if (numbers.length === 1) return date ? (i) => (only < 1 ? clean(only + i / 24) : only + i) : null;
     const byMonths = date ? monthly(numbers, date1904) : null;
     const { start, step } = trend(numbers);
     return byMonths ?? ((i) => clean(start + step * i));
@@ -72,8 +81,8 @@ export function seriesOf(
     const step = texts.length > 1 ? ((places[1] ?? 0) - (places[0] ?? 0) + list.length) % list.length : 1;
     return (i) => list[((((places[0] ?? 0) + step * i) % list.length) + list.length) % list.length] ?? first;
   }
-  // "Item 1" is followed by "Item 2".
-  const parts = texts.map((text) => /^(.*?)(\d+)(\D*)$/.exec(text));
+  // "Item 1" is followed by "Item 2". Of a long number, so many digits are counted as are sure to be right.
+  const parts = texts.map((text) => /^(.*?)(\d{1,15})(\D*)$/.exec(text));
   const [head] = parts;
   if (!head || parts.some((part) => !part || part[1] !== head[1] || part[3] !== head[3])) return null;
   const { start, step } =
@@ -84,9 +93,15 @@ export function seriesOf(
 
 /**
  * Continues cells over a longer or wider range, as part of a step. Series go on, formulas are filled, and all else repeats;
- * rows that a filter hides stay as they are. `copies` repeats series too, and continues a single number.
+ * rows that a filter hides stay as they are. `turned` repeats series and continues a single number instead, and `same`
+ * repeats everything.
  */
-export function fillRange(sheet: Sheet, from: SheetRange, to: SheetRange, copies = false): void {
+export function fillRange(
+  sheet: Sheet,
+  from: SheetRange,
+  to: SheetRange,
+  way: 'series' | 'turned' | 'same' = 'series',
+): void {
   if (to.r2 < from.r2 || to.c2 < from.c2) {
     clearBeyond(sheet, from, to);
     return;
@@ -123,16 +138,16 @@ export function fillRange(sheet: Sheet, from: SheetRange, to: SheetRange, copies
       const options = { date, date1904: sheet.wb.date1904 };
       const [only] = run;
       const isSingle = run.length === 1 && typeof only?.v === 'number' && !date;
-      const single = isSingle && copies ? (i: number) => Number(only.v) + i : null;
+      const single = isSingle && way === 'turned' ? (i: number) => Number(only.v) + i : null;
       const next =
         at === 'formula' || at === 'blank'
           ? null
-          : copies
-            ? single
-            : seriesOf(
+          : way === 'series'
+            ? seriesOf(
                 run.map((cell) => cell.v),
                 options,
-              );
+              )
+            : single;
       // A run that stands among others goes on in its own places.
       for (let i = -before; i < length + after; i++) {
         if (i >= 0 && i < length) continue;
