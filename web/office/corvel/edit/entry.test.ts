@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { format } from '../../../../src/common/number-formats/format-value.ts';
 import { storedText } from '../formula/stored-text.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
+import { CSV } from '../model/delimited.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
-import { entryOf } from './entry.ts';
+import { delimitedText } from '../write/delimited.ts';
+import { editText, entryOf } from './entry.ts';
 import { fillRange } from './fill.ts';
 
 /** Types texts into a row, one cell after the other, and gives what each of them shows. */
@@ -56,7 +58,7 @@ test.each([
   [['8:00'], ['9:00', '10:00']],
   [["'110101199001011234"], ['110101199001011235', '110101199001011236']],
 ])('%j goes on with %j', (texts, next) => {
-  const { wb } = newWorkbook({}).activeSheet;
+  const wb = newWorkbook({});
   const sheet = wb.activeSheet;
   const from = { r1: 0, c1: 0, r2: 0, c2: texts.length - 1 };
   const shown = (c: number) => format(wb.styles.get(sheet.styleNumber(0, c)).code, sheet.get(0, c)?.v, {}).text;
@@ -88,6 +90,18 @@ test('a formula that is filled over the edge of the sheet says so, and names no 
     return f && storedText(f, r, 2);
   };
   expect([0, 1, 2].map(text)).toEqual(['#REF!+$B$1+SUM(B:B)', 'A1+$B$1+SUM(B:B)', 'A2+$B$1+SUM(B:B)']);
+});
+
+test.each([
+  ['123456789012345000', 'General'],
+  ['0.0000123456789012345', 'General'],
+  ['-1.23456789012345E-120', 'General'],
+  ['20240105', 'm/d/yyyy'],
+])('%s is edited, and saved as text, with all its digits in a cell that shows %s', (text, code) => {
+  const wb = newWorkbook({});
+  const place = { sheet: wb.activeSheet, r: 0, c: 0 };
+  wb.tx('Type', () => place.sheet.put(0, 0, new Cell(Number(text), wb.styles.changed(0, { code }))));
+  expect([editText(place), delimitedText(place.sheet, { ...CSV, closed: false })]).toEqual([text, text]);
 });
 
 test('a whole column that is filled with nothing holds no cells', () => {

@@ -71,6 +71,8 @@ export function entryOf(text: string, place: CellPlace): Entry {
 }
 
 const DAY_TIME = 'm/d/yyyy h:mm:ss';
+/** So many characters have room for all digits of any number. */
+const WIDEST = 21;
 
 function valueText(value: CellValue, code: string, date1904: boolean): string {
   if (value === null) return '';
@@ -79,10 +81,12 @@ function valueText(value: CellValue, code: string, date1904: boolean): string {
   if (typeof value === 'string') return value;
   if (isDate(code) && value >= 0) {
     const shown = value < 1 ? 'h:mm:ss' : Number.isInteger(value) ? 'm/d/yyyy' : DAY_TIME;
-    return format(localFormat(shown), value, { date1904 }).text;
+    const { text, hashes } = format(localFormat(shown), value, { date1904 });
+    // Not every number is a day.
+    if (!hashes) return text;
   }
-  if (isPercent(code)) return `${general(value * 100, 17, true)}%`;
-  return general(value, 17, true);
+  if (isPercent(code)) return `${general(value * 100, WIDEST, true)}%`;
+  return general(value, WIDEST, true);
 }
 
 /** The text by which a cell is edited, from which `entryOf` makes the same cell again. */

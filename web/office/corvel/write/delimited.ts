@@ -1,7 +1,7 @@
 import { general } from '../../../../src/common/number-formats/general.ts';
 import type { Cell } from '../model/cell.ts';
 import { CSV, type Delimited, textInFile } from '../model/delimited.ts';
-import { shownText } from '../model/shown-text.ts';
+import { shownValue } from '../model/shown-text.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { encodeText } from './encode-text.ts';
 
@@ -17,7 +17,7 @@ const quoted = (text: string, separator: string): string =>
 /** A cell's own value, without a format. */
 export function fieldText({ v }: Cell, separator: string): string {
   if (v === null) return '';
-  if (typeof v === 'number') return general(v, 17, true);
+  if (typeof v === 'number') return general(v, 21, true);
   if (typeof v === 'boolean') return v ? 'TRUE' : 'FALSE';
   return quoted(typeof v === 'object' ? v.e : v, separator);
 }
@@ -39,8 +39,9 @@ export function delimitedText(sheet: Sheet, { separator, lineEnd, closed, column
       if (!cell) return '';
       const kept = textInFile(cell);
       if (kept !== undefined) return kept;
-      const isPlain = sheet.styleOf(r, c, cell).code === 'General';
-      return isPlain ? fieldText(cell, separator) : quoted(shownText(sheet, r, c, cell), separator);
+      if (sheet.styleOf(r, c, cell).code === 'General') return fieldText(cell, separator);
+      const { text, hashes } = shownValue(sheet, r, c, cell);
+      return hashes ? fieldText(cell, separator) : quoted(text, separator);
     });
     lines.push(fields.join(separator));
   }
