@@ -16,6 +16,7 @@ import type { ColumnFilter } from '../model/tables.ts';
 import type { ProtectedAction, Sheet } from '../model/workbook.ts';
 import { headerParts, marksOf, partsOf } from '../print/header-text.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
+import { deleteColumns, deleteRows, insertRows } from '../structure/shift-cells.ts';
 import { writeWorkbook } from '../write/workbook.ts';
 import { addFilter, applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
 import { changeLevel, groupsOf, toggleGroup } from './outline.ts';
@@ -116,6 +117,30 @@ test.each<[string, ColumnFilter, number[]]>([
   expect(shown).toEqual(rows);
   sheet.wb.tx('All', () => changeFilter(sheet, filtersOf(sheet)[0]!, null));
   expect(sheet.rows.some((row) => row?.filtered)).toBe(false);
+});
+
+test.each<[string, (sheet: Sheet) => void]>([
+  ['head row', (sheet) => deleteRows(sheet, 0, 1)],
+  ['chosen column', (sheet) => deleteColumns(sheet, 1, 1)],
+  ['columns', (sheet) => deleteColumns(sheet, 0, 2)],
+])('a filtered list whose %s is deleted shows all its rows', (_, remove) => {
+  const sheet = sheetWith([
+    ['Item', 'Size'],
+    ['Tea', 1],
+    ['Rice', 2],
+  ]);
+  const { wb } = sheet;
+  const hidden = () => sheet.rows.filter((row) => row?.filtered).length;
+  wb.tx('Filter', () => {
+    addFilter(sheet, range('A1:B3'));
+    const [place] = filtersOf(sheet);
+    const some = { type: 'values', values: ['2'], dates: [], blanks: false } as const;
+    changeFilter(sheet, place!, withColumn(place!.filter, 1, some));
+  });
+  wb.tx('Delete', () => remove(sheet));
+  expect(hidden()).toBe(0);
+  wb.history.undo();
+  expect(hidden()).toBe(1);
 });
 
 test('a total of what shows follows a filter and hidden rows, and undoing them', async () => {
@@ -245,6 +270,22 @@ test('a table takes in what is typed under it and beside it, with its formulas a
   expect(sheet.get(0, 2)?.v).toBe('7');
   wb.tx('Tab', () => addTableRow(sheet, sheet.tables[0]!));
   expect([rangeName(sheet.tables[0]!.range), sheet.get(6, 0)?.v]).toEqual(['A1:D6', 'x']);
+});
+
+test('the filter of a table has all its rows but the totals, also those that come in later', () => {
+  const sheet = sheetWith([
+    ['Item', 'Size'],
+    ['Tea', 1],
+  ]);
+  const { wb } = sheet;
+  wb.tx('Table', () => addTable(sheet, range('A1:B2'), true));
+  wb.tx('Totals', () => toggleTotals(sheet, sheet.tables[0]!));
+  wb.tx('Row', () => addTableRow(sheet, sheet.tables[0]!));
+  wb.tx('Row', () => insertRows(sheet, 3, 1));
+  wb.tx('Type', () => sheet.put(0, 2, new Cell('Price')));
+  wb.tx('Extend', () => growTable(sheet, growthBy(sheet, range('C1'))!));
+  const [table] = sheet.tables;
+  expect([table!.range, table!.filter!.range].map(rangeName)).toEqual(['A1:C5', 'A1:C4']);
 });
 
 test('running totals go on row by row in a table that grows, and shares go on to be of everything', async () => {

@@ -4,7 +4,7 @@ import { storedText } from '../formula/stored-text.ts';
 import { Cell, type Formula } from '../model/cell.ts';
 import { contains, intersection, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
 import type { ConditionalFormat, Validation } from '../model/rules.ts';
-import type { Table } from '../model/tables.ts';
+import { type Table, withoutTotals } from '../model/tables.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { References, sameOr } from '../structure/references.ts';
 import { shiftRange } from '../structure/shift-cells.ts';
@@ -47,7 +47,7 @@ export function growthBy(sheet: Sheet, entered: SheetRange): Growth | null {
 /** Gives a table more rows or columns, as part of a step. What named all of its cells names the new ones too. */
 export function growTable(sheet: Sheet, { table, range }: Growth): void {
   const old = table.range;
-  const filter = table.filter && edited(table.filter, { range });
+  const filter = table.filter && edited(table.filter, { range: withoutTotals({ ...table, range }) });
   if (range.c2 > old.c2) {
     const added = columnsFrom(sheet, { ...range, c1: old.c2 + 1 }, table);
     changeTable(sheet, table, { range, filter, columns: [...table.columns, ...added] });

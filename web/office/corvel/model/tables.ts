@@ -77,3 +77,7 @@ export interface Table {
     readonly columnStripes: boolean;
   };
 }
+
+/** What a table's filter covers, and sorting moves: all but the totals. */
+export const withoutTotals = ({ range, totalsRow }: Pick<Table, 'range' | 'totalsRow'>): SheetRange =>
+  totalsRow ? { ...range, r2: range.r2 - 1 } : range;

@@ -1,10 +1,11 @@
 import { edited, editedFrom } from '../../suite/source/origins.ts';
+import { applyFilters, changeFilter, filtersOf } from '../data/filter.ts';
 import { Cell, Row } from '../model/cell.ts';
 import type { Anchor, AnchorPoint } from '../model/drawings.ts';
 import { contains, intersection, isOneCell, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
 import { Refusal } from '../model/refusal.ts';
 import type { Comment } from '../model/rules.ts';
-import type { AutoFilter, Table, TableColumn } from '../model/tables.ts';
+import { type AutoFilter, type Table, type TableColumn, withoutTotals } from '../model/tables.ts';
 import type { Column, Sheet } from '../model/workbook.ts';
 import { References, type Relocation, sameOr } from './references.ts';
 import {
@@ -41,6 +42,11 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   checkRoom(sheet, shift);
   checkWholes(sheet, shift);
   cutSpills(sheet, (array) => isCutBy(array, shift));
+  const { filter } = sheet;
+  // Without its head, nobody could show the rows again that a filter hides.
+  if (filter && !followed({ ...filter.range, r2: filter.range.r1 }, shift))
+    changeFilter(sheet, { filter, table: null }, null);
+  const chosen = choicesIn(sheet);
   const references = new References(wb, {
     cells: (owner, range) => {
       if (owner !== sheet) return { sheet: owner, range };
@@ -54,8 +60,12 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   if (shift.axis === 'r') moveRows(sheet, shift);
   else moveColumns(sheet, shift);
   moveLists(sheet, shift);
+  // The same goes for a column by which rows were chosen.
+  if (choicesIn(sheet) < chosen) applyFilters(sheet);
   wb.history.touchStructure();
 }
+
+const choicesIn = (sheet: Sheet): number => filtersOf(sheet).reduce((sum, { filter }) => sum + filter.columns.size, 0);
 
 /** What formulas name by a table or its column that goes along with the cells. */
 function lostNames({ tables }: Sheet, shift: Shift): Pick<Relocation, 'name' | 'column'> {
@@ -312,9 +322,13 @@ function movedTable(sheet: Sheet, table: Table, shift: Shift): Table | null {
   } else if (axis === 'c' && range.c2 - range.c1 + 1 < columns.length) {
     columns = columns.filter((_, i) => shiftedSpan(table.range.c1 + i, table.range.c1 + i, shift) !== null);
   }
-  const filter = table.filter && movedFilter(table.filter, shift);
   const last = axis === 'r' ? shiftedSpan(table.range.r2, table.range.r2, shift) : range;
-  return edited(table, { range, columns, filter, totalsRow: table.totalsRow && last !== null });
+  const totalsRow = table.totalsRow && last !== null;
+  const moved = table.filter && movedFilter(table.filter, shift);
+  const { r2 } = withoutTotals({ range, totalsRow });
+  // A row that comes in above the totals is one of the list.
+  const filter = moved && moved.range.r2 !== r2 ? edited(moved, { range: { ...moved.range, r2 } }) : moved;
+  return edited(table, { range, columns, filter, totalsRow });
 }
 
 function withNewColumns(sheet: Sheet, table: Table, range: SheetRange, at: number, count: number): TableColumn[] {
