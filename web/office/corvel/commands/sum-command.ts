@@ -17,23 +17,30 @@ export function numbersBeside(sheet: Sheet, r: number, c: number): SheetRange | 
   return first < c ? { r1: r, c1: first, r2: r, c2: c - 1 } : null;
 }
 
-/** Where the sums of selected numbers go, and what each of them adds up: below the columns, or behind a single row. */
+/**
+ * Where the sums of selected numbers go, and what each of them adds up: below the columns, or behind a single row, where
+ * the next cells are free.
+ */
 export function sumsOf(sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): { r: number; c: number; of: SheetRange }[] {
   const isEmpty = (range: SheetRange) => {
     let empty = true;
-    sheet.each(range.r1, range.c1, range.r2, range.c2, ({ v }) => {
-      empty = v === null;
+    sheet.each(range.r1, range.c1, range.r2, range.c2, ({ v, f }) => {
+      empty = v === null && !f;
       return empty;
     });
     return empty;
   };
   if (r1 === r2) {
     const last = isEmpty({ r1, c1: c2, r2, c2 }) ? c2 - 1 : c2;
-    return [{ r: r1, c: last + 1, of: { r1, c1, r2, c2: last } }];
+    let c = last + 1;
+    while (!isEmpty({ r1, c1: c, r2, c2: c })) c++;
+    return [{ r: r1, c, of: { r1, c1, r2, c2: last } }];
   }
   const last = isEmpty({ r1: r2, c1, r2, c2 }) ? r2 - 1 : r2;
+  let r = last + 1;
+  while (!isEmpty({ r1: r, c1, r2: r, c2 })) r++;
   return Array.from({ length: c2 - c1 + 1 }, (_, i) => ({
-    r: last + 1,
+    r,
     c: c1 + i,
     of: { r1, c1: c1 + i, r2: last, c2: c1 + i },
   }));
