@@ -188,8 +188,8 @@ function moveColumns(sheet: Sheet, shift: Shift): void {
     row.stale = true;
   }
   const columns = sheet.columns.flatMap((column): Column[] => {
-    // What comes in right behind a column looks like it.
-    const isBefore = count > 0 && column.c2 === at - 1;
+    // What comes in right behind a column looks like it, but is to be seen.
+    const isBefore = count > 0 && column.c2 === at - 1 && !column.hidden;
     const span = isBefore ? ([column.c1, at + count - 1] as const) : shiftedSpan(column.c1, column.c2, shift);
     if (!span) return [];
     const [c1, c2] = span;

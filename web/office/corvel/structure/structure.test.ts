@@ -118,6 +118,14 @@ test('an array formula moves as a whole, also when cells are inserted above it',
   expect(() => wb.tx('Move', () => moveCells(sheet, parseRange('E6')!, sheet, at('A9')))).toThrow('part of an array');
 });
 
+test('a column that is inserted behind a hidden one shows', () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  wb.tx('Hide', () => wb.history.set(sheet, 'columns', [{ c1: 1, c2: 1, hidden: true }]));
+  wb.tx('Insert', () => insertColumns(sheet, 2, 1));
+  expect([1, 2, 3].map((c) => sheet.column(c)?.hidden ?? false)).toEqual([true, false, false]);
+});
+
 test('rules of copied cells hold where these are pasted, in place of those there', () => {
   const wb = newWorkbook({});
   const [sheet] = wb.sheets as [Sheet];
