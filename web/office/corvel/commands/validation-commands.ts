@@ -10,7 +10,7 @@ import { openMenu } from '../../suite/ui/menus.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { below } from '../../suite/ui/toolbar.ts';
 import { filterAt } from '../data/filter.ts';
-import { entriesOf, isValid, validationAt } from '../data/validate.ts';
+import { entriesOf, isValid, setValidation, validationAt } from '../data/validate.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import { entryOf } from '../edit/entry.ts';
 import { BUTTON_ICONS, type CellButtons } from '../grid/cell-buttons.ts';
@@ -18,8 +18,8 @@ import type { Grid } from '../grid/grid.ts';
 import type { Viewport } from '../grid/viewport.ts';
 import { contains, type SheetRange } from '../model/ranges.ts';
 import type { Comparison, Validation } from '../model/rules.ts';
-import type { CellPlace, Sheet } from '../model/workbook.ts';
-import { without } from '../structure/shift.ts';
+import type { CellPlace } from '../model/workbook.ts';
+import { References } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
 
 interface ValidationParts {
@@ -42,7 +42,9 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
       if (!workspace.mayChange()) return;
       const { sheet, selection } = workspace;
       const old = validationAt(here());
-      const next = await askValidation(old, selection.ranges);
+      // Its formulas are shown, and taken back, as the first selected cell has them.
+      const own = old && new References(sheet.wb, {}).rule(old, sheet, selection.ranges);
+      const next = await askValidation(own, selection.ranges);
       if (next === undefined) return;
       workspace.edit('Validation', () => setValidation(sheet, selection.ranges, next));
     },
@@ -119,20 +121,6 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
 }
 
 const isFilterHead = ({ sheet, r, c }: CellPlace): boolean => filterAt(sheet, r, c) !== undefined;
-
-/** Cells have one rule at most, so others give way, as part of a step. */
-function setValidation(sheet: Sheet, ranges: readonly SheetRange[], rule: Validation | null): void {
-  const others = sheet.validations.flatMap((old): Validation[] => {
-    const left = ranges.reduce<readonly SheetRange[]>(
-      (rest, hole) => rest.flatMap((range) => without(range, hole)),
-      old.ranges,
-    );
-    if (left.length === 0) return [];
-    const isSame = left.length === old.ranges.length && left.every((range, i) => range === old.ranges[i]);
-    return [isSame ? old : { ...old, ranges: left }];
-  });
-  sheet.wb.history.set(sheet, 'validations', rule ? [...others, rule] : others);
-}
 
 const TYPES: readonly SelectOption[] = [
   ['none', 'Any value'],

@@ -23,7 +23,7 @@ import { changeLevel, groupsOf, toggleGroup } from './outline.ts';
 import { sortCells } from './sort.ts';
 import { addTableRow, growTable, growthBy } from './table-growth.ts';
 import { addTable, renameTable, toggleTotals } from './tables.ts';
-import { isValid } from './validate.ts';
+import { isValid, setValidation } from './validate.ts';
 
 function sheetWith(rows: readonly (readonly CellValue[])[]): Sheet {
   const [sheet] = newWorkbook({}).sheets as [Sheet];
@@ -187,6 +187,24 @@ test('entries are held to the rule of their cell', () => {
     true,
   ]);
   expect(valid(rule('decimal', ['0', '1']), null)).toBe(true);
+});
+
+test('a rule goes on to compare the same cells when some of its own get another one', () => {
+  const sheet = sheetWith([[1], [2], [3]]);
+  const rule = (text: string, formula: string): Validation => ({
+    ranges: [range(text)],
+    type: 'custom',
+    operator: 'between',
+    formulas: [formula],
+    allowBlank: true,
+    dropDown: true,
+  });
+  sheet.wb.tx('Rule', () => setValidation(sheet, [range('C1:C9')], rule('C1:C9', 'C1>A1')));
+  sheet.wb.tx('Rule', () => setValidation(sheet, [range('C1:C2')], rule('C1:C2', 'C1=0')));
+  expect(sheet.validations.map(({ ranges, formulas }) => [ranges.map(rangeName), formulas])).toEqual([
+    [['C3:C9'], ['C3>A3']],
+    [['C1:C2'], ['C1=0']],
+  ]);
 });
 
 test('passwords of sheets are known again, those of old files too', () => {

@@ -1,12 +1,27 @@
 import type { Cell, CellValue } from '../model/cell.ts';
 import { satisfies } from '../model/comparisons.ts';
-import { contains } from '../model/ranges.ts';
+import { contains, type SheetRange } from '../model/ranges.ts';
 import type { Validation } from '../model/rules.ts';
 import { shownText, shownValue } from '../model/shown-text.ts';
-import type { CellPlace } from '../model/workbook.ts';
+import type { CellPlace, Sheet } from '../model/workbook.ts';
+import { References, sameOr } from '../structure/references.ts';
+import { without } from '../structure/shift.ts';
 
 export const validationAt = ({ sheet, r, c }: CellPlace): Validation | undefined =>
   sheet.validations.find(({ ranges }) => ranges.some((range) => contains(range, r, c)));
+
+/** Cells have one rule at most, so others give way, as part of a step. */
+export function setValidation(sheet: Sheet, ranges: readonly SheetRange[], rule: Validation | null): void {
+  const references = new References(sheet.wb, {});
+  const others = sheet.validations.flatMap((old): Validation[] => {
+    const left = ranges.reduce<readonly SheetRange[]>(
+      (rest, hole) => rest.flatMap((range) => without(range, hole)),
+      old.ranges,
+    );
+    return left.length > 0 ? [references.rule(old, sheet, sameOr(old.ranges, left))] : [];
+  });
+  sheet.wb.history.set(sheet, 'validations', rule ? [...others, rule] : others);
+}
 
 /** The formulas of a rule count from the first cell of its first range. */
 function valueOf({ ranges }: Validation, text: string, place: CellPlace, entered: Cell): CellValue {
