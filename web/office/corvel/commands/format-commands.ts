@@ -9,6 +9,7 @@ import { fitColumns, fitRows } from '../grid/fitting.ts';
 import type { GridPointer } from '../grid/pointer.ts';
 import { hexOf } from '../model/colors.ts';
 import { formatCells } from '../model/format-cells.ts';
+import { outsideTables } from '../model/merges.ts';
 import { intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
 import type { Alignment, Edge, Font, StyleChange } from '../model/style.ts';
 import { Cell } from '../model/cell.ts';
@@ -225,6 +226,10 @@ async function toggleMerge(workspace: Workspace): Promise<void> {
         if ((r !== r1 || c !== c1) && (cell.v !== null || cell.f)) visit(cell, r, c);
       });
   };
+  if (outsideTables(sheet, added).length < added.length) {
+    void msg('A table cannot have merged cells.', { icon: 'warn' });
+    return;
+  }
   let isLoss = false;
   eachOther(() => {
     isLoss = true;

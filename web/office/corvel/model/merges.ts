@@ -28,6 +28,16 @@ export function withMerges({ merges }: Merged, range: SheetRange): SheetRange {
   }
 }
 
+/** Those that no table has among its cells: other programs would take the file for damaged. */
+export const outsideTables = (
+  { tables }: { readonly tables: readonly { readonly range: SheetRange }[] },
+  merges: readonly SheetRange[],
+): SheetRange[] => merges.filter((merge) => !tables.some(({ range }) => intersection(range, merge)));
+
+/** Merged cells show the first of them alone. */
+export const isBehindMerge = ({ merges }: Merged, { r, c }: Place): boolean =>
+  merges.some((merge) => contains(merge, r, c) && (merge.r1 !== r || merge.c1 !== c));
+
 /** The cell that is written to at a place of a selection. Merged cells are written to in their first one. */
 export function activeCell(sheet: Merged, ranges: readonly SheetRange[], { r, c }: Place): Place {
   const merge = sheet.merges.find((range) => contains(range, r, c));

@@ -20,6 +20,9 @@ export function parseRanges(text: string | null | undefined): SheetRange[] {
 export const contains = (range: SheetRange, r: number, c: number): boolean =>
   r >= range.r1 && r <= range.r2 && c >= range.c1 && c <= range.c2;
 
+export const holds = (outer: SheetRange, { r1, c1, r2, c2 }: SheetRange): boolean =>
+  contains(outer, r1, c1) && contains(outer, r2, c2);
+
 export function intersection(a: SheetRange, b: SheetRange): SheetRange | null {
   const [r1, c1] = [Math.max(a.r1, b.r1), Math.max(a.c1, b.c1)];
   const [r2, c2] = [Math.min(a.r2, b.r2), Math.min(a.c2, b.c2)];

@@ -1,14 +1,13 @@
 import { edited, editedFrom } from '../../suite/source/origins.ts';
+import { applyFilters, filtersOf } from '../data/filter.ts';
 import { Cell } from '../model/cell.ts';
-import { contains, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
+import { contains, holds, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
+import { outsideTables } from '../model/merges.ts';
 import { Refusal } from '../model/refusal.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { moved, References, sameOr } from './references.ts';
 import { cutSpills } from './shift-cells.ts';
 import { without } from './shift.ts';
-
-const holds = (outer: SheetRange, { r1, c1, r2, c2 }: SheetRange): boolean =>
-  contains(outer, r1, c1) && contains(outer, r2, c2);
 
 /** Moves cells to another place, of another sheet too, as part of a step. References to them follow. */
 export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { r: number; c: number }): void {
@@ -79,7 +78,12 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   }
 
   const merges = sheet.merges.filter((merge) => !holds(range, merge));
-  const taken = sheet.merges.filter((merge) => holds(range, merge)).map((merge) => moved(merge, down, across));
+  const tables = sheet.tables.filter((table) => holds(range, table.range));
+  const staying = target.tables.filter((table) => !tables.includes(table));
+  const taken = outsideTables(
+    { tables: staying },
+    sheet.merges.filter((merge) => holds(range, merge)).map((merge) => moved(merge, down, across)),
+  );
   history.set(sheet, 'merges', sameOr(sheet.merges, merges));
   const left = target.merges.filter((merge) => !intersection(merge, destination));
   history.set(target, 'merges', sameOr(target.merges, [...left, ...taken]));
@@ -108,8 +112,8 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   });
   history.set(target, 'comments', sameOr(target.comments, comments));
 
-  const tables = sheet.tables.filter((table) => holds(range, table.range));
   if (tables.length > 0) {
+    const filters = filtersOf(sheet);
     history.set(
       sheet,
       'tables',
@@ -119,7 +123,12 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
       const filter = table.filter && { ...table.filter, range: moved(table.filter.range, down, across) };
       return edited(table, { range: moved(table.range, down, across), filter });
     });
-    history.set(target, 'tables', [...target.tables, ...moving]);
+    if (moving.some((table) => staying.some((other) => intersection(table.range, other.range))))
+      throw new Refusal('A table cannot overlap another table.');
+    history.set(target, 'tables', [...staying, ...moving]);
+    // The rows that they hid are others now.
+    applyFilters(sheet, filters);
+    if (target !== sheet) applyFilters(target);
   }
   history.touchStructure();
 }

@@ -13,6 +13,7 @@ import { parseRange, rangeName } from '../model/ranges.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { newWorkbook, openWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
+import { changeFilter, filtersOf, withColumn } from '../data/filter.ts';
 import { addTable, dissolveTable } from '../data/tables.ts';
 import { copyRules } from './copy-rules.ts';
 import { moveCells } from './move-cells.ts';
@@ -165,6 +166,25 @@ test('cells take their rules along to any other sheet', () => {
     wb.tx('Move', () => moveCells(from, parseRange('B2:B4')!, to, at('B2')));
     expect([from, to].map(({ conditional }) => conditional.length)).toEqual([0, 1]);
   }
+});
+
+test('a table that moves takes its hidden rows along, and stays clear of merged cells and other tables', () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  fill(sheet, { A1: 'Item', A2: 'Tea', A3: 'Rice', C1: 'Size', C2: 3, E1: 'Title' });
+  wb.tx('Tables', () => {
+    addTable(sheet, parseRange('A1:A3')!, true);
+    addTable(sheet, parseRange('C1:C2')!, true);
+    const [place] = filtersOf(sheet);
+    const some = { type: 'values', values: ['Rice'], dates: [], blanks: false } as const;
+    changeFilter(sheet, place!, withColumn(place!.filter, 0, some));
+    wb.history.set(sheet, 'merges', [parseRange('E1:F1')!]);
+  });
+  expect(() => wb.tx('Move', () => moveCells(sheet, parseRange('A1:A3')!, sheet, at('C2')))).toThrow('overlap');
+  wb.tx('Move', () => moveCells(sheet, parseRange('A1:A3')!, sheet, at('A6')));
+  expect([1, 6].map((r) => sheet.rows[r]?.filtered)).toEqual([false, true]);
+  wb.tx('Move', () => moveCells(sheet, parseRange('E1:F1')!, sheet, at('C2')));
+  expect([sheet.merges, sheet.get(1, 2)?.v]).toEqual([[], 'Title']);
 });
 
 test('sheets are copied and deleted with their names, and stacks of sheets close up', async () => {
