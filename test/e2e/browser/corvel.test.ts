@@ -187,6 +187,49 @@ test('a list is sorted, filtered, charted and moved above a thousand formulas, a
   expect(await sums()).toEqual(before);
 }, 60_000);
 
+test('only what one sees and means is deleted, sorted, moved and written over', async () => {
+  const page = await openOfficePage('corvel');
+  const text = 'Item,Size\nTea,3\nRice,1\nSalt,2\nTea,5';
+  await page.evaluate(async (list) => {
+    await L.app.openFile(new File([list], 'list.csv'));
+  }, text);
+  const run = (id: string) => page.evaluate((name) => void L.ui.exec(name), id);
+  const at = async (range: string, ...keys: string[]) => {
+    await page.locator('#namebox').fill(range);
+    await press(page, 'Enter', ...keys);
+  };
+  // The heading of a column stands for its list.
+  await at('B:B');
+  await run('sortAsc');
+  expect(await column(page, 0, 5)).toEqual(['Item', 'Rice', 'Salt', 'Tea', 'Tea']);
+
+  await at('A1');
+  await run('autoFilter');
+  await page.getByRole('button', { name: 'Filter Item' }).click();
+  await page.locator('.filter-panel input[type=search]').fill('tea');
+  await page.locator('.filter-panel').getByRole('button', { name: 'OK' }).click();
+  await at('2:5', 'Control+-');
+  await at('A1');
+  await run('autoFilter');
+  expect(await column(page, 0, 4)).toEqual(['Item', 'Rice', 'Salt', null]);
+
+  // Other cells than those that were cut stay where they are.
+  await at('A2', 'Control+x');
+  await at('A1');
+  await run('insertRows');
+  await at('D1', 'Control+v');
+  expect(await column(page, 0, 4)).toEqual([null, 'Item', 'Rice', 'Salt']);
+
+  await at('A1:C1');
+  await run('mergeCells');
+  await at('A3', 'Control+c');
+  await at('A1', 'Control+v');
+  expect(await page.evaluate(() => L.grid.sheet().get(0, 0)?.v)).toBe('Rice');
+  await page.keyboard.type('7');
+  await press(page, 'Control+Enter');
+  expect(await page.evaluate(() => [0, 1, 2].map((c) => L.grid.sheet().get(0, c)?.v ?? null))).toEqual([7, null, null]);
+}, 60_000);
+
 test('a chart of a file stays what it is when it is dragged against the edge of the sheet', async () => {
   const file = join(tempDir(), 'chart.xlsx');
   const script = `import sys, openpyxl

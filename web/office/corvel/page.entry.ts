@@ -116,9 +116,10 @@ pointer.moveTo = (from, to, copies) => {
     clipboard.move(workspace.sheet, from, workspace.sheet, to);
     return;
   }
-  clipboard.take();
+  if (!clipboard.take()) return;
   workspace.selectCell(to.r, to.c);
-  void clipboard.paste();
+  // The system's clipboard may still hold something else.
+  clipboard.pasteCells();
 };
 pointer.menu = (event, on) => contextMenu(event, contextEntries(workspace, on));
 // The menu key is heard by what has the keyboard, and means the active cell or the selected objects.

@@ -20,8 +20,8 @@ import { filterEntries } from '../data/filter-panel.ts';
 import { hasHeads, sortCells, type SortOptions } from '../data/sort.ts';
 import { addTable, dissolveTable, renameTable, toggleTotals } from '../data/tables.ts';
 import { BUTTON_ICONS, type CellButton, type CellButtons } from '../grid/cell-buttons.ts';
-import { regionAround } from '../grid/moves.ts';
-import { columnName, contains, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
+import { type Place, regionAround } from '../grid/moves.ts';
+import { columnName, contains, intersection, isOneCell, type SheetRange, wholeColumns } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { SortKey } from '../model/tables.ts';
 import type { Workspace } from '../workspace.ts';
@@ -35,12 +35,19 @@ interface SortArea {
 
 export function addDataCommands(workspace: Workspace, buttons: CellButtons): void {
   const { mayEditCells } = workspace;
-  const tableHere = () => {
-    const { sheet, selection } = workspace;
-    return sheet.tables.find(({ range }) => contains(range, selection.r, selection.c));
-  };
+  const tableHere = ({ r, c }: Place = workspace.selection) =>
+    workspace.sheet.tables.find(({ range }) => contains(range, r, c));
 
-  /** What is to be sorted: the selected cells, or the whole list that the active cell stands in. */
+  /** By a single cell or the heading of a column, one means the list around it: alone, a column would leave its rows. */
+  function placeInList(range: SheetRange): Place | null {
+    const { sheet, selection } = workspace;
+    if (isOneCell(range)) return selection;
+    const { c1: c, c2 } = range;
+    const r = wholeColumns(range) && c === c2 ? sheet.rows.findLastIndex((row) => row?.cells[c]?.v != null) : -1;
+    return r < 0 ? null : { r, c };
+  }
+
+  /** What is to be sorted: the selected cells, or the whole list that they stand for. */
   function sortArea(): SortArea | null {
     const { sheet, selection } = workspace;
     const [only] = selection.ranges;
@@ -48,7 +55,8 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
       void msg('That command cannot be used on multiple selections.', { icon: 'warn' });
       return null;
     }
-    const table = tableHere();
+    const place = placeInList(only);
+    const table = tableHere(place ?? selection);
     if (table) {
       const { range, headerRow, totalsRow } = table;
       return {
@@ -57,11 +65,10 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
       };
     }
     const used = sheet.used();
-    const isList = isOneCell(only);
-    const range = isList ? (listAt(sheet, selection.r, selection.c) ?? regionAround(sheet, selection)) : only;
+    const range = place ? (listAt(sheet, place.r, place.c) ?? regionAround(sheet, place)) : only;
     const area = used && intersection(range, used);
     if (!area) return null;
-    const heads = (isList && sheet.filter?.range.r1 === area.r1) || hasHeads(sheet, area);
+    const heads = (place && sheet.filter?.range.r1 === area.r1) || hasHeads(sheet, area);
     return { heads, range: heads ? { ...area, r1: area.r1 + 1 } : area };
   }
 

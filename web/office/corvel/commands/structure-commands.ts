@@ -70,14 +70,19 @@ export function addStructureCommands(workspace: Workspace): void {
     if (!how) return;
     const { sheet } = workspace;
     const label = inserts ? 'Insert Cells' : 'Delete Cells';
+    // What a filter hides stays.
+    const chosen = inserts ? [range] : withoutFiltered(sheet, [range]);
     if (how === 'rows' || how === 'columns') {
       const action = `${inserts ? 'insert' : 'delete'}${how === 'rows' ? 'Rows' : 'Columns'}` as const;
       if (workspace.isForbidden(action)) return;
       const change = { insertRows, insertColumns, deleteRows, deleteColumns }[action];
-      const [span] = spans([range], how === 'rows' ? 'r' : 'c');
-      if (span) workspace.edit(label, () => change(sheet, span.at, span.count));
+      workspace.edit(label, () => {
+        for (const { at, count } of spans(chosen, how === 'rows' ? 'r' : 'c')) change(sheet, at, count);
+      });
     } else if (workspace.mayChange([how === 'r' ? { ...range, r2: LAST_ROW } : range])) {
-      workspace.edit(label, () => shiftRange(sheet, range, how, inserts));
+      workspace.edit(label, () => {
+        for (const piece of chosen.toReversed()) shiftRange(sheet, piece, how, inserts);
+      });
     }
   }
   cmd('insertCells', {

@@ -9,7 +9,8 @@ import { widenFor } from '../grid/fitting.ts';
 import { fontCss, fontFamily } from '../grid/fonts.ts';
 import { Cell } from '../model/cell.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
-import { cellName, contains, type SheetRange } from '../model/ranges.ts';
+import { isBehindMerge } from '../model/merges.ts';
+import { cellName, contains, intersection, type SheetRange } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { CellPlace } from '../model/workbook.ts';
 import type { Workspace } from '../workspace.ts';
@@ -221,10 +222,14 @@ export class CellEditor {
   /** Ctrl+Enter puts the entry into every selected cell that no filter hides. */
   private fillRanges(place: CellPlace, cell: Cell, ranges: readonly SheetRange[]): void {
     const { sheet } = place;
-    for (const { r1, c1, r2, c2 } of withoutFiltered(sheet, ranges)) {
+    for (const range of withoutFiltered(sheet, ranges)) {
+      const { r1, c1, r2, c2 } = range;
+      const merges = sheet.merges.filter((merge) => intersection(merge, range));
       for (let r = r1; r <= r2; r++) {
-        for (let c = c1; c <= c2; c++)
+        for (let c = c1; c <= c2; c++) {
+          if (isBehindMerge({ merges }, { r, c })) continue;
           this.put({ sheet, r, c }, new Cell(cell.v, cell.s, copiedFormula(cell.f, r, c), cell.rich));
+        }
       }
     }
   }

@@ -2,15 +2,16 @@ import { readClipboard, tokenIn, tokenInHtml } from '../../suite/drawing/exchang
 import { msg } from '../../suite/ui/message.ts';
 import { copiedFormula } from '../formula/copied-formula.ts';
 import type { Grid } from '../grid/grid.ts';
-import { Cell, type Formula } from '../model/cell.ts';
+import { Cell, type Formula, type Row } from '../model/cell.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
 import { formatCells } from '../model/format-cells.ts';
-import { contains, intersection, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
+import { outsideTables } from '../model/merges.ts';
+import { holds, intersection, isOneCell, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { CopiedFormula, Selection, Sheet } from '../model/workbook.ts';
 import { copyRules } from '../structure/copy-rules.ts';
 import { moveCells } from '../structure/move-cells.ts';
-import { moved } from '../structure/references.ts';
+import { moved, sameOr } from '../structure/references.ts';
 import type { Workspace } from '../workspace.ts';
 import { entryOf } from './entry.ts';
 import { extendTable } from './extend-table.ts';
@@ -30,6 +31,7 @@ interface Copied {
   text: string;
   cells: (Cell | undefined)[][];
   merges: SheetRange[];
+  rows: readonly (Row | undefined)[];
 }
 
 /** A copied drawing object, which the drawing layer keeps and pastes. */
@@ -61,13 +63,26 @@ export class CellClipboard {
     workspace.on((event, changes) => {
       if (event === 'book') this.forget();
       // Whoever goes on typing is done with copying, and has given up moving.
-      else if (changes && changes.cells.length > 0 && !this.isPasting) this.unmark();
+      else if (changes && !this.isPasting && (changes.cells.length > 0 || (changes.structure && this.isElsewhere)))
+        this.unmark();
     });
   }
 
   forget(): void {
     this.copied = null;
     this.unmark();
+  }
+
+  /** Rows or columns came or went, so that others stand where cells were cut. */
+  private get isElsewhere(): boolean {
+    if (!this.copied?.cut) return false;
+    const { sheet, range, rows, cells } = this.copied;
+    const { r1, c1 } = range;
+    return (
+      rows.some((row, i) => row && sheet.rows[r1 + i] !== row) ||
+      // A formula may have followed what it refers to.
+      cells.some((line, i) => line.some((cell, j) => cell && !cell.f && sheet.get(r1 + i, c1 + j) !== cell))
+    );
   }
 
   private unmark(): void {
@@ -97,11 +112,12 @@ export class CellClipboard {
     const cells = pieces.flatMap((piece) => rowsOf(sheet, piece));
     const text = plainText(sheet, bounded);
     const merges = sheet.merges.filter(
-      (merge) => pieces.length === 1 && contains(bounded, merge.r1, merge.c1) && contains(bounded, merge.r2, merge.c2),
+      (merge) => pieces.length === 1 && holds(bounded, merge),
     );
     this.objects?.forgetCopy();
     sheet.wb.copied = cut ? [] : pieces.flatMap((piece) => formulasIn(sheet, piece));
-    this.copied = { sheet, range: bounded, cut, text, cells, merges };
+    const rows = sheet.rows.slice(bounded.r1, bounded.r2 + 1);
+    this.copied = { sheet, range: bounded, cut, text, cells, merges, rows };
     this.grid.marks.set('copied', [{ sheet, range, color: '#2F6FB0', dashed: true }]);
     this.grid.paint();
     return { text, html: htmlOf(sheet, bounded) };
@@ -162,14 +178,17 @@ export class CellClipboard {
 
   /** The ranges that a paste of that size covers: a selection that is a multiple of it is filled. */
   private targets(rows: number, columns: number): { r: number; c: number }[] {
+    const { sheet } = this.workspace;
     const { ranges }: Selection = this.workspace.selection;
     return ranges.flatMap((range) => {
+      // Merged cells are one place.
+      if (sheet.merges.some((merge) => holds(merge, range))) return [{ r: range.r1, c: range.c1 }];
       const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1];
       const isMultiple = height % rows === 0 && width % columns === 0 && height < 1_000_000;
       if (!isMultiple) return [{ r: range.r1, c: range.c1 }];
       const across = width / columns;
       // A single line is repeated where one sees it, and not in the rows between.
-      const areas = rows === 1 ? withoutFiltered(this.workspace.sheet, [range]) : [range];
+      const areas = rows === 1 ? withoutFiltered(sheet, [range]) : [range];
       return areas.flatMap(({ r1, c1, r2 }) =>
         Array.from({ length: ((r2 - r1 + 1) / rows) * across }, (_, i) => ({
           r: r1 + Math.floor(i / across) * rows,
@@ -184,18 +203,17 @@ export class CellClipboard {
     rows: number,
     columns: number,
     put: (sheet: Sheet, r: number, c: number) => void,
-    finish: (sheet: Sheet, places: { r: number; c: number }[]) => void = () => {},
+    { unmerges = true, finish = (_sheet: Sheet, _places: { r: number; c: number }[]) => {} } = {},
   ): void {
     const { workspace } = this;
     const { sheet } = workspace;
     const places = this.targets(rows, columns);
     const covered = places.map(({ r, c }) => ({ r1: r, c1: c, r2: r + rows - 1, c2: c + columns - 1 }));
     if (places.length === 0 || !workspace.mayChange(covered)) return;
+    const isFirst = (range: SheetRange, { r1, c1 }: SheetRange) =>
+      isOneCell(range) && range.r1 === r1 && range.c1 === c1;
     const cutsMerge = sheet.merges.some((merge) =>
-      covered.some(
-        (range) =>
-          intersection(merge, range) && !(contains(range, merge.r1, merge.c1) && contains(range, merge.r2, merge.c2)),
-      ),
+      covered.some((range) => intersection(merge, range) && !holds(range, merge) && !isFirst(range, merge)),
     );
     if (cutsMerge) {
       void msg('We cannot do that to a merged cell.', { icon: 'warn' });
@@ -204,6 +222,9 @@ export class CellClipboard {
     this.isPasting = true;
     try {
       const done = workspace.edit(label, () => {
+        // Behind merged cells, nobody would see what was pasted.
+        const merges = sheet.merges.filter((merge) => !covered.some((range) => holds(range, merge)));
+        if (unmerges) sheet.wb.history.set(sheet, 'merges', sameOr(sheet.merges, merges));
         for (const { r, c } of places) put(sheet, r, c);
         finish(sheet, places);
       });
@@ -218,7 +239,8 @@ export class CellClipboard {
     workspace.select([range], { r: first.r1, c: first.c1 });
   }
 
-  private pasteCells(options: PasteOptions = {}): void {
+  /** Pastes what was copied here. */
+  pasteCells(options: PasteOptions = {}): void {
     const { copied } = this;
     if (!copied) return;
     const { range, cut, cells, merges } = copied;
@@ -243,14 +265,20 @@ export class CellClipboard {
         }
       }
       if (what !== 'all' || merges.length === 0 || transpose) return;
-      const shifted = merges.map((merge) => moved(merge, r - range.r1, c - range.c1));
+      const shifted = outsideTables(
+        sheet,
+        merges.map((merge) => moved(merge, r - range.r1, c - range.c1)),
+      );
       const covered = { r1: r, c1: c, r2: r + rows - 1, c2: c + columns - 1 };
       const others = sheet.merges.filter((merge) => !intersection(merge, covered));
       sheet.wb.history.set(sheet, 'merges', [...others, ...shifted]);
     };
     const isWhole = what === 'all' && !transpose && height === range.r2 - range.r1 + 1;
-    this.apply('Paste', rows, columns, put, (sheet, places) => {
-      if (isWhole) copyRules(copied.sheet, range, sheet, places);
+    this.apply('Paste', rows, columns, put, {
+      unmerges: what === 'all',
+      finish: (sheet, places) => {
+        if (isWhole) copyRules(copied.sheet, range, sheet, places);
+      },
     });
   }
 
@@ -281,7 +309,7 @@ export class CellClipboard {
     const width = Math.max(1, ...table.map((line) => line.length));
     const cells = transpose ? Array.from({ length: width }, (_, c) => table.map((line) => line[c])) : table;
     const columns = transpose ? table.length : width;
-    this.apply('Paste', cells.length, columns, (sheet, r, c) => {
+    const put = (sheet: Sheet, r: number, c: number) => {
       const merges: SheetRange[] = [];
       for (const [i, line] of cells.entries()) {
         for (const [j, cell] of line.entries()) {
@@ -293,8 +321,10 @@ export class CellClipboard {
             merges.push({ ...place, r2: place.r1 + cell.rows - 1, c2: place.c1 + cell.columns - 1 });
         }
       }
-      if (merges.length > 0) sheet.wb.history.set(sheet, 'merges', [...sheet.merges, ...merges]);
-    });
+      if (merges.length > 0)
+        sheet.wb.history.set(sheet, 'merges', [...sheet.merges, ...outsideTables(sheet, merges)]);
+    };
+    this.apply('Paste', cells.length, columns, put, { unmerges: what === 'all' });
   }
 }
 

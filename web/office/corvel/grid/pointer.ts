@@ -2,7 +2,7 @@ import { drag } from '../../suite/ui/drag.ts';
 import { linkDialog } from '../../suite/ui/prompts.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import { changeColumns } from '../model/columns.ts';
-import { contains, LAST_COLUMN, LAST_ROW, parseRange, type SheetRange } from '../model/ranges.ts';
+import { contains, LAST_COLUMN, LAST_ROW, parseRange, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import type { Link } from '../model/rules.ts';
 import type { Workspace } from '../workspace.ts';
 import { type Grid, WHOLE_SHEET } from './grid.ts';
@@ -344,7 +344,11 @@ export class GridPointer {
     this.follow(
       event,
       ({ r, c }) => {
-        to = { r: Math.max(0, r - offset.r), c: Math.max(0, c - offset.c) };
+        // Whole columns and rows stay whole.
+        to = {
+          r: wholeColumns(from) ? 0 : Math.max(0, r - offset.r),
+          c: wholeRows(from) ? 0 : Math.max(0, c - offset.c),
+        };
         const range = { r1: to.r, c1: to.c, r2: to.r + from.r2 - from.r1, c2: to.c + from.c2 - from.c1 };
         this.grid.marks.set('drag', [{ sheet: this.workspace.sheet, range, color: '#6B7280' }]);
         this.grid.paint();
