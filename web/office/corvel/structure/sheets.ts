@@ -104,9 +104,12 @@ export function copySheet(sheet: Sheet, at: number): Sheet {
   const { wb } = sheet;
   const copy = new Sheet(wb, copyName(wb, sheet.name), { kind: sheet.kind }) as Mutable<Sheet>;
   const own = sheet.name.toLowerCase();
+  const tables = copiedTables(sheet);
+  const renamed = new Map(sheet.tables.map(({ name }, i) => [name.toLowerCase(), tables[i]?.name]));
   const references = new References(wb, {
     sheets: (names) =>
       !names.book && names.last === undefined && names.first.toLowerCase() === own ? { first: copy.name } : names,
+    name: (name, kind) => (kind === 'table' ? renamed.get(name.toLowerCase()) : undefined) ?? name,
   });
   const home = { sheet, r: 0, c: 0 };
   const arrays = new Map<Formula, Formula>();
@@ -148,7 +151,18 @@ export function copySheet(sheet: Sheet, at: number): Sheet {
     return object === anchored.object ? anchored : { ...anchored, object };
   });
   copy.comments = [...sheet.comments];
-  copy.tables = copiedTables(sheet);
+  copy.tables = tables.map((table) => ({
+    ...table,
+    columns: table.columns.map((column) => {
+      const { formula, total } = column;
+      const text = (one: string) => references.text(one, home);
+      return {
+        ...column,
+        ...(formula !== undefined && { formula: text(formula) }),
+        ...(total?.formula !== undefined && { total: { ...total, formula: text(total.formula) } }),
+      };
+    }),
+  }));
   const names = wb.names.flatMap((name): DefinedName[] =>
     name.sheet === sheet ? [{ ...name, sheet: copy, text: references.text(name.text, home) }] : [],
   );
@@ -168,9 +182,8 @@ function copiedTables({ wb, tables }: Sheet): Sheet['tables'] {
     while (taken.has(`${table.name}_${number}`.toLowerCase())) number++;
     const name = `${table.name}_${number}`;
     taken.add(name.toLowerCase());
-    const columns = table.columns.map((column) => ({ ...column }));
     const filter = table.filter && { ...table.filter };
-    return { ...table, id: ++id, name, columns, filter };
+    return { ...table, id: ++id, name, filter };
   });
 }
 

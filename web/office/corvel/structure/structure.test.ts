@@ -225,6 +225,21 @@ test('formulas that name a table follow its columns, and name its cells when it 
   ]);
 });
 
+test('formulas in a copied sheet count with its own table', async () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  fill(sheet, { A1: 'Size', A2: 2, A3: 3 });
+  wb.tx('Table', () => addTable(sheet, parseRange('A1:A3')!, true));
+  fill(sheet, { C1: '=SUM(Table1[Size])', C2: '=Table1[[#This Row],[Size]]*2' });
+  const copy = wb.tx('Copy', () => copySheet(sheet, 1));
+  fill(copy, { A2: 10 });
+  await wb.calculator?.settled();
+  expect([sheet, copy].map((one) => [one.get(0, 2)?.v, one.get(1, 2)?.v])).toEqual([
+    [5, 4],
+    [13, 20],
+  ]);
+});
+
 const BOOK = `
 import sys
 from openpyxl import Workbook
