@@ -9,6 +9,7 @@ import { parseFormula } from '../formula/parser.ts';
 import { parseRange } from '../model/ranges.ts';
 import type { DefinedName, Workbook } from '../model/workbook.ts';
 import { References } from '../structure/references.ts';
+import { followRules } from '../structure/sheets.ts';
 import type { Workspace } from '../workspace.ts';
 
 /** Why something can't be called that, in words for the user; null when it can. */
@@ -125,13 +126,16 @@ function faultInText(text: string): string | null {
   }
 }
 
-function setName(wb: Workbook, old: DefinedName | null, record: DefinedName): void {
+/** Puts a name in the place of an old one, as part of a step. Whatever used that one uses the new one. */
+export function setName(wb: Workbook, old: DefinedName | null, record: DefinedName): void {
   const { history } = wb;
   if (old && old.name !== record.name) {
     const before = old.name.toLowerCase();
-    new References(wb, {
+    const references = new References(wb, {
       name: (one, kind) => (kind === 'name' && one.toLowerCase() === before ? record.name : one),
-    }).follow();
+    });
+    references.follow();
+    followRules(wb, references);
   }
   const at = old ? wb.names.findIndex((one) => one.name === old.name && one.sheet === old.sheet) : -1;
   const names = at >= 0 ? wb.names.with(at, editedFrom(record, wb.names[at] ?? record)) : [...wb.names, record];

@@ -14,7 +14,8 @@ export function addSheet(wb: Workbook, at: number, name = wb.nextSheetName()): S
   return sheet;
 }
 
-function followRules(wb: Workbook, references: References): void {
+/** Lets the rules of all sheets follow what has another name, as part of a step. */
+export function followRules(wb: Workbook, references: References): void {
   const { history } = wb;
   for (const sheet of wb.sheets) {
     const conditional = sheet.conditional.map((rule) => references.rule(rule, sheet, rule.ranges));

@@ -13,6 +13,7 @@ import { parseRange, rangeName } from '../model/ranges.ts';
 import type { Sheet, Workbook } from '../model/workbook.ts';
 import { newWorkbook, openWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
+import { setName } from '../commands/name-commands.ts';
 import { changeFilter, filtersOf, withColumn } from '../data/filter.ts';
 import { addTable, dissolveTable } from '../data/tables.ts';
 import { copyRules } from './copy-rules.ts';
@@ -223,6 +224,20 @@ test('formulas that name a table follow its columns, and name its cells when it 
     '$C2*2',
     8,
   ]);
+});
+
+test('a name that is changed is changed in formulas and in the lists to choose from', () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  fill(sheet, { B1: '=SUM(Sizes)' });
+  const list = { type: 'list', operator: 'between', formulas: ['Sizes'], allowBlank: true, dropDown: true } as const;
+  const name = { name: 'Sizes', text: 'Sheet1!$A$1:$A$2' };
+  wb.tx('Name', () => {
+    setName(wb, null, name);
+    wb.history.set(sheet, 'validations', [{ ...list, ranges: [parseRange('C1')!] }]);
+  });
+  wb.tx('Name', () => setName(wb, name, { ...name, name: 'Lengths' }));
+  expect([formulaIn(sheet, 'B1'), sheet.validations[0]?.formulas]).toEqual(['SUM(Lengths)', ['Lengths']]);
 });
 
 test('formulas in a copied sheet count with its own table', async () => {
