@@ -126,6 +126,9 @@ function movedCell(cell: Cell | undefined, r: number, c: number): Cell | undefin
 function check(sheet: Sheet, area: SheetRange, across: boolean): void {
   if (sheet.merges.some((merge) => intersection(merge, area)))
     throw new Refusal('Merged cells cannot be sorted. Unmerge them first.');
+  // The heads of a table are the names of its columns.
+  if (sheet.tables.some(({ range, headerRow }) => headerRow && intersection({ ...range, r2: range.r1 }, area)))
+    throw new Refusal('This would change a part of a table. Select whole rows of it.');
   sheet.each(area.r1, area.c1, area.r2, area.c2, ({ f }) => {
     if (!f?.array || isOneCell(f.array)) return;
     const { r1, c1, r2, c2 } = f.array;

@@ -1,5 +1,5 @@
 import { edited, editedFrom } from '../../suite/source/origins.ts';
-import { applyFilters, changeFilter, filtersOf } from '../data/filter.ts';
+import { applyFilters, changeFilter, type FilterPlace, filtersOf } from '../data/filter.ts';
 import { Cell, Row } from '../model/cell.ts';
 import type { Anchor, AnchorPoint } from '../model/drawings.ts';
 import { contains, intersection, isOneCell, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
@@ -46,7 +46,7 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   // Without its head, nobody could show the rows again that a filter hides.
   if (filter && !followed({ ...filter.range, r2: filter.range.r1 }, shift))
     changeFilter(sheet, { filter, table: null }, null);
-  const chosen = choicesIn(sheet);
+  const filters = filtersOf(sheet);
   const references = new References(wb, {
     cells: (owner, range) => {
       if (owner !== sheet) return { sheet: owner, range };
@@ -60,12 +60,15 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   if (shift.axis === 'r') moveRows(sheet, shift);
   else moveColumns(sheet, shift);
   moveLists(sheet, shift);
-  // The same goes for a column by which rows were chosen.
-  if (choicesIn(sheet) < chosen) applyFilters(sheet);
+  const now = filtersOf(sheet);
+  const isMoved = !isWhole(shift) && filters.some(({ filter: old }, i) => old.range !== now[i]?.filter.range);
+  // The same goes for a column by which rows were chosen, and for a list that leaves its rows.
+  if (isMoved || choicesIn(now) < choicesIn(filters)) applyFilters(sheet, filters);
   wb.history.touchStructure();
 }
 
-const choicesIn = (sheet: Sheet): number => filtersOf(sheet).reduce((sum, { filter }) => sum + filter.columns.size, 0);
+const choicesIn = (places: readonly FilterPlace[]): number =>
+  places.reduce((sum, { filter }) => sum + filter.columns.size, 0);
 
 /** What formulas name by a table or its column that goes along with the cells. */
 function lostNames({ tables }: Sheet, shift: Shift): Pick<Relocation, 'name' | 'column'> {
@@ -101,11 +104,12 @@ function checkWholes(sheet: Sheet, shift: Shift): void {
   const isCut = (range: SheetRange) => intersection(range, area) !== null && !isCovered(range, shift);
   if (sheet.merges.some(isCut)) throw new Refusal('We cannot do that to a merged cell.');
   const { axis, at, count } = shift;
-  for (const { range, headerRow } of sheet.tables) {
+  for (const { range, headerRow, totalsRow } of sheet.tables) {
     const next = shifted(range, shift);
+    const keepsTotals = totalsRow && (axis === 'c' || shiftedSpan(range.r2, range.r2, shift) !== null);
     // A table without its head would name columns that nobody sees.
     const losesHead = axis === 'r' && count < 0 && headerRow && at <= range.r1 && at - count > range.r1 && next;
-    const losesRows = next && next.r2 - next.r1 + 1 <= Number(headerRow);
+    const losesRows = next && next.r2 - next.r1 + 1 <= Number(headerRow) + Number(keepsTotals);
     if (isCut(range) || losesHead || losesRows)
       throw new Refusal('This would change a part of a table. Select whole rows of it.');
   }
