@@ -206,25 +206,28 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await at('A1');
   await run('autoFilter');
   await page.getByRole('button', { name: 'Filter Item' }).click();
-  await page.locator('.filter-panel input[type=search]').fill('tea');
+  await page.locator('.filter-panel input[type=search]').fill('e');
   await page.locator('.filter-panel').getByRole('button', { name: 'OK' }).click();
+  await at('B4:B5', 'Control+c');
+  await at('C2', 'Control+v');
+  expect(await column(page, 2, 5)).toEqual([null, 3, null, 5, null]);
   await at('2:5', 'Control+-');
   await at('A1');
   await run('autoFilter');
-  expect(await column(page, 0, 4)).toEqual(['Item', 'Rice', 'Salt', null]);
+  expect(await column(page, 0, 3)).toEqual(['Item', 'Salt', null]);
 
   // Other cells than those that were cut stay where they are.
   await at('A2', 'Control+x');
   await at('A1');
   await run('insertRows');
   await at('D1', 'Control+v');
-  expect(await column(page, 0, 4)).toEqual([null, 'Item', 'Rice', 'Salt']);
+  expect(await column(page, 0, 4)).toEqual([null, 'Item', 'Salt', null]);
 
   await at('A1:C1');
   await run('mergeCells');
   await at('A3', 'Control+c');
   await at('A1', 'Control+v');
-  expect(await page.evaluate(() => L.grid.sheet().get(0, 0)?.v)).toBe('Rice');
+  expect(await page.evaluate(() => L.grid.sheet().get(0, 0)?.v)).toBe('Salt');
   await page.keyboard.type('7');
   await press(page, 'Control+Enter');
   expect(await page.evaluate(() => [0, 1, 2].map((c) => L.grid.sheet().get(0, c)?.v ?? null))).toEqual([7, null, null]);

@@ -185,10 +185,11 @@ export class CellClipboard {
       if (sheet.merges.some((merge) => holds(merge, range))) return [{ r: range.r1, c: range.c1 }];
       const [height, width] = [range.r2 - range.r1 + 1, range.c2 - range.c1 + 1];
       const isMultiple = height % rows === 0 && width % columns === 0 && height < 1_000_000;
-      if (!isMultiple) return [{ r: range.r1, c: range.c1 }];
-      const across = width / columns;
       // A single line is repeated where one sees it, and not in the rows between.
-      const areas = rows === 1 ? withoutFiltered(sheet, [range]) : [range];
+      const areas = withoutFiltered(sheet, [range]);
+      const isBroken = rows > 1 && areas[0]?.r2 !== range.r2;
+      if (!isMultiple || isBroken) return [{ r: range.r1, c: range.c1 }];
+      const across = width / columns;
       return areas.flatMap(({ r1, c1, r2 }) =>
         Array.from({ length: ((r2 - r1 + 1) / rows) * across }, (_, i) => ({
           r: r1 + Math.floor(i / across) * rows,
@@ -202,13 +203,16 @@ export class CellClipboard {
     label: string,
     rows: number,
     columns: number,
-    put: (sheet: Sheet, r: number, c: number) => void,
+    put: (sheet: Sheet, rows: readonly number[], c: number) => void,
     { unmerges = true, finish = (_sheet: Sheet, _places: { r: number; c: number }[]) => {} } = {},
   ): void {
     const { workspace } = this;
     const { sheet } = workspace;
-    const places = this.targets(rows, columns);
-    const covered = places.map(({ r, c }) => ({ r1: r, c1: c, r2: r + rows - 1, c2: c + columns - 1 }));
+    const places = this.targets(rows, columns).map(({ r, c }) => ({ lines: shownRows(sheet, r, rows), c }));
+    const covered = places.map(({ lines, c }) => {
+      const [r1 = 0] = lines;
+      return { r1, c1: c, r2: lines.at(-1) ?? r1, c2: c + columns - 1 };
+    });
     if (places.length === 0 || !workspace.mayChange(covered)) return;
     const isFirst = (range: SheetRange, { r1, c1 }: SheetRange) =>
       isOneCell(range) && range.r1 === r1 && range.c1 === c1;
@@ -225,8 +229,12 @@ export class CellClipboard {
         // Behind merged cells, nobody would see what was pasted.
         const merges = sheet.merges.filter((merge) => !covered.some((range) => holds(range, merge)));
         if (unmerges) sheet.wb.history.set(sheet, 'merges', sameOr(sheet.merges, merges));
-        for (const { r, c } of places) put(sheet, r, c);
-        finish(sheet, places);
+        for (const { lines, c } of places) put(sheet, lines, c);
+        const unbroken = places.filter(({ lines }) => isUnbroken(lines));
+        finish(
+          sheet,
+          unbroken.map(({ lines: [r = 0], c }) => ({ r, c })),
+        );
       });
       if (!done) return;
     } finally {
@@ -254,17 +262,18 @@ export class CellClipboard {
       return;
     }
     const formulas = new Map(copied.sheet.wb.copied.map(({ cell, formula }) => [cell, formula]));
-    const put = (sheet: Sheet, r: number, c: number) => {
-      for (const [i, line] of cells.entries()) {
-        for (let j = 0; j < width; j++) {
-          const cell = line[j];
+    const put = (sheet: Sheet, lines: readonly number[], c: number) => {
+      for (const [i, row] of lines.entries()) {
+        for (let j = 0; j < columns; j++) {
+          const cell = transpose ? cells[j]?.[i] : cells[i]?.[j];
           const formula = (cell && formulas.get(cell)) ?? cell?.f;
           if (skipBlanks && (!cell || (cell.v === null && !cell.f))) continue;
-          const place = transpose ? { r: r + j, c: c + i } : { r: r + i, c: c + j };
+          const place = { r: row, c: c + j };
           sheet.put(place.r, place.c, pastedCell(sheet, place, cell, copiedFormula(formula, place.r, place.c), what));
         }
       }
-      if (what !== 'all' || merges.length === 0 || transpose) return;
+      const [r = 0] = lines;
+      if (what !== 'all' || merges.length === 0 || transpose || !isUnbroken(lines)) return;
       const shifted = outsideTables(
         sheet,
         merges.map((merge) => moved(merge, r - range.r1, c - range.c1)),
@@ -277,7 +286,7 @@ export class CellClipboard {
     this.apply('Paste', rows, columns, put, {
       unmerges: what === 'all',
       finish: (sheet, places) => {
-        if (isWhole) copyRules(copied.sheet, range, sheet, places);
+        if (isWhole && places.length > 0) copyRules(copied.sheet, range, sheet, places);
       },
     });
   }
@@ -293,13 +302,13 @@ export class CellClipboard {
   }
 
   private pasteText(text: string): void {
-    const lines = linesOf(text);
-    const columns = Math.max(...lines.map((line) => line.length));
-    this.apply('Paste', lines.length, columns, (sheet, r, c) => {
-      for (const [i, line] of lines.entries()) {
-        for (const [j, value] of line.entries()) {
-          const entry = entryOf(value, { sheet, r: r + i, c: c + j });
-          sheet.put(r + i, c + j, 'fault' in entry ? new Cell(value, sheet.styleNumber(r + i, c + j)) : entry.cell);
+    const texts = linesOf(text);
+    const columns = Math.max(...texts.map((line) => line.length));
+    this.apply('Paste', texts.length, columns, (sheet, lines, c) => {
+      for (const [i, r] of lines.entries()) {
+        for (const [j, value] of (texts[i] ?? []).entries()) {
+          const entry = entryOf(value, { sheet, r, c: c + j });
+          sheet.put(r, c + j, 'fault' in entry ? new Cell(value, sheet.styleNumber(r, c + j)) : entry.cell);
         }
       }
     });
@@ -309,19 +318,19 @@ export class CellClipboard {
     const width = Math.max(1, ...table.map((line) => line.length));
     const cells = transpose ? Array.from({ length: width }, (_, c) => table.map((line) => line[c])) : table;
     const columns = transpose ? table.length : width;
-    const put = (sheet: Sheet, r: number, c: number) => {
+    const put = (sheet: Sheet, lines: readonly number[], c: number) => {
       const merges: SheetRange[] = [];
-      for (const [i, line] of cells.entries()) {
-        for (const [j, cell] of line.entries()) {
+      for (const [i, r] of lines.entries()) {
+        for (const [j, cell] of (cells[i] ?? []).entries()) {
           if (!cell) continue;
-          const place = { r1: r + i, c1: c + j, r2: r + i, c2: c + j };
+          const place = { r1: r, c1: c + j, r2: r, c2: c + j };
           if (what !== 'formats') sheet.put(place.r1, place.c1, foreignCell(sheet, place.r1, place.c1, cell));
           if (what === 'all' || what === 'formats') formatCells(sheet, [place], cell.format);
           if (what === 'all' && !transpose && (cell.rows > 1 || cell.columns > 1))
             merges.push({ ...place, r2: place.r1 + cell.rows - 1, c2: place.c1 + cell.columns - 1 });
         }
       }
-      if (merges.length > 0)
+      if (merges.length > 0 && isUnbroken(lines))
         sheet.wb.history.set(sheet, 'merges', [...sheet.merges, ...outsideTables(sheet, merges)]);
     };
     this.apply('Paste', cells.length, columns, put, { unmerges: what === 'all' });
@@ -334,6 +343,15 @@ function foreignCell(sheet: Sheet, r: number, c: number, { text, value }: Pasted
   if (entry && 'cell' in entry && entry.cell.f === null) return entry.cell;
   return new Cell(value ?? text, sheet.styleNumber(r, c));
 }
+
+/** So many rows from one on, past those that a filter hides. */
+function shownRows(sheet: Sheet, first: number, count: number): number[] {
+  const rows: number[] = [];
+  for (let r = first; rows.length < count; r++) if (!sheet.rows[r]?.filtered) rows.push(r);
+  return rows;
+}
+
+const isUnbroken = (rows: readonly number[]): boolean => (rows.at(-1) ?? 0) - (rows[0] ?? 0) === rows.length - 1;
 
 const rowsOf = (sheet: Sheet, { r1, c1, r2, c2 }: SheetRange): (Cell | undefined)[][] =>
   Array.from({ length: r2 - r1 + 1 }, (_, i) => sheet.rows[r1 + i]?.cells.slice(c1, c2 + 1) ?? []);
