@@ -7,6 +7,7 @@ import { newWorkbook } from '../read/open-workbook.ts';
 import { delimitedText } from '../write/delimited.ts';
 import { editText, entryOf } from './entry.ts';
 import { fillRange } from './fill.ts';
+import { findAll, replaceIn } from './find.ts';
 
 /** Types texts into a row, one cell after the other, and gives what each of them shows. */
 async function typed(...texts: string[]): Promise<(string | undefined)[]> {
@@ -102,6 +103,15 @@ test.each([
   const place = { sheet: wb.activeSheet, r: 0, c: 0 };
   wb.tx('Type', () => place.sheet.put(0, 0, new Cell(Number(text), wb.styles.changed(0, { code }))));
   expect([editText(place), delimitedText(place.sheet, { ...CSV, closed: false })]).toEqual([text, text]);
+});
+
+test('numbers that are texts are found as they show, and stay texts', () => {
+  const wb = newWorkbook({});
+  const sheet = wb.activeSheet;
+  wb.tx('Type', () => sheet.put(0, 0, new Cell('00123')));
+  const query = { what: '00123', with: '00456', whole: true, within: 'sheet', by: 'rows', lookIn: 'formulas' } as const;
+  expect(wb.tx('Replace', () => replaceIn(findAll(wb, query), query))).toBe(1);
+  expect(sheet.get(0, 0)?.v).toBe('00456');
 });
 
 test('a whole column that is filled with nothing holds no cells', () => {

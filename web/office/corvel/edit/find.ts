@@ -1,5 +1,5 @@
 import type { SheetHit, SheetQuery } from '../../suite/contract/corvel.ts';
-import type { Sheet, Workbook } from '../model/workbook.ts';
+import type { CellPlace, Sheet, Workbook } from '../model/workbook.ts';
 import { editText, entryOf, isPartOfArray } from './entry.ts';
 
 const escaped = (text: string): string => text.replace(/[.+^${}()|[\]\\]/g, '\\$&');
@@ -12,6 +12,13 @@ export function patternOf({ what, matchCase, whole }: Pick<SheetQuery, 'what' | 
     return part === '?' ? '[^]' : escaped(part);
   });
   return new RegExp(whole ? `^(?:${source})$` : source, matchCase ? 'gu' : 'giu');
+}
+
+/** What is searched: a text without the mark by which it is edited as one, and of all else what one edits. */
+function textAt(place: CellPlace): { text: string; mark: string } {
+  const [cell, edited] = [place.sheet.get(place.r, place.c), editText(place)];
+  const text = typeof cell?.v === 'string' && !cell.f ? cell.v : edited;
+  return { text, mark: edited.slice(0, edited.length - text.length) };
 }
 
 const sheetsOf = (book: Workbook, query: SheetQuery): Sheet[] => [
@@ -28,7 +35,7 @@ export function findAll(book: Workbook, query: SheetQuery): (SheetHit & { sh: Sh
     sh.each(r1, c1, r2, c2, (cell, r, c) => {
       if (cell.v === null && !cell.f) return;
       pattern.lastIndex = 0;
-      if (pattern.test(editText({ sheet: sh, r, c }))) hits.push({ sh, r, c });
+      if (pattern.test(textAt({ sheet: sh, r, c }).text)) hits.push({ sh, r, c });
     });
     return hits;
   });
@@ -42,9 +49,9 @@ export function replaceIn(hits: readonly SheetHit[], query: SheetQuery): number 
     const place = { sheet: sh as Sheet, r, c };
     const { protection } = place.sheet;
     if (isPartOfArray(place) || (protection && place.sheet.styleOf(r, c).locked)) continue;
-    const old = editText(place);
+    const { text: old, mark } = textAt(place);
     const text = old.replace(pattern, () => query.with ?? '');
-    const entry = text === old ? null : entryOf(text, place);
+    const entry = text === old ? null : entryOf(text && mark + text, place);
     if (!entry || 'fault' in entry) continue;
     place.sheet.put(r, c, entry.cell);
     count++;
