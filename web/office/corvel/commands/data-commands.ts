@@ -15,6 +15,7 @@ import {
   type FilterPlace,
   filtersOf,
   listAt,
+  withNewRows,
 } from '../data/filter.ts';
 import { filterEntries } from '../data/filter-panel.ts';
 import { hasHeads, sortCells, type SortOptions } from '../data/sort.ts';
@@ -80,7 +81,7 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
       const place = filtersOf(sheet).find(({ filter }) => intersection(filter.range, range));
       if (!place || options.across) return;
       const sorted = { range, keys, matchCase: options.matchCase ?? false };
-      changeFilter(sheet, place, { ...place.filter, sorted });
+      changeFilter(sheet, place, { ...withNewRows(sheet, place).filter, sorted });
     });
   }
   const keyFor = (range: SheetRange, c: number, descending: boolean): SortKey => ({
@@ -174,7 +175,14 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   cmd('reapplyFilter', {
     label: '&Reapply Filters',
     enabled: () => mayEditCells() && isFiltered(),
-    run: () => workspace.edit('Reapply Filters', () => applyFilters(workspace.sheet)),
+    run: () => {
+      const { sheet } = workspace;
+      workspace.edit('Reapply Filters', () => {
+        const place = sheet.filter && withNewRows(sheet, { filter: sheet.filter, table: null });
+        if (place) changeFilter(sheet, place, place.filter);
+        else applyFilters(sheet);
+      });
+    },
   });
 
   buttons.add((viewport) => {
@@ -199,8 +207,9 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
   });
   function openFilter(button: HTMLElement, r: number, c: number): void {
     const { sheet } = workspace;
-    const place = filterAt(sheet, r, c);
-    if (!place || workspace.isForbidden('autoFilter')) return;
+    const found = filterAt(sheet, r, c);
+    if (!found || workspace.isForbidden('autoFilter')) return;
+    const place = withNewRows(sheet, found);
     const { range } = place.filter;
     const data = { ...range, r1: range.r1 + 1 };
     const entries = filterEntries({

@@ -18,7 +18,7 @@ import { headerParts, marksOf, partsOf } from '../print/header-text.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
 import { deleteColumns, deleteRows, insertRows } from '../structure/shift-cells.ts';
 import { writeWorkbook } from '../write/workbook.ts';
-import { addFilter, applyFilters, changeFilter, filtersOf, withColumn } from './filter.ts';
+import { addFilter, applyFilters, changeFilter, filtersOf, listAt, withColumn, withNewRows } from './filter.ts';
 import { changeLevel, groupsOf, toggleGroup } from './outline.ts';
 import { sortCells } from './sort.ts';
 import { addTableRow, growTable, growthBy } from './table-growth.ts';
@@ -141,6 +141,24 @@ test.each<[string, (sheet: Sheet) => void]>([
   expect(hidden()).toBe(0);
   wb.history.undo();
   expect(hidden()).toBe(1);
+});
+
+test('a filter covers the rows that are written under its list, but no totals', () => {
+  const sheet = sheetWith([['Size'], [1], [2]]);
+  const { wb } = sheet;
+  wb.tx('Filter', () => addFilter(sheet, range('A1:A3')));
+  wb.tx('Type', () => {
+    sheet.put(3, 0, new Cell(1));
+    sheet.put(4, 0, new Cell(null, 0, { text: 'SUBTOTAL(9,A2:A4)', r: 4, c: 0 }));
+    sheet.put(5, 0, new Cell('Note'));
+  });
+  wb.tx('Choose', () => {
+    const place = withNewRows(sheet, filtersOf(sheet)[0]!);
+    const some = { type: 'values', values: ['2'], dates: [], blanks: false } as const;
+    changeFilter(sheet, place, withColumn(place.filter, 0, some));
+  });
+  expect(sheet.rows.map((row) => row?.filtered)).toEqual([false, true, false, true, false, false]);
+  expect([rangeName(listAt(sheet, 1, 0)!), wb.names[0]?.text]).toEqual(['A1:A4', 'Sheet1!$A$1:$A$4']);
 });
 
 test('a total of what shows follows a filter and hidden rows, and undoing them', async () => {

@@ -7,7 +7,7 @@ import { criterion } from '../formula/functions/criteria.ts';
 import type { Cell } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
 import { isInPeriod } from '../model/comparisons.ts';
-import { contains, type SheetRange } from '../model/ranges.ts';
+import { contains, intersection, type SheetRange } from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { AutoFilter, ColumnFilter, DateGroup, FilterCondition, Table } from '../model/tables.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -29,6 +29,27 @@ export function filtersOf(sheet: Sheet): FilterPlace[] {
 /** The filter whose head row has that cell. */
 export const filterAt = (sheet: Sheet, r: number, c: number): FilterPlace | undefined =>
   filtersOf(sheet).find(({ filter: { range } }) => r === range.r1 && c >= range.c1 && c <= range.c2);
+
+/** What adds up the list above it is no row of that. */
+const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE|AVERAGE|COUNTA?|MAX|MIN)\(/i;
+
+/** A filter with the rows that were written under its list since. A table has taken them in already. */
+export function withNewRows(sheet: Sheet, place: FilterPlace): FilterPlace {
+  const { range } = place.filter;
+  const others = [...sheet.merges, ...sheet.tables.map((table) => table.range)];
+  const isListed = (r: number) => {
+    if (others.some((other) => intersection(other, { ...range, r1: r, r2: r }))) return false;
+    let [isFilled, isTotal] = [false, false];
+    sheet.each(r, range.c1, r, range.c2, ({ v, f }) => {
+      isFilled ||= v !== null;
+      isTotal ||= f !== null && TOTAL.test(f.text);
+    });
+    return isFilled && !isTotal;
+  };
+  let { r2 } = range;
+  while (!place.table && isListed(r2 + 1)) r2++;
+  return r2 === range.r2 ? place : { ...place, filter: edited(place.filter, { range: { ...range, r2 } }) };
+}
 
 type Test = (cell: Cell | undefined, r: number) => boolean;
 
@@ -144,8 +165,9 @@ export function changeFilter(sheet: Sheet, { filter, table }: FilterPlace, next:
     const tables = sheet.tables.map((one) => (one === table ? edited(one, { filter: record }) : one));
     history.set(sheet, 'tables', tables);
   } else {
+    const isSame = record?.range === sheet.filter?.range;
     history.set(sheet, 'filter', record);
-    if (!record) setSheetName(sheet, FILTERED, null);
+    if (!isSame) setSheetName(sheet, FILTERED, record && absoluteName(sheet, record.range), true);
   }
   applyFilters(sheet, old);
 }
@@ -210,6 +232,8 @@ export const operandText = (value: number | string): string =>
   typeof value === 'number' ? general(value, 17, true) : value;
 
 /** The cells that a table or a filter around that place covers. */
-export const listAt = (sheet: Sheet, r: number, c: number): SheetRange | undefined =>
-  sheet.tables.find(({ range }) => contains(range, r, c))?.range ??
-  (sheet.filter && contains(sheet.filter.range, r, c) ? sheet.filter.range : undefined);
+export function listAt(sheet: Sheet, r: number, c: number): SheetRange | undefined {
+  const table = sheet.tables.find(({ range }) => contains(range, r, c));
+  const own = sheet.filter && withNewRows(sheet, { filter: sheet.filter, table: null }).filter.range;
+  return table?.range ?? (own && contains(own, r, c) ? own : undefined);
+}
