@@ -76,6 +76,18 @@ test.each([
   expect(after()).toEqual(next.map((_, i) => shown(i % texts.length)));
 });
 
+test('pulling the handle back empties no cells that a filter hides', () => {
+  const wb = newWorkbook({});
+  const sheet = wb.activeSheet;
+  const from = { r1: 0, c1: 0, r2: 2, c2: 0 };
+  wb.tx('Type', () => {
+    for (const r of [0, 1, 2]) sheet.put(r, 0, new Cell(r));
+    sheet.setRow(1, 'filtered', true);
+    fillRange(sheet, from, { ...from, r2: 0 });
+  });
+  expect([0, 1, 2].map((r) => sheet.get(r, 0)?.v)).toEqual([0, 1, null]);
+});
+
 test('a formula that is filled over the edge of the sheet says so, and names no cell at its other end', () => {
   const wb = newWorkbook({});
   const sheet = wb.activeSheet;

@@ -179,9 +179,10 @@ function runsOf(cells: readonly Cell[]): { start: number; count: number; at: Kin
   return runs;
 }
 
-/** Pulling the handle back into the selection empties what is left out. */
+/** Pulling the handle back into the selection empties what is left out and shows. */
 function clearBeyond(sheet: Sheet, from: SheetRange, to: SheetRange): void {
   for (let r = from.r1; r <= from.r2; r++) {
+    if (sheet.rows[r]?.filtered) continue;
     for (let c = from.c1; c <= from.c2; c++) {
       const cell = sheet.get(r, c);
       if ((r > to.r2 || c > to.c2) && cell) sheet.put(r, c, new Cell(null, cell.s));
