@@ -44,7 +44,11 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
       const old = validationAt(here());
       // Its formulas are shown, and taken back, as the first selected cell has them.
       const own = old && new References(sheet.wb, {}).rule(old, sheet, selection.ranges);
-      const next = await askValidation(own, selection.ranges);
+      let next = await askValidation(own, selection.ranges);
+      while (next?.formulas.some((formula) => formula.replace(/^"|"$/g, '').length > LONGEST)) {
+        await msg(t('A list has at most {0} characters here. Put a longer one into cells.', LONGEST), { icon: 'warn' });
+        next = await askValidation(next, selection.ranges);
+      }
       if (next === undefined) return;
       workspace.edit('Validation', () => setValidation(sheet, selection.ranges, next));
     },
@@ -122,6 +126,9 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
 
 const isFilterHead = ({ sheet, r, c }: CellPlace): boolean => filterAt(sheet, r, c) !== undefined;
 
+/** Other programs take a file with longer lists and formulas for damaged. */
+const LONGEST = 255;
+
 const TYPES: readonly SelectOption[] = [
   ['none', 'Any value'],
   ['whole', 'Whole number'],
@@ -198,13 +205,14 @@ async function askValidation(
   operator.addEventListener('change', update);
   update();
 
-  const text = (value: string | undefined) => {
-    const input = h('input', { type: 'text', class: 'wide' });
+  // Other programs take a file with longer texts for damaged.
+  const text = (value: string | undefined, maxlength: number) => {
+    const input = h('input', { type: 'text', class: 'wide', maxlength });
     input.value = value ?? '';
     return input;
   };
-  const [promptTitle, promptText] = [text(old?.prompt?.title), text(old?.prompt?.text)];
-  const [errorTitle, errorText] = [text(old?.error?.title), text(old?.error?.text)];
+  const [promptTitle, promptText] = [text(old?.prompt?.title, 32), text(old?.prompt?.text, 255)];
+  const [errorTitle, errorText] = [text(old?.error?.title, 32), text(old?.error?.text, 225)];
   const refuses = check('Show a message after a &wrong entry', old ? old.error !== undefined : true);
   const style = select(
     [

@@ -86,9 +86,12 @@ export const columnPixels = (wb: Workbook, width: number): number => {
   return Math.trunc(((256 * width + Math.trunc(128 / digit)) / 256) * digit);
 };
 
+/** No program makes a column wider. */
+const MOST_CHARACTERS = 255;
+
 /** Characters, to which the file format rounds. */
 export const columnCharacters = (wb: Workbook, pixels: number): number =>
-  Math.trunc((pixels / digitWidth(wb)) * 256) / 256;
+  Math.min(MOST_CHARACTERS, Math.trunc((pixels / digitWidth(wb)) * 256) / 256);
 
 /** Positions of a sheet's rows and columns. Made anew when heights or widths have changed. */
 export class SheetMetrics {
