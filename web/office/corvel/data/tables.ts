@@ -127,9 +127,9 @@ export function toggleTotals(sheet: Sheet, table: Table): void {
     return;
   }
   const r = range.r2 + 1;
-  let isFree = true;
+  let isFree = !sheet.merges.some((merge) => intersection(merge, { ...range, r1: r, r2: r }));
   sheet.each(r, range.c1, r, range.c2, ({ v }) => {
-    isFree = v === null;
+    isFree &&= v === null;
     return isFree;
   });
   if (!isFree) insertRows(sheet, r, 1);
