@@ -1,6 +1,6 @@
 import { readClipboard, tokenIn, tokenInHtml } from '../../suite/drawing/exchange/shared-objects.ts';
 import { msg } from '../../suite/ui/message.ts';
-import { copiedFormula } from '../formula/copied-formula.ts';
+import { copiedFormula, withoutTables } from '../formula/copied-formula.ts';
 import type { Grid } from '../grid/grid.ts';
 import { Cell, type Formula, type Row } from '../model/cell.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
@@ -73,16 +73,14 @@ export class CellClipboard {
     this.unmark();
   }
 
-  /** Rows or columns came or went, so that others stand where cells were cut. */
+  /** Rows or columns came or went, so that others stand where cells were copied or cut. */
   private get isElsewhere(): boolean {
-    if (!this.copied?.cut) return false;
-    const { sheet, range, rows, cells } = this.copied;
+    if (!this.copied) return false;
+    const { sheet, range, rows, cells, cut } = this.copied;
     const { r1, c1 } = range;
-    return (
-      rows.some((row, i) => row && sheet.rows[r1 + i] !== row) ||
-      // A formula may have followed what it refers to.
-      cells.some((line, i) => line.some((cell, j) => cell && !cell.f && sheet.get(r1 + i, c1 + j) !== cell))
-    );
+    if (rows.some((row, i) => row && sheet.rows[r1 + i] !== row)) return true;
+    // A formula may have followed what it refers to, and copied cells may have been written over since.
+    return cut && cells.some((line, i) => line.some((cell, j) => cell && !cell.f && sheet.get(r1 + i, c1 + j) !== cell));
   }
 
   private unmark(): void {
@@ -261,7 +259,11 @@ export class CellClipboard {
       this.forget();
       return;
     }
-    const formulas = new Map(copied.sheet.wb.copied.map(({ cell, formula }) => [cell, formula]));
+    const { isElsewhere } = this;
+    const tables = copied.sheet.tables.filter((table) => !isElsewhere && holds(range, table.range));
+    const formulas = new Map(
+      copied.sheet.wb.copied.map(({ cell, at, formula }) => [cell, withoutTables(formula, at, tables)]),
+    );
     const put = (sheet: Sheet, lines: readonly number[], c: number) => {
       for (const [i, row] of lines.entries()) {
         for (let j = 0; j < columns; j++) {
@@ -282,7 +284,7 @@ export class CellClipboard {
       const others = sheet.merges.filter((merge) => !intersection(merge, covered));
       sheet.wb.history.set(sheet, 'merges', [...others, ...shifted]);
     };
-    const isWhole = what === 'all' && !transpose && height === range.r2 - range.r1 + 1;
+    const isWhole = what === 'all' && !transpose && !isElsewhere && height === range.r2 - range.r1 + 1;
     this.apply('Paste', rows, columns, put, {
       unmerges: what === 'all',
       finish: (sheet, places) => {

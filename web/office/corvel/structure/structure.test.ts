@@ -7,6 +7,7 @@ import { needs } from '../../../../test/support/needs.ts';
 import { formats } from '../../suite/package/formats.ts';
 import { open } from '../../suite/package/source-package.ts';
 import { write } from '../../suite/package/zip.ts';
+import { copiedFormula, withoutTables } from '../formula/copied-formula.ts';
 import { storedText } from '../formula/stored-text.ts';
 import { Cell, type CellValue } from '../model/cell.ts';
 import { parseRange, rangeName } from '../model/ranges.ts';
@@ -343,6 +344,21 @@ test('everything that belongs to cells moves with them in the saved file', async
   // What comes from another sheet takes the place of the whole cell, as the file will say.
   wb.tx('Move', () => moveCells(wb.sheets[1]!, { r1: 30, c1: 0, r2: 30, c2: 0 }, sheet, { r: 3, c: 1 }));
   expect(sheet.comments).toEqual([]);
+});
+
+test('the formulas of a copied table mean the cells that are copied with it', () => {
+  const wb = newWorkbook({});
+  const sheet = wb.activeSheet;
+  fill(sheet, { A1: 'Size', B1: 'Twice', A2: 1, A3: 2 });
+  wb.tx('Table', () => addTable(sheet, parseRange('A1:B3')!, true));
+  fill(sheet, { B2: '=Table1[[#This Row],[Size]]*2', B3: '=SUM(Table1[Size])' });
+  const pasted = (r: number, tables: typeof sheet.tables) => {
+    const formula = withoutTables(sheet.get(r, 1)!.f!, { sheet, r, c: 1 }, tables);
+    return storedText(copiedFormula(formula, r, 5)!, r, 5);
+  };
+  expect([1, 2].map((r) => pasted(r, sheet.tables))).toEqual(['E2*2', 'SUM(E2:E3)']);
+  // A single cell of it goes on to mean the table.
+  expect(pasted(2, [])).toBe('SUM(Table1[Size])');
 });
 
 test('a copied formula follows what it refers to until it is pasted', () => {
