@@ -80,7 +80,9 @@ export class CellClipboard {
     const { r1, c1 } = range;
     if (rows.some((row, i) => row && sheet.rows[r1 + i] !== row)) return true;
     // A formula may have followed what it refers to, and copied cells may have been written over since.
-    return cut && cells.some((line, i) => line.some((cell, j) => cell && !cell.f && sheet.get(r1 + i, c1 + j) !== cell));
+    return (
+      cut && cells.some((line, i) => line.some((cell, j) => cell && !cell.f && sheet.get(r1 + i, c1 + j) !== cell))
+    );
   }
 
   private unmark(): void {
@@ -109,9 +111,7 @@ export class CellClipboard {
     const pieces = cut ? [bounded] : withoutFiltered(sheet, [bounded]);
     const cells = pieces.flatMap((piece) => rowsOf(sheet, piece));
     const text = plainText(sheet, bounded);
-    const merges = sheet.merges.filter(
-      (merge) => pieces.length === 1 && holds(bounded, merge),
-    );
+    const merges = sheet.merges.filter((merge) => pieces.length === 1 && holds(bounded, merge));
     this.objects?.forgetCopy();
     sheet.wb.copied = cut ? [] : pieces.flatMap((piece) => formulasIn(sheet, piece));
     const rows = sheet.rows.slice(bounded.r1, bounded.r2 + 1);

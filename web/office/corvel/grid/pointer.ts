@@ -2,7 +2,15 @@ import { drag } from '../../suite/ui/drag.ts';
 import { linkDialog } from '../../suite/ui/prompts.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
 import { changeColumns } from '../model/columns.ts';
-import { contains, LAST_COLUMN, LAST_ROW, parseRange, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
+import {
+  contains,
+  LAST_COLUMN,
+  LAST_ROW,
+  parseRange,
+  type SheetRange,
+  wholeColumns,
+  wholeRows,
+} from '../model/ranges.ts';
 import type { Link } from '../model/rules.ts';
 import type { Workspace } from '../workspace.ts';
 import { type Grid, WHOLE_SHEET } from './grid.ts';

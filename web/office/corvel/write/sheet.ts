@@ -136,7 +136,10 @@ function ownedElements(
     owned.sheetFormatPr = withAttributes(text, Object.fromEntries(stays));
   }
   if (isChanged('columns')) {
-    owned.cols = sheet.columns.length > 0 ? tag('cols', {}, ...sheet.columns.map(columnXml)) : [];
+    owned.cols =
+      sheet.columns.length > 0
+        ? tag('cols', {}, ...sheet.columns.map((column) => columnXml(column, sheet.columnWidth)))
+        : [];
   }
   if (isChanged('merges')) {
     owned.mergeCells = listOf(
@@ -187,12 +190,13 @@ function propertiesXml({ tab, outline, page }: Sheet, old: XmlElement | undefine
   return tag('sheetPr', attributes, ...content);
 }
 
-const columnXml = (column: Column): string =>
+/** `usual` is the width of columns that say none, as those that only have a format. */
+const columnXml = (column: Column, usual: number): string =>
   xmlOf(column, ({ c1, c2, width, customWidth, hidden, s, outline, collapsed }) =>
     tag('col', {
       min: c1 + 1,
       max: c2 + 1,
-      width: width ?? 9.140625,
+      width: width ?? Math.trunc(usual * 256) / 256,
       style: s,
       hidden,
       customWidth,

@@ -249,6 +249,17 @@ print(json.dumps([
   expect(readFileSync(csv!, 'utf8')).toBe('here\n');
 });
 
+test('a column that only has a format is as wide as the others of its sheet', async () => {
+  const wb = readWorkbook(newPackage());
+  const [sheet] = wb.sheets as [Sheet];
+  wb.tx('Format', () => {
+    wb.history.set(sheet, 'columnWidth', 20);
+    wb.history.set(sheet, 'columns', [{ c1: 1, c2: 1, s: wb.styles.changed(0, { code: '0%' }) }]);
+  });
+  const bytes = await (await write(writeWorkbook(wb, formats.xlsx!).files)).arrayBuffer();
+  expect(readWorkbook(await open(new Uint8Array(bytes))).sheets[0]?.column(1)?.width).toBe(20);
+});
+
 test('a workbook made from nothing is a sound file', async () => {
   const wb = readWorkbook(newPackage());
   const [sheet] = wb.sheets;
