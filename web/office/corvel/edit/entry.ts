@@ -34,8 +34,12 @@ function readFormula(typed: string, place: CellPlace): Formula | { fault: string
   return 'fault' in completed ? formula : completed;
 }
 
+/** The number of an identity card or an account: as a number, it would lose its last digits. */
+const LONG_NUMBER = /^\s*\d{16,}\s*$/;
+
 /** Money may be typed in other currencies than the dollar too. */
 function parseTyped(text: string, date1904: boolean): TypedInput {
+  if (LONG_NUMBER.test(text)) return { v: text.trim() };
   const sign = /^\s*[(+-]?\s*([€£¥￥])|([€£¥￥])\s*$/.exec(text);
   const currency = (sign?.[1] ?? sign?.[2])?.replace('￥', '¥');
   if (!sign || !currency) return parseInput(text, { date1904 });
