@@ -60,6 +60,13 @@ it('hears of cells that a formula adds up without naming them', () => {
   expect(shown(wb, 'C1')).toEqual([4]);
 });
 
+it('tells long numbers apart that are texts', () => {
+  const wb = workbook();
+  for (const [i, id] of ['110101199003070011', '110101199003070012'].entries()) enter(wb, `A${i + 1}`, id);
+  enter(wb, 'B1', '=COUNTIF(A1:A2,A1)');
+  expect(shown(wb, 'B1')).toEqual([1]);
+});
+
 it('goes on with a formula whose cell gets another format, and back when that is undone', () => {
   const wb = workbook();
   enter(wb, 'A1', 2);

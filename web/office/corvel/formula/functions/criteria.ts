@@ -38,7 +38,10 @@ export function criterion(value: CellValue, date1904 = false): Test {
   const isOperand = equalTo(operand);
   const isWritten = equalTo(rest);
   // A text may say the day in the same words.
-  const equal = day === null ? isOperand : (cell: CellValue) => isOperand(cell) || isWritten(cell);
+  const equalDay: Test = (cell) => isOperand(cell) || isWritten(cell);
+  // Numbers of identity cards differ in digits that no number holds.
+  const equalDigits: Test = (cell) => (typeof cell === 'string' ? isWritten(cell) : isOperand(cell));
+  const equal = /^\s*\d{16,}\s*$/.test(rest) ? equalDigits : day === null ? isOperand : equalDay;
   if (operator === '' || operator === '=')
     return rest === '' ? (cell) => cell === null || (operator === '' && cell === '') : equal;
   if (operator === '<>') {
