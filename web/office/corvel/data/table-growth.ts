@@ -73,8 +73,12 @@ export function addTableRow(sheet: Sheet, table: Table): void {
   if (at > LAST_ROW) return;
   const place = { ...range, r1: at, r2: at };
   if (totalsRow || !isFree(sheet, place, { r1: -1, c1: -1, r2: -1, c2: -1 })) shiftRange(sheet, place, 'r', true);
-  if (!totalsRow) growTable(sheet, { table, range: { ...range, r2: at } });
-  else continueRow(sheet, sheet.tables.find(({ id }) => id === table.id) ?? table, at);
+  if (!totalsRow) {
+    growTable(sheet, { table, range: { ...range, r2: at } });
+    return;
+  }
+  stretchReferences(sheet, { ...table, range: withoutTotals(table) }, at);
+  continueRow(sheet, sheet.tables.find(({ id }) => id === table.id) ?? table, at);
 }
 
 /** Ranges that reached from a column's first cell to its last go on to do so. */
