@@ -6,6 +6,7 @@ import { field, select } from '../../suite/ui/fields.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { absoluteName } from '../formula/absolute-name.ts';
 import { parseFormula } from '../formula/parser.ts';
+import { storedText } from '../formula/stored-text.ts';
 import { parseRange } from '../model/ranges.ts';
 import type { DefinedName, Workbook } from '../model/workbook.ts';
 import { References } from '../structure/references.ts';
@@ -79,7 +80,10 @@ async function editName(workspace: Workspace, old: DefinedName | null): Promise<
   const text = h('input', { type: 'text', class: 'wide' });
   const comment = h('input', { type: 'text', class: 'wide' });
   name.value = old?.name ?? '';
-  text.value = `=${old?.text ?? (range ? absoluteName(sheet, range) : '')}`;
+  const { r, c } = selection;
+  // What is relative counts from the active cell here, and from the first one in files.
+  const shown = old && storedText({ text: old.text, r: 0, c: 0 }, r, c);
+  text.value = `=${shown ?? (range ? absoluteName(sheet, range) : '')}`;
   comment.value = old?.comment ?? '';
   const scopes = wb.sheets.map((one, i): [number, string] => [i, one.name]);
   const scope = select([[-1, 'Workbook'], ...scopes], old?.sheet ? wb.sheets.indexOf(old.sheet) : -1);
@@ -108,7 +112,7 @@ async function editName(workspace: Workspace, old: DefinedName | null): Promise<
     const owner = wb.sheets[Number(scope.value)];
     const record: DefinedName = {
       name: name.value,
-      text: value,
+      text: storedText({ text: value, r, c }, 0, 0),
       ...(owner && { sheet: owner }),
       ...(comment.value && { comment: comment.value }),
     };

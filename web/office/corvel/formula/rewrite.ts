@@ -1,4 +1,4 @@
-import type { SheetRange } from '../model/ranges.ts';
+import { LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
 import { rangeOf } from './compile.ts';
 import { parseFormula } from './parser.ts';
 import { printFormula } from './print.ts';
@@ -24,6 +24,8 @@ export interface Changes {
   /** Where the cell stands that has the formula, and where it will. References that are relative count from it. */
   from: Place;
   to?: Place;
+  /** The formula belongs to a name, so that what is relative counts from any cell that uses it, and means no certain ones. */
+  isName?: boolean;
   /** Where the named cells will be: the same record while nothing changes, null for cells that are gone. */
   target?: (target: Target) => Target | null;
   /** The sheets before a name: the same record while nothing changes, null for sheets that are gone. */
@@ -111,9 +113,16 @@ function changeTable(node: TableNode, { name, column, cells }: Changes): Node {
   return { ...node, table, ...(first !== undefined && { first }), ...(last !== undefined && { last }) };
 }
 
-function changeReference(node: Reference, { from, to = from, target }: Changes): Node {
+function changeReference(node: Reference, { from, to = from, target, isName = false }: Changes): Node {
+  const ends = [node.from, node.to ?? node.from];
+  const anyRow = isName && ends.some(({ r, absR }) => r !== undefined && !absR);
+  const anyColumn = isName && ends.some(({ c, absC }) => c !== undefined && !absC);
   const old: Target = {
-    range: rangeOf(node, from.r, from.c),
+    range: {
+      ...rangeOf(node, from.r, from.c),
+      ...(anyRow && { r1: 0, r2: LAST_ROW }),
+      ...(anyColumn && { c1: 0, c2: LAST_COLUMN }),
+    },
     sheets: node.sheets,
     isRelative: node.to?.absR === false,
   };
@@ -124,8 +133,8 @@ function changeReference(node: Reference, { from, to = from, target }: Changes):
 
   const corner = (end: Corner, r: number, c: number): Corner => ({
     ...end,
-    ...(end.r !== undefined && { r: end.absR ? r : r - to.r }),
-    ...(end.c !== undefined && { c: end.absC ? c : c - to.c }),
+    ...(end.r !== undefined && !anyRow && { r: end.absR ? r : r - to.r }),
+    ...(end.c !== undefined && !anyColumn && { c: end.absC ? c : c - to.c }),
   });
   const [first, last] = ordered(node, from);
   const { range, sheets } = next;

@@ -162,7 +162,8 @@ export class References {
     const { history } = wb;
     for (const sheet of wb.sheets) this.followInCells(sheet);
     const names = wb.names.map((name) => {
-      const text = this.text(name.text, { sheet: name.sheet ?? wb.activeSheet, r: 0, c: 0 });
+      const home = { sheet: name.sheet ?? wb.activeSheet, r: 0, c: 0 };
+      const text = rewriteFormula(name.text, { ...this.changes(home), isName: true });
       return text === name.text ? name : edited(name, { text });
     });
     history.set(wb, 'names', sameOr(wb.names, names));

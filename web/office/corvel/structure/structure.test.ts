@@ -227,6 +227,22 @@ test('formulas that name a table follow its columns, and name its cells when it 
   ]);
 });
 
+test('a name that counts from the cell that uses it goes on to do so', async () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  const texts = { Above: 'Sheet1!A1048576', InB: 'Sheet1!$B1', Both: 'Sheet1!$B$1:$B$2' };
+  wb.tx('Names', () => {
+    const names = Object.entries(texts).map(([name, text]) => ({ name, text }));
+    wb.history.set(wb, 'names', names);
+  });
+  fill(sheet, { B1: 1, B2: 2, C1: 5, C2: '=Above', D2: '=InB', E2: '=SUM(Both)' });
+  wb.tx('Insert', () => insertRows(sheet, 0, 1));
+  wb.tx('Insert', () => insertColumns(sheet, 0, 1));
+  await wb.calculator?.settled();
+  expect([3, 4, 5].map((c) => sheet.get(2, c)?.v)).toEqual([5, 2, 3]);
+  expect(wb.names.map(({ text }) => text)).toEqual(['Sheet1!A1048576', 'Sheet1!$C1', 'Sheet1!$C$2:$C$3']);
+});
+
 test('a name that is changed is changed in formulas and in the lists to choose from', () => {
   const wb = newWorkbook({});
   const [sheet] = wb.sheets as [Sheet];
