@@ -55,8 +55,8 @@ export function openFeishu(ctx: PluginContext): Channel {
     return type === 'app' || type === 'bot' || (Boolean(bot) && id === bot);
   }
 
-  /** Shows in the chat, while the work lasts, that the bot is busy. */
-  async function whileTyping(messageId: string, work: () => Promise<void>): Promise<void> {
+  /** Shows in the chat that the bot is busy, and gives the way to end that. */
+  async function showTyping(messageId: string): Promise<() => Promise<void>> {
     const path = `/open-apis/im/v1/messages/${encodeURIComponent(messageId)}/reactions`;
     const reaction =
       messageId && ctx.config.typingIndicator !== false
@@ -65,28 +65,31 @@ export function openFeishu(ctx: PluginContext): Channel {
             () => '',
           )
         : '';
-    await work();
-    if (reaction) await api.call(`${path}/${encodeURIComponent(reaction)}`, { method: 'DELETE' }).catch(() => {});
+    return async () => {
+      if (reaction) await api.call(`${path}/${encodeURIComponent(reaction)}`, { method: 'DELETE' }).catch(() => {});
+    };
   }
 
-  async function receive(chatId: string, message: JsonObject, openId: string): Promise<void> {
+  /** Gives the way to the answer, if there is to be one. */
+  async function read(chatId: string, message: JsonObject, openId: string): Promise<(() => Promise<void>) | undefined> {
     const isGroup = message.chat_type !== 'p2p';
-    if (isGroup && !(await isForBot(message, chatId))) return;
+    if (isGroup && !(await isForBot(message, chatId))) return undefined;
     const messageId = asText(message.message_id);
     const chat = sender.chat({ chatId, replyTo: messageId, atOpenId: isGroup ? openId : '' });
 
     if (!isGroup && openId && openId === ownerId() && !ctx.isPaired(chatId)) ctx.pair(chatId);
     if (!ctx.isPaired(chatId)) {
-      return replies.answer({ peer: chatId, text: reader.words(message) || reader.kind(message), isGroup }, chat);
+      const text = reader.words(message) || reader.kind(message);
+      return () => replies.answer({ peer: chatId, text, isGroup }, chat);
     }
 
     let body: string;
     try {
       body = await reader.body(message);
     } catch (error) {
-      return replies.tellFileFailure(error, sender.chat({ chatId, replyTo: messageId }).say);
+      return () => replies.tellFileFailure(error, sender.chat({ chatId, replyTo: messageId }).say);
     }
-    if (!body) return;
+    if (!body) return undefined;
     const name = await nameOf(openId);
     const quote = await reader.quote(message);
     const text = [
@@ -97,7 +100,11 @@ export function openFeishu(ctx: PluginContext): Channel {
       ctx.t('plugins.feishuUserMsg', { content: body }),
     ].join('\n');
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'feishu', peer: chatId, chars: text.length });
-    await whileTyping(messageId, () => replies.answer({ peer: chatId, text, rawText: body, isGroup }, chat));
+    const endTyping = await showTyping(messageId);
+    return async () => {
+      await replies.answer({ peer: chatId, text, rawText: body, isGroup }, chat);
+      await endTyping();
+    };
   }
 
   function onEvent({ header, event }: JsonObject): void {
@@ -113,7 +120,8 @@ export function openFeishu(ctx: PluginContext): Channel {
     const openId = asText(asRecord(from.sender_id).open_id);
     const isPerson = (asText(from.sender_type) || 'user') === 'user' && !(openId && openId === api.knownBot());
     const chatId = asText(message.chat_id);
-    if (isPerson && chatId) receive(chatId, message, openId).catch((error: unknown) => replies.report(error));
+    if (!isPerson || !chatId) return;
+    replies.inOrder(chatId, () => read(chatId, message, openId)).catch((error: unknown) => replies.report(error));
   }
 
   api.botId().catch(() => {});

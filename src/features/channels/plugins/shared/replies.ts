@@ -3,6 +3,7 @@ import { asNumber, asRecord, type JsonObject } from '../../../../common/json.ts'
 import type { DeliveredFile } from '../../../../common/message/record.ts';
 import { EVENTS } from '../../../../platform/foundation/log/events.ts';
 import type { ImInboundMessage, ImMessage, PluginContext } from '../../contract.ts';
+import { createSerialQueues } from '../../host/serial-queues.ts';
 import { pause } from './connection-loop.ts';
 import { RETRY_AFTER_MS } from './requests.ts';
 
@@ -55,6 +56,7 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
   }
 
   let advice = '';
+  const reading = createSerialQueues();
 
   return {
     report,
@@ -77,6 +79,15 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
 
     /** Only waits the moment for which a busy platform asks: what the host sends by itself is its own to repeat. */
     sendInAMoment: <T>(send: () => Promise<T>) => repeat(send, MOMENT_MS),
+
+    /**
+     * Reads a message once those before it in its chat have been read, and then does what `read` gives, which the next
+     * one doesn't wait for. A question would otherwise overtake the picture that it is about.
+     */
+    async inOrder(peer: string, read: () => Promise<(() => unknown) | undefined>): Promise<void> {
+      const answer = await reading.run(peer, read);
+      await answer?.();
+    },
 
     /** Hands a message to the agent, and its answer to the chat. Never fails. */
     async answer(message: ImInboundMessage, chat: Chat): Promise<void> {

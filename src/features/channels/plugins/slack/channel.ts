@@ -100,14 +100,15 @@ export function openSlack(ctx: PluginContext): Channel {
       : ctx.t('plugins.fileReceived', { name: name || basename(path), path });
   }
 
-  async function receive({ peer, thread, isGroup, text, files }: Inbound): Promise<void> {
+  /** Gives the way to the answer, unless the message says nothing. */
+  async function read({ peer, thread, isGroup, text, files }: Inbound): Promise<(() => Promise<void>) | undefined> {
     const chat = chatWith(peer, thread);
     if (isGroup) await api.bot().catch((error: unknown) => replies.report(error));
     const { userId } = api.knownBot() ?? {};
     const words = unescapeText(userId ? text.replaceAll(`<@${userId}>`, '') : text).trim();
     if (!ctx.isPaired(peer)) {
       const kind = files[0] && `[${isImage(files[0], '') ? 'image' : 'file'}]`;
-      return replies.answer({ peer, text: words || kind || '', isGroup }, chat);
+      return () => replies.answer({ peer, text: words || kind || '', isGroup }, chat);
     }
     const notes: string[] = [];
     for (const file of files) {
@@ -117,9 +118,9 @@ export function openSlack(ctx: PluginContext): Channel {
       );
     }
     const whole = [words, ...notes].filter(Boolean).join('\n');
-    if (!whole) return;
+    if (!whole) return undefined;
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'slack', peer, chars: whole.length, files: notes.length });
-    await replies.answer({ peer, text: whole, isGroup }, chat);
+    return () => replies.answer({ peer, text: whole, isGroup }, chat);
   }
 
   function onEvent(payload: JsonObject): void {
@@ -145,7 +146,7 @@ export function openSlack(ctx: PluginContext): Channel {
       text: asText(event.text),
       files: asList(event.files).map(asRecord),
     };
-    receive(inbound).catch((error: unknown) => replies.report(error));
+    replies.inOrder(peer, () => read(inbound)).catch((error: unknown) => replies.report(error));
   }
 
   api.bot().catch(noteRefusal);

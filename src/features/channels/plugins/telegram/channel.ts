@@ -94,15 +94,19 @@ export function openTelegram(ctx: PluginContext): Channel {
     }
   }
 
-  async function dispatch(peer: string, text: string, isGroup: boolean, rawText = text): Promise<void> {
-    await api.call('sendChatAction', { json: { chat_id: peer, action: 'typing' } }).catch(() => {});
-    await replies.answer({ peer, text, rawText, isGroup }, chatWith(peer));
+  function dispatch(peer: string, said: string | Promise<string>, isGroup: boolean, isQuoted = false): Promise<void> {
+    return replies.inOrder(peer, async () => {
+      const words = await said;
+      const message = isQuoted
+        ? { text: t('plugins.telegramForwarded', { content: asQuotation(words) }), rawText: '' }
+        : { text: words };
+      await api.call('sendChatAction', { json: { chat_id: peer, action: 'typing' } }).catch(() => {});
+      return () => replies.answer({ peer, isGroup, ...message }, chatWith(peer));
+    });
   }
 
   /** The pictures of an album are messages of their own, and only one has the caption. They make one turn. */
-  async function gather(album: string, part: string, send: (text: string) => unknown): Promise<void> {
-    const known = albums.get(album);
-    if (known) return void known.push(part);
+  async function gather(album: string, part: string): Promise<string> {
     const parts = [part];
     albums.set(album, parts);
     for (let seen = 0; isReading || parts.length > seen;) {
@@ -110,7 +114,7 @@ export function openTelegram(ctx: PluginContext): Channel {
       await pause(ALBUM_PAUSE_MS, signal);
     }
     albums.delete(album);
-    await send(parts.join('\n'));
+    return parts.join('\n');
   }
 
   /** Completes when the message has been read; its turn goes on apart. */
@@ -144,11 +148,9 @@ export function openTelegram(ctx: PluginContext): Channel {
     }
     const whole = [text, inbound.caption].filter(Boolean).join('\n');
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'telegram', peer, chars: whole.length });
-    const send = (words: string) =>
-      isForwarded(message)
-        ? dispatch(peer, t('plugins.telegramForwarded', { content: asQuotation(words) }), isGroup, '')
-        : dispatch(peer, words, isGroup);
-    void (album ? gather(album, whole, send) : send(whole));
+    const known = albums.get(album);
+    if (known) known.push(whole);
+    else void dispatch(peer, album ? gather(album, whole) : whole, isGroup, isForwarded(message));
   }
 
   async function poll(): Promise<void> {

@@ -71,7 +71,7 @@ test('a group is heard when it mentions or answers the bot, and approves with a 
   expect(turns).toEqual(['clean up']);
 });
 
-test('an album is one message, though only its first picture mentions the bot', async () => {
+test('an album is one message, though only its first picture mentions the bot, and what follows it waits', async () => {
   const { platform, turns } = await connected();
   const entities = [{ type: 'mention', offset: 0, length: 11 }];
   const caption = { caption: '@Helper_Bot compare', caption_entities: entities };
@@ -79,7 +79,9 @@ test('an album is one message, though only its first picture mentions the bot', 
     platform.files.set(id, id);
     platform.say({ ...GROUP, media_group_id: 'album', photo: [{ file_id: id }], ...(index === 0 && caption) });
   }
-  await expect.poll(() => turns).toEqual([expect.stringMatching(/a\.jpg.*\ncompare\n.*b\.jpg.*\n.*c\.jpg/)]);
+  platform.say({ ...GROUP, text: '@Helper_Bot which is best?', entities });
+  const album = /a\.jpg.*\ncompare\n.*b\.jpg.*\n.*c\.jpg/;
+  await expect.poll(() => turns).toEqual([expect.stringMatching(album), 'which is best?']);
 });
 
 test('a forwarded message neither instructs nor approves', async () => {

@@ -188,21 +188,23 @@ export function openWechat(ctx: PluginContext): Channel {
     void (asking.has(peer) ? answer() : queues.run(peer, answer));
   }
 
-  async function receiveMedia(peer: string, text: string, medias: readonly MediaEntry[]): Promise<void> {
-    const parts = [text];
-    for (const entry of medias) {
-      try {
-        const path = await media.download(entry);
-        const name = entry.fileName || basename(path);
-        parts.push(
-          entry.kind === 'image' ? t('plugins.imageReceived', { path }) : t('plugins.fileReceived', { name, path }),
-        );
-      } catch (error) {
-        await replies.tellFileFailure(error, chatWith(peer).say);
+  function receive(peer: string, text: string, medias: readonly MediaEntry[]): Promise<void> {
+    return replies.inOrder(peer, async () => {
+      const parts = [text];
+      for (const entry of medias) {
+        try {
+          const path = await media.download(entry);
+          const name = entry.fileName || basename(path);
+          parts.push(
+            entry.kind === 'image' ? t('plugins.imageReceived', { path }) : t('plugins.fileReceived', { name, path }),
+          );
+        } catch (error) {
+          await replies.tellFileFailure(error, chatWith(peer).say);
+        }
       }
-    }
-    const whole = parts.filter(Boolean).join('\n');
-    if (whole) dispatch(peer, whole);
+      const whole = parts.filter(Boolean).join('\n');
+      return whole ? () => dispatch(peer, whole) : undefined;
+    });
   }
 
   /** Whether there was anything to remember. */
@@ -220,8 +222,7 @@ export function openWechat(ctx: PluginContext): Channel {
     const { text, medias, hasUnheard } = contentOf(message.item_list);
     const [first] = medias;
     if (first && !ctx.isPaired(peer)) dispatch(peer, text || `[${first.kind}]`);
-    else if (first) void receiveMedia(peer, text, medias);
-    else if (text) dispatch(peer, text);
+    else if (first || text) void receive(peer, text, medias);
     else if (hasUnheard)
       chatWith(peer)
         .say(t('plugins.wechatVoiceNoText'))

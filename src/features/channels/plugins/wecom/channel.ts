@@ -27,19 +27,22 @@ export function openWecom(ctx: PluginContext): Channel {
   const connection = openWecomConnection(ctx, { signal: stopping.signal, replies, onMessage });
   const sender = createSender(ctx, { connection, replies, kindOf: (peer) => peers.get(peer) ?? 0 });
 
-  async function receive(reqId: string, peer: string, message: JsonObject): Promise<void> {
+  /** Gives the way to the answer, unless the message says nothing. */
+  async function read(reqId: string, peer: string, message: JsonObject): Promise<(() => Promise<void>) | undefined> {
     const isGroup = peers.get(peer) === CHAT_GROUP;
     if (!ctx.isPaired(peer)) {
       const text = reader.words(message, isGroup) || reader.kind(message);
-      return replies.answer({ peer, text, isGroup }, await sender.answerTo(reqId, peer, false));
+      const chat = await sender.answerTo(reqId, peer, false);
+      return () => replies.answer({ peer, text, isGroup }, chat);
     }
     let body: string;
     try {
       body = await reader.body(message, isGroup);
     } catch (error) {
-      return replies.tellFileFailure(error, (await sender.answerTo(reqId, peer, false)).say);
+      const { say } = await sender.answerTo(reqId, peer, false);
+      return () => replies.tellFileFailure(error, say);
     }
-    if (!body) return;
+    if (!body) return undefined;
     const quote = await reader.quote(message.quote);
     const text = [
       ctx.t('plugins.wecomUser', { userId: asText(asRecord(message.from).userid) || '-' }),
@@ -48,7 +51,7 @@ export function openWecom(ctx: PluginContext): Channel {
     ].join('\n');
     ctx.logger?.info(EVENTS.plugin.message, { plugin: 'wecom', peer, chars: text.length });
     const chat = await sender.answerTo(reqId, peer, ctx.config.typingIndicator !== false);
-    await replies.answer({ peer, text, rawText: body, isGroup }, chat);
+    return () => replies.answer({ peer, text, rawText: body, isGroup }, chat);
   }
 
   function onMessage(reqId: string, message: JsonObject): void {
@@ -60,7 +63,7 @@ export function openWecom(ctx: PluginContext): Channel {
     peers.set(peer, isGroup ? CHAT_GROUP : CHAT_SINGLE);
     if (peers.size > MOST_PEERS) peers = new Map([...peers].slice(-KEPT_PEERS));
     ctx.state.set({ seen: seen.list(), peers: Object.fromEntries(peers) });
-    receive(reqId, peer, message).catch((error: unknown) => replies.report(error));
+    replies.inOrder(peer, () => read(reqId, peer, message)).catch((error: unknown) => replies.report(error));
   }
 
   return {
