@@ -47,6 +47,19 @@ test('the hooks of an event run one after another, past a failure, and a budget 
   expect(engine.busy).toBe(false);
 });
 
+test('a hook for one event is not fired by the next one while it still runs', async () => {
+  const gate = Promise.withResolvers<ActionResult>();
+  const { engine, store } = engineWith({ exec: () => gate.promise });
+  const hook = { name: 'A', event: 'turn.end', repeat: 'once', action: { type: 'exec', command: 'x' } };
+  const { id } = store.upsert(hook);
+
+  expect([await engine.emit('turn.end'), await engine.emit('turn.end')]).toEqual([[id], []]);
+  gate.resolve({ ok: true, summary: '' });
+  await expect.poll(() => store.get(id)).toMatchObject({ consumed: true, fired: 1 });
+  store.upsert({ ...hook, id });
+  expect(await engine.emit('turn.end')).toEqual([id]);
+});
+
 test('prompts run one at a time, with at most eight waiting', async () => {
   const gate = Promise.withResolvers<ActionResult>();
   let started = 0;

@@ -78,6 +78,8 @@ export function createHookEngine(options: HookEngineOptions): HookEngine {
   const runAction = createActionRunner(actions, getT);
   let active = 0;
   let runningId: string | null = null;
+  /** Once-hooks that an event has fired; the store marks them as consumed only when their run has ended. */
+  const spent = new Set<string>();
 
   async function runOne(hook: HookRecord, event: HookEventName, payload: HookPayload, trigger: HookTrigger) {
     const startedAt = now();
@@ -124,13 +126,14 @@ export function createHookEngine(options: HookEngineOptions): HookEngine {
       await runOne(hook, event, payload, 'event').catch((error: unknown) => {
         logger?.warn(EVENTS.hook.warn, { hookId: hook.id, event, error: errorMessage(error) });
       });
+      spent.delete(hook.id);
     }
   }
 
   function matching(event: HookEventName, payload: HookPayload): HookRecord[] {
     const time = now();
     try {
-      return store.list().filter((hook) => matchHook(hook, event, payload, time));
+      return store.list().filter((hook) => matchHook(hook, event, payload, time) && !spent.has(hook.id));
     } catch (error) {
       logger?.warn(EVENTS.hook.warn, { event, error: errorMessage(error) });
       return [];
@@ -141,6 +144,7 @@ export function createHookEngine(options: HookEngineOptions): HookEngine {
     async emit(event, payload = {}, { awaitAll = false, budgetMs = 0 } = {}) {
       if (!isOneOf(HOOK_EVENT_NAMES, event)) return [];
       const hooks = matching(event, payload);
+      for (const { id, repeat } of hooks) if (repeat === 'once') spent.add(id);
       const sequence = runInOrder(hooks, event, payload);
       if (awaitAll) await waitAtMost(sequence, budgetMs);
       return hooks.map(({ id }) => id);
