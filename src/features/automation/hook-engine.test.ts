@@ -25,6 +25,7 @@ test.each<[Partial<HookRecord>, boolean]>([
   [{ filter: { kb: 'notes' } }, false],
   [{ cooldown: 60, lastRun: NOW - 30_000 }, false],
   [{ cooldown: 60, lastRun: NOW - 60_000 }, true],
+  [{ cooldown: 60, lastRun: NOW + 3_600_000 }, true],
 ])('a hook with %j matches: %s', (fields, matches) => {
   const hook = { ...engineWith({}).add('A', { type: 'notify', body: 'x' }), ...fields };
   expect(matchHook(hook, 'turn.end', { sid: 's1', channel: 'plugin:feishu', ok: false }, NOW)).toBe(matches);

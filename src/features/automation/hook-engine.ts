@@ -69,7 +69,8 @@ export function matchHook(hook: HookRecord, event: string, payload: HookPayload,
     (typeof ok !== 'boolean' || ok === payload.ok) &&
     (!taskId || taskId === asText(payload.taskId)) &&
     (!kb || kb === asText(payload.kb)) &&
-    !(hook.cooldown > 0 && hook.lastRun > 0 && now - hook.lastRun < hook.cooldown * 1000)
+    // Not for ever when the clock was ahead at the last run, and has been set right.
+    !(hook.cooldown > 0 && hook.lastRun > 0 && Math.abs(now - hook.lastRun) < hook.cooldown * 1000)
   );
 }
 
