@@ -286,6 +286,15 @@ describe('inbound messages', () => {
 });
 
 describe('sends', () => {
+  test('news of a session reach its chat only while that is paired', async () => {
+    const { host, chat, irc } = await running();
+    await chat.say('ann', 'Build it', { isGroup: true });
+    const sent = [await host.pushTo('s1', { text: 'Built' })];
+    irc.allowFrom = ['bob'];
+    sent.push(await host.pushTo('s1', { text: 'Published' }));
+    expect([sent, chat.pushed]).toMatchObject([[true, false], [{ peer: 'ann', text: 'Built' }]]);
+  });
+
   test('the agent reaches contacts only, and notices only those who want them', async () => {
     const { host, chat } = await running();
     await host.push('Title');

@@ -72,13 +72,13 @@ export function createHostState({ paths, configOf }: HostServices) {
     },
     noteMainPeer: (plugin: string, peer: string) => put('lastPeers', mainKey(plugin), peer),
 
-    /** The chat of a session: for the shared one, the contact who wrote last. */
+    /** The chat of a session, as long as it is paired: for the shared one, the contact who wrote last. */
     peerOfSession(plugin: string, sid: string): string | undefined {
       const { sessions, lastPeers } = read();
       const prefix = peerKey(plugin, '');
       const key = Object.keys(sessions).find((each) => sessions[each] === sid && each.startsWith(prefix));
-      if (key !== mainKey(plugin)) return key?.slice(prefix.length);
-      return contactsOf(plugin).find((peer) => peer === lastPeers[key]);
+      const chat = key === mainKey(plugin) ? lastPeers[key] : key?.slice(prefix.length);
+      return contactsOf(plugin).find((peer) => peer === chat);
     },
   };
 }
