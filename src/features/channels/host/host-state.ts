@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { asRecord, asText, asTexts, type JsonObject } from '../../../common/json.ts';
 import { nowIso } from '../../../common/time.ts';
 import { readJsonSafe, writeJson } from '../../../platform/foundation/json-file.ts';
+import { withChangeLock } from '../../../platform/foundation/process/lock.ts';
 import type { HostServices } from './services.ts';
 
 export interface PairingRecord {
@@ -44,7 +45,7 @@ export function createHostState({ paths, configOf }: HostServices) {
   function put(map: keyof PluginHostState, key: string, value: unknown): void {
     if (read()[map][key] === value) return;
     unsaved[map] = { ...unsaved[map], [key]: value };
-    if (writeJson(file, read())) unsaved = {};
+    if (withChangeLock(`${file}.lock`, () => writeJson(file, read()))) unsaved = {};
   }
 
   function pairedPeers(plugin: string): string[] {
