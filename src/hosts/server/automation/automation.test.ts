@@ -51,6 +51,19 @@ describe('a task', () => {
     expect(await socket.request('task_run', { id })).toMatchObject({ message: t('web.taskNotFound') });
   });
 
+  test('that somebody watches can be asked about its result', async () => {
+    const held = heldAnswer('All quiet');
+    const host = await startServer({ steps: [held.step, 'Nothing happened'] });
+    const socket = await host.connect();
+    const ended = getTaskRunner()?.runNow(taskStoreForPaths(host.paths).upsert(TASK).id);
+    await held.asked;
+    const [sid = ''] = host.server.slots.keys();
+    await socket.ask('session_open', { sid }, 'session');
+    held.release();
+    await ended;
+    expect(await socket.ask('chat', { sid, content: 'Why?' }, 'chat_done')).toMatchObject({ text: 'Nothing happened' });
+  });
+
   test('that the agent adds shows at once', async () => {
     const host = await startServer();
     const socket = await host.connect();

@@ -53,7 +53,7 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
       announceResult(hook, result);
       return result;
     } finally {
-      await slots.closeSlot(slot.sid);
+      await slots.closeUnwatched(slot.sid);
       listing.scheduleSessionsBroadcast();
     }
   }

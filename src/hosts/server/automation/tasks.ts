@@ -117,7 +117,7 @@ export function startTasks(
       const end = { ...run, ms: Date.now() - startedAt, ok, summary };
       lifetime.background(() => report(task, run.sid, result));
       logCronTaskEnd(logger, end);
-      await slots.closeSlot(run.sid);
+      await slots.closeUnwatched(run.sid);
       runningTaskId = null;
       bus.broadcastAll(tasksEvent());
       listing.scheduleSessionsBroadcast();

@@ -44,6 +44,8 @@ export interface Slots {
   openSlot(sid?: string, options?: OpenOptions): SessionSlot;
   /** Completes when the session is saved. Never fails. */
   closeSlot(sid: string): Promise<void>;
+  /** Closes a session that was opened for one turn, unless somebody watches it, who may want to go on with it. */
+  closeUnwatched(sid: string): Promise<void>;
   /** Closes every slot, and also waits for those that were closing already. */
   closeAll(): Promise<void>;
   /** Deletes a session, open or not. */
@@ -173,6 +175,10 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     saving.delete(saved);
   }
 
+  async function closeUnwatched(sid: string): Promise<void> {
+    if (!table.get(sid)?.clients.size) await closeSlot(sid);
+  }
+
   function purgeSlot(sid: string): void {
     const slot = table.get(sid);
     if (slot && isOccupied(slot)) throw new Refusal(t('web.sessionBusy'));
@@ -233,6 +239,7 @@ export function createSlots(core: Core, wiring: HarnessWiring): Slots {
     onOccupation: (listener) => void occupationListeners.push(listener),
     openSlot,
     closeSlot,
+    closeUnwatched,
     async closeAll() {
       await Promise.all([...saving, ...[...table.keys()].map(closeSlot)]);
     },
