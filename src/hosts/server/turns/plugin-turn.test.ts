@@ -3,13 +3,14 @@ import { writeTree } from '../../../../test/support/home.ts';
 import { whenDone } from '../../../../test/support/lifetime.ts';
 import { call, heldAnswer, type Step } from '../../../../test/support/model.ts';
 import { serverSetting } from '../../../../test/support/server.ts';
+import { sleep } from '../../../common/time.ts';
 import type { ImMessage, PluginTurnRequest } from '../../../features/channels/contract.ts';
 import { assemble } from '../assembly.ts';
 import { createCore } from '../core.ts';
 import type { ImChannels } from './im-channels.ts';
 import { createPluginTurns } from './plugin-turn.ts';
 
-async function chatPlatform(steps: Step[], arrival?: Promise<void>) {
+async function chatPlatform(steps: Step[], arrival = async () => {}) {
   const { options, workspace } = await serverSetting({ steps });
   const core = createCore(options);
   const { sessions, turns } = assemble(core);
@@ -17,7 +18,7 @@ async function chatPlatform(steps: Step[], arrival?: Promise<void>) {
 
   const pushed: ImMessage[] = [];
   const channels = {
-    pushPeer: async (_plugin, _peer, message) => (await arrival, pushed.push(message) > 0),
+    pushPeer: async (_plugin, _peer, message) => (await arrival(), pushed.push(message) > 0),
   } as ImChannels;
   const runPluginTurn = createPluginTurns(core, { slots: sessions.slots, turns, getChannels: () => channels });
   const say = (fields: Partial<PluginTurnRequest>) =>
@@ -39,15 +40,16 @@ test('a peer gets interim text, each file and questions at once, and no apology 
   ]);
 });
 
-test('the answer waits until what was said before it has arrived', async () => {
-  const arrival = Promise.withResolvers<void>();
-  const last = () => (setTimeout(arrival.resolve, 200), 'Done');
-  const { say, pushed } = await chatPlatform(
-    [{ ...call('plan', { action: 'show' }), text: 'First' }, last],
-    arrival.promise,
-  );
-  pushed.push({ text: (await say({ peer: 'ann' })).text });
-  expect(pushed).toEqual([{ text: 'First' }, { text: 'Done' }]);
+test('a question and the answer wait until what was said before them has arrived', async () => {
+  const steps = [
+    { ...call('exec', { command: 'touch x' }), text: 'First' },
+    { ...call('plan', { action: 'show' }), text: 'Then' },
+    'Done',
+  ];
+  const { say, pushed } = await chatPlatform(steps, () => sleep(200));
+  const confirm = async () => (pushed.push({ text: 'May I?' }), false);
+  pushed.push({ text: (await say({ peer: 'ann', confirm })).text });
+  expect(pushed.map(({ text }) => text)).toEqual(['First', 'May I?', 'Then', 'Done']);
 });
 
 test('without a peer the reply carries the files, and a mistyped model is ignored', async () => {

@@ -52,7 +52,7 @@ export function createPluginTurns(
       content,
       unattended: true,
       handlers: (relay, signal) => ({
-        confirm: (question, asked) => confirm(question, mergeAbortSignals([signal, asked?.signal])),
+        confirm: (question, asked) => said.then(() => confirm(question, mergeAbortSignals([signal, asked?.signal]))),
         clarify: (question) => said.then(() => askInChat(request, question)),
         onAssistant(message) {
           relay.onAssistant(message);
