@@ -183,7 +183,7 @@ describe('inbound messages', () => {
     ]);
   });
 
-  test('a chat whose turn is cut off by a restart hears of it afterwards, once', async () => {
+  test('a chat whose turn is cut off by a restart, or that writes during it, hears of it afterwards, once', async () => {
     const { chat, host, newHost } = setting();
     const cut = Promise.withResolvers<void>();
     const result = { sid: 's1', text: '', files: [], error: '', errorScene: '', suppressEmptyReply: false };
@@ -192,13 +192,15 @@ describe('inbound messages', () => {
     const replies = [chat.say('ann', 'Go'), chat.say('ann', 'And then?')];
     await first.stop();
     cut.resolve();
-    expect(await Promise.all(replies)).toEqual(['', '']);
+    replies.push(chat.say('bob', 'Are you there?'));
+    expect(await Promise.all(replies)).toEqual(['', '', '']);
 
     await host.start();
-    await expect.poll(() => chat.pushed).toMatchObject([{ peer: 'ann', text: t('plugins.turnLost') }]);
+    const text = t('plugins.turnLost');
+    await expect.poll(() => chat.pushed).toMatchObject(['ann', 'bob'].map((peer) => ({ peer, text })));
     await host.stop();
     await host.start();
-    expect([await chat.say('ann', 'Go'), chat.pushed.length]).toEqual(['re: Go', 1]);
+    expect([await chat.say('ann', 'Go'), chat.pushed.length]).toEqual(['re: Go', 2]);
   });
 
   test('a failure repeats no key in the chat', async () => {

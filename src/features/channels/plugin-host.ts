@@ -72,8 +72,13 @@ export function createPluginHost(options: PluginHostOptions) {
       state: connectionState,
       resolveFile: (path) => locateFile(path, paths.root, getConfig().security.workspaceRoot),
       notify: notifierOf(plugin),
-      handle: async (message, hooks) =>
-        lifecycle.mayRun() && lifecycle.running().includes(instance) ? handle(instance, message, hooks) : textReply(''),
+      async handle(message, hooks) {
+        if (lifecycle.mayRun())
+          return lifecycle.running().includes(instance) ? handle(instance, message, hooks) : textReply('');
+        // No platform delivers it again, so the next process has to say that it was lost.
+        if (state.contactsOf(plugin).includes(message.peer)) state.noteUnanswered(plugin, message.peer, true);
+        return textReply('');
+      },
       isPaired: (peer) => state.contactsOf(plugin).includes(peer),
       pair(given) {
         const peer = asText(given).trim();
