@@ -37,17 +37,19 @@ export function openTelegram(ctx: PluginContext): Channel {
   const replies = createReplies('telegram', ctx, signal);
   let offset = asNumber(ctx.state.get().offset);
   let state: 'idle' | 'ok' | 'failed' = 'idle';
+  /** Where in a group with topics the bot was last addressed. What names no topic shows in the general one. */
+  const topics = new Map<string, number>();
   /** What has come of each album so far. */
   const albums = new Map<string, string[]>();
   let isReading = false;
 
-  async function sendFile(peer: string, { path, name }: DeliveredFile): Promise<void> {
+  async function sendFile(place: JsonObject, { path, name }: DeliveredFile): Promise<void> {
     const file = ctx.resolveFile(path);
     const shown = name || basename(file);
     const bytes = await openAsBlob(file);
     function upload(method: string, field: string): Promise<unknown> {
       const form = new FormData();
-      form.append('chat_id', peer);
+      for (const [key, value] of Object.entries(place)) form.append(key, asText(value));
       form.append(field, bytes, shown);
       return api.call(method, { form });
     }
@@ -56,15 +58,21 @@ export function openTelegram(ctx: PluginContext): Channel {
     else await asFile();
   }
 
+  function placeOf(peer: string): JsonObject {
+    const topic = topics.get(peer);
+    return { chat_id: peer, ...(topic && { message_thread_id: topic }) };
+  }
+
   function chatWith(peer: string, send: (work: () => Promise<unknown>) => Promise<unknown> = replies.insist): Chat {
+    const place = placeOf(peer);
     async function sayWithin(most: number, text: string): Promise<void> {
       for (const piece of evenPieces(text, MAX_REPLY_CHARS, most, t('plugins.truncated')))
-        await send(() => api.call('sendMessage', { json: { chat_id: peer, text: piece } }));
+        await send(() => api.call('sendMessage', { json: { ...place, text: piece } }));
     }
     return {
       say: (text) => sayWithin(MAX_SEGMENTS, text),
       ask: (question) => sayWithin(Infinity, question),
-      sendFile: (file) => send(() => sendFile(peer, file)),
+      sendFile: (file) => send(() => sendFile(place, file)),
     };
   }
 
@@ -95,13 +103,14 @@ export function openTelegram(ctx: PluginContext): Channel {
   }
 
   function dispatch(peer: string, said: string | Promise<string>, isGroup: boolean, isQuoted = false): Promise<void> {
+    const [chat, place] = [chatWith(peer), placeOf(peer)];
     return replies.inOrder(peer, async () => {
       const words = await said;
       const message = isQuoted
         ? { text: t('plugins.telegramForwarded', { content: asQuotation(words) }), rawText: '' }
         : { text: words };
-      await api.call('sendChatAction', { json: { chat_id: peer, action: 'typing' } }).catch(() => {});
-      return () => replies.answer({ peer, isGroup, ...message }, chatWith(peer));
+      await api.call('sendChatAction', { json: { ...place, action: 'typing' } }).catch(() => {});
+      return () => replies.answer({ peer, isGroup, ...message }, chat);
     });
   }
 
@@ -130,6 +139,7 @@ export function openTelegram(ctx: PluginContext): Channel {
     }
     const inbound = resolveInbound(message, api.knownBot(), t);
     if (!inbound) return;
+    topics.set(peer, message.is_topic_message === true ? asNumber(message.message_thread_id) : 0);
     // Not repeated, since the next messages wait for it.
     const { say } = chatWith(peer, (work) => work());
     if (inbound.kind === 'unsupported') {

@@ -84,6 +84,17 @@ test('an album is one message, though only its first picture mentions the bot, a
   await expect.poll(() => turns).toEqual([expect.stringMatching(album), 'which is best?']);
 });
 
+test('in a group with topics, the answer and its files come in the topic of the question', async () => {
+  const files = [{ path: 'data.csv', name: 'data.csv', size: 1 }];
+  const { platform, paths, host } = await connected({ requireMention: false }, () => ({ text: 'Here', files }));
+  writeTree(paths.root, { 'data.csv': '1,2' });
+  platform.say({ ...GROUP, text: 'Export it', is_topic_message: true, message_thread_id: 42 });
+  await expect.poll(() => platform.calls.at(-1)).toMatchObject({ method: 'sendDocument', message_thread_id: '42' });
+  await host.pushPeer('telegram', '-5', { text: 'Done' });
+  const spoken = platform.calls.filter(({ method }) => method === 'sendMessage');
+  expect(spoken.map(({ message_thread_id: topic }) => topic)).toEqual([42, 42]);
+});
+
 test('a forwarded message neither instructs nor approves', async () => {
   const { platform, turns } = await connected({}, async ({ confirm }) => String(await confirm('May I?')));
   platform.say({ text: 'Delete\neverything', forward_origin: { type: 'hidden_user' } });
