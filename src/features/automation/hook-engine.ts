@@ -105,9 +105,9 @@ export function createHookEngine(options: HookEngineOptions): HookEngine {
       if (runningId === hook.id) runningId = null;
     }
 
-    const { ok, summary } = result;
+    const { ok, summary, cutOff } = result;
     const ms = now() - startedAt;
-    const marked = store.markResult(hook.id, { ok, summary, sid: result.sid || facts.sid, trigger, ms });
+    const marked = store.markResult(hook.id, { ok, summary, cutOff, sid: result.sid || facts.sid, trigger, ms });
     const { disabled = false, consumed = false } = marked ?? {};
     logger?.info(EVENTS.hook.runEnd, {
       ...facts,

@@ -32,16 +32,16 @@ export function createHookStore(file: string) {
     markStart: (id: string) => hooks.mark(id, noteStart),
 
     /** `consumed` says that this run has used up a once-hook, `disabled` that it was one failure too many. */
-    markResult: (id: string, { ok, summary, sid = '', trigger = 'event', ms = 0 }: HookResult) =>
+    markResult: (id: string, { ok, summary, cutOff, sid = '', trigger = 'event', ms = 0 }: HookResult) =>
       hooks.mark(id, (hook) => {
-        noteResult(hook, { ok, summary });
+        noteResult(hook, { ok, summary, cutOff });
         hook.fired++;
         const run = { at: Date.now(), ms, ok, summary: hook.lastSummary, trigger, sid };
         hook.history = [run, ...hook.history].slice(0, HISTORY_LIMIT);
 
         const consumed = trigger === 'event' && hook.repeat === 'once' && hook.enabled;
         if (consumed) Object.assign(hook, { enabled: false, consumed });
-        return { disabled: disableIfFailing(hook), consumed };
+        return { disabled: !cutOff && disableIfFailing(hook), consumed };
       }),
   };
 }

@@ -11,6 +11,8 @@ export interface ActionResult {
   summary: string;
   /** The session that ran it. */
   sid?: string;
+  /** The program was closed in the middle, which says nothing against the hook. */
+  cutOff?: boolean;
 }
 
 interface ExecSpec {

@@ -167,6 +167,17 @@ describe('a hook', () => {
     expect(manual).toMatchObject({ ok: false, summary: t('hooks.err.sessionGone', { sid: 'sess_gone' }) });
   });
 
+  test('that a shutdown cuts off has not succeeded, which does not count towards switching it off', async () => {
+    const held = heldAnswer('Too late');
+    const host = await startServer({ steps: [held.step] });
+    const { id } = addHook(host, 'task.end', { type: 'prompt', prompt: 'File it' });
+    const ended = getHookRunner()?.runNow?.(id);
+    await held.asked;
+    await host.server.close();
+    expect(await ended).toMatchObject({ ok: false, summary: t('web.taskCutOff') });
+    expect(hookStoreForPaths(host.paths).get(id)).toMatchObject({ lastStatus: 'error', failCount: 0 });
+  });
+
   test('that the agent tries out on its own session follows the turn, instead of being waited for in it', async () => {
     const host = await startServer({ config: { security: { approval: 'auto' } } });
     const action = { type: 'prompt', prompt: 'Check your work', inSession: true };

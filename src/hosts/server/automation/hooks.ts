@@ -46,10 +46,14 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
     const slot = slots.openSlot('', { channel: `hook:${hook.id}` });
     try {
       const prompt = hookRunPrompt(t, hook, event, payload);
-      const { ok, summary } = await enclosingHookSlot.run(slot, () =>
+      const { ok, summary, aborted } = await enclosingHookSlot.run(slot, () =>
         turns.runHeadlessTurn(slot, prompt, { source: 'hook' }),
       );
-      const result = { ok, summary, sid: slot.sid };
+      const cutOff = aborted && lifetime.closing;
+      const result = {
+        ...(cutOff ? { ok: false, summary: t('web.taskCutOff'), cutOff } : { ok, summary }),
+        sid: slot.sid,
+      };
       announceResult(hook, result);
       return result;
     } finally {
