@@ -53,6 +53,9 @@ export function handleTasksAction(
     const change = given(args, EDITABLE);
     if (Object.keys(change).length === 0) return fail(t('tasks.nothingToUpdate'));
     if ('knowledge' in change && !Array.isArray(change.knowledge)) change.knowledge = [];
+    // Who is told and whether anybody is are two fields, of which a call that wants notices may name either.
+    if ('notifyChannels' in change) change.notify ??= true;
+    else if (change.notify === true && task.notifyChannels?.length === 0) change.notifyChannels = ['desktop'];
     return ok(t('tasks.updated', save({ ...task, ...change })));
   }
 

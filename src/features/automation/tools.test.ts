@@ -56,6 +56,21 @@ describe('tasks', () => {
     expect(tasks.get(id)).not.toHaveProperty('knowledge');
   });
 
+  test.each([
+    [{ notifyChannels: ['irc'] }, { notify: true, notifyChannels: ['irc'] }],
+    [{ notify: true }, { notify: true, notifyChannels: ['desktop'] }],
+    [
+      { notifyChannels: ['irc'], notify: false },
+      { notify: false, notifyChannels: ['irc'] },
+    ],
+    [{ name: 'News' }, { notify: false, notifyChannels: [] }],
+  ])('a task that notifies nobody is updated with %j', async (change, expected) => {
+    const { run, tasks } = setUp();
+    const { id } = tasks.upsert({ ...TASK, notifyChannels: [] });
+    await run('tasks', { action: 'update', id, ...change });
+    expect(tasks.get(id)).toMatchObject(expected);
+  });
+
   test.each<[string, object | string]>([
     ['add 0 9 * * * | | a | b', { name: 'a|b', prompt: 'a|b', schedule: '0 9 * * *' }],
     [
