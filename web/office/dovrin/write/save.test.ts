@@ -4,7 +4,8 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice } from '../../../../test/support/libreoffice.ts';
 import { deckFile, withParts } from '../../../../test/support/office-files.ts';
-import type { Shape } from '../../suite/drawing/model.ts';
+import { insertRow } from '../../suite/drawing/edit/tables.ts';
+import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
 import { formats } from '../../suite/package/formats.ts';
 import { NS } from '../../suite/package/namespaces.ts';
 import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
@@ -14,11 +15,13 @@ import { decode } from '../../suite/package/xml-tree.ts';
 import { write } from '../../suite/package/zip.ts';
 import { edited } from '../../suite/source/origins.ts';
 import { adoptDesign } from '../model/adopted-design.ts';
-import { changeSheet } from '../model/changes.ts';
+import { changeSheet, changeSlide } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import { applyDesign, DESIGNS } from '../model/designs.ts';
+import { notesText, withNotesText } from '../model/notes.ts';
 import { adopted, insertSlides } from '../model/slides.ts';
 import { readDeck } from '../read/deck.ts';
+import { tableWith } from '../slide/pasted-table.ts';
 import { saveDeck } from './deck.ts';
 import { newDeckPackage } from './new-deck.ts';
 
@@ -103,6 +106,28 @@ test('slides are added, copied, moved and deleted, and others can open the resul
   expect(new Set(charts.flat()).size).toBe(2);
   const [pdf] = await convertOffice([file], 'pdf');
   expect(pdf).toBeDefined();
+});
+
+test('a row above the first of a table and a new first line of notes are saved where they stand', async () => {
+  const pkg = await openFile(await deckFile());
+  const table = (deck: Deck) => deck.slides[0]?.content().objects.find((object) => object.kind === 'table');
+  const made = tableWith([['one'], ['two']], '90', { w: 720, h: 405 });
+  const change = (deck: Deck, objects: (old: readonly DrawingObject[]) => DrawingObject[], notes: string) => {
+    const key = deck.slides[0]?.key ?? '';
+    const page = withNotesText(deck.slides[0]?.notes() ?? null, notes);
+    const changed = changeSheet(deck, key, (sheet) => ({ ...sheet, objects: objects(sheet.objects) }));
+    return changeSlide(changed, key, (slide) => ({ ...slide, notes: () => page }));
+  };
+  const first = await open(await fileOf(await save(pkg, (deck) => change(deck, (old) => [...old, made], 'a\nb'))));
+  const withRow = (object: DrawingObject) =>
+    object.kind === 'table' ? edited(object, { table: insertRow(object.table, 0) }) : object;
+  const second = await open(
+    await fileOf(await save(first, (deck) => change(deck, (old) => old.map(withRow), 'new\na\nb'))),
+  );
+  const deck = readDeck(second);
+  const rows = table(deck)?.table.rows.map(({ cells }) => cells[0]?.text.paragraphs[0]?.runs[0]?.text);
+  expect(rows).toEqual([undefined, 'one', 'two']);
+  expect(notesText(deck.slides[0]?.notes() ?? null)).toBe('new\na\nb');
 });
 
 test('a link keeps its sound when its tip changes, and those to a deleted slide go with it', async () => {

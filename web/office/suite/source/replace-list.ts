@@ -34,6 +34,8 @@ export function replaceItems<T>(
   write: (record: T) => string,
 ): XmlEdit[] {
   const kept = longestRun(olds);
+  // Some lists give the place behind all of their items, where a first one would go.
+  const front = Math.min(place.start, place.items[0]?.start ?? Infinity);
   const edits: XmlEdit[] = [];
   let pending: T[] = [];
   let next = 0;
@@ -43,7 +45,7 @@ export function replaceItems<T>(
     const removed = place.items.slice(next, until);
     const value = pending.map(write).join('');
     const [first, ...others] = removed;
-    const before = place.items[next - 1]?.end ?? place.start;
+    const before = place.items[next - 1]?.end ?? front;
     if (first) edits.push({ start: first.start, end: first.end, value });
     else if (value) edits.push({ start: before, end: before, value });
     for (const { start, end } of others) edits.push({ start, end, value: '' });
