@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Connector, DrawingObject, Group, Placement, Shape, Table } from '../model.ts';
+import { edited } from '../../source/origins.ts';
+import type { Connector, DrawingObject, Group, Placement, Shape, Table, TableCell } from '../model.ts';
 import { onPage, placementOf } from '../placement.ts';
 import {
   alignObjects,
@@ -165,6 +166,12 @@ test('a dragged box is pulled to edges and middles that are near', () => {
   expect(snap({ x: 46, y: 21, w: 10, h: 10 }, 4)).toMatchObject({ dx: -1, dy: -1 });
 });
 
+/** Its size as its text. */
+const withName = (cell: TableCell): TableCell => {
+  const text = `${cell.rows ?? 1}${cell.cols ?? 1}`;
+  return edited(cell, { text: { paragraphs: [{ props: {}, runs: cell.merged ? [] : [{ text, props: {} }] }] } });
+};
+
 const cells = (table: Table) =>
   table.rows.map((row) =>
     row.cells.map((cell) => cell.merged?.slice(0, 1) ?? `${cell.rows ?? 1}${cell.cols ?? 1}`).join(' '),
@@ -177,7 +184,14 @@ test('a table keeps its merged cells whole when rows and columns come and go', (
   expect(cells(insertRow(merged, 1))).toEqual(['32 h 11', 'v b 11', 'v b 11', '11 11 11']);
   expect(cells(insertColumn(merged, 1))).toEqual(['23 h h 11', 'v b b 11', '11 11 11 11']);
   expect(cells(insertColumn(merged, 2))).toEqual(['22 h 11 11', 'v b 11 11', '11 11 11 11']);
-  expect(cells(deleteRows(merged, 1, 1)!)).toEqual(['11 11 11', '11 11 11']);
+  expect(cells(deleteRows(merged, 1, 1)!)).toEqual(['12 h 11', '11 11 11']);
+  const named = edited(merged, { rows: merged.rows.map((row) => edited(row, { cells: row.cells.map(withName) })) });
+  const left = [deleteRows(named, 0, 0), deleteColumns(named, 0, 0)];
+  expect(left.map((table) => cells(table!))).toEqual([
+    ['12 h 11', '11 11 11'],
+    ['21 11', 'v 11', '11 11'],
+  ]);
+  expect(left.map((table) => table?.rows[0]?.cells[0]?.text.paragraphs[0]?.runs[0]?.text)).toEqual(['22', '22']);
   expect(deleteColumns(merged, 0, 2)).toBeNull();
   expect(cells(splitCell(merged, 0, 0))).toEqual(['11 11 11', '11 11 11', '11 11 11']);
 });

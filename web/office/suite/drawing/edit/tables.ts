@@ -126,7 +126,7 @@ export function insertColumn(table: Table, at: number): Table {
   return covered(edited(table, { columns: table.columns.toSpliced(at, 0, table.columns[before] ?? 0), rows }));
 }
 
-/** Parts all merged cells that reach into rows or columns which are to go. */
+/** Parts all merged cells that reach into some place. */
 function partAcross(table: Table, isHit: (r: number, c: number) => boolean): Table {
   let parted = table;
   for (const [r, { cells }] of table.rows.entries()) {
@@ -142,20 +142,36 @@ function reaches({ rows = 1, cols = 1 }: TableCell, r: number, c: number, isHit:
   return Array.from({ length: rows * cols }).some((_, i) => isHit(r + Math.floor(i / cols), c + (i % cols)));
 }
 
+/** Merged cells without what they have of some rows or columns. One that began there begins behind them. */
+function shrunk(table: Table, from: number, to: number, way: 'rows' | 'cols'): Table {
+  const left = new Map<string, TableCell>();
+  for (const [r, { cells }] of table.rows.entries()) {
+    for (const [c, cell] of cells.entries()) {
+      const [start, size] = [way === 'rows' ? r : c, cell[way] ?? 1];
+      const gone = Math.min(to, start + size - 1) - Math.max(from, start) + 1;
+      if (cell.merged || gone <= 0 || gone === size) continue;
+      const first = start < from ? start : to + 1;
+      left.set(way === 'rows' ? `${first}.${c}` : `${r}.${first}`, edited(cell, { [way]: size - gone }));
+    }
+  }
+  return edited(table, { rows: changeCells(table, (cell, r, c) => left.get(`${r}.${c}`) ?? cell) });
+}
+
 /** Null when no row would be left. */
 export function deleteRows(table: Table, from: number, to: number): Table | null {
   if (to - from + 1 >= table.rows.length) return null;
-  const parted = partAcross(table, (r) => r >= from && r <= to);
-  return edited(parted, { rows: parted.rows.toSpliced(from, to - from + 1) });
+  const { rows } = shrunk(table, from, to, 'rows');
+  return covered(edited(table, { rows: rows.toSpliced(from, to - from + 1) }));
 }
 
 /** Null when no column would be left. */
 export function deleteColumns(table: Table, from: number, to: number): Table | null {
   const count = to - from + 1;
   if (count >= table.columns.length) return null;
-  const parted = partAcross(table, (_, c) => c >= from && c <= to);
-  const rows = parted.rows.map((row) => edited(row, { cells: row.cells.toSpliced(from, count) }));
-  return edited(parted, { columns: parted.columns.toSpliced(from, count), rows });
+  const rows = shrunk(table, from, to, 'cols').rows.map((row) =>
+    edited(row, { cells: row.cells.toSpliced(from, count) }),
+  );
+  return covered(edited(table, { columns: table.columns.toSpliced(from, count), rows }));
 }
 
 /** Joins cells into the first of them, which takes all their text. */
