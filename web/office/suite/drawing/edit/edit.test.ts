@@ -143,6 +143,12 @@ test('a connector follows what it is tied to, and is loose when that is gone or 
   expect([shape.id, copy.id, copy.from, copy.to]).toEqual(['6', '7', { id: '6', site: 3 }, undefined]);
 });
 
+test('a copy of a placeholder stands where it was, whatever the layout of its new page says', () => {
+  const title = box(1, 30, 40, { placeholder: { type: 'title' }, placed: 'by-layout' });
+  const [copy] = copiesFor([], [title]);
+  expect([copy?.x, copy?.y, copy?.placed]).toEqual([30, 40, undefined]);
+});
+
 test('a connector follows a member of its group, and is loose when that is gone', () => {
   const tied: Connector = { ...line, geom: 'line', from: { id: '1', site: 3 }, to: { id: '2', site: 1 } };
   const all = ids(1, 2, Number(line.id));

@@ -88,12 +88,16 @@ export function highestId(objects: readonly DrawingObject[]): number {
   return highest;
 }
 
-/** Copies for a page that has these objects: with numbers of their own, and connectors tied to copies alone. */
+/**
+ * Copies for a page that has these objects: with numbers of their own, and connectors tied to copies alone. They stand where
+ * they were, as another page's layout may have their places elsewhere, or not at all.
+ */
 export function copiesFor(page: readonly DrawingObject[], objects: readonly DrawingObject[]): DrawingObject[] {
   let highest = highestId(page);
   const ids = new Map(Array.from(onPage(objects), ({ object }) => [object.id, String(++highest)]));
-  const copy = (object: DrawingObject): DrawingObject => {
-    const id = ids.get(object.id) ?? object.id;
+  const copy = (original: DrawingObject): DrawingObject => {
+    const id = ids.get(original.id) ?? original.id;
+    const object = original.placed ? edited(original, { placed: undefined }) : original;
     if (object.kind === 'group') return edited(object, { id, items: object.items.map(copy) });
     if (object.kind !== 'connector') return edited(object, { id });
     const { from, to, ...loose } = object;
