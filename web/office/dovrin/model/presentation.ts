@@ -150,6 +150,8 @@ export class Presentation {
     if (!step) return false;
     const { label, deck, focus } = step;
     to.push({ label, ...this.state });
+    // What is typed from here on is a step of its own, and no longer leads to what was undone.
+    this.pause();
     this.show({ deck, focus });
     return true;
   }
