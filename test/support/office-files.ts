@@ -14,6 +14,7 @@ import {
   TableRow,
 } from 'docx';
 import PptxGenJS from 'pptxgenjs';
+import { buildPackage, type SourcePackage } from '../../web/office/suite/package/source-package.ts';
 import { decode, encode, read, write } from '../../web/office/suite/package/zip.ts';
 import { tempDir } from './home.ts';
 import { runPython } from './libreoffice.ts';
@@ -65,6 +66,21 @@ export async function letterFile(
   });
   writeFileSync(file, await Packer.toBuffer(letter));
   return file;
+}
+
+const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006';
+const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
+const MAIN = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml';
+
+/** A text with this body and nothing else, as small programs write it: it has no styles, lists or settings. */
+export function bareText(body: string): SourcePackage {
+  const names = `xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:m="${OFFICE}/math" xmlns:v="urn:schemas-microsoft-com:vml"`;
+  const parts = {
+    '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="${MAIN}"/></Types>`,
+    '_rels/.rels': `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/relationships/officeDocument" Target="word/document.xml"/></Relationships>`,
+    'word/document.xml': `<w:document ${names}><w:body>${body}<w:sectPr/></w:body></w:document>`,
+  };
+  return buildPackage(new Map(Object.entries(parts).map(([name, text]) => [name, encode(text)])));
 }
 
 /** Two slides: a text, a chart and a picture; and a line of text. The first has notes. */

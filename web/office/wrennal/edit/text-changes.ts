@@ -201,7 +201,7 @@ export function asInserted(blocks: readonly Block[], revision: Revision): Block[
   return blocks.map((block): Block => {
     if (block.t === 'p') {
       const { del: _, change: _change, ...pPr } = block.pPr;
-      const runs = block.runs.flatMap(({ del, ...item }): Item[] => (del ? [] : [edited(item, { ins: revision })]));
+      const runs = block.runs.flatMap((item): Item[] => (item.del ? [] : [edited(item, { ins: revision })]));
       return edited(block, { pPr: editedFrom({ ...pPr, ins: revision }, block.pPr), runs });
     }
     if (block.t !== 'tbl') return block;

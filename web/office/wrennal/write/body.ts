@@ -69,6 +69,12 @@ export class BodyWriter {
     return this.isHere(origin) ? textAt(origin) : this.context.carry(origin);
   }
 
+  /** The old text of an item. What was changed of it, as its look or its link, stands around that. */
+  private keptItem(item: Item): string | undefined {
+    const place = basisPlaceOf(item);
+    return place && (this.isHere(place) ? textAt(place) : this.context.carry(place));
+  }
+
   /**
    * The edits that bring a container's blocks up to date, in the text of the part. `start` is where a first block goes.
    */
@@ -220,9 +226,9 @@ export class BodyWriter {
       case 'text':
         return textXml(item.text, item.del !== undefined);
       case 'tab':
-        return item.to ? (this.kept(item) ?? ptab(item.to)) : '<w:tab/>';
+        return item.to ? (this.keptItem(item) ?? ptab(item.to)) : '<w:tab/>';
       case 'br':
-        return this.kept(item) ?? tag('w:br', { 'w:type': item.type === 'line' ? undefined : item.type });
+        return this.keptItem(item) ?? tag('w:br', { 'w:type': item.type === 'line' ? undefined : item.type });
       case 'sym': {
         const code = (item.char.codePointAt(0) ?? 0).toString(16).toUpperCase().padStart(4, '0');
         return tag('w:sym', { 'w:font': item.font, 'w:char': code });
@@ -233,13 +239,13 @@ export class BodyWriter {
         return tag(`w:${kind}Reference`, attributes);
       }
       case 'noteNumber':
-        return this.kept(item) ?? `<w:${item.of ?? 'footnote'}Ref/>`;
+        return this.keptItem(item) ?? `<w:${item.of ?? 'footnote'}Ref/>`;
       case 'cm':
-        return this.kept(item) ?? tag('w:commentReference', { 'w:id': item.id });
+        return this.keptItem(item) ?? tag('w:commentReference', { 'w:id': item.id });
       case 'fb':
       case 'fs':
       case 'fe':
-        return this.kept(item) ?? tag('w:fldChar', { 'w:fldCharType': FIELD[item.t] });
+        return this.keptItem(item) ?? tag('w:fldChar', { 'w:fldCharType': FIELD[item.t] });
       case 'instr': {
         const name = item.del ? 'w:delInstrText' : 'w:instrText';
         return `<${name} xml:space="preserve">${esc(item.text)}</${name}>`;
@@ -247,14 +253,14 @@ export class BodyWriter {
       case 'drawing':
         return this.kept(item) ?? this.drawing(item);
       case 'kept':
-        return item.inRun ? (this.kept(item) ?? '') : undefined;
+        return item.inRun ? (this.keptItem(item) ?? '') : undefined;
       default:
         return undefined;
     }
   }
 
   private besideRuns(item: Item): string {
-    const kept = this.kept(item);
+    const kept = this.keptItem(item);
     if (kept !== undefined) return kept;
     switch (item.t) {
       case 'bms':

@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice, runPython } from '../../../../test/support/libreoffice.ts';
-import { letterFile } from '../../../../test/support/office-files.ts';
+import { bareText, letterFile } from '../../../../test/support/office-files.ts';
 import { sample } from '../../suite/charts/kinds.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
 import { hoistNamespaces } from '../../suite/package/hoist-namespaces.ts';
@@ -12,11 +12,15 @@ import { open, type SourcePackage } from '../../suite/package/source-package.ts'
 import type { PackageOutput } from '../../suite/package/writer.ts';
 import { write } from '../../suite/package/zip.ts';
 import { edited } from '../../suite/source/origins.ts';
-import { pasteAt } from '../edit/fragments.ts';
+import { deleteBetween, deleteSelection } from '../edit/deletion.ts';
+import { copied, pasteAt } from '../edit/fragments.ts';
+import { reviewer, revisionNow } from '../edit/reviewer.ts';
+import { spansOf } from '../edit/spans.ts';
+import { formatSpans } from '../edit/text-changes.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { changeParagraph, paragraphsIn, placeOf, replaceBlocks } from '../model/places.ts';
-import { splitRuns, textOf } from '../model/text.ts';
+import { plen, splitRuns, textOf } from '../model/text.ts';
 import { readDocument } from '../read/document.ts';
 import { saveDocument } from './save.ts';
 
@@ -190,6 +194,33 @@ test('what is pasted keeps the lines of its tables and ends no section, also aft
   expect(cellsOf(again)).toEqual(cellsOf(from));
   const sections = ({ main }: Doc) => Array.from(paragraphsIn(main.blocks)).filter(({ pPr }) => pPr.section).length;
   expect([sections(from), sections(again)]).toEqual([1, 0]);
+});
+
+const word = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+const whole = (p: Paragraph) => ({ a: { key: p.key, o: 0 }, f: { key: p.key, o: plen(p) } });
+test('what the app only keeps stays in the file when the text around it looks otherwise, is pasted or is marked as deleted', async () => {
+  vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
+  const kept = [
+    '<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>',
+    '<w:ruby><w:rt><w:r><w:t>han</w:t></w:r></w:rt><w:rubyBase><w:r><w:t>漢</w:t></w:r></w:rubyBase></w:ruby>',
+    '<w:ffData><w:name w:val="Agreed"/></w:ffData>',
+  ];
+  const form = `<w:fldChar w:fldCharType="begin">${kept[2]}</w:fldChar><w:instrText>FORMCHECKBOX</w:instrText><w:fldChar w:fldCharType="end"/>`;
+  const read = readDocument(
+    bareText(`<w:p>${word('a')}${kept[0]}<w:r>${kept[1]}${form}</w:r>${word('b')}</w:p><w:p>${word('c')}</w:p>`),
+  );
+  const doc = { ...read, settings: { ...read.settings, trackChanges: true } };
+  const [first, second] = Array.from(paragraphsIn(doc.main.blocks)) as [Paragraph, Paragraph];
+  const all = whole(first);
+  const changed = [
+    formatSpans(read, spansOf(read, all), () => ({ b: true })),
+    deleteSelection(doc, all, revisionNow(doc)).doc,
+    deleteBetween(pasteAt({ doc, at: { key: second.key, o: 1 } }, doc, copied(doc, all)).doc, all.a, all.f).doc,
+  ];
+  for (const now of changed) {
+    const text = mainText(await saveDocument(now, 'docx'));
+    for (const xml of kept) expect(text).toContain(xml);
+  }
 });
 
 const TEXT_BOX = `
