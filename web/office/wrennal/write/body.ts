@@ -48,6 +48,27 @@ const changesOf = ({ ins, del }: Item): Around['changes'] => [
   ...(del ? [{ name: del.moved ? 'moveFrom' : 'del', revision: del }] : []),
 ];
 
+const aroundOf = (item: Item): Around => ({ ...(item.link && { link: item.link }), changes: changesOf(item) });
+
+const sameChanges = (a: Around, b: Around): boolean =>
+  a.changes.length === b.changes.length &&
+  a.changes.every(({ name, revision }, i) => b.changes[i]?.name === name && b.changes[i].revision === revision);
+
+/** Whether all of the element that begins at an item is in one link, and was put in or taken out as a whole. */
+function isOne(items: readonly Item[], at: number): boolean {
+  const first = items[at];
+  if (!first) return false;
+  const around = aroundOf(first);
+  const open: string[] = [];
+  for (const item of items.slice(at)) {
+    if (item.link !== around.link || !sameChanges(aroundOf(item), around)) return false;
+    if (item.t === 'sdts' || item.t === 'ws') open.push(item.name);
+    else if ((item.t === 'sdte' || item.t === 'we') && open.at(-1) === item.name) open.pop();
+    if (open.length === 0) return true;
+  }
+  return false;
+}
+
 /** Writes what a story is made of. Blocks that are as they were read keep their text, character by character. */
 export class BodyWriter {
   private readonly context: BodyContext;
@@ -155,7 +176,7 @@ export class BodyWriter {
 
   items(items: readonly Item[]): string {
     const open: { text: string; name: string }[] = [];
-    const wraps: string[] = [];
+    const wraps: { name: string; isOne: boolean }[] = [];
     let around: Around = { changes: [] };
     let run: { rPr: Item['rPr']; text: string } | null = null;
     let xml = '';
@@ -166,13 +187,7 @@ export class BodyWriter {
     };
     const enter = (next: Around) => {
       const sameLink = next.link === around.link;
-      const sameChanges =
-        next.changes.length === around.changes.length &&
-        next.changes.every(({ name, revision }, i) => {
-          const old = around.changes[i];
-          return old?.name === name && old.revision === revision;
-        });
-      if (sameLink && sameChanges) return;
+      if (sameLink && sameChanges(next, around)) return;
       endRun();
       const keep = sameLink && next.link ? 1 : 0;
       while (open.length > keep) xml += `</${open.pop()?.name}>`;
@@ -187,8 +202,27 @@ export class BodyWriter {
       around = next;
     };
 
-    for (const item of items) {
-      enter({ link: item.link, changes: changesOf(item) });
+    for (const [i, item] of items.entries()) {
+      if (item.t === 'sdts' || item.t === 'ws') {
+        const wrap = { name: item.name, isOne: isOne(items, i) };
+        // Links and changes that begin or end in the element stand within it.
+        enter(wrap.isOne ? aroundOf(item) : { changes: [] });
+        endRun();
+        wraps.push(wrap);
+        xml += this.opening(item);
+        continue;
+      }
+      if (item.t === 'sdte' || item.t === 'we') {
+        const wrap = wraps.at(-1);
+        // The other half of the element may have been deleted.
+        if (wrap?.name !== item.name) continue;
+        enter(wrap.isOne ? aroundOf(item) : { changes: [] });
+        endRun();
+        wraps.pop();
+        xml += this.closing(item);
+        continue;
+      }
+      enter(aroundOf(item));
       const inRun = this.inRun(item);
       if (inRun !== undefined) {
         if (run && (run as { rPr: object }).rPr !== item.rPr) endRun();
@@ -197,19 +231,17 @@ export class BodyWriter {
         continue;
       }
       endRun();
-      if (item.t === 'sdts' || item.t === 'ws') {
-        wraps.push(item.name);
-        xml += this.opening(item);
-      } else if (item.t === 'sdte' || item.t === 'we') {
-        // The other half of the element may have been deleted.
-        if (wraps.at(-1) !== item.name) continue;
-        wraps.pop();
-        xml += this.closing(item);
-      } else xml += this.besideRuns(item);
+      xml += this.besideRuns(item);
     }
     enter({ changes: [] });
     endRun();
-    return xml + wraps.toReversed().map(closeOf).join('');
+    return (
+      xml +
+      wraps
+        .toReversed()
+        .map(({ name }) => closeOf(name))
+        .join('')
+    );
   }
 
   private linkTag(link: WordLink): string {
@@ -338,7 +370,8 @@ export class BodyWriter {
 
   private propsEdit(element: XmlElement, name: 'tblPr' | 'trPr' | 'tcPr', xml: string): XmlEdit {
     const old = kid(element, name);
-    const at = placed(element).openEnd;
+    const exceptions = name === 'trPr' ? kid(element, 'tblPrEx') : null;
+    const at = exceptions ? placed(exceptions).end : placed(element).openEnd;
     return old ? { ...placed(old), value: xml } : { start: at, end: at, value: xml };
   }
 
@@ -485,7 +518,12 @@ function placedDrawing(xml: string, before: DrawingItem, { object, float }: Draw
     if (element) edits.push({ ...placed(element), value: declaredWp(value) });
   };
   const names = kid(holder, 'docPr');
-  if (names && object.alt !== before.object.alt) edits.push(...attributeEdits(names, { descr: object.alt ?? null }));
+  const { id, alt } = before.object;
+  const named = {
+    ...(object.id !== id && { id: object.id }),
+    ...(object.alt !== alt && { descr: object.alt ?? null }),
+  };
+  if (names) edits.push(...attributeEdits(names, named));
   if (float && before.float) {
     const old = before.float;
     const isFixed = (now: FloatPlace['x'], was: FloatPlace['x']) => now.from === was.from && now.align === was.align;

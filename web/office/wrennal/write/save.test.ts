@@ -16,7 +16,7 @@ import { deleteBetween, deleteSelection } from '../edit/deletion.ts';
 import { copied, pasteAt } from '../edit/fragments.ts';
 import { reviewer, revisionNow } from '../edit/reviewer.ts';
 import { spansOf } from '../edit/spans.ts';
-import { formatSpans } from '../edit/text-changes.ts';
+import { formatSpans, replaceText } from '../edit/text-changes.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { changeParagraph, paragraphsIn, placeOf, replaceBlocks } from '../model/places.ts';
@@ -198,6 +198,8 @@ test('what is pasted keeps the lines of its tables and ends no section, also aft
 
 const word = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
 const whole = (p: Paragraph) => ({ a: { key: p.key, o: 0 }, f: { key: p.key, o: plen(p) } });
+const reopened = async (doc: Doc): Promise<Doc> => readDocument(await openFile(await savedFile(doc)));
+
 test('what the app only keeps stays in the file when the text around it looks otherwise, is pasted or is marked as deleted', async () => {
   vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
   const kept = [
@@ -221,6 +223,23 @@ test('what the app only keeps stays in the file when the text around it looks ot
     const text = mainText(await saveDocument(now, 'docx'));
     for (const xml of kept) expect(text).toContain(xml);
   }
+});
+
+test('one can write within a name that is marked, linked or was put in', async () => {
+  const place = (text: string) => `<w:smartTag w:uri="urn:x" w:element="place">${word(text)}</w:smartTag>`;
+  const doc = readDocument(
+    bareText(
+      `<w:p><w:ins w:id="1" w:author="Ben">${place('Rome')}</w:ins></w:p><w:p><w:hyperlink w:anchor="x">${place('Oslo')}</w:hyperlink></w:p>`,
+    ),
+  );
+  const paragraphs = Array.from(paragraphsIn(doc.main.blocks));
+  const written = paragraphs.reduce((now, { key }) => {
+    const at = { key, o: 2 };
+    return replaceText(now, { a: at, f: at }, '-', { revision: { id: '2', author: 'Ann' } }).doc;
+  }, doc);
+  const read = Array.from(paragraphsIn((await reopened(written)).main.blocks));
+  expect(read.map(({ runs }) => textOf(runs))).toEqual(['Ro-me', 'Os-lo']);
+  expect(read[0]?.runs.map(({ ins }) => ins?.author)).toContain('Ben');
 });
 
 const TEXT_BOX = `
