@@ -14,10 +14,15 @@ import { write } from '../../suite/package/zip.ts';
 import { edited } from '../../suite/source/origins.ts';
 import { deleteBetween, deleteSelection } from '../edit/deletion.ts';
 import { copied, pasteAt } from '../edit/fragments.ts';
+import { kindOf, toggleList } from '../edit/lists.ts';
+import { insertNote } from '../edit/notes.ts';
 import { reviewer, revisionNow } from '../edit/reviewer.ts';
+import { changeSettings } from '../edit/sections.ts';
 import { spansOf } from '../edit/spans.ts';
-import { formatSpans, replaceText } from '../edit/text-changes.ts';
+import { ensureStyles } from '../edit/styles.ts';
+import { formatParagraphs, formatSpans, replaceText } from '../edit/text-changes.ts';
 import { type Block, type Item, newKey, type Paragraph } from '../model/blocks.ts';
+import { cascadeOf } from '../model/cascade.ts';
 import type { Doc } from '../model/document.ts';
 import { changeParagraph, paragraphsIn, placeOf, replaceBlocks } from '../model/places.ts';
 import { plen, splitRuns, textOf } from '../model/text.ts';
@@ -240,6 +245,18 @@ test('one can write within a name that is marked, linked or was put in', async (
   const read = Array.from(paragraphsIn((await reopened(written)).main.blocks));
   expect(read.map(({ runs }) => textOf(runs))).toEqual(['Ro-me', 'Os-lo']);
   expect(read[0]?.runs.map(({ ins }) => ins?.author)).toContain('Ben');
+});
+
+test('a file that has only its text gets parts for styles, lists, notes and settings', async () => {
+  const doc = readDocument(bareText(`<w:p>${word('a')}</w:p>`));
+  const first = ({ main }: Doc) => Array.from(paragraphsIn(main.blocks))[0] as Paragraph;
+  const all = whole(first(doc));
+  const styled = await reopened(formatParagraphs(ensureStyles(doc, ['Heading1']), all, () => ({ style: 'Heading1' })));
+  expect(cascadeOf(styled).paragraph(first(styled)).outline).toBe(0);
+  const listed = await reopened(toggleList(doc, all, 'number'));
+  expect(kindOf(listed, first(listed))).toBe('number');
+  expect(Object.keys((await reopened(insertNote(doc, all.f, 'footnote').doc)).stories)).toContain('footnote/1');
+  expect((await reopened(changeSettings(doc, { trackChanges: true }))).settings.trackChanges).toBe(true);
 });
 
 const TEXT_BOX = `

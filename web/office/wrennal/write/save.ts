@@ -93,10 +93,11 @@ class DocumentWriter {
     const { main, section, source } = this.doc;
     const name = source.parts.main ?? 'word/document.xml';
     const before = originalOf(main);
+    const added = this.addedParts();
     return {
       name,
       source: name,
-      changed: !isRead(main) || !isRead(section),
+      changed: !isRead(main) || !isRead(section) || added.length > 0,
       write: (rels, session) => {
         const text = originalText(main);
         const { body, context } = this.writer(text, name, rels, session);
@@ -109,24 +110,26 @@ class DocumentWriter {
             place?.text === text ? { start: place.start, end: place.end, value: xml } : { start: end, end, value: xml },
           );
         }
-        this.relateNew(rels);
+        for (const kind of added) rels.add(`${NS.rel}/${kind}`, `/word/${kind}.xml`);
         return patch(text, edits);
       },
     };
   }
 
-  /** Parts that this save adds are reached from the main one. */
-  private relateNew(rels: RelationshipBuilder): void {
-    const { parts } = this.doc.source;
-    const { stories } = this.doc;
-    for (const kind of ['footnote', 'endnote'] as const) {
-      const isNeeded = !parts[`${kind}s`] && Object.values(stories).some((story) => story.kind === kind);
-      if (isNeeded) rels.add(`${NS.rel}/${kind}s`, `/word/${kind}s.xml`);
-    }
-    if (!parts.numbering && Object.keys(this.doc.lists.nums).length > 0)
-      rels.add(`${NS.rel}/numbering`, '/word/numbering.xml');
-    if (!parts.settings && !isRead(this.doc.settings)) rels.add(`${NS.rel}/settings`, '/word/settings.xml');
-    if (!parts.styles && !isRead(this.doc.styles)) rels.add(`${NS.rel}/styles`, '/word/styles.xml');
+  /** The kinds of parts that this save adds, which are reached from the main one. */
+  private addedParts(): string[] {
+    const { source, stories, lists, settings, styles } = this.doc;
+    const hasNotes = (kind: string) => Object.values(stories).some((story) => story.kind === kind);
+    const isNeeded = {
+      footnotes: hasNotes('footnote'),
+      endnotes: hasNotes('endnote'),
+      numbering: !isRead(lists),
+      settings: !isRead(settings),
+      styles: !isRead(styles),
+    };
+    return Object.entries(isNeeded).flatMap(([kind, needed]) =>
+      needed && !source.parts[kind as keyof typeof isNeeded] ? [kind] : [],
+    );
   }
 
   private storyEdits(story: Story, body: BodyWriter): XmlEdit[] {
@@ -184,7 +187,7 @@ class DocumentWriter {
           const note = ({ id, blocks }: Story) =>
             tag(`w:${kind}`, { 'w:id': id.slice(id.indexOf('/') + 1) }, body.blocks(blocks));
           const added = stories.filter((story) => !originalOf(story)).map(note);
-          if (!own) return newPart(`${kind}s`, separators(kind) + added.join(''));
+          if (!pkgText) return newPart(`${kind}s`, separators(kind) + added.join(''));
           const end = pkgText.lastIndexOf('</');
           const edits = stories.flatMap((story) => this.storyEdits(story, body));
           return patch(pkgText, [...edits, { start: end, end, value: added.join('') }]);

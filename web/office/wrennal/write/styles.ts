@@ -4,6 +4,7 @@ import { tag } from '../../suite/drawing/write/markup.ts';
 import { elementAt } from '../../suite/drawing/write/part-context.ts';
 import { merge } from '../../suite/package/merge.ts';
 import { NS } from '../../suite/package/namespaces.ts';
+import { XML_DECLARATION } from '../../suite/package/relationships.ts';
 import { patch, placed, type XmlEdit } from '../../suite/package/source-text.ts';
 import { basisPlaceOf, originalOf, originOf } from '../../suite/source/origins.ts';
 import { replaceList } from '../../suite/source/replace-list.ts';
@@ -69,6 +70,11 @@ export function stylesXml(text: string, styles: Styles, context: PropsContext): 
     .flatMap((style) => originOf(style) ?? [])
     .sort((a, b) => a.start - b.start);
   const root = elementAt(origin);
+  // Of a file that has no such part, or one in which nothing stands, there is nothing to keep.
+  if (root.children.length === 0) {
+    const all = Object.values(styles.byId).map((style) => styleXml(style, context));
+    return XML_DECLARATION + tag('w:styles', { 'xmlns:w': NS.w, 'xmlns:r': NS.rel }, ...all);
+  }
   const order = new Map(items.map((item, i) => [item.start, i]));
   const placeOf = (style: Style) => order.get(basisPlaceOf(style)?.start ?? -1) ?? items.length;
   const now = Object.values(styles.byId).sort((a, b) => placeOf(a) - placeOf(b));
