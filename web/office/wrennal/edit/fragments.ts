@@ -139,7 +139,7 @@ class Renewal {
   }
 
   /** A copy ends no section, and is an item of a list that the other document has. */
-  private props(pPr: ParaProps): ParaProps {
+  props(pPr: ParaProps): ParaProps {
     const { section, num, ...others } = pPr;
     const id = num && this.list(num.id);
     if (!section && id === num?.id) return pPr;
@@ -193,12 +193,12 @@ export function* objectsIn(doc: Doc): Generator<DrawingObject> {
 }
 
 /** The styles that pasted blocks name, taken over where the document lacks them. */
-function withNamed(doc: Doc, from: Doc, blocks: readonly Block[]): Doc {
+function withNamed(doc: Doc, from: Doc, blocks: readonly Block[], renewal: Renewal): Doc {
   const missing = new Map<string, Style>();
   const add = (id: string | undefined) => {
     const style = from.styles.byId[id ?? ''];
     if (!style || doc.styles.byId[style.id] || missing.has(style.id)) return;
-    missing.set(style.id, { ...style, pPr: { ...style.pPr }, rPr: { ...style.rPr } });
+    missing.set(style.id, { ...style, pPr: { ...renewal.props(style.pPr) }, rPr: { ...style.rPr } });
     add(style.basedOn);
   };
   for (const p of paragraphsIn(blocks)) {
@@ -222,7 +222,7 @@ export function pasteAt({ doc: into, at }: Edited, from: Doc, blocks: readonly B
   const revision = revisionNow(into);
   const renewed = renewal.blocks(blocks);
   const made = revision ? asInserted(renewed, revision) : renewed;
-  const named = withNamed(into, from, blocks);
+  const named = withNamed(into, from, blocks, renewal);
   const doc = renewal.added(named);
   const [first, last] = [made[0], made.at(-1)];
   const target = paragraphOf(doc, at.key);

@@ -26,7 +26,7 @@ import type {
   WrapMark,
 } from '../model/blocks.ts';
 import type { Revision } from '../model/props.ts';
-import { propsXml, revisionAttributes, twips } from './properties.ts';
+import { itemXml, propsXml, revisionAttributes, twips } from './properties.ts';
 import { type SectionContext, sectionXml } from './section.ts';
 
 export interface BodyContext extends SectionContext {
@@ -166,6 +166,9 @@ export class BodyWriter {
       const own = propsXml('rPr', pPr.rPr ?? {}, this.context);
       extra.rPr = own || marks.some(Boolean) ? withMarks(own, marks.join('')) : '';
     }
+    // In the text of another document, the list's number means another one.
+    const place = basisPlaceOf(pPr);
+    if (pPr.num && place && !this.isHere(place)) extra.numPr = itemXml(pPr.num);
     if (pPr.section) extra.sectPr = sectionXml(pPr.section, this.context);
     // The old text still ends a section where the paragraph is a copy, for one.
     else if (basisOf(pPr)?.includes('sectPr')) extra.sectPr = '';

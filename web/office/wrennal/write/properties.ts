@@ -176,6 +176,12 @@ const RUN: readonly Setting<RunProps>[] = [
   settingsBefore('rPr'),
 ];
 
+const itemContent = (num: ParaProps['num']): string =>
+  tag('w:ilvl', { 'w:val': num?.level ?? 0 }) + (num?.id === undefined ? '' : tag('w:numId', { 'w:val': num.id }));
+
+/** Of which list a paragraph is an item. */
+export const itemXml = (num: ParaProps['num']): string => tag('w:numPr', {}, itemContent(num));
+
 const ALIGN = { left: 'left', center: 'center', right: 'right', justify: 'both', distribute: 'distribute' };
 const SIDES = ['top', 'left', 'bottom', 'right', 'between'];
 
@@ -206,8 +212,7 @@ const PARAGRAPH: readonly Setting<ParaProps>[] = [
     name: 'numPr',
     keys: ['num'],
     write: ({ num }) => (num ? {} : null),
-    content: ({ num }) =>
-      tag('w:ilvl', { 'w:val': num?.level ?? 0 }) + (num?.id === undefined ? '' : tag('w:numId', { 'w:val': num.id })),
+    content: ({ num }) => itemContent(num),
   },
   {
     name: 'pBdr',

@@ -14,7 +14,7 @@ import { write } from '../../suite/package/zip.ts';
 import { edited } from '../../suite/source/origins.ts';
 import { deleteBetween, deleteSelection } from '../edit/deletion.ts';
 import { copied, pasteAt } from '../edit/fragments.ts';
-import { kindOf, toggleList } from '../edit/lists.ts';
+import { addList, bulletsOf, kindOf, toggleList } from '../edit/lists.ts';
 import { insertNote } from '../edit/notes.ts';
 import { reviewer, revisionNow } from '../edit/reviewer.ts';
 import { changeSettings } from '../edit/sections.ts';
@@ -257,6 +257,18 @@ test('a file that has only its text gets parts for styles, lists, notes and sett
   expect(kindOf(listed, first(listed))).toBe('number');
   expect(Object.keys((await reopened(insertNote(doc, all.f, 'footnote').doc)).stories)).toContain('footnote/1');
   expect((await reopened(changeSettings(doc, { trackChanges: true }))).settings.trackChanges).toBe(true);
+});
+
+test('pasted items stay in their own list, also under a number that another list has in the other document', async () => {
+  const own = readDocument(bareText(`<w:p>${word('a')}</w:p><w:p/>`));
+  const [a, b] = Array.from(paragraphsIn(own.main.blocks)) as [Paragraph, Paragraph];
+  const bullets = toggleList(own, whole(a), 'bullet');
+  const numbers = await reopened(toggleList(addList(own, bulletsOf()).doc, whole(a), 'number'));
+  const [item] = Array.from(paragraphsIn(numbers.main.blocks)) as [Paragraph];
+  const { doc } = pasteAt({ doc: bullets, at: { key: b.key, o: 0 } }, numbers, [item]);
+  const kinds = (now: Doc) => Array.from(paragraphsIn(now.main.blocks), (p) => kindOf(now, p));
+  expect(kinds(doc)).toEqual(['bullet', 'number']);
+  expect(kinds(await reopened(doc))).toEqual(['bullet', 'number']);
 });
 
 const TEXT_BOX = `
