@@ -7,12 +7,15 @@ import {
   changeAt,
   changeParagraph,
   paragraphsIn,
+  type Path,
+  type Place,
   placeOf,
   type Point,
   replaceBlocks,
   type Selection,
 } from '../model/places.ts';
 import type { Revision } from '../model/props.ts';
+import { mayHold } from '../model/unread.ts';
 import { ilen, plen, splitRuns } from '../model/text.ts';
 import { joined, withoutText } from './runs.ts';
 import { cellsIn, cellsOf, ordered, spansBetween } from './spans.ts';
@@ -37,60 +40,86 @@ export function deleteBetween(doc: Doc, from: Point, to: Point): Edited {
   const [start, end] = [placeOf(doc, from.key), placeOf(doc, to.key)];
   if (!start || !end) return { doc, at: from };
   if (from.key === to.key) {
-    const cut = (p: Paragraph): Paragraph => {
-      const { before, after } = withoutText(p.runs, from.o, to.o);
-      return { ...p, runs: joined(before, after) };
-    };
+    const cut = (p: Paragraph): Paragraph => ({ ...p, runs: cutOut(p.runs, from.o, to.o) });
     return { doc: from.o === to.o ? doc : changeParagraph(doc, from.key, cut), at: from };
   }
-  const [first, last] = [
-    [...start.path, start.i],
-    [...end.path, end.i],
-  ];
-  const parted = first.findIndex((step, i) => step !== last[i]);
-  const path = first.slice(0, parted);
+  const { first, last, parted, path } = partingOf(start, end);
   if (path.at(-1) !== 'blocks') return clearCells(doc, { a: from, f: to }, from);
   const [i, j] = [first[parted] as number, last[parted] as number];
   const blocks = blocksAt(doc, path);
   const [head, tail] = [blocks[i], blocks[j]];
   if (!head || !tail) return { doc, at: from };
-  const between = unpaired(blocks.slice(i + 1, j));
+  const removed = blocks.slice(i + 1, j);
+  const between = unpaired(removed);
   const [isDirect, endsDirect] = [parted === first.length - 1, parted === last.length - 1];
   if (isDirect && endsDirect && head.t === 'p' && tail.t === 'p') {
-    const whole = merged(head, from.o, tail, to.o);
+    const whole = merged(head, from.o, removed, tail, to.o);
     const at = { key: whole.key, o: from.o };
-    return { doc: replaceBlocks(doc, { path, i }, j - i + 1, [...between, whole]), at };
+    const [mark] = between;
+    if (!mark) return { doc: replaceBlocks(doc, { path, i }, j - i + 1, [whole]), at };
+    // What goes on in the first paragraph stays within the element that ends behind it.
+    const staysWithin = whole.key === head.key && BEGINS[mark.t] !== undefined;
+    const put = staysWithin ? [whole, ...between] : [...between, whole];
+    return { doc: changeAt(doc, path, () => withoutEmpty(blocks.toSpliced(i, j - i + 1, ...put))), at };
   }
   const left = isDirect && head.t === 'p' ? cutAfter(head, from.o) : clearedTable(head, from, null);
   const right = endsDirect && tail.t === 'p' ? cutBefore(tail, to.o) : clearedTable(tail, null, to);
   return { doc: replaceBlocks(doc, { path, i }, j - i + 1, [left, ...between, right]), at: from };
 }
 
-const cutAfter = (p: Paragraph, o: number): Paragraph => edited(p, { runs: withoutText(p.runs, o, plen(p)).before });
-const cutBefore = (p: Paragraph, o: number): Paragraph => edited(p, { runs: withoutText(p.runs, 0, o).after });
+/** Where the ways to two places part, and what they have in common. */
+function partingOf(start: Place, end: Place): { first: Path; last: Path; parted: number; path: Path } {
+  const [first, last] = [
+    [...start.path, start.i],
+    [...end.path, end.i],
+  ];
+  const parted = first.findIndex((step, i) => step !== last[i]);
+  return { first, last, parted, path: first.slice(0, parted) };
+}
+
+function cutOut(runs: readonly Item[], from: number, to: number): Item[] {
+  const { before, after } = withoutText(runs, from, to);
+  return joined(before, after);
+}
+const cutAfter = (p: Paragraph, o: number): Paragraph => edited(p, { runs: cutOut(p.runs, o, plen(p)) });
+const cutBefore = (p: Paragraph, o: number): Paragraph => edited(p, { runs: cutOut(p.runs, 0, o) });
+
+/** Paragraphs in which a field may begin or end that does not end or begin there. */
+const fieldsIn = (blocks: readonly Block[]): Item[] =>
+  blocks.flatMap((block) => (block.t === 'p' && mayHold(block, 'fldChar') ? block.runs : []));
 
 /** One paragraph of the beginning of one and the end of another. One that goes from its first letter leaves no settings. */
-function merged(head: Paragraph, from: number, tail: Paragraph, to: number): Paragraph {
-  const runs = joined(withoutText(head.runs, from, plen(head)).before, withoutText(tail.runs, 0, to).after);
+function merged(head: Paragraph, from: number, removed: readonly Block[], tail: Paragraph, to: number): Paragraph {
+  const inner = fieldsIn(removed);
+  const before = plen(head) + inner.reduce((sum, item) => sum + ilen(item), 0);
+  const runs = cutOut([...head.runs, ...inner, ...tail.runs], from, before + to);
   if (from === 0 && (to < plen(tail) || plen(head) === 0)) return edited(tail, { runs });
-  const { section: _, ...own } = head.pPr;
-  const { section } = tail.pPr;
-  const isSame = section === head.pPr.section;
-  const pPr = isSame ? head.pPr : editedFrom({ ...own, ...(section && { section }) }, head.pPr);
+  const { section: _, ins: _ins, del: _del, ...own } = head.pPr;
+  // The end that is left is the last one's, with the section that it ends and whoever has put it in or taken it out.
+  const { section, ins, del } = tail.pPr;
+  const isSame = section === head.pPr.section && ins === head.pPr.ins && del === head.pPr.del;
+  const end = { ...(section && { section }), ...(ins && { ins }), ...(del && { del }) };
+  const pPr = isSame ? head.pPr : editedFrom({ ...own, ...end }, head.pPr);
   return edited(head, { pPr, runs });
 }
 
-/** Of the elements around blocks, those whose other half stays. */
-function unpaired(blocks: readonly Block[]): Block[] {
+/** How the elements around blocks begin, by their ends. */
+const BEGINS: Partial<Record<Block['t'], Block['t']>> = { sdte: 'sdts', we: 'ws' };
+
+/** Elements around blocks go when nothing stands in them. */
+function withoutEmpty(blocks: readonly Block[]): Block[] {
   const left: Block[] = [];
   for (const block of blocks) {
-    const begin = { sdte: 'sdts', we: 'ws' }[block.t as string];
-    if (block.t === 'sdts' || block.t === 'ws') left.push(block);
-    else if (begin && left.at(-1)?.t === begin) left.pop();
-    else if (begin) left.push(block);
+    const begin = BEGINS[block.t];
+    if (begin && left.at(-1)?.t === begin) left.pop();
+    else left.push(block);
   }
   return left;
 }
+
+/** Of the elements around blocks, those whose other half stays. */
+const unpaired = (blocks: readonly Block[]): Block[] =>
+  withoutEmpty(blocks.filter(({ t }) => t === 'sdts' || t === 'ws' || BEGINS[t]));
 
 /** A table without its text after one place or before another. */
 function clearedTable(block: Block, after: Point | null, before: Point | null): Block {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { runPython } from '../../../../test/support/libreoffice.ts';
-import { letterFile } from '../../../../test/support/office-files.ts';
+import { bareText, letterFile } from '../../../../test/support/office-files.ts';
 import { open } from '../../suite/package/source-package.ts';
 import { write } from '../../suite/package/zip.ts';
 import type { Block, Paragraph } from '../model/blocks.ts';
@@ -210,6 +210,44 @@ test('what is deleted takes whole fields along and leaves bookmarks to be filled
   expect(kinds(2, 4)).toBe('text bms bme fb instr fs text fe text');
   expect(kinds(0, 8)).toBe('');
   expect(isCaret(caretAt({ key: p.key, o: 0 })) && cellsOf(own, caretAt({ key: p.key, o: 0 }))).toBeUndefined();
+});
+
+const word = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+const line = (...content: string[]) => `<w:p>${content.join('')}</w:p>`;
+const field = (result: string) =>
+  `<w:r><w:fldChar w:fldCharType="begin"/><w:instrText>PAGE</w:instrText><w:fldChar w:fldCharType="separate"/></w:r>${result}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+const control = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
+const bookmark = `<w:bookmarkStart w:id="1" w:name="x"/>${word('two')}<w:bookmarkEnd w:id="1"/>`;
+const float = '<w:r><w:pict><v:shape id="a" style="position:absolute;width:9pt;height:9pt"/></w:pict></w:r>';
+
+const allOf = (doc: Doc): Paragraph[] => Array.from(paragraphsIn(doc.main.blocks));
+const kindsIn = (doc: Doc): string[] => allOf(doc).map(({ runs }) => runs.map(({ t }) => t).join(' '));
+/** The n-th paragraph, and a character in it. */
+type Spot = readonly [n: number, o: number];
+const stretch = (doc: Doc, from: Spot, to: Spot): Selection => {
+  const point = ([n, o]: Spot): Point => ({ key: allOf(doc)[n]?.key ?? 0, o });
+  return { a: point(from), f: point(to) };
+};
+
+test('paragraphs that join keep what stands at their border, and no half of a field is left or copied', () => {
+  const doc = readDocument(
+    bareText(line(word('one')) + line(float, bookmark) + line(field(word('12')), word('b')) + line(word('end'))),
+  );
+  const without = (from: Spot, to: Spot) => kindsIn(deleteSelection(doc, stretch(doc, from, to)).doc);
+  const [one, two, three, end] = ['text', 'drawing bms text bme', 'fb instr fs text fe text', 'text'];
+  expect(without([0, 3], [1, 0])).toEqual([`${one} ${two}`, three, end]);
+  expect(without([2, 0], [3, 0])).toEqual([one, two, end]);
+  expect(without([2, 1], [3, 0])).toEqual([one, two, 'fb instr fs text fe text']);
+  const half = copied(doc, stretch(doc, [2, 0], [2, 1]));
+  expect(kindsIn(pasteAt({ doc, at: { key: allOf(doc)[3]?.key ?? 0, o: 3 } }, doc, half).doc).at(-1)).toBe('text');
+});
+
+test('text that joins on stays in its control, and a control goes with all that was in it', () => {
+  const doc = readDocument(bareText(control(line(word('in'))) + control(line(word('side'))) + line(word('out'))));
+  const shape = (ends: Selection) =>
+    deleteSelection(doc, ends).doc.main.blocks.map((block) => (block.t === 'p' ? textOf(block.runs) : block.t));
+  expect(shape(stretch(doc, [1, 4], [2, 0]))).toEqual(['sdts', 'in', 'sdte', 'sdts', 'sideout', 'sdte']);
+  expect(shape(stretch(doc, [0, 2], [1, 0]))).toEqual(['sdts', 'inside', 'sdte', 'out']);
 });
 
 test('what is pasted, and rows that come and go, are tracked', async () => {

@@ -69,6 +69,20 @@ const ONCE = new Set<Item['t']>(['bms', 'bme', 'cms', 'cme', 'cm']);
 
 const markOf = (item: Item): string => ('id' in item ? `${item.t} ${item.id}` : '');
 
+/** Marks of fields that begin or end beyond what was copied, as one line of a table of contents has them. */
+function halvesIn(blocks: readonly Block[]): ReadonlySet<Item> {
+  const halves = new Set<Item>();
+  const open: Item[][] = [];
+  for (const { runs } of paragraphsIn(blocks)) {
+    for (const item of runs) {
+      if (item.t === 'fb') open.push([item]);
+      else if (item.t === 'instr' || item.t === 'fs') open.at(-1)?.push(item);
+      else if (item.t === 'fe' && !open.pop()) halves.add(item);
+    }
+  }
+  return halves.union(new Set(open.flat()));
+}
+
 /** Gives copies keys and numbers of their own. */
 class Renewal {
   private next: number;
@@ -83,10 +97,12 @@ class Renewal {
   private readonly listIds = new Map<string, string>();
   private readonly from: Doc;
   private readonly to: Doc;
+  private readonly halves: ReadonlySet<Item>;
 
-  constructor(from: Doc, to: Doc) {
+  constructor(from: Doc, to: Doc, halves: ReadonlySet<Item> = new Set()) {
     this.from = from;
     this.to = to;
+    this.halves = halves;
     this.next = 0;
   }
 
@@ -148,10 +164,11 @@ class Renewal {
 
   items(items: readonly Item[]): Item[] {
     return items.flatMap((item): Item[] => {
-      if (ONCE.has(item.t) && this.isThere(item)) return [];
+      if (this.halves.has(item) || (ONCE.has(item.t) && this.isThere(item))) return [];
       if (item.t === 'drawing') return [edited(item, { object: this.object(item.object) })];
       if (item.t === 'note') return [{ ...item, story: this.note(item.story) }];
-      return [item];
+      // Marks are told apart by their records.
+      return [edited(item, {})];
     });
   }
 
@@ -218,7 +235,7 @@ function withNamed(doc: Doc, from: Doc, blocks: readonly Block[], renewal: Renew
 
 /** Puts copied blocks at a place. The first and the last join the text around when they are paragraphs. */
 export function pasteAt({ doc: into, at }: Edited, from: Doc, blocks: readonly Block[]): Edited {
-  const renewal = new Renewal(from, into);
+  const renewal = new Renewal(from, into, halvesIn(blocks));
   const revision = revisionNow(into);
   const renewed = renewal.blocks(blocks);
   const made = revision ? asInserted(renewed, revision) : renewed;

@@ -33,8 +33,13 @@ export function splitAt(runs: readonly Item[], o: number): [Item[], Item[]] {
 /** Which side of the removed text a mark stands on: before it, in it or after it. */
 type Zone = 0 | 1 | 2;
 
-/** The marks that are left when the text among them goes. */
-function remaining(marks: readonly { item: Item; zone: Zone }[]): [Item[], Item[]] {
+interface Mark {
+  item: Item;
+  zone: Zone;
+}
+
+/** The marks that go with the text among them. */
+function goneWith(marks: readonly Mark[]): ReadonlySet<Item> {
   const gone = new Set<Item>();
   const open: { item: Item; zone: Zone; inner: Item[] }[] = [];
   for (const { item, zone } of marks) {
@@ -53,17 +58,13 @@ function remaining(marks: readonly { item: Item; zone: Zone }[]): [Item[], Item[
       if (item.t !== 'cm' || !marks.some((mark) => isRange(mark) && !gone.has(mark.item))) gone.add(item);
     }
   }
-  const left = marks.filter(({ item }) => !gone.has(item));
-  return [
-    left.flatMap(({ item, zone }) => (zone < 2 ? [item] : [])),
-    left.flatMap(({ item, zone }) => (zone === 2 ? [item] : [])),
-  ];
+  return gone;
 }
 
-/** What is left of the items before and after a gap when the text between two offsets goes. */
-export function withoutText(runs: readonly Item[], from: number, to: number): { before: Item[]; after: Item[] } {
+/** The text between two offsets with the marks in it and at its borders, and what stands around that. */
+function marksIn(runs: readonly Item[], from: number, to: number): { head: Item[]; marks: Mark[]; tail: Item[] } {
   const [head, rest] = splitRuns(runs, from, { marks: 'after' });
-  const inside: { item: Item; zone: Zone }[] = [];
+  const inside: Mark[] = [];
   const [pieces, tail] = splitRuns(rest, to - from, { marks: 'after' });
   let at = 0;
   for (const item of pieces) {
@@ -73,8 +74,18 @@ export function withoutText(runs: readonly Item[], from: number, to: number): { 
   const next = tail.findIndex((item) => ilen(item) > 0);
   const marks = next < 0 ? tail : tail.slice(0, next);
   inside.push(...marks.map((item) => ({ item, zone: from === to ? 0 : 2 }) as const));
-  const [before, after] = remaining(inside);
-  return { before: [...head, ...before], after: [...after, ...tail.slice(marks.length)] };
+  return { head, marks: inside, tail: tail.slice(marks.length) };
+}
+
+/** What is left of the items before and after a gap when the text between two offsets goes. */
+export function withoutText(runs: readonly Item[], from: number, to: number): { before: Item[]; after: Item[] } {
+  const { head, marks, tail } = marksIn(runs, from, to);
+  const gone = goneWith(marks);
+  const left = marks.filter(({ item }) => !gone.has(item));
+  return {
+    before: [...head, ...left.flatMap(({ item, zone }) => (zone < 2 ? [item] : []))],
+    after: [...left.flatMap(({ item, zone }) => (zone === 2 ? [item] : [])), ...tail],
+  };
 }
 
 const isAlike = (a: Item, b: Item): boolean =>
