@@ -17,8 +17,8 @@ import {
 import type { Revision } from '../model/props.ts';
 import { mayHold } from '../model/unread.ts';
 import { ilen, plen, splitRuns } from '../model/text.ts';
-import { joined, withoutText } from './runs.ts';
-import { cellsIn, cellsOf, ordered, spansBetween } from './spans.ts';
+import { joined, takenAlong, withoutText } from './runs.ts';
+import { type CellRange, cellsIn, cellsOf, ordered, spansBetween } from './spans.ts';
 
 export interface Edited {
   doc: Doc;
@@ -165,8 +165,9 @@ function clearCells(doc: Doc, selection: Selection, at: Point): Edited {
 /** What a selection covers is taken out: text, or the content of cells. With a revision it is marked as deleted. */
 export function deleteSelection(doc: Doc, selection: Selection, revision?: Revision): Edited {
   const [from, to] = ordered(doc, selection);
-  if (revision) return markDeleted(doc, from, to, revision);
-  return deleteBetween(doc, from, to);
+  if (!revision) return deleteBetween(doc, from, to);
+  const cells = cellsOf(doc, selection);
+  return cells ? markCellsDeleted(doc, cells, revision) : markDeleted(doc, from, to, revision);
 }
 
 /* --------------------------------------------------------- tracked deletions */
@@ -174,11 +175,16 @@ export function deleteSelection(doc: Doc, selection: Selection, revision?: Revis
 const isOwn = (made: Revision | undefined, { author }: Revision): boolean => made?.author === author;
 
 /** Text of which a reviewer takes out what there was, and what they have put in goes at once. */
-const markedItems = (items: readonly Item[], revision: Revision): Item[] =>
-  items.flatMap((item): Item[] => {
-    if (ilen(item) === 0 || item.del) return [item];
+function markedItems(runs: readonly Item[], start: number, end: number, revision: Revision): Item[] {
+  const along = takenAlong(runs, start, end);
+  const [before, rest] = splitRuns(runs, start, { marks: 'after' });
+  const [inside, after] = splitRuns(rest, end - start);
+  const marked = inside.flatMap((item): Item[] => {
+    if ((ilen(item) === 0 && !along.has(item)) || item.del) return [item];
     return isOwn(item.ins, revision) ? [] : [edited(item, { del: revision })];
   });
+  return [...before, ...marked, ...after];
+}
 
 /** Rows of a table as a reviewer deletes them. Null when none is left, as all were their own. */
 export function markRowsDeleted(table: Table, from: number, to: number, revision: Revision): Table | null {
@@ -189,24 +195,50 @@ export function markRowsDeleted(table: Table, from: number, to: number, revision
   if (rows.length === 0) return null;
   const gone = new Set(paragraphsIn([{ ...table, rows: table.rows.slice(from, to + 1) }]));
   return mapParagraphs(edited(table, { rows }), (p) =>
-    gone.has(p) ? edited(p, { runs: markedItems(p.runs, revision) }) : p,
+    gone.has(p) ? edited(p, { runs: markedItems(p.runs, 0, plen(p), revision) }) : p,
   );
+}
+
+/** Marks what stands in the chosen cells, each of which is a text of its own. */
+function markCellsDeleted(doc: Doc, range: CellRange, revision: Revision): Edited {
+  let now = doc;
+  let at: Point | undefined;
+  for (const { cell } of cellsIn(range)) {
+    const paragraphs = Array.from(paragraphsIn(cell.blocks));
+    const [first, last] = [paragraphs[0], paragraphs.at(-1)];
+    if (!first || !last) continue;
+    const marked = markDeleted(now, { key: first.key, o: 0 }, { key: last.key, o: plen(last) }, revision);
+    now = marked.doc;
+    at ??= marked.at;
+  }
+  return { doc: now, at: at ?? { key: 0, o: 0 } };
+}
+
+/** Marks the rows of the tables that lie as a whole between two places. */
+function markTablesDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Doc {
+  const [start, end] = [placeOf(doc, from.key), placeOf(doc, to.key)];
+  if (!start || !end || from.key === to.key) return doc;
+  const { first, last, parted, path } = partingOf(start, end);
+  if (path.at(-1) !== 'blocks') return doc;
+  const between = blocksAt(doc, path).slice((first[parted] as number) + 1, last[parted] as number);
+  return between.reduce((now, block) => {
+    const place = block.t === 'tbl' && placeOf(now, block.key);
+    const marked = block.t === 'tbl' && markRowsDeleted(block, 0, block.rows.length - 1, revision);
+    return place ? replaceBlocks(now, place, 1, marked ? [marked] : []) : now;
+  }, doc);
 }
 
 /** Marks text as deleted. What the same reviewer has put in goes at once. */
 function markDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Edited {
   let at = from;
   const spans = spansBetween(doc, from, to);
-  let now = doc;
+  let now = markTablesDeleted(doc, from, to, revision);
   for (const [i, { p, start, end }] of spans.entries()) {
     const isLast = i === spans.length - 1;
     now = changeParagraph(now, p.key, (old) => {
-      const [before, rest] = splitRuns(old.runs, start, { marks: 'after' });
-      const [inside, after] = splitRuns(rest, end - start);
-      const marked = markedItems(inside, revision);
       const marksEnd = !isLast && !old.pPr.del && !isOwn(old.pPr.ins, revision);
       const pPr = marksEnd ? edited(old.pPr, { del: revision }) : old.pPr;
-      return { ...old, pPr, runs: [...before, ...marked, ...after] };
+      return { ...old, pPr, runs: markedItems(old.runs, start, end, revision) };
     });
   }
   // Paragraph ends that the reviewer has made are no longer there.

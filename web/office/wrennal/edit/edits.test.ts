@@ -19,7 +19,7 @@ import { deleteBetween, deleteSelection, type Edited, markRowsDeleted } from './
 import { copied, pasteAt } from './fragments.ts';
 import { addList, indent, kindOf, numbersOf, restartList, toggleList } from './lists.ts';
 import { insertNote } from './notes.ts';
-import { revisionAt, settleAll, settleSelection } from './review.ts';
+import { nextRevision, revisionAt, settleAll, settleSelection } from './review.ts';
 import { reviewer, revisionNow } from './reviewer.ts';
 import { breakSection, ensureArea } from './sections.ts';
 import { cellsOf, isCaret, ordered, spansOf, storyOf, tableAround } from './spans.ts';
@@ -217,6 +217,9 @@ const line = (...content: string[]) => `<w:p>${content.join('')}</w:p>`;
 const field = (result: string) =>
   `<w:r><w:fldChar w:fldCharType="begin"/><w:instrText>PAGE</w:instrText><w:fldChar w:fldCharType="separate"/></w:r>${result}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
 const control = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
+const cell = (text: string, props = '') => `<w:tc><w:tcPr>${props}</w:tcPr>${line(word(text))}</w:tc>`;
+const tableOf = (...rows: string[]) =>
+  `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="900"/><w:gridCol w:w="900"/></w:tblGrid>${rows.map((row) => `<w:tr>${row}</w:tr>`).join('')}</w:tbl>`;
 const bookmark = `<w:bookmarkStart w:id="1" w:name="x"/>${word('two')}<w:bookmarkEnd w:id="1"/>`;
 const float = '<w:r><w:pict><v:shape id="a" style="position:absolute;width:9pt;height:9pt"/></w:pict></w:r>';
 
@@ -248,6 +251,42 @@ test('text that joins on stays in its control, and a control goes with all that 
     deleteSelection(doc, ends).doc.main.blocks.map((block) => (block.t === 'p' ? textOf(block.runs) : block.t));
   expect(shape(stretch(doc, [1, 4], [2, 0]))).toEqual(['sdts', 'in', 'sdte', 'sdts', 'sideout', 'sdte']);
   expect(shape(stretch(doc, [0, 2], [1, 0]))).toEqual(['sdts', 'inside', 'sdte', 'out']);
+});
+
+test.each([1, 2, 3])('whatever a reviewer does can be refused (%i)', (seed) => {
+  vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
+  const roll = dice(seed * 7919);
+  const rows = tableOf(cell('a') + cell('b'), cell('c') + cell('d'));
+  const body = line(word('one')) + line(word('ab'), field(word('12')), bookmark) + rows + line(word('mid'));
+  const read = readDocument(bareText(body + control(line(word('in')) + line(word('side'))) + line(word('last'))));
+  const original = { ...read, settings: { ...read.settings, trackChanges: true } };
+  const steps: readonly Step[] = [
+    (doc, selection) => replaceText(doc, selection, ['x', 'one\ntwo'][roll(2)] ?? '', { revision: revisionNow(doc)! }),
+    (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)),
+    (doc, { f }) => splitParagraph(doc, f, { revision: revisionNow(doc)! }),
+    (doc, selection) => pasteAt({ doc, at: selection.f }, doc, copied(doc, selection)),
+  ];
+  for (let run = 0; run < 60; run++) {
+    let doc: Doc = original;
+    for (let i = 0; i < 6; i++) {
+      const selection = somewhere(doc, roll);
+      const made = isCaret(selection) && i % 2 ? null : steps[roll(steps.length)]?.(doc, selection, roll);
+      if (made && 'at' in made) ({ doc } = made);
+    }
+    expect(textsOf(settleAll(doc, 'reject')), `run ${run}`).toEqual(textsOf(original));
+    expect(JSON.stringify(settleAll(doc, 'accept').main.blocks)).not.toMatch(/"(?:ins|del)":/);
+  }
+});
+
+test('of a table, a reviewer takes out the chosen cells alone, and a row with the last change in it', () => {
+  const doc = readDocument(bareText(tableOf(cell('a') + cell('b'), cell('c') + cell('d')) + line(word('end'))));
+  const column = deleteSelection(doc, stretch(doc, [0, 1], [2, 0]), REVISION).doc;
+  expect(textsOf(settleAll(column, 'accept'))).toEqual(['', 'b', '', 'd', 'end']);
+  const cut = markRowsDeleted(doc.main.blocks[0] as ReturnType<typeof newTable>, 0, 0, REVISION) as Block;
+  let now = replaceBlocks(doc, { path: ['main', 'blocks'], i: 0 }, 1, [cut]);
+  for (let next = nextRevision(now, null, 1); next; next = nextRevision(now, null, 1))
+    now = settleSelection(now, next, 'accept');
+  expect(textsOf(now)).toEqual(['c', 'd', 'end']);
 });
 
 test('what is pasted, and rows that come and go, are tracked', async () => {

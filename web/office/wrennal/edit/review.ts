@@ -1,7 +1,7 @@
 import { kid } from '../../suite/drawing/read/elements.ts';
 import { elementAt } from '../../suite/drawing/write/part-context.ts';
 import { basisPlaceOf, edited, editedFrom } from '../../suite/source/origins.ts';
-import type { Block, Item, Paragraph, Row } from '../model/blocks.ts';
+import { type Block, type Item, newKey, type Paragraph, type Row } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import {
   blockAt,
@@ -102,44 +102,67 @@ function settleSpans(doc: Doc, spans: readonly Span[], verdict: Verdict): Doc {
   return now;
 }
 
-export const settleSelection = (doc: Doc, selection: Selection, verdict: Verdict): Doc =>
-  settleSpans(doc, spansOf(doc, selection), verdict);
-
 const hasRevisions = (p: Paragraph): boolean =>
   Boolean(p.pPr.ins ?? p.pPr.del ?? p.pPr.change ?? p.pPr.rPr?.change) ||
   p.runs.some((item) => item.ins ?? item.del ?? item.rPr.change);
 
-/** Rows that were put in or taken out as a whole. */
-function settleRows(doc: Doc, verdict: Verdict): Doc {
+/** Rows that were put in or taken out as a whole, as far as they are due. */
+function settledRows(blocks: readonly Block[], verdict: Verdict, isDue: (row: Row) => boolean): readonly Block[] {
   const goes = verdict === 'accept' ? 'del' : 'ins';
   const stays = verdict === 'accept' ? 'ins' : 'del';
-  const inBlocks = (blocks: readonly Block[]): readonly Block[] => {
-    const changed = blocks.flatMap((block): Block[] => {
-      if (block.t !== 'tbl') return [block];
-      const rows = block.rows.flatMap((row): Row[] => {
-        if (row.trPr[goes]) return [];
-        const trPr = row.trPr[stays] ? without(row.trPr, stays) : row.trPr;
-        return [trPr === row.trPr ? row : edited(row, { trPr })];
-      });
-      if (rows.length === 0) return [];
-      return rows.every((row, i) => row === block.rows[i]) && rows.length === block.rows.length
-        ? [block]
-        : [edited(block, { rows })];
+  const inRow = (row: Row): Row[] => {
+    const isSettled = isDue(row);
+    if (isSettled && row.trPr[goes]) return [];
+    const cells = row.cells.map((cell) => {
+      const inner = settledRows(cell.blocks, verdict, isDue);
+      return inner === cell.blocks ? cell : edited(cell, { blocks: inner });
     });
-    return changed.every((block, i) => block === blocks[i]) && changed.length === blocks.length ? blocks : changed;
+    const trPr = isSettled && row.trPr[stays] ? without(row.trPr, stays) : row.trPr;
+    const isSame = trPr === row.trPr && cells.every((cell, i) => cell === row.cells[i]);
+    return [isSame ? row : edited(row, { trPr, cells })];
   };
-  return changeAt(doc, ['main', 'blocks'], (old) => inBlocks(old as readonly Block[]));
+  const changed = blocks.flatMap((block): Block[] => {
+    if (block.t !== 'tbl') return [block];
+    const rows = block.rows.flatMap(inRow);
+    if (rows.length === 0) return [];
+    const isSame = rows.length === block.rows.length && rows.every((row, i) => row === block.rows[i]);
+    return [isSame ? block : edited(block, { rows })];
+  });
+  if (changed.length === blocks.length && changed.every((block, i) => block === blocks[i])) return blocks;
+  // There is always a paragraph to write in.
+  const hasText = changed.some(({ t }) => t === 'p' || t === 'tbl');
+  return hasText ? changed : [...changed, { t: 'p', key: newKey(), pPr: {}, runs: [] }];
+}
+
+function settleRows(doc: Doc, verdict: Verdict, isDue: (row: Row) => boolean = () => true): Doc {
+  const texts = [['main'], ...Object.keys(doc.stories).map((id) => ['stories', id])];
+  return texts.reduce(
+    (now, path) => changeAt(now, [...path, 'blocks'], (old) => settledRows(old as readonly Block[], verdict, isDue)),
+    doc,
+  );
+}
+
+/** A row is settled with the last change in its text. */
+export function settleSelection(doc: Doc, selection: Selection, verdict: Verdict): Doc {
+  const spans = spansOf(doc, selection);
+  const keys = new Set(spans.map(({ p }) => p.key));
+  return settleRows(settleSpans(doc, spans, verdict), verdict, ({ trPr, cells }) => {
+    if (!trPr.ins && !trPr.del) return false;
+    const own = cells.flatMap(({ blocks }) => Array.from(paragraphsIn(blocks)));
+    return own.some(({ key }) => keys.has(key)) && !own.some(hasRevisions);
+  });
 }
 
 /** Settles every change in all texts of the document. */
 export function settleAll(doc: Doc, verdict: Verdict): Doc {
-  const stories = [doc.main, ...Object.values(doc.stories)];
+  // Paragraphs on both sides of a table that goes may join.
+  const settled = settleRows(doc, verdict);
+  const stories = [settled.main, ...Object.values(settled.stories)];
   const changed = stories.flatMap(({ blocks }) =>
     Array.from(paragraphsIn(blocks, { boxes: true })).filter(hasRevisions),
   );
   // Each by itself, since they belong to different texts.
-  const settledText = changed.toReversed().reduce((now, p) => settleSpans(now, [wholeSpan(p)], verdict), doc);
-  return settleRows(settledText, verdict);
+  return changed.toReversed().reduce((now, p) => settleSpans(now, [wholeSpan(p)], verdict), settled);
 }
 
 /** A stretch that one reviewer has changed, after a place or before it. The search goes round. */

@@ -88,6 +88,12 @@ export function withoutText(runs: readonly Item[], from: number, to: number): { 
   };
 }
 
+const IN_RUNS = new Set<Item['t']>(['fb', 'instr', 'fs', 'fe', 'drawing']);
+
+/** What has no length, stands in runs as text does, and goes with the text between two offsets: fields and drawings. */
+export const takenAlong = (runs: readonly Item[], from: number, to: number): ReadonlySet<Item> =>
+  new Set(Array.from(goneWith(marksIn(runs, from, to).marks)).filter(({ t }) => IN_RUNS.has(t)));
+
 const isAlike = (a: Item, b: Item): boolean =>
   a.link === b.link && a.ins === b.ins && a.del === b.del && (a.rPr === b.rPr || equal(a.rPr, b.rPr));
 

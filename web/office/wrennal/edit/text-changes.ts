@@ -19,7 +19,7 @@ import { ilen, plen, sliceRuns, splitRuns, textOf } from '../model/text.ts';
 import { deleteSelection, type Edited } from './deletion.ts';
 import { revisionNow } from './reviewer.ts';
 import { splitAt, withItems } from './runs.ts';
-import { ordered, type Span, spansOf } from './spans.ts';
+import { cellsOf, ordered, type Span, spansOf } from './spans.ts';
 
 /** Settings with others on top. One without a value is taken away. */
 export function changedProps<Props extends object>(old: Props, changes: Partial<Props>): Props {
@@ -80,6 +80,7 @@ export function insertItems(doc: Doc, at: Point, items: readonly Item[]): Edited
 
 /** Where text goes on behind what is marked as deleted and still stands there. */
 function behindDeleted(before: Doc, { doc, at }: Edited, selection: Selection): Point {
+  if (cellsOf(before, selection)) return at;
   const [, { key, o }] = ordered(before, selection);
   const [old, now] = [paragraphOf(before, key), paragraphOf(doc, key)];
   return old && now ? { key, o: o - (plen(old) - plen(now)) } : at;
@@ -156,8 +157,9 @@ export function rewordText(
 
 /* -------------------------------------------------------------- paragraphs */
 
-/** Settings that belong to one end of a paragraph only. */
-function forNext({ section: _, pageBreakBefore: _break, frame: _frame, ...pPr }: ParaProps): ParaProps {
+/** Settings without those that belong to one end of a paragraph only. */
+function forNext(old: ParaProps): ParaProps {
+  const { pageBreakBefore: _break, frame: _frame, change: _change, ...pPr } = withoutEnd(old);
   return pPr;
 }
 
@@ -183,18 +185,19 @@ export function splitParagraph(
   const following = !keepsStyle && o === plen(p) && style?.next !== style?.id ? style?.next : undefined;
   const look = p.runs.findLast(isModel)?.rPr;
   const mark = pPr.rPr ?? (look && Object.keys(look).length > 0 ? look : undefined);
-  const { ins: _, del: _del, change: _change, ...own } = forNext(pPr);
-  const section = pPr.section && { section: pPr.section };
+  // The old end is now the next one's, and whoever has put it in or taken it out is known there.
+  const { section, ins, del } = pPr;
+  const end = { ...(section && { section }), ...(ins && { ins }), ...(del && { del }) };
   const nextProps: ParaProps = following
-    ? { style: following, ...section }
-    : editedFrom({ ...own, ...(mark && { rPr: { ...mark } }), ...section }, pPr);
+    ? { style: following, ...end }
+    : editedFrom({ ...forNext(pPr), ...(mark && { rPr: { ...mark } }), ...end }, pPr);
   const next: Paragraph = { t: 'p', key: made, pPr: nextProps, runs: after };
-  const rest = pPr.section || revision ? editedFrom(marked(withoutSection(pPr)), pPr) : pPr;
+  const rest = Object.keys(end).length > 0 || revision ? editedFrom(marked(withoutEnd(pPr)), pPr) : pPr;
   const first = edited<Paragraph>(p, { pPr: rest, runs: before });
   return { doc: replaceBlocks(doc, place, 1, [first, next]), at: { key: made, o: 0 } };
 }
 
-const withoutSection = ({ section: _, ...pPr }: ParaProps): ParaProps => pPr;
+const withoutEnd = ({ section: _, ins: _ins, del: _del, ...pPr }: ParaProps): ParaProps => pPr;
 
 /** Blocks as a reviewer puts them in: all of their text, the ends of their paragraphs and their rows are new. */
 export function asInserted(blocks: readonly Block[], revision: Revision): Block[] {
