@@ -384,7 +384,7 @@ function openFromText(editor: Editor, columnWidth: ColumnWidth): void {
       const paragraphs = spansOf(styled, selection).map(({ p }) => p);
       const [first, last] = [paragraphs[0], paragraphs.at(-1)];
       const [start, end] = first && last ? [placeOf(styled, first.key), placeOf(styled, last.key)] : [];
-      if (!start || !end) return null;
+      if (!start || !end || String(start.path) !== String(end.path)) return null;
       const table = tableFromText(paragraphs, separator.value as Separator, {
         width: columnWidth(),
         ...(style && { style }),

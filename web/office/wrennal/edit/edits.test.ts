@@ -31,6 +31,7 @@ import {
   mergeCells,
   newTable,
   splitCell,
+  tableFromText,
   withoutTable,
 } from './tables.ts';
 import {
@@ -287,6 +288,17 @@ test('of a table, a reviewer takes out the chosen cells alone, and a row with th
   for (let next = nextRevision(now, null, 1); next; next = nextRevision(now, null, 1))
     now = settleSelection(now, next, 'accept');
   expect(textsOf(now)).toEqual(['c', 'd', 'end']);
+});
+
+test('merged cells keep their text when their first row goes, and a table of text keeps all that was in it', () => {
+  const merged = [cell('label', '<w:vMerge w:val="restart"/>') + cell('b'), cell('', '<w:vMerge/>') + cell('d')];
+  const doc = readDocument(bareText(tableOf(...merged) + line(word('a,'), float, word('b'), field(word('1,2')))));
+  const table = deleteRows(doc.main.blocks[0] as ReturnType<typeof newTable>, 0, 0) as Block;
+  const left = replaceBlocks(doc, { path: ['main', 'blocks'], i: 0 }, 1, [table]);
+  expect(textsOf(left).slice(0, 2)).toEqual(['label', 'd']);
+  const made = tableFromText(allOf(doc).slice(-1), ',', { width: 100 });
+  const cells = replaceBlocks(doc, { path: ['main', 'blocks'], i: 0 }, 2, [made]);
+  expect(kindsIn(cells)).toEqual(['text', 'drawing text fb instr fs text fe']);
 });
 
 test('what is pasted, and rows that come and go, are tracked', async () => {

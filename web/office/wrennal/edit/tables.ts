@@ -1,12 +1,12 @@
 import { edited, editedFrom } from '../../suite/source/origins.ts';
-import { type Block, type Cell, newKey, type Paragraph, type Row, type Table } from '../model/blocks.ts';
+import { type Block, type Cell, type Item, newKey, type Paragraph, type Row, type Table } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { blockAt, paragraphsIn, type Place, type Point, replaceBlocks } from '../model/places.ts';
 import type { Border, CellProps, ParaProps, Revision, TableBorders } from '../model/props.ts';
 import { plen, textOf } from '../model/text.ts';
 import type { Edited } from './deletion.ts';
 import { type CellRange, columnsIn, wholeCells } from './spans.ts';
-import { changedProps, textItems } from './text-changes.ts';
+import { changedProps } from './text-changes.ts';
 
 /** Steps from one table to the next. Columns are those of the grid, of which a cell may take several. */
 
@@ -74,7 +74,7 @@ export function insertRows(table: Table, at: number, count: number, like: number
   return edited(table, { rows: table.rows.toSpliced(at, 0, ...Array.from({ length: count }, make)) });
 }
 
-/** Merged cells that lose their first row begin in the next. Null when no row is left. */
+/** Merged cells that lose their first row begin in the next, with their text. Null when no row is left. */
 export function deleteRows(table: Table, from: number, to: number): Table | null {
   const next = table.rows[to + 1];
   const rows = table.rows.toSpliced(from, to - from + 1);
@@ -82,14 +82,13 @@ export function deleteRows(table: Table, from: number, to: number): Table | null
   if (next) {
     const above = table.rows.slice(from, to + 1).map((row) => columnsIn(row));
     const cells = columnsIn(next).map(({ cell, from: column }) => {
-      const starts = above.some((row) =>
-        row.some((other) => other.from === column && other.cell.tcPr.merge === 'start'),
-      );
-      if (cell.tcPr.merge !== 'continue' || !starts) return cell;
+      const start = above.flat().findLast((other) => other.from === column && other.cell.tcPr.merge === 'start');
+      if (cell.tcPr.merge !== 'continue' || !start) return cell;
       const after = table.rows[to + 2];
       const goesOn =
         after && columnsIn(after).some((other) => other.from === column && other.cell.tcPr.merge === 'continue');
-      return edited(cell, { tcPr: changedProps(cell.tcPr, { merge: goesOn ? 'start' : undefined }) });
+      const tcPr = changedProps(cell.tcPr, { merge: goesOn ? 'start' : undefined });
+      return edited(cell, { tcPr, blocks: start.cell.blocks });
     });
     rows[from] = edited(next, { cells });
   }
@@ -297,24 +296,44 @@ export function borderCells(table: Table, area: Area, place: BorderPlace, line: 
 
 export type Separator = '\t' | ',' | ';' | '\n';
 
+/** What stands between the separators of a text. Fields stay whole, and so does what a reviewer has deleted. */
+function partsOf(runs: readonly Item[], separator: Separator): Item[][] {
+  const parts: Item[][] = [[]];
+  let fields = 0;
+  for (const item of runs) {
+    if (item.t === 'fb') fields++;
+    if (item.t === 'fe') fields--;
+    const isWhole = fields > 0 || item.del !== undefined;
+    if (isWhole || (item.t !== 'text' && !(item.t === 'tab' && separator === '\t'))) {
+      parts.at(-1)?.push(item);
+      continue;
+    }
+    const texts = item.t === 'text' ? item.text.split(separator) : ['', ''];
+    for (const [i, text] of texts.entries()) {
+      if (i > 0) parts.push([]);
+      if (text) parts.at(-1)?.push(edited<Item>(item, { text }));
+    }
+  }
+  return parts;
+}
+
 /** A table of paragraphs, whose cells are parted by a sign. */
 export function tableFromText(
   paragraphs: readonly Paragraph[],
   separator: Separator,
   options: { width: number; style?: string },
 ): Table {
-  const rows = paragraphs.map((p) => (separator === '\n' ? [textOf(p.runs)] : textOf(p.runs).split(separator)));
+  const rows = paragraphs.map(({ runs }) => partsOf(runs, separator));
   const columns = Math.max(1, ...rows.map(({ length }) => length));
   const table = newTable(rows.length, columns, options);
   return {
     ...table,
     rows: table.rows.map((row, r) => ({
       ...row,
-      cells: row.cells.map((cell, c) => {
-        const text = rows[r]?.[c] ?? '';
-        const rPr = paragraphs[r]?.runs.find(({ t }) => t === 'text')?.rPr ?? {};
-        return { ...cell, blocks: [{ ...emptyParagraph(), runs: text ? textItems(text, { rPr }) : [] }] };
-      }),
+      cells: row.cells.map((cell, c) => ({
+        ...cell,
+        blocks: [{ ...emptyParagraph(), runs: rows[r]?.[c] ?? [] }],
+      })),
     })),
   };
 }
