@@ -130,8 +130,10 @@ function withResults(runs: readonly Item[], resultOf: (code: string) => string |
       const text = last.from < 0 ? undefined : resultOf(last.code.trim());
       const result = runs.slice(last.from, i);
       if (text === undefined || textOf(result) === text) continue;
-      const changed = [...runs.slice(0, last.from), ...filled(result, text), ...runs.slice(i)];
-      return withResults(changed, resultOf);
+      const next = filled(result, text);
+      // A control in the result has kept it as it was.
+      if (textOf(next) !== text) continue;
+      return withResults([...runs.slice(0, last.from), ...next, ...runs.slice(i)], resultOf);
     }
   }
   return runs;

@@ -14,7 +14,7 @@ import type { RunProps } from '../model/props.ts';
 import { plen, textOf } from '../model/text.ts';
 import { readDocument } from '../read/document.ts';
 import { saveDocument } from '../write/save.ts';
-import { insertContents } from './contents.ts';
+import { insertContents, updateFields } from './contents.ts';
 import { deleteBetween, deleteSelection, type Edited, markRowsDeleted } from './deletion.ts';
 import { copied, pasteAt } from './fragments.ts';
 import { addList, indent, kindOf, numbersOf, restartList, toggleList } from './lists.ts';
@@ -299,6 +299,11 @@ test('merged cells keep their text when their first row goes, and a table of tex
   const made = tableFromText(allOf(doc).slice(-1), ',', { width: 100 });
   const cells = replaceBlocks(doc, { path: ['main', 'blocks'], i: 0 }, 2, [made]);
   expect(kindsIn(cells)).toEqual(['text', 'drawing text fb instr fs text fe']);
+});
+
+test('a date whose result is a control stays as it is while others are brought up to date', () => {
+  const doc = readDocument(bareText(line(field(control(word('old'))), field(word('old')))));
+  expect(textsOf(updateFields(doc, () => 'new'))).toEqual(['oldnew']);
 });
 
 test('what is pasted, and rows that come and go, are tracked', async () => {
