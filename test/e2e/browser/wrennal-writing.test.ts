@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import type { Suite } from '../../../web/office/suite/contract.ts';
 import type { WrennalPage } from '../../../web/office/suite/contract/wrennal.ts';
 import type { PageView } from '../../../web/office/wrennal/layout/view.ts';
 import type { Item } from '../../../web/office/wrennal/model/blocks.ts';
@@ -11,9 +12,10 @@ import { tempDir } from '../../support/home.ts';
 import { runPython } from '../../support/libreoffice.ts';
 
 declare const L: Omit<WrennalPage, 'layout' | 'D'> & { layout: PageView; D: WrennalPage['D'] & { doc: OpenFile } };
+declare const MO: Suite;
 
-async function openBlank(): Promise<Page> {
-  const page = await openOfficePage('wrennal', 'new&lang=en', { permissions: ['clipboard-read', 'clipboard-write'] });
+async function openBlank(query = 'new&lang=en'): Promise<Page> {
+  const page = await openOfficePage('wrennal', query, { permissions: ['clipboard-read', 'clipboard-write'] });
   await page.locator('.page .wp').first().click();
   return page;
 }
@@ -213,6 +215,20 @@ test('text that is copied in one window keeps its notes and lists in another', a
   await expect.poll(() => texts(other)).toBe('point[note]');
   await other.locator('.pc[data-role=note]', { hasText: 'remark' }).waitFor({ state: 'attached' });
   expect(await other.evaluate(() => L.D.allParas(L.D.doc)[0]?.pPr)).toHaveProperty('num');
+}, 60_000);
+
+test('the assistant reads and rewrites a text without what was deleted from it', async () => {
+  const page = await openBlank('new&lang=en&look=ostrel');
+  await page.keyboard.type('old words stay. ');
+  await exec(page, 'trackChanges');
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.press('Control+Shift+ArrowRight');
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Control+a');
+  expect(await page.evaluate(() => MO.ostrel.selection()?.text)).toBe('words stay.');
+  await page.evaluate(() => void MO.ostrel.replaceSelection('They remain.'));
+  await exec(page, 'acceptAll');
+  expect(await texts(page)).toBe('They remain. ');
 }, 60_000);
 
 const COMMANDS =

@@ -155,7 +155,7 @@ const functions: WrennalPage['D'] = {
 const texts: WrennalPage['O'] = {
   textRange: (a, b, separator) =>
     spansOf(file.content, { a: { key: own(a.p).key, o: a.o }, f: { key: own(b.p).key, o: b.o } })
-      .map(({ p, start, end }) => textOf(sliceRuns(p.runs, start, end)))
+      .map(({ p, start, end }) => textOf(sliceRuns(p.runs, start, end).filter(({ del }) => !del)))
       .join(separator),
 };
 

@@ -259,7 +259,7 @@ export class Editor {
     return this.selection ? paragraphOf(this.doc, this.selection.f.key) : undefined;
   }
 
-  /** Leaves so many characters at both ends out of the selection; a paragraph's end is one of them. */
+  /** Leaves so many characters at both ends out of the selection. A paragraph's end is one, and deleted text is none. */
   narrow(before: number, after: number): void {
     const ends = this.ends();
     // Cells are taken whole.
@@ -268,8 +268,13 @@ export class Editor {
     const move = (from: Point, count: number, list: typeof all, isForward: boolean): Point => {
       let left = count;
       for (const { p, start, end } of list) {
-        if (left <= end - start) return { key: p.key, o: isForward ? start + left : end - left };
-        left -= end - start + 1;
+        const signs = sliceRuns(p.runs, start, end).flatMap((item) => Array<boolean>(ilen(item)).fill(!item.del));
+        for (const [i, counts] of (isForward ? signs : signs.toReversed()).entries()) {
+          if (left === 0) return { key: p.key, o: isForward ? start + i : end - i };
+          if (counts) left--;
+        }
+        if (left === 0) return { key: p.key, o: isForward ? end : start };
+        left--;
       }
       return from;
     };
