@@ -4,10 +4,12 @@ import type { Doc } from '../model/document.ts';
 import { labelsOf } from '../model/labels.ts';
 import type { RunProps } from '../model/props.ts';
 
-const escaped = (text: string): string => text.replace(/[\\`*_[\]<>]|&(?=#?\w+;)/g, '\\$&');
+/** Within a word, an underscore means nothing, and an address is read with all that stands in it. */
+const escaped = (text: string): string =>
+  text.replace(/[\\`*[\]<>~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|&(?=#?\w+;)/gu, '\\$&');
 
-/** Signs at a line's beginning that would make a heading, a list or a quotation of it. */
-const guarded = (line: string): string => line.replace(/^(\s*)(#{1,6}\s|[-+]\s|\d+[.)]\s)/, '$1\\$2');
+/** Signs at a line's beginning that would make a heading, a list or a rule of it. */
+const guarded = (line: string): string => line.replace(/^(\s*\d*)((?:#{1,6}|[-+.)])(?:\s|$)|-{3,}$)/, '$1\\$2');
 
 interface Styled {
   text: string;
@@ -108,7 +110,7 @@ class MarkdownWriter {
       const texts = cells.map((cell) =>
         this.blocks(cell.blocks)
           .trim()
-          .replaceAll(/\s*\n+\s*/g, ' ')
+          .replaceAll(/\\?\s*\n+\s*/g, ' ')
           .replaceAll('|', '\\|'),
       );
       return `| ${texts.join(' | ')} |`;

@@ -3,6 +3,7 @@ import type { Shape } from '../../suite/drawing/model.ts';
 import type { Block, DrawingItem, FloatPlace, Item, Paragraph, Table, TextBox } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import { labelsOf } from '../model/labels.ts';
+import { paragraphsIn } from '../model/places.ts';
 import type { PageKind, RunProps, Section } from '../model/props.ts';
 import { ALIGNED, RELATIVE, SHAPE_TYPES } from './rtf-shapes.ts';
 
@@ -269,7 +270,8 @@ class RtfWriter {
           return `${merged}${lines}\\cellx${twips(right)}`;
         });
         const texts = cells.map(({ blocks }) => {
-          const paragraphs = blocks.flatMap((block) => (block.t === 'p' ? [this.paragraph(block, true)] : []));
+          // A table in a cell becomes lines of text there.
+          const paragraphs = Array.from(paragraphsIn(blocks), (p) => this.paragraph(p, true));
           return `${paragraphs.join('\\par\n')}\\cell\n`;
         });
         return `\\trowd${edges.join('')}\n${texts.join('')}\\row\n`;
