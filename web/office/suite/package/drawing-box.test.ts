@@ -79,6 +79,12 @@ test.each<[name: string, xml: string, change: BoxChange, changed: [old: string, 
   expect(setBox(xml, change)).toBe(expected);
 });
 
+test('pictures in the text of a shape keep their size', () => {
+  const inner = ANCHOR.replaceAll(`${emu(20)}`, `${emu(5)}`) + VML;
+  const outer = ANCHOR.replace('</wp:anchor>', `<w:txbxContent>${inner}</w:txbxContent></wp:anchor>`);
+  expect(setBox(outer, { w: 40 })).toBe(outer.replaceAll(`${emu(20)}`, `${emu(40)}`));
+});
+
 test('a value that is no number is refused', () => {
   expect(() => setBox(shape('', 0, 0, 0, 0), { x: NaN })).toThrow('Invalid box x');
   expect(() => setBox(`<v:shape ${XMLNS} style=""><x:Anchor>1, 2</x:Anchor></v:shape>`, {})).toThrow(

@@ -1,7 +1,7 @@
 import { attributeEdits } from './merge.ts';
 import { foldNamespace, KNOWN_NS, NS } from './namespaces.ts';
 import { parse, patch, placed, type XmlEdit } from './source-text.ts';
-import { elementsOf, esc, type XmlElement } from './xml-tree.ts';
+import { esc, type XmlElement } from './xml-tree.ts';
 
 /** Position and size of a drawing object, in whichever way its document anchors it. */
 
@@ -62,10 +62,16 @@ interface DrawingParts {
   vml: XmlElement[];
 }
 
+/** The text of a shape is not looked into: drawings in it have places of their own. */
+const partsOf = ({ localName, children }: XmlElement): readonly XmlElement[] =>
+  localName === 'txbxContent' ? [] : children;
+
+const allOf = (element: XmlElement): XmlElement[] => [element, ...partsOf(element).flatMap(allOf)];
+
 function ownFrames(element: XmlElement, withinShape = false): XmlElement[] {
   const isShape = SHAPES.has(element.localName);
   if (isShape && withinShape) return [];
-  const below = element.children.flatMap((child) => ownFrames(child, withinShape || isShape));
+  const below = partsOf(element).flatMap((child) => ownFrames(child, withinShape || isShape));
   return element.localName === 'xfrm' ? [element, ...below] : below;
 }
 
@@ -73,11 +79,11 @@ function ownFrames(element: XmlElement, withinShape = false): XmlElement[] {
 function styledVml(element: XmlElement): XmlElement[] {
   const isVml = element.namespaceURI === KNOWN_NS.v;
   if (isVml && element.hasAttribute('style')) return [element];
-  return isVml && element.localName === 'group' ? [] : element.children.flatMap(styledVml);
+  return isVml && element.localName === 'group' ? [] : partsOf(element).flatMap(styledVml);
 }
 
 function drawingParts(root: XmlElement): DrawingParts {
-  const all = Array.from(elementsOf(root));
+  const all = allOf(root);
   const within = (element: XmlElement, vocabulary: string) => element.namespaceURI?.includes(vocabulary) ?? false;
   return {
     frames: ownFrames(root),
