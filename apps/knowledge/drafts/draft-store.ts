@@ -47,7 +47,11 @@ export function createDraftStore({ storage, fileUrl }: { storage: AppStorage; fi
   }
 
   /** Whatever the page does next, the requests are on their way when this returns. */
-  async function writeLast(kb: string, draft: DraftRecord, before: DraftRecord | null): Promise<void> {
+  async function writeLast<Draft extends DraftRecord>(
+    kb: string,
+    draft: Draft,
+    before: DraftRecord | null,
+  ): Promise<Draft> {
     const { id } = draft;
     const send = (name: 'draft' | 'draftTail', value: object) =>
       storage.set(storeKey(kb, name, id), value, { keepalive: true });
@@ -57,9 +61,11 @@ export function createDraftStore({ storage, fileUrl }: { storage: AppStorage; fi
       isTail ? send('draftTail', tailOf(draft, before)) : send('draft', draft),
       ids.has(id) || storage.set(storeKey(kb, 'draftIds'), [...ids.add(id)], { keepalive: true }),
     ]);
+    // The page may live on, and then a tail has left the stored record as it was.
+    return isTail ? (before as Draft) : draft;
   }
 
-  /** `before` is the stored record. Answers the new one, in which the body stands in any case. */
+  /** `before` is the stored record. Answers the one that is stored then, in which the body stands in any case. */
   async function write<Draft extends DraftRecord>(
     kb: string,
     draft: Draft,
@@ -69,10 +75,7 @@ export function createDraftStore({ storage, fileUrl }: { storage: AppStorage; fi
     const { file: _file, ...fields } = draft;
     const record = { ...(draft.type === 'office' ? draft : fields), ...(before?.others && { others: before.others }) };
     const next = { ...record, updatedAt: Date.now() } as Draft;
-    if (keepalive) {
-      await writeLast(kb, next, before);
-      return next;
-    }
+    if (keepalive) return writeLast(kb, next, before);
     if (next.type !== 'office' && sizeOf(next) > RECORD_MAX_BYTES) {
       next.file = officeDraftRel(kb, draft.id, 'body.md');
       await files.write(next.file, next.body);

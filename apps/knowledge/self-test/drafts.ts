@@ -43,14 +43,17 @@ export const selfTestDrafts: Suite = async ({ assert }) => {
 
     // What is typed last is small, however long the text is.
     const last = noteDraft({ body: `${long.slice(0, 500)}X${long.slice(510)}`, title: 'New' });
-    await store.write('kb', last, first, { keepalive: true });
-    assert.deepEqual(written, ['kb.draftTail.k1']);
+    const hidden = await store.write('kb', noteDraft({ body: `${long}typed` }), first, { keepalive: true });
+    // A page that was only hidden goes on from what is stored.
+    assert.deepEqual(hidden, values.get('kb.draft.k1'));
+    await store.write('kb', last, hidden, { keepalive: true });
+    assert.deepEqual(written.splice(0), ['kb.draftTail.k1', 'kb.draftTail.k1']);
     assert.ok(JSON.stringify(values.get('kb.draftTail.k1')).length < 300);
     const whole = await drafts().read('kb', 'k1');
     assert.deepEqual([whole?.title, whole?.type === 'note' && whole.body === last.body], ['New', true]);
 
     await store.write('kb', noteDraft({ id: 'k2' }), null, { keepalive: true });
-    assert.deepEqual(written.slice(1), ['kb.draft.k2', 'kb.draftIds']);
+    assert.deepEqual(written, ['kb.draft.k2', 'kb.draftIds']);
     assert.deepEqual(
       (await drafts().readAll('kb')).map(({ id }) => id),
       ['k1', 'k2'],
