@@ -211,6 +211,8 @@ export function createOpenedDocument(
           const isOurs = document.isNew && document.sentTitle !== null;
           const current = await read();
           if (current) {
+            // What others have written is not the stored form of what was typed here.
+            state.saving = null;
             document.take(current);
             document.isNew = false;
             if (isOurs) state.baseHash = hashOf(current);

@@ -105,6 +105,14 @@ test('the board follows what others write, unless the user has changed it', asyn
   expect([text(), server.entry.contentHash]).toEqual(['Theirs', 'again']);
 });
 
+test('a board whose tags are saved shows what others have drawn meanwhile', async () => {
+  const { document, server, save, text } = open(bodyOf('One'));
+  document.form.tags = 'trip';
+  server.entry = { ...server.entry, body: bodyOf('Theirs'), contentHash: 'theirs' };
+  expect(await save()).toBe(true);
+  expect([text(), server.entry.body]).toEqual(['Theirs', bodyOf('Theirs')]);
+});
+
 test('a board that can only be read shows what others write, too', () => {
   const { board, document, server, text } = open(bodyOf('One'), { isReadonly: true });
   document.take({ ...server.entry, body: bodyOf('Theirs'), contentHash: 'theirs' });
