@@ -109,6 +109,34 @@ test('a long text that is being typed is back after a reload, and newer text is 
   expect(revisions[0]?.size).toBe('Written by somebody else.'.length);
 });
 
+test('one goes on writing at the same place though a link that was typed is stored in another form', async () => {
+  const { openApp, page } = await openShell();
+  const window = await openApp('knowledge');
+  const { kb, ids } = await createNotes(window, { Lisbon: 'South of\n\nBy the sea.', Porto: 'About Porto.' });
+  const [id = '', porto = ''] = ids;
+  await openApp('knowledge', { kb, id });
+  const body = async () => (await invoke(window, { action: 'get', target: 'entry', kb, id })).body.trim();
+  await textOf(window).locator('p').first().click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' [[Porto]]');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => textOf(window).innerText()).toContain(porto);
+  await page.keyboard.type(' and Braga');
+  await page.keyboard.press('Control+s');
+  const first = `South of [[${porto}|Porto]] and Braga\n\n`;
+  await expect.poll(body).toBe(`${first}By the sea.`);
+
+  // In a new line at the end, of which the stored text has nothing yet.
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' [[Porto]]');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+s');
+  await expect.poll(async () => (await textOf(window).innerText()).split(porto)).toHaveLength(3);
+  await page.keyboard.type('Bridges');
+  await page.keyboard.press('Control+s');
+  await expect.poll(body).toBe(`${first}By the sea. [[${porto}|Porto]]\n\nBridges`);
+});
+
 test('the preview is one of the open document, and its links lead on', async () => {
   const { openApp } = await openShell();
   const window = await openApp('knowledge');

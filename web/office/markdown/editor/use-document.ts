@@ -1,4 +1,5 @@
 import { leadingMdH1 } from '../../../../src/common/knowledge/headings.ts';
+import { keepCaret } from './caret-place.ts';
 import type { MarkdownEditorEvents, MarkdownEditorProps } from './contract.ts';
 import { createDocumentText, type DocumentText } from './document-text.ts';
 import type { OpenedEditor } from './frame-editor.ts';
@@ -60,16 +61,19 @@ export function useDocument({ props, emit, editor, onSwitch, onReport }: Documen
 
   /** Shows the text that the host gives now. */
   function show(): void {
+    const isSame = text.name === (props.document ?? '');
     text = open();
     touched = false;
     reported = [];
     const opened = editor();
     if (!opened) return;
+    const putCaretBack = isSame ? keepCaret(opened.instance) : undefined;
     opened.instance.setValue(text.shown(), true);
     refreshPreview(opened.instance);
     // It belongs to a place in the text that was here.
     opened.instance.vditor.wysiwyg.popover.style.display = 'none';
     text.settle(opened.instance);
+    putCaretBack?.();
   }
 
   return {
