@@ -23,7 +23,7 @@ interface MoveSheet {
 }
 
 interface Context {
-  state: Pick<WindowState, 'kbId' | 'kbMeta'>;
+  state: Pick<WindowState, 'kbId' | 'kbMeta' | 'list'>;
   api: Pick<KnowledgeApi, 'inv'>;
   run: Running['run'];
   tree: TreeView;
@@ -37,7 +37,9 @@ export function createMoving({ state, api, run, tree, refreshAll }: Context) {
   const unfolded = shallowReactive(new Set<string>());
 
   const isReadonly = () => state.kbMeta.value?.visibility === 'readonly';
-  const parentOf = (id: string) => tree.index.value.get(id)?.parentId ?? '';
+  /** A folder can be listed while the tree has not loaded what lies in it. */
+  const parentOf = (id: string) =>
+    (tree.index.value.get(id) ?? state.list.value.find((entry) => entry.id === id))?.parentId ?? '';
 
   /** Moves them one by one, so that they keep their order. The tree shows where they are. */
   async function move(items: readonly Movable[], parent: string, zone: DropZone, target: string): Promise<void> {

@@ -143,6 +143,18 @@ export const selfTestBrowseApi: Suite = async ({ assert }) => {
     }),
   );
 
+  await assert.case('drop-in-list', () => {
+    const entries = [{ id: 'fold', modality: 'folder' }, ...['a', 'b'].map((id) => ({ id, parentId: 'fold' }))];
+    return inWindow({ kb1: entries }, {}, async ({ browse, tool }) => {
+      await browse.selectKb('kb1');
+      await browse.openFolderTab('fold');
+      await browse.list.reloadList();
+      // The tree has not loaded what lies in the folder.
+      await browse.moving.drop([{ id: 'b' }], 'a', 'before');
+      assert.deepEqual(tool.sent('move', 'id', 'parent', 'before'), [['b', 'fold', 'a']]);
+    });
+  });
+
   await assert.case('browse-fav-kb', () => {
     const dated = (id: string, day: number) => ({ id, updatedAt: `2026-10-0${day}T10:00:00.000Z` });
     const bases = { kba: [dated('a1', 1), dated('a2', 2)], kbb: [dated('b1', 5), dated('b2', 3)] };
