@@ -87,7 +87,12 @@ export function createBrowseApi(context: Context) {
   const metas = createMetas({ state, storage, api });
   const tree = createTreeView({ state, api, storage });
   const list = createEntryList({ state, api });
-  const selection = createSelection(state);
+  const isListShown = computed(() => !sel.value && view.value === 'browse');
+  const shown = computed(() => {
+    const listed = isListShown.value ? state.list.value : [];
+    return new Set([...tree.flatTree.value.map(selKey), ...listed.map(({ id }) => selKey({ id }))]);
+  });
+  const selection = createSelection({ state, shown });
   const history = createNavStack();
   const places = createReadingPlaces({ tabs, appEl: state.appEl });
   const passages = createPassages();
@@ -299,7 +304,7 @@ export function createBrowseApi(context: Context) {
     parentId: state.parentId,
     ancestors: createCrumbs({ state, api, tree }),
     /** The folder whose list is on show. */
-    openFolderId: computed(() => (sel.value || view.value !== 'browse' ? '' : parentId.value)),
+    openFolderId: computed(() => (isListShown.value ? parentId.value : '')),
     /** The list of all documents is on show. */
     rootListed: state.rootListed,
 

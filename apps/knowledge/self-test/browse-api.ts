@@ -313,6 +313,24 @@ export const selfTestBrowseApi: Suite = async ({ assert }) => {
     );
   });
 
+  await assert.case('selected-and-hidden', () => {
+    const entries = [{ id: 'p' }, { id: 'a', parentId: 'p' }, { id: 'b', parentId: 'p' }, { id: 'q' }];
+    return inWindow({ kb1: entries }, {}, async ({ browse: { actions, selection, tree, selectKb } }) => {
+      const pick = (id: string) => {
+        const row = tree.flatTree.value.find(({ key }) => key === `e:${id}`);
+        return row && actions.onTreeClick({ ctrlKey: true } as MouseEvent, row);
+      };
+      await selectKb('kb1');
+      await actions.revealEntry('a');
+      await pick('a');
+      await pick('b');
+      assert.deepEqual(selection.selectedIds.value, ['a', 'b']);
+      await tree.toggleTreeFold();
+      await pick('q');
+      assert.deepEqual(selection.selectedIds.value, ['q']);
+    });
+  });
+
   await assert.case('tree-fold', () => {
     const chain = [{ id: 'p' }, { id: 'c', parentId: 'p' }, { id: 'g', parentId: 'c', tags: ['A', 'A/B'] }];
     return inWindow({ kb1: chain, kb2: [] }, {}, async ({ browse, storage }) => {

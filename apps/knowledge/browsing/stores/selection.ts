@@ -1,11 +1,17 @@
-import { computed, shallowRef } from 'vue';
+import { computed, type ComputedRef, shallowRef } from 'vue';
 import { selectRange } from '../../tree/selection.ts';
 import type { WindowState } from '../../window/state.ts';
 
 export type Selection = ReturnType<typeof createSelection>;
 
+interface Context {
+  state: Pick<WindowState, 'selKeys'>;
+  /** The keys of the documents whose rows are on show. */
+  shown: ComputedRef<ReadonlySet<string>>;
+}
+
 /** The selected documents. The tree and the list share them. */
-export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
+export function createSelection({ state: { selKeys }, shown }: Context) {
   /** Where a range begins. */
   const anchor = shallowRef('');
   const keys = computed(() => new Set(selKeys.value));
@@ -20,9 +26,13 @@ export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
     setSel(selectRange(visible, anchor.value, key));
   }
 
+  /** What was folded away or filtered out since it was selected isn't meant any more. */
+  const withoutHidden = (at: string) => selKeys.value.filter((key) => key === at || shown.value.has(key));
+
   /** A selected row takes the others along; any other is taken alone. */
   function ensureRowSelected(key: string): void {
     if (key && !keys.value.has(key)) setSel([key], key);
+    else setSel(withoutHidden(key));
   }
 
   return {
@@ -38,7 +48,8 @@ export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
 
     /** The same for the row that the keyboard is on, which a click may have taken out of the selection. */
     ensureFocusSelected(key: string): void {
-      if (key !== anchor.value) ensureRowSelected(key);
+      if (key === anchor.value) setSel(withoutHidden(key));
+      else ensureRowSelected(key);
     },
 
     /** Answers whether the click also opens the row. */
@@ -56,7 +67,8 @@ export function createSelection({ selKeys }: Pick<WindowState, 'selKeys'>) {
         return false;
       }
       if (event.metaKey || event.ctrlKey) {
-        setSel(keys.value.has(key) ? selKeys.value.filter((other) => other !== key) : [...selKeys.value, key], key);
+        const others = withoutHidden(key).filter((other) => other !== key);
+        setSel(keys.value.has(key) ? others : [...others, key], key);
         return false;
       }
       setSel([key], key);
