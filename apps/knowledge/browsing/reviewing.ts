@@ -37,8 +37,8 @@ export function createDraftReview({ state: { kbId }, api, drafts, tabs, windows,
       if (!results[0]?.id) throw new Error(results[0]?.error);
       return;
     }
-    const { type, body, tags = '', summary = '' } = draft;
-    const fields = { title, content: body, tags: normTags(tags), summary };
+    const { type, body, tags = '', summary = '', official = {} } = draft;
+    const fields = { title, content: body, tags: normTags(tags), summary, official };
     const board = type === 'canvas' && { modality: 'canvas', source: `${title}.canvas` };
     await api.inv({ action: 'create', target: 'entry', kb, ...fields, ...board });
   }

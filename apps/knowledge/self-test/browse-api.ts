@@ -463,4 +463,16 @@ export const selfTestBrowseApi: Suite = async ({ assert }) => {
       );
     });
   });
+
+  await assert.case('draft-of-deleted', () => {
+    const typed = { title: 'Notice', body: 'Unsaved', tags: 'a, b', summary: 'Short', official: { issuer: 'Port' } };
+    const draft = { id: 'gone', type: 'note', state: 'edit', updatedAt: 1, baseHash: '1', ...typed };
+    const stored = { 'kb1.draftIds': ['gone'], 'kb1.draft.gone': draft };
+    return inWindow({ kb1: [] }, { stored, answers: { choose: 'save' } }, async ({ browse, tool, storage }) => {
+      await browse.selectKb('kb1');
+      const [sent] = tool.sent('create', 'title', 'content', 'tags', 'summary', 'official');
+      assert.deepEqual(sent, ['Notice', 'Unsaved', ['a', 'b'], 'Short', { issuer: 'Port' }]);
+      assert.ok(!storage.stored['kb1.draft.gone']);
+    });
+  });
 };
