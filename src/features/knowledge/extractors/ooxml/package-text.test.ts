@@ -40,11 +40,11 @@ test('slides keep their numbers, and notes follow their slide', () => {
   const slides = pack({
     'ppt/slides/slide10.xml': '',
     'ppt/slides/slide2.xml': paragraph(' '),
-    'ppt/slides/slide1.xml': paragraph('Big\n  idea'),
+    'ppt/slides/slide1.xml': paragraph('Big\n  idea</a:t></a:r><a:br><a:rPr/></a:br><a:r><a:t>of ours'),
     'ppt/slides/_rels/slide10.xml.rels': '<Relationship Id="r" Type="x/notesSlide" Target="../notesSlides/n.xml"/>',
     'ppt/notesSlides/n.xml': paragraph('Say thanks'),
   });
-  expect(ooxmlPackageTextInfo(slides, 'pptx').text).toBe('# 1\nBig idea\n# 3\nSay thanks');
+  expect(ooxmlPackageTextInfo(slides, 'pptx').text).toBe('# 1\nBig idea of ours\n# 3\nSay thanks');
 });
 
 test('damaged and hostile packages give what is sound, quickly', () => {

@@ -4,8 +4,12 @@ import { attr, tags, textOf } from './xml-scan.ts';
 const PRESENTATION = 'ppt/presentation.xml';
 const SLIDE_PART = /^ppt\/slides\/slide(\d+)\.xml$/i;
 
+/** The end of a line within a paragraph, at which its words must not run together. */
+const LINE_BREAK = /<(?:\w+:)?br(?=[\s>/])/g;
+
 function slideParas(files: PackageFiles, part: string): string[] {
-  const paragraphs = Array.from(tags(textFile(files, part), 'p'), ({ body }) => textOf(body));
+  const xml = textFile(files, part).replace(LINE_BREAK, '<t> </t>$&');
+  const paragraphs = Array.from(tags(xml, 'p'), ({ body }) => textOf(body));
   return paragraphs.map((text) => text.replace(/[ \t\r\n]+/g, ' ').trim()).filter(Boolean);
 }
 
