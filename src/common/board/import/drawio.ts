@@ -1,3 +1,4 @@
+import { decodeXml } from '../../xml.ts';
 import { boundsOf } from '../geometry/boxes.ts';
 import type { Box, Canvas, Point } from '../model/records.ts';
 import { createSketch } from '../model/sketch.ts';
@@ -119,10 +120,12 @@ function drawioOrigin(cell: Cell, byId: Map<string, Cell>): Point {
 
 const drawioArrow = (style: string) => (style.split(';').includes('endArrow=none') ? undefined : 'arrow');
 
+/** Each line after the first may be an element of its own, which an empty line has a break in. */
 function drawioPlain(html: string): string {
-  return html
-    .replace(/<br ?\/?>/gi, '\n')
+  const text = html
+    .replace(/<br ?\/?>(?=<\/div>)/gi, '')
+    .replace(/<br ?\/?>|<(?:div|p|li)(?: [^<>]*)?>/gi, '\n')
     .replace(/<[^<>]*>/g, '')
-    .replaceAll('&nbsp;', ' ')
-    .trim();
+    .replaceAll('&nbsp;', ' ');
+  return decodeXml(text).trim();
 }

@@ -50,7 +50,7 @@ test('a foreign outline may be sloppy, and as deep as it likes', () => {
 
 test('a draw.io diagram reads the same plain and compressed', async () => {
   const xml = `<mxGraphModel><root><mxCell id="1"/>
-    <mxCell id="box" value="Box" vertex="1" parent="1"><mxGeometry x="100" y="50" width="300" height="200"/></mxCell>
+    <mxCell id="box" value="R&amp;amp;D&lt;div&gt;&lt;br&gt;&lt;/div&gt;&lt;div&gt;1 &amp;lt; 2&lt;/div&gt;" vertex="1" parent="1"><mxGeometry x="100" y="50" width="300" height="200"/></mxCell>
     <mxCell id="in" value="&lt;b&gt;一&lt;/b&gt;&lt;BR /&gt;two&amp;nbsp;" vertex="1" parent="box"><mxGeometry x="10" y="20"/></mxCell>
     <mxCell id="bare" vertex="1"/><mxCell edge="1" source="box" target="bare"/>
     <mxCell edge="1" source="box" target="in" value="has"/><mxCell edge="1" source="in" target="box" style="a=1;endArrow=none"/>
@@ -58,10 +58,10 @@ test('a draw.io diagram reads the same plain and compressed', async () => {
   const packed = `<mxfile><diagram id="p">${deflateRawSync(encodeURIComponent(xml)).toString('base64')}</diagram></mxfile>`;
   for (const text of [xml, packed]) {
     expect(described(await drawioToCanvas(text, { x: 5, y: 5 }))).toEqual([
-      'Box 5,5',
+      'R&D\n\n1 < 2 5,5',
       '一\ntwo 15,25',
-      'Box-has>一\ntwo',
-      '一\ntwo--Box',
+      'R&D\n\n1 < 2-has>一\ntwo',
+      '一\ntwo--R&D\n\n1 < 2',
     ]);
   }
   expect(await drawioToCanvas('<diagram>AAAA!</diagram>')).toEqual({ nodes: [], edges: [] });
