@@ -23,6 +23,12 @@ test('a name scores only when every word hits one of its texts', () => {
   expect(nameMatchScore(texts, ['zsk', 'other'])).toBe(0);
 });
 
+test('a name is found whether or not a file system has decomposed it', () => {
+  for (const title of ['Résumé', '회의록']) {
+    expect(nameMatchScore(entryNameTexts({ title: title.normalize('NFD') }), queryTokens(title))).toBe(1);
+  }
+});
+
 test('highlights cover literal and pinyin matches, merged where they touch', () => {
   expect(matchSpans('知识库 zsk', ['zsk'])).toEqual([
     { at: 0, len: 3 },

@@ -14,18 +14,24 @@ export interface NameMatch extends Span {
 const PINYIN_TOKEN_RE = /^(?=.*[a-z])[a-z0-9\u4e00-\u9fff]{2,64}$/;
 
 export function queryTokens(query: string): string[] {
-  const words = query.toLowerCase().split(/[\s,，。;；]+/);
+  const words = query
+    .normalize()
+    .toLowerCase()
+    .split(/[\s,，。;；]+/);
   return [...new Set(words.filter(Boolean))];
 }
 
-/** What an entry may be called: its title first, then the file names in its path and source, with and without extension. */
+/**
+ * What an entry may be called: its title first, then the file names in its path and source, with and without extension.
+ * Some file systems decompose names, which nobody types.
+ */
 export function entryNameTexts(entry: { title?: string; path?: string; source?: string }): string[] {
   const texts = [entry.title?.trim() ?? ''];
   for (const location of [entry.path, entry.source]) {
     const leaf = location?.split(/[\\/]/).findLast(Boolean) ?? '';
     texts.push(leaf, leaf.slice(0, Math.max(0, leaf.lastIndexOf('.'))));
   }
-  return [...new Set(texts.filter(Boolean))];
+  return [...new Set(texts.filter(Boolean).map((text) => text.normalize()))];
 }
 
 function readingScore(reading: string, letters: number): number {
