@@ -16,8 +16,12 @@ function readFile({ files }: ImportSource, path: string): Buffer {
   return read();
 }
 
-/** The decoder drops a byte order mark, which would hide the front matter. */
-const readNote = (source: ImportSource, file: string) => parseFrontmatter(decodeUnlabelled(readFile(source, file)));
+/** The decoder drops a byte order mark, which would hide the front matter. Without a field there it is text. */
+function readNote(source: ImportSource, file: string) {
+  const text = decodeUnlabelled(readFile(source, file));
+  const note = parseFrontmatter(text);
+  return Object.keys(note.meta).length > 0 ? note : { ...note, body: text };
+}
 
 /** Without `title`, a leading heading gives it. What `record` holds is never taken from the front matter. */
 function buildEntry(file: string, { meta, body }: ReturnType<typeof readNote>, title = '', record: JsonObject = {}) {
