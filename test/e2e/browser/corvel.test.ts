@@ -231,6 +231,18 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await page.keyboard.type('7');
   await press(page, 'Control+Enter');
   expect(await page.evaluate(() => [0, 1, 2].map((c) => L.grid.sheet().get(0, c)?.v ?? null))).toEqual([7, null, null]);
+
+  // A table of a whole column ends with the cells in use, and no other filter lies over it.
+  await at('F1');
+  await page.keyboard.type('Size');
+  await press(page, 'Enter');
+  await at('F:F', 'Control+t');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect.poll(() => page.evaluate(() => L.ui.checked('autoFilter'))).toBe(true);
+  expect(await page.evaluate(() => L.grid.sel().ranges[0]?.r2)).toBeLessThan(10);
+  await at('E1:F3');
+  await run('autoFilter');
+  await page.getByText('A table cannot overlap another table.').waitFor();
 }, 60_000);
 
 test('a chart of a file stays what it is when it is dragged against the edge of the sheet', async () => {

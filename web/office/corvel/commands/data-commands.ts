@@ -22,7 +22,15 @@ import { hasHeads, sortCells, type SortOptions } from '../data/sort.ts';
 import { addTable, dissolveTable, renameTable, toggleTotals } from '../data/tables.ts';
 import { BUTTON_ICONS, type CellButton, type CellButtons } from '../grid/cell-buttons.ts';
 import { type Place, regionAround } from '../grid/moves.ts';
-import { columnName, contains, intersection, isOneCell, type SheetRange, wholeColumns } from '../model/ranges.ts';
+import {
+  columnName,
+  contains,
+  intersection,
+  isOneCell,
+  type SheetRange,
+  wholeColumns,
+  wholeRows,
+} from '../model/ranges.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { SortKey } from '../model/tables.ts';
 import type { Workspace } from '../workspace.ts';
@@ -142,6 +150,11 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
         void msg('There is nothing to filter here. Select a cell within your data first.', { icon: 'info' });
         return;
       }
+      // Two filters over the same cells are a damaged file for other programs.
+      if (!table && sheet.tables.some((other) => intersection(other.range, area))) {
+        void msg('A table cannot overlap another table.', { icon: 'warn' });
+        return;
+      }
       workspace.edit('AutoFilter', () => {
         if (!table) {
           addFilter(sheet, area);
@@ -232,7 +245,10 @@ export function addDataCommands(workspace: Workspace, buttons: CellButtons): voi
     run: async () => {
       const { sheet, selection } = workspace;
       const [only] = selection.ranges;
-      const range = only && !isOneCell(only) ? only : regionAround(sheet, selection);
+      const chosen = only && !isOneCell(only) ? only : regionAround(sheet, selection);
+      const used = wholeColumns(chosen) || wholeRows(chosen) ? sheet.used() : chosen;
+      // Of whole columns, the cells that are in use: a table needs room for its totals.
+      const range = (used && intersection(chosen, used)) ?? regionAround(sheet, selection);
       const heads = check('My table has &headers', hasHeads(sheet, range));
       workspace.select([range], selection);
       const pressed = await dialog({
