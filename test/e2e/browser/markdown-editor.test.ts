@@ -491,6 +491,26 @@ test('an older version put back by the host is shown', async () => {
   await expect.poll(() => content.textContent()).toBe('Draft one');
 });
 
+test('one goes on writing in the same line when others change the text above and below it', async () => {
+  const { page, window, frame, content } = await openWriter({ modelValue: '# Port\n\n- quay\n- crane\n\nEnd\n' });
+  await select(content, 'quay', { caret: true });
+  await setProps(page, { modelValue: '# The port\n\nNew.\n\n- quay\n- crane\n\nThe end\n' });
+  await expect.poll(() => content.textContent()).toContain('The end');
+  await page.keyboard.type('s');
+  await flush(page);
+  expect(await value(page)).toBe('# The port\n\nNew.\n\n- quays\n- crane\n\nThe end\n');
+
+  await window.locator('.vsb-views button').nth(1).click();
+  const source = frame.locator('.vditor-sv');
+  await source.press('Control+Home');
+  await source.press('End');
+  await setProps(page, { modelValue: 'By the sea.\n\n# The port\n\n- quays\n' });
+  await expect.poll(() => source.inputValue()).toContain('By the sea.');
+  await page.keyboard.type('s');
+  await flush(page);
+  expect(await value(page)).toBe('By the sea.\n\n# The ports\n\n- quays\n');
+});
+
 test('a table can be typed as Markdown, and a pipe or a line break in a cell pushes nothing out', async () => {
   const { page, content } = await openWriter({ modelValue: 'Before\n' });
   await select(content, 'Before', { caret: true });

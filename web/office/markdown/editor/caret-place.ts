@@ -70,7 +70,7 @@ function placeIn(pieces: readonly Piece[], caret: Range): number {
   return place;
 }
 
-/** The same place where only what is before or after it has changed, and else the end of the change. */
+/** The same place in its line, and where that has changed as well, the end of the change. */
 function placeInChanged(before: string, place: number, after: string): number {
   const shorter = Math.min(before.length, after.length);
   let same = 0;
@@ -78,5 +78,9 @@ function placeInChanged(before: string, place: number, after: string): number {
   if (place <= same) return place;
   let kept = 0;
   while (kept < shorter - same && before.at(-1 - kept) === after.at(-1 - kept)) kept++;
-  return after.length - Math.min(before.length - place, kept);
+  if (before.length - place <= kept) return after.length - before.length + place;
+  const start = before.lastIndexOf('\n', place - 1) + 1;
+  const line = before.slice(start).split('\n', 1)[0];
+  const found = line ? after.indexOf(line, same) : -1;
+  return found < 0 ? after.length - kept : found + place - start;
 }
