@@ -211,6 +211,11 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await at('B4:B5', 'Control+c');
   await at('C2', 'Control+v');
   expect(await column(page, 2, 5)).toEqual([null, 3, null, 5, null]);
+  await at('C4:C5', 'Control+x');
+  await at('A2', 'Control+v');
+  await page.getByText('Cells that a filter hides would be lost there.').waitFor();
+  await press(page, 'Enter');
+  expect(await column(page, 0, 5)).toEqual(['Item', 'Rice', 'Salt', 'Tea', 'Tea']);
   await at('2:5', 'Control+-');
   await at('A1');
   await run('autoFilter');

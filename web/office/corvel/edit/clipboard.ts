@@ -6,7 +6,8 @@ import { Cell, type Formula, type Row } from '../model/cell.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { outsideTables } from '../model/merges.ts';
-import { holds, intersection, isOneCell, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
+import { contains, holds, intersection, isOneCell, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
+import { Refusal } from '../model/refusal.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { CopiedFormula, Selection, Sheet } from '../model/workbook.ts';
 import { copyRules } from '../structure/copy-rules.ts';
@@ -299,7 +300,14 @@ export class CellClipboard {
     const destination = moved(range, to.r - range.r1, to.c - range.c1);
     // What is cut from another sheet was looked at there.
     if (!workspace.mayChange(sheet === target ? [range, destination] : [destination])) return;
-    const isMoved = workspace.edit('Move', () => moveCells(sheet, range, target, to));
+    const isMoved = workspace.edit('Move', () => {
+      target.each(destination.r1, destination.c1, destination.r2, destination.c2, ({ v, f }, r, c) => {
+        const isFilled = v !== null || f !== null;
+        if (isFilled && target.rows[r]?.filtered && !(sheet === target && contains(range, r, c)))
+          throw new Refusal('Cells that a filter hides would be lost there. Show them first.');
+      });
+      moveCells(sheet, range, target, to);
+    });
     if (isMoved) workspace.select([destination]);
   }
 
