@@ -84,13 +84,13 @@ function cutOut(runs: readonly Item[], from: number, to: number): Item[] {
 const cutAfter = (p: Paragraph, o: number): Paragraph => edited(p, { runs: cutOut(p.runs, o, plen(p)) });
 const cutBefore = (p: Paragraph, o: number): Paragraph => edited(p, { runs: cutOut(p.runs, 0, o) });
 
-/** Paragraphs in which a field may begin or end that does not end or begin there. */
-const fieldsIn = (blocks: readonly Block[]): Item[] =>
-  blocks.flatMap((block) => (block.t === 'p' && mayHold(block, 'fldChar') ? block.runs : []));
+/** Paragraphs in which a field, a bookmark or a comment may begin or end that does not end or begin there. */
+const halvesIn = (blocks: readonly Block[]): Item[] =>
+  blocks.flatMap((block) => (block.t === 'p' && mayHold(block, 'fldChar|bookmark|commentRange') ? block.runs : []));
 
 /** One paragraph of the beginning of one and the end of another. One that goes from its first letter leaves no settings. */
 function merged(head: Paragraph, from: number, removed: readonly Block[], tail: Paragraph, to: number): Paragraph {
-  const inner = fieldsIn(removed);
+  const inner = halvesIn(removed);
   const before = plen(head) + inner.reduce((sum, item) => sum + ilen(item), 0);
   const runs = cutOut([...head.runs, ...inner, ...tail.runs], from, before + to);
   if (from === 0 && (to < plen(tail) || plen(head) === 0)) return edited(tail, { runs });

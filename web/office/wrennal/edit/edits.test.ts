@@ -246,6 +246,17 @@ test('paragraphs that join keep what stands at their border, and no half of a fi
   expect(kindsIn(pasteAt({ doc, at: { key: allOf(doc)[3]?.key ?? 0, o: 3 } }, doc, half).doc).at(-1)).toBe('text');
 });
 
+test('half of a bookmark stays when its paragraph goes, and so does all that is in an empty one that text is put in', () => {
+  const [begin = '', end = ''] = bookmark.split(word('two'));
+  const doc = readDocument(
+    bareText(line(word('one')) + line(word('two'), begin) + line(word('six'), end, word('ten')) + line(float, begin)),
+  );
+  const text = copied(doc, stretch(doc, [0, 0], [1, 3]));
+  expect(kindsIn(deleteSelection(doc, stretch(doc, [0, 1], [2, 1])).doc)[0]).toBe('text bms text bme text');
+  const { doc: pasted } = pasteAt({ doc, at: { key: allOf(doc)[3]?.key ?? 0, o: 0 } }, doc, text);
+  expect(kindsIn(pasted).slice(3)).toEqual(['drawing bms text', 'text']);
+});
+
 test('text that joins on stays in its control, and a control goes with all that was in it', () => {
   const doc = readDocument(bareText(control(line(word('in'))) + control(line(word('side'))) + line(word('out'))));
   const shape = (ends: Selection) =>

@@ -232,11 +232,16 @@ export function insertBlocks(doc: Doc, at: Point, added: readonly Block[]): Edit
   const { ins } = p.pPr;
   // The end of the paragraph whose place is taken was there before.
   const end = takesPlace && revision ? [edited(last, { pPr: changedProps(last.pPr, { ins }) })] : [];
+  const ended = end.length > 0 ? [...blocks.slice(0, -1), ...end] : blocks;
+  // So were its pictures beside the text, and the marks of fields and bookmarks.
+  const heir = takesPlace && p.runs.length > 0 ? ended.findIndex(({ t }) => t === 'p') : -1;
   const put = replaceBlocks(
     divided.doc,
     place,
     takesPlace ? 1 : 0,
-    end.length > 0 ? [...blocks.slice(0, -1), ...end] : blocks,
+    ended.map((block, i) =>
+      i === heir && block.t === 'p' ? edited(block, { runs: [...p.runs, ...block.runs] }) : block,
+    ),
   );
   return { doc: put, at: takesPlace && last?.t === 'p' ? { key: last.key, o: plen(last) } : divided.at };
 }
