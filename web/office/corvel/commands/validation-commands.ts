@@ -46,7 +46,7 @@ export function addValidationCommands(workspace: Workspace, { grid, editor, butt
       const own = old && new References(sheet.wb, {}).rule(old, sheet, selection.ranges);
       let next = await askValidation(own, selection.ranges);
       while (next?.formulas.some((formula) => formula.replace(/^"|"$/g, '').length > LONGEST)) {
-        await msg(t('A list has at most {0} characters here. Put a longer one into cells.', LONGEST), { icon: 'warn' });
+        await msg('A list has at most 255 characters here. Put a longer one into cells.', { icon: 'warn' });
         next = await askValidation(next, selection.ranges);
       }
       if (next === undefined) return;
