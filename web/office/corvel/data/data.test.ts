@@ -324,7 +324,10 @@ test('the filter of a table has all its rows but the totals, also those that com
   wb.tx('Extend', () => growTable(sheet, growthBy(sheet, range('C1'))!));
   const [table] = sheet.tables;
   expect([table!.range, table!.filter!.range].map(rangeName)).toEqual(['A1:C5', 'A1:C4']);
-  expect(() => wb.tx('Delete', () => deleteRows(sheet, 1, 3))).toThrow('part of a table');
+  expect(() => wb.tx('Delete', () => deleteRows(sheet, 1, 3))).toThrow('at least one row');
+  // A file may bring one that has none.
+  wb.tx('Read', () => wb.history.set(sheet, 'tables', [{ ...table!, range: range('A1:C2') }]));
+  wb.tx('Delete', () => deleteRows(sheet, 8, 1));
 });
 
 test('running totals go on row by row in a table that grows, and shares go on to be of everything', async () => {

@@ -109,9 +109,11 @@ function checkWholes(sheet: Sheet, shift: Shift): void {
     const keepsTotals = totalsRow && (axis === 'c' || shiftedSpan(range.r2, range.r2, shift) !== null);
     // A table without its head would name columns that nobody sees.
     const losesHead = axis === 'r' && count < 0 && headerRow && at <= range.r1 && at - count > range.r1 && next;
-    const losesRows = next && next.r2 - next.r1 + 1 <= Number(headerRow) + Number(keepsTotals);
-    if (isCut(range) || losesHead || losesRows)
-      throw new Refusal('This would change a part of a table. Select whole rows of it.');
+    if (isCut(range) || losesHead) throw new Refusal('This would change a part of a table. Select whole rows of it.');
+    // One that a file brings without rows hinders nothing that happens around it.
+    const shrinks = next && next.r2 - next.r1 < range.r2 - range.r1;
+    if (shrinks && next.r2 - next.r1 + 1 <= Number(headerRow) + Number(keepsTotals))
+      throw new Refusal('A table keeps at least one row. Clear its cells instead.');
   }
   sheet.each(0, 0, Infinity, Infinity, (cell, r, c) => {
     const array = cell.f?.array;
