@@ -290,6 +290,15 @@ test.each([1, 2, 3])('whatever a reviewer does can be refused (%i)', (seed) => {
   }
 });
 
+test('both halves of a paragraph get back the settings that a reviewer had changed', () => {
+  vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
+  const read = readDocument(bareText(line(word('one'))));
+  const doc = { ...read, settings: { ...read.settings, trackChanges: true } };
+  const centred = formatParagraphs(doc, stretch(doc, [0, 0], [0, 3]), () => ({ align: 'center' }));
+  const split = splitParagraph(centred, { key: allOf(centred)[0]?.key ?? 0, o: 1 }).doc;
+  expect(allOf(settleAll(split, 'reject')).map(({ pPr }) => pPr.align)).toEqual([undefined, undefined]);
+});
+
 test('of a table, a reviewer takes out the chosen cells alone, and a row with the last change in it', () => {
   const doc = readDocument(bareText(tableOf(cell('a') + cell('b'), cell('c') + cell('d')) + line(word('end'))));
   const column = deleteSelection(doc, stretch(doc, [0, 1], [2, 0]), REVISION).doc;

@@ -186,11 +186,12 @@ export function splitParagraph(
   const look = p.runs.findLast(isModel)?.rPr;
   const mark = pPr.rPr ?? (look && Object.keys(look).length > 0 ? look : undefined);
   // The old end is now the next one's, and whoever has put it in or taken it out is known there.
-  const { section, ins, del } = pPr;
+  // A tracked change of its settings holds for both.
+  const { section, ins, del, change } = pPr;
   const end = { ...(section && { section }), ...(ins && { ins }), ...(del && { del }) };
   const nextProps: ParaProps = following
     ? { style: following, ...end }
-    : editedFrom({ ...forNext(pPr), ...(mark && { rPr: { ...mark } }), ...end }, pPr);
+    : editedFrom({ ...forNext(pPr), ...(change && { change }), ...(mark && { rPr: { ...mark } }), ...end }, pPr);
   const next: Paragraph = { t: 'p', key: made, pPr: nextProps, runs: after };
   const rest = Object.keys(end).length > 0 || revision ? editedFrom(marked(withoutEnd(pPr)), pPr) : pPr;
   const first = edited<Paragraph>(p, { pPr: rest, runs: before });
