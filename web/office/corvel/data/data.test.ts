@@ -294,6 +294,9 @@ test('a table takes in what is typed under it and beside it, with its formulas a
     if (growth) wb.tx('Extend', () => growTable(sheet, growth));
     return rangeName(sheet.tables[0]!.range);
   };
+  expect(wb.calculator?.read('[@Price]*2', { sheet, r: 1, c: 2 })).toMatchObject({
+    text: 'Table1[[#This Row],[Price]]*2',
+  });
   expect(type('B4', 2)).toBe('A1:C4');
   await wb.calculator?.settled();
   expect([sheet.get(3, 2)?.v, sheet.get(0, 5)?.v]).toEqual([4, 30]);

@@ -1,10 +1,12 @@
 import type { Formula } from '../model/cell.ts';
+import { contains } from '../model/ranges.ts';
 import type { Calculator, CellPlace, Workbook } from '../model/workbook.ts';
 import { attempt, compile, single, UNKNOWN } from './compile.ts';
 import { parseFormula } from './parser.ts';
 import { printFormula } from './print.ts';
 import { programOf } from './program.ts';
 import { Recalculation } from './recalculation.ts';
+import { rewriteTree, type TableNode } from './rewrite.ts';
 import type { Scope } from './scope.ts';
 import { storedText } from './stored-text.ts';
 import { FormulaError, type Node } from './syntax.ts';
@@ -40,7 +42,10 @@ export function createCalculator(wb: Workbook): Calculator {
   function read(typed: string, at: CellPlace): Formula | { fault: string; at: number } {
     try {
       const { r, c } = at;
-      const tree = parseFormula(typed, r, c);
+      const table = at.sheet.tables.find(({ range }) => contains(range, r, c))?.name;
+      // Within a table one may leave out its name, which files need.
+      const cells = (node: TableNode) => (node.table || !table ? node : { ...node, table });
+      const tree = rewriteTree(parseFormula(typed, r, c), { from: { r, c }, cells });
       const record = { text: printFormula(tree, r, c, { stored: true }), r, c };
       if (!givesMany(tree) && !fillsMore(tree, recalculation.scopeOf(at))) return record;
       return { ...record, array: { r1: r, c1: c, r2: r, c2: c }, spills: true };
