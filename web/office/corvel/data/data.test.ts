@@ -297,6 +297,7 @@ test('a table takes in what is typed under it and beside it, with its formulas a
   expect(wb.calculator?.read('[@Price]*2', { sheet, r: 1, c: 2 })).toMatchObject({
     text: 'Table1[[#This Row],[Price]]*2',
   });
+  expect(wb.calculator?.read('ROWS(table1)', { sheet, r: 9, c: 9 })).toMatchObject({ text: 'ROWS(Table1[])' });
   expect(type('B4', 2)).toBe('A1:C4');
   await wb.calculator?.settled();
   expect([sheet.get(3, 2)?.v, sheet.get(0, 5)?.v]).toEqual([4, 30]);

@@ -39,13 +39,21 @@ function fillsMore(node: Node, scope: Scope): boolean {
 export function createCalculator(wb: Workbook): Calculator {
   const recalculation = new Recalculation(wb);
 
+  function tableNamed(name: string): TableNode | undefined {
+    const tables = wb.sheets.flatMap((sheet) => sheet.tables);
+    const found = tables.find((table) => table.name.toLowerCase() === name.toLowerCase());
+    return found && { k: 'table', table: found.name, items: [] };
+  }
+
   function read(typed: string, at: CellPlace): Formula | { fault: string; at: number } {
     try {
       const { r, c } = at;
-      const table = at.sheet.tables.find(({ range }) => contains(range, r, c))?.name;
-      // Within a table one may leave out its name, which files need.
-      const cells = (node: TableNode) => (node.table || !table ? node : { ...node, table });
-      const tree = rewriteTree(parseFormula(typed, r, c), { from: { r, c }, cells });
+      const own = at.sheet.tables.find(({ range }) => contains(range, r, c))?.name;
+      // Within a table one may leave out its name, and elsewhere the brackets behind it. Files need both.
+      const cells = (node: TableNode) => (node.table || !own ? node : { ...node, table: own });
+      // These name things of their own.
+      const table = /\b(?:LET|LAMBDA)\(/i.test(typed) ? undefined : tableNamed;
+      const tree = rewriteTree(parseFormula(typed, r, c), { from: { r, c }, cells, table });
       const record = { text: printFormula(tree, r, c, { stored: true }), r, c };
       if (!givesMany(tree) && !fillsMore(tree, recalculation.scopeOf(at))) return record;
       return { ...record, array: { r1: r, c1: c, r2: r, c2: c }, spills: true };

@@ -38,6 +38,8 @@ export interface Changes {
   reference?: (reference: Reference) => Node;
   /** What stands in place of a table that is one no longer. */
   cells?: (node: TableNode) => Node;
+  /** What stands in place of a name that is a table's. */
+  table?: (name: string) => TableNode | undefined;
 }
 
 /**
@@ -68,6 +70,8 @@ export function rewriteTree(node: Node, changes: Changes): Node {
     case 'ref':
       return changes.reference ? changes.reference(node) : changeReference(node, changes);
     case 'name': {
+      const table = node.sheets ? undefined : changes.table?.(node.name);
+      if (table) return table;
       const sheets = node.sheets && changes.sheets ? changes.sheets(node.sheets) : node.sheets;
       if (sheets === null) return { k: 'value', v: REF };
       const name = changes.name ? changes.name(node.name, 'name') : node.name;
