@@ -227,8 +227,10 @@ test('the window keeps to the shell, whose rights go to nobody else', async () =
     return stream.getTracks().map((track) => track.kind);
   });
   expect(await captured).toEqual(['video']);
-  await page.getByRole('button', { name: 'Decline and Quit' }).click();
-  expect(await ended).toMatchObject({ status: 0 });
+  const quit = page.getByRole('button', { name: 'Decline and Quit' });
+  // The window often goes before it has acknowledged the click.
+  const [end] = await Promise.all([ended, quit.click().catch(() => {})]);
+  expect(end).toMatchObject({ status: 0 });
 });
 
 test('a second start shows the first, and one that was killed leaves nothing in the way', async () => {
