@@ -16,7 +16,7 @@ export default defineConfig({
   test: {
     setupFiles: ['test/support/isolate.ts'],
     // Other office programs and browsers start slowly where all cores are busy.
-    testTimeout: 120_000,
+    testTimeout: 300_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 20_000 } },
     unstubEnvs: true,

@@ -87,14 +87,14 @@ test('the built program pairs, answers and asks for approval in every channel', 
   async function approveCommand(name: string, { say, texts }: { say(text: string): void; texts(): string[] }) {
     model.say({ calls: [{ name: 'exec', args: { command: `touch ${name}.txt` } }] }, `Made for ${name}`);
     say('Make a file');
-    await expect.poll(() => texts().at(-1), { timeout: 20_000 }).toContain(`touch ${name}.txt`);
+    await expect.poll(() => texts().at(-1)).toContain(`touch ${name}.txt`);
     say('yes');
-    await expect.poll(() => texts().join('\n'), { timeout: 20_000 }).toContain(`Made for ${name}`);
+    await expect.poll(() => texts().join('\n')).toContain(`Made for ${name}`);
   }
 
   for (const [name, chat] of Object.entries(chats)) {
     chat.showPicture();
-    await expect.poll(chat.texts, { timeout: 20_000 }).toHaveLength(1);
+    await expect.poll(chat.texts).toHaveLength(1);
     // A desktop that comes later is told the code as well.
     const notice = await (await desktop()).next('notify');
     chat.say(/\d{6}/.exec(notice.body)?.[0] ?? '');

@@ -26,48 +26,44 @@ const APPLICATION = `
   console.log(JSON.stringify({ refusal, config: agent.config, defaults: DEFAULT_CONFIG }));
 `;
 
-test(
-  'an application runs a turn with a tool of its own, keeps to its home, and type-checks',
-  { timeout: 180_000 },
-  async () => {
-    const model = await scriptedModel([call('weather', {}), 'No.']);
-    const home = tempHome();
-    const compilerOptions = {
-      strict: true,
-      noEmit: true,
-      module: 'nodenext',
-      skipLibCheck: true,
-      lib: ['esnext'],
-      types: ['node'],
-    };
-    const cwd = writeTree(tempDir(), {
-      'app.mts': APPLICATION,
-      'tsconfig.json': JSON.stringify({ compilerOptions, files: ['app.mts'] }),
-    });
-    mkdirSync(join(cwd, 'node_modules/@hollum'), { recursive: true });
-    symlinkSync(PACKAGE_ROOT, join(cwd, 'node_modules/@hollum/ostrel'));
-    symlinkSync(join(PACKAGE_ROOT, 'node_modules/@types'), join(cwd, 'node_modules/@types'));
-    const node = (...args: string[]) => promisify(execFile)(process.execPath, args, { cwd, env: home.env });
+test('an application runs a turn with a tool of its own, keeps to its home, and type-checks', async () => {
+  const model = await scriptedModel([call('weather', {}), 'No.']);
+  const home = tempHome();
+  const compilerOptions = {
+    strict: true,
+    noEmit: true,
+    module: 'nodenext',
+    skipLibCheck: true,
+    lib: ['esnext'],
+    types: ['node'],
+  };
+  const cwd = writeTree(tempDir(), {
+    'app.mts': APPLICATION,
+    'tsconfig.json': JSON.stringify({ compilerOptions, files: ['app.mts'] }),
+  });
+  mkdirSync(join(cwd, 'node_modules/@hollum'), { recursive: true });
+  symlinkSync(PACKAGE_ROOT, join(cwd, 'node_modules/@hollum/ostrel'));
+  symlinkSync(join(PACKAGE_ROOT, 'node_modules/@types'), join(cwd, 'node_modules/@types'));
+  const node = (...args: string[]) => promisify(execFile)(process.execPath, args, { cwd, env: home.env });
 
-    const { stdout } = await node('app.mts', JSON.stringify({ ...model.config, security: { workspaceRoot: cwd } }));
-    expect(JSON.parse(stdout)).toMatchObject({
-      refusal: expect.stringContaining('home is required'),
-      config: {
-        session: { persist: 'async' },
-        skills: { reload: 'turn', dirs: [expect.stringMatching(/data.skills$/)] },
-        knowledge: { defaultKb: '' },
-      },
-      defaults: { session: { persist: 'sync' } },
-    });
-    const [first, second] = model.requests;
-    const tools = first?.tools?.map((tool) => tool.function.name);
-    expect(tools?.join(' ')).toBe(
-      'clarify edit_file exec fetch fetch_links grep knowledge list_dir llm mcp memory message plan read_file reflect send_file session skills subagent weather write_file',
-    );
-    expect(first?.messages[0]?.content).toContain('You are Pip.');
-    expect(second?.messages.at(-1)?.content).toBe('Sunny');
-    expect(readdirSync(home.dir)).toEqual([]);
+  const { stdout } = await node('app.mts', JSON.stringify({ ...model.config, security: { workspaceRoot: cwd } }));
+  expect(JSON.parse(stdout)).toMatchObject({
+    refusal: expect.stringContaining('home is required'),
+    config: {
+      session: { persist: 'async' },
+      skills: { reload: 'turn', dirs: [expect.stringMatching(/data.skills$/)] },
+      knowledge: { defaultKb: '' },
+    },
+    defaults: { session: { persist: 'sync' } },
+  });
+  const [first, second] = model.requests;
+  const tools = first?.tools?.map((tool) => tool.function.name);
+  expect(tools?.join(' ')).toBe(
+    'clarify edit_file exec fetch fetch_links grep knowledge list_dir llm mcp memory message plan read_file reflect send_file session skills subagent weather write_file',
+  );
+  expect(first?.messages[0]?.content).toContain('You are Pip.');
+  expect(second?.messages.at(-1)?.content).toBe('Sunny');
+  expect(readdirSync(home.dir)).toEqual([]);
 
-    await node(join(PACKAGE_ROOT, 'node_modules/@typescript/native/bin/tsc'), '-p', '.');
-  },
-);
+  await node(join(PACKAGE_ROOT, 'node_modules/@typescript/native/bin/tsc'), '-p', '.');
+});

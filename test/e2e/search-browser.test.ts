@@ -69,7 +69,7 @@ test('engines that turn away a plain request are searched again in the browser',
   const [listed] = searchBrowserProcess(createI18n('en').t);
   expect(listed).toMatchObject({ id: 'browser:search', pid, meta: { tabs: 1 } });
   await listed?.stop?.();
-  await vi.waitUntil(() => !isProcessAlive(Number(pid)), 20_000);
+  await vi.waitUntil(() => !isProcessAlive(Number(pid)));
 });
 
 test("each engine's results are read, and its advertisements are not", async () => {

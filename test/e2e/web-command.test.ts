@@ -42,7 +42,7 @@ test('a port in use and an invalid security setting both end the command with a 
   expect(blocked).toMatchObject({ status: 1, stdout: expect.stringMatching(/not started.*\n {2}- /) });
 });
 
-test('a restart waits for the turn, then hands over on the same port and token', { timeout: 90_000 }, async () => {
+test('a restart waits for the turn, then hands over on the same port and token', async () => {
   const held = heldAnswer('Finished');
   const home = tempHome({ ...(await scriptedModel([held.step])).config, ...ENGLISH });
   endBackgroundServer();
@@ -55,7 +55,7 @@ test('a restart waits for the turn, then hands over on the same port and token',
 
   const restart = runProgram(home, ['restart']);
   const queued = async () => (await socket.ask('system_info', { scope: 'runtime' }, 'system_info')).restart.pending;
-  await expect.poll(queued, { timeout: 20_000 }).toBe(true);
+  await expect.poll(queued).toBe(true);
   held.release();
   expect([(await web.ended).status, await socket.closed]).toEqual([0, 1001]);
 
@@ -66,31 +66,27 @@ test('a restart waits for the turn, then hands over on the same port and token',
   expect(history).toMatchObject([{ content: 'Work' }, { content: 'Finished' }]);
 });
 
-test(
-  'restart starts a server that has died, and leaves a stranger with its pid alone',
-  { timeout: 90_000 },
-  async () => {
-    const home = tempHome(ENGLISH);
-    endBackgroundServer();
-    const stranger = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
-    whenDone(() => stranger.kill());
-    const argv = ['web', '--port', '0'];
-    writeWebManifest(getPaths(), { pid: stranger.pid ?? 0, argv, cwd: home.dir, kind: 'cli', startedAt: 1 });
-    expect(await runProgram(home, ['restart'])).toMatchObject({
-      status: 1,
-      stdout: expect.stringContaining('left alone'),
-    });
-    expect(pidAlive(stranger.pid)).toBe(true);
+test('restart starts a server that has died, and leaves a stranger with its pid alone', async () => {
+  const home = tempHome(ENGLISH);
+  endBackgroundServer();
+  const stranger = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
+  whenDone(() => stranger.kill());
+  const argv = ['web', '--port', '0'];
+  writeWebManifest(getPaths(), { pid: stranger.pid ?? 0, argv, cwd: home.dir, kind: 'cli', startedAt: 1 });
+  expect(await runProgram(home, ['restart'])).toMatchObject({
+    status: 1,
+    stdout: expect.stringContaining('left alone'),
+  });
+  expect(pidAlive(stranger.pid)).toBe(true);
 
-    stranger.kill();
-    await vi.waitFor(() => expect(pidAlive(stranger.pid)).toBe(false), 10_000);
-    const cold = await runProgram(home, ['restart']);
-    expect(readWebManifest(getPaths())?.argv).toEqual(argv);
-    expect(cold).toMatchObject({ status: 0, stdout: expect.stringContaining('ostrel web --port 0') });
-  },
-);
+  stranger.kill();
+  await vi.waitFor(() => expect(pidAlive(stranger.pid)).toBe(false));
+  const cold = await runProgram(home, ['restart']);
+  expect(readWebManifest(getPaths())?.argv).toEqual(argv);
+  expect(cold).toMatchObject({ status: 0, stdout: expect.stringContaining('ostrel web --port 0') });
+});
 
-test('a generated token outlives a restart, and shows in no environment', { timeout: 90_000 }, async () => {
+test('a generated token outlives a restart, and shows in no environment', async () => {
   const home = tempHome({ ...(await scriptedModel([])).config, ...ENGLISH });
   endBackgroundServer();
   const web = await startWebProgram(home, { port: await freePort(), token: '' });

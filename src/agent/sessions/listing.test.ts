@@ -66,7 +66,7 @@ test('old sessions move to monthly shards, and stay findable, resumable and dele
 
   expect(deleteSessionFiles(paths, 's0')).toBe(true);
   expect(listAllSessionSummaries(paths).at(-1)?.id).toBe('s1');
-}, 30_000);
+});
 
 test('a session that is recovered from an older installation is listed among the others', () => {
   const { paths, start } = sessionBench();

@@ -14,7 +14,6 @@ import { createExecTool } from './exec-tool.ts';
 import { createJobManager, endByForce, type JobEvent } from './jobs.ts';
 import { noteSandboxDeny, sandboxDenyStreakOf } from './run/deny-streak.ts';
 
-const PATIENT = { timeout: 15_000 };
 /** A grandchild that ignores SIGTERM and leaves its process id in the file `pid`. */
 const STUBBORN = `sh -c 'trap "" TERM; echo $$ > pid; while :; do sleep 0.1; done' & wait`;
 const UNTIL_GO = 'until [ -e go ]; do sleep 0.02; done';
@@ -35,7 +34,7 @@ function shell({ access = 'full', ...setup }: ToolSetup & { access?: string } = 
 }
 
 const pidIn = (dir: string) =>
-  vi.waitUntil(() => existsSync(join(dir, 'pid')) && Number(readFileSync(join(dir, 'pid'), 'utf8')), PATIENT);
+  vi.waitUntil(() => existsSync(join(dir, 'pid')) && Number(readFileSync(join(dir, 'pid'), 'utf8')));
 
 /** A container's first process may leave orphans unreaped. */
 function hasEnded(pid: number): boolean {
@@ -46,7 +45,7 @@ function hasEnded(pid: number): boolean {
   }
 }
 
-const ended = (pid: number) => vi.waitUntil(() => hasEnded(pid), PATIENT);
+const ended = (pid: number) => vi.waitUntil(() => hasEnded(pid));
 
 afterEach(() => vi.unstubAllEnvs());
 

@@ -227,7 +227,7 @@ describe('downloads', () => {
     const [folder, elsewhere] = [join(workspace, 'img'), tempDir()];
     mkdirSync(folder);
     const call = run('fetch', { url, save_to: 'img/a.png' });
-    await vi.waitUntil(() => readdirSync(folder).length > 0, 10_000);
+    await vi.waitUntil(() => readdirSync(folder).length > 0);
     renameSync(folder, `${folder}-old`);
     symlinkSync(elsewhere, folder);
     finish.resolve();

@@ -11,7 +11,6 @@ import { withDefaults } from '../../platform/foundation/config/defaults.ts';
 import { isProcessAlive } from '../../platform/foundation/process/liveness.ts';
 import { createKnowledgeClient, type KnowledgeClientOptions } from './client.ts';
 
-vi.setConfig({ testTimeout: 120_000 });
 const PATIENT = { timeout: 60_000 };
 
 function served({ config = {}, ...setup }: ToolSetup = {}, options: Partial<KnowledgeClientOptions> = {}) {

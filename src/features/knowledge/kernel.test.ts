@@ -91,7 +91,7 @@ describe('runtimes', () => {
     await add('Tides');
     const prompt = kernel.promptSection({ bound: [kb] });
     const { store } = await kernel.requireRuntime(kb);
-    await vi.waitFor(() => expect(() => store.hasEntry('x')).toThrow(), { timeout: 20_000 });
+    await vi.waitFor(() => expect(() => store.hasEntry('x')).toThrow());
     expect([kernel.runtime(kb), kernel.promptSection({ bound: [kb] })]).toEqual([null, prompt]);
 
     const [one, two] = await Promise.all([kernel.openRuntime(kb), kernel.openRuntime(kb)]);
@@ -121,7 +121,7 @@ describe('runtimes', () => {
 
     const { store } = await other.requireRuntime(kb);
     store.putEntry({ title: 'Left behind', body: 'more dredging' });
-    await expect.poll(titles, { timeout: 15_000 }).toHaveLength(2);
+    await expect.poll(titles).toHaveLength(2);
   });
 
   test('a bulk write ends in one notice, which a failing listener keeps from nobody', async () => {

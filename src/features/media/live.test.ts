@@ -111,7 +111,7 @@ test('a stream stops even when a daemon holds its output open', async () => {
   const daemon = `setInterval(() => process.stdout.write(Buffer.from([255, 216, 255, 217])), 50)`;
   const spawning = `require('child_process').spawn(process.execPath, ['-e', '${daemon}'], { detached: true, stdio: 'inherit' })`;
   await start({ source: 'cmd', input: script(spawning), stream: true });
-  await expect.poll(() => frames().length, { timeout: 20_000 }).toBeGreaterThan(0);
+  await expect.poll(() => frames().length).toBeGreaterThan(0);
   streams.stopAll();
   expect(await stopped).toMatchObject({ reason: 'stopped' });
 });

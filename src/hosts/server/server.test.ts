@@ -230,7 +230,7 @@ describe('the system view', () => {
 
     expect(await act({ action: 'stop_process', id })).toMatchObject({ ok: true, id });
     await socket.next('system_runtime');
-    await expect.poll(async () => (await runtime()).jobs.at(-1)?.status, { timeout: 10_000 }).toBe('killed');
+    await expect.poll(async () => (await runtime()).jobs.at(-1)?.status).toBe('killed');
     expect(await act({ action: 'stop_process', id })).toMatchObject({ error: t('web.systemProcessNoStop', { id }) });
   });
 

@@ -25,7 +25,7 @@ test('the update check reports the latest version, or why there is none', async 
   await expect(fetchLatestVersion('silent', 20)).rejects.toMatchObject({ name: 'TimeoutError' });
 });
 
-test("outside npm, it asks the registry of the user's npm settings", { timeout: 30_000 }, async () => {
+test("outside npm, it asks the registry of the user's npm settings", async () => {
   for (const name of Object.keys(process.env)) if (/^npm_config_/i.test(name)) vi.stubEnv(name, undefined);
   writeTree(tempHome().dir, { '.npmrc': `registry=${(await serveRegistry()).url}/\nupdate-notifier=false` });
   expect(await fetchLatestVersion(PACKAGE_NAME, 20_000)).toBe('9.1.0');

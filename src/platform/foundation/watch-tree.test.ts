@@ -10,7 +10,7 @@ function watched(files: Record<string, string>, options: WatchOptions = {}) {
   const seen = new Set<string>();
   const watcher = watchTree(root, (_, path) => seen.add(path), { native: false, ...options });
   whenDone(() => watcher.close());
-  const reported = (path: string) => vi.waitFor(() => expect(seen).toContain(path), 10_000);
+  const reported = (path: string) => vi.waitFor(() => expect(seen).toContain(path));
   return { root, seen, reported };
 }
 

@@ -61,7 +61,7 @@ test('an answer cannot cover the question below it', async () => {
   const { pane, send } = await openChatPane({ steps: [asking, 'Finished'] });
   await send('Work');
   await pane.locator('.katex-rule').waitFor({ state: 'attached' });
-  await pane.locator('.cv-confirm.waiting pre').click({ trial: true, timeout: 5000 });
+  await pane.locator('.cv-confirm.waiting pre').click({ trial: true });
   await pane.getByRole('button', { name: 'Deny' }).click();
   await pane.getByText('Finished').waitFor();
 });

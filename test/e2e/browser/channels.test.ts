@@ -21,11 +21,11 @@ test('WeChat is bound from the settings, with a number on the way, and again whe
   await page.getByText('Your phone shows a number').first().waitFor();
   writeTree(join(home.dataRoot, 'plugins/wechat-rorevur'), { 'verify_code.txt': '42' });
   gateway.statuses.push({ status: 'need_verifycode' });
-  await expect.poll(() => gateway.requests.join(), { timeout: 10_000 }).toContain('verify_code=42');
+  await expect.poll(() => gateway.requests.join()).toContain('verify_code=42');
   gateway.confirm();
   await code.waitFor({ state: 'detached' });
   gateway.say('Hi');
-  await expect.poll(gateway.texts, { timeout: 10_000 }).toEqual(['Hello from the agent']);
+  await expect.poll(gateway.texts).toEqual(['Hello from the agent']);
 
   gateway.expire();
   await code.waitFor();

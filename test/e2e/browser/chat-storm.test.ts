@@ -117,4 +117,4 @@ test('after two hundred steps at random, every word was sent once or still stand
       { timeout: 60_000, message: story() },
     )
     .toEqual([]);
-}, 300_000);
+});

@@ -83,7 +83,7 @@ test('accounts are typed, pointed at, filled, copied and frozen, and all of it c
   for (let steps = 0; steps < 20; steps++) await press(page, 'Control+z');
   expect(await column(page, 0, 4)).toEqual([null, null, null, null]);
   expect(await page.evaluate(() => [L.ui.checked('freezePanes'), L.ui.enabled('undo')])).toEqual([false, false]);
-}, 60_000);
+});
 
 test('a locked workbook opens by its password, is found and replaced in, and is locked again', async () => {
   const page = await openOfficePage('corvel');
@@ -114,7 +114,7 @@ test('a locked workbook opens by its password, is found and replaced in, and is 
   await expect.poll(() => page.evaluate(() => L.grid.sheet().name)).toBe('Chart1');
   writeFileSync(pdf, await savedBy(page, () => L.print.exportPDF()));
   expect(execFileSync('pdfinfo', [pdf], { encoding: 'utf8' })).toMatch(/Pages: +1\n[^]*Page size: +841/);
-}, 60_000);
+});
 
 test('a Chinese text file keeps its encoding, its signs and every field that nobody edited', async () => {
   const page = await openOfficePage('corvel');
@@ -185,7 +185,7 @@ test('a list is sorted, filtered, charted and moved above a thousand formulas, a
   for (let steps = 0; steps < 9; steps++) await press(page, 'Control+z');
   expect([await filtered(), await chart.count()]).toEqual([0, 0]);
   expect(await sums()).toEqual(before);
-}, 60_000);
+});
 
 test('only what one sees and means is deleted, sorted, moved and written over', async () => {
   const page = await openOfficePage('corvel');
@@ -248,7 +248,7 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await at('E1:F3');
   await run('autoFilter');
   await page.getByText('A table cannot overlap another table.').waitFor();
-}, 60_000);
+});
 
 test('a chart of a file stays what it is when it is dragged against the edge of the sheet', async () => {
   const file = join(tempDir(), 'chart.xlsx');
@@ -270,7 +270,7 @@ book.save(sys.argv[1])`;
   const [before, after] = await Promise.all([bytes, await savedBy(page, save)].map((book) => open(book)));
   expect(after?.text('xl/charts/chart1.xml')).toBe(before?.text('xl/charts/chart1.xml'));
   expect(after?.text('xl/drawings/drawing1.xml')).toContain('<row>0</row>');
-}, 60_000);
+});
 
 test('rows are entered with Tab, tables grow with them, and a protected form leads from field to field', async () => {
   const page = await openOfficePage('corvel');

@@ -72,7 +72,7 @@ test('a deck is written from nothing by keyboard, opens elsewhere, and all of it
 
   for (let step = 0; step < 60; step++) await page.evaluate(() => L.ui.exec('undo'));
   expect(await texts(page)).toEqual(blank);
-}, 120_000);
+});
 
 test('by pointer: slides are chosen, moved, copied and hidden; text is found, replaced and rewritten from outside', async () => {
   const page = await openOfficePage('dovrin');
@@ -110,7 +110,7 @@ test('by pointer: slides are chosen, moved, copied and hidden; text is found, re
   expect((await texts(page))[2]?.[0]).toBe('Results');
   const pdf = await savedBy(page, () => L.app.exportAs('pdf', 'deck'));
   expect(pdf.toString('latin1').match(/\/Type ?\/Page\b/g)).toHaveLength(3);
-}, 120_000);
+});
 
 /** A deck whose first slide comes in from below, and shows its title and then its chart by clicks. */
 async function animatedDeck(): Promise<Uint8Array> {
@@ -162,7 +162,7 @@ test('a show plays step by step, takes the times of a rehearsal, and leaves the 
   expect(await page.evaluate(() => L.app.view)).toBe('sorter');
   await page.evaluate(() => L.ui.exec('undo'));
   expect(await page.evaluate(() => L.hist.dirty)).toBe(false);
-}, 120_000);
+});
 
 test('in a show, links of the design and under the pointer lead on, with their sounds', async () => {
   const page = await openOfficePage('dovrin');
@@ -205,7 +205,7 @@ test('in a show, links of the design and under the pointer lead on, with their s
   const end = await page.locator('.show-slide [data-run]').getByText('The end').boundingBox();
   await page.mouse.move((end?.x ?? 0) + 9, (end?.y ?? 0) + 9, { steps: 2 });
   await expect.poll(() => number.textContent()).toBe('1 / 2');
-}, 120_000);
+});
 
 test('tables, charts, tied shapes and links are drawn, designed, copied to another window, and open elsewhere', async () => {
   const page = await openOfficePage('dovrin');
@@ -268,7 +268,7 @@ test('tables, charts, tied shapes and links are drawn, designed, copied to anoth
   const [connector = ''] = /<draw:connector[^>]*>/.exec(xml) ?? [];
   expect(connector).toMatch(/draw:start-shape=.*draw:end-shape=/);
   expect(xml.toLowerCase()).toContain('#16202c');
-}, 120_000);
+});
 
 test('a protected deck asks for its password, and is saved under the same', async () => {
   const page = await openOfficePage('dovrin');
@@ -292,7 +292,7 @@ test('a protected deck asks for its password, and is saved under the same', asyn
   await expect(open(saved)).rejects.toThrow(/password-protected/);
   expect((await open(await officeCrypto.decrypt(saved, 'secret'))).main).toBe('ppt/presentation.xml');
   await expect(openDeck(page, new TextEncoder().encode('nonsense'))).rejects.toThrow(/not a valid Office Open XML/);
-}, 120_000);
+});
 
 test('what is typed, pasted or clicked twice goes where its user means it', async () => {
   const page = await openOfficePage('dovrin');

@@ -58,47 +58,43 @@ async function bomb(): Promise<Uint8Array> {
   return zip.generateAsync({ type: 'uint8array', compression: 'DEFLATE', compressionOptions: { level: 1 } });
 }
 
-test(
-  'hostile documents run nothing, ask no other host and leave the desktop as it was',
-  { timeout: 240_000 },
-  async () => {
-    const asked: string[] = [];
-    const { url } = await serve((req, res) => {
-      asked.push(req.url ?? '');
-      res.end();
-    });
-    const text = attack(url);
-    const whole = await letter('<w:p><w:r><w:t>Dear reader</w:t></w:r></w:p>');
-    const noise = Uint8Array.from({ length: 5000 }, (_, at) => (at * 7919) % 251);
-    // Each with what is shown of it.
-    const documents: Record<string, [content: string | Uint8Array, shown: RegExp]> = {
-      'a.md': [`# Title\n\n${text}\n\n![](${url}/markdown)\n\n[link](javascript:top.ran=1)`, /Title/],
-      'a.svg': [`<svg xmlns="http://www.w3.org/2000/svg"><script>top.ran=1</script>${text}</svg>`, /a\.svg/],
-      'a.txt': [text, /script/],
-      'a.csv': [`a,b\n"${text.replaceAll('"', '""')}",=cmd|'/c calc'!A1`, /Ready/],
-      '<img src=x onerror=top.ran=1>.txt': ['named', /named/],
-      'entities.docx': [await letter('<w:p><w:r><w:t>&j;&file;</w:t></w:r></w:p>', ENTITIES), /&j;&file;/],
-      'columns.xlsx': [await workbook(), /Ready/],
-      'bomb.docx': [await bomb(), /cannot be/],
-      'torn.docx': [whole.slice(0, whole.length / 2), /damaged/],
-      'noise.xlsx': [noise, /damaged/],
-      'noise.pptx': [noise, /damaged/],
-      'noise.pdf': [noise, /damaged/],
-    };
-    const files = Object.fromEntries(Object.entries(documents).map(([path, [content]]) => [path, content]));
-    const { page, openApp } = await openShell({ files, expectedErrors: [/./] });
-    for (const [path, [, shown]] of Object.entries(documents)) {
-      const window = await openApp('preview', { path, name: path, forceNew: true });
-      const places = [window, window.frameLocator('iframe')];
-      const count = () => Promise.all(places.map((place) => place.getByText(shown).count()));
-      await expect.poll(count, { message: path }).not.toEqual([0, 0]);
-      await window.getByRole('button', { name: 'Close Window' }).click();
-    }
-    expect(asked).toEqual([]);
-    expect(await page.evaluate('globalThis.ran')).toBeUndefined();
-    const notepad = await openApp('notepad');
-    await notepad.locator('.cm-content').click();
-    await page.keyboard.type('Still here');
-    await notepad.getByText('Still here').waitFor();
-  },
-);
+test('hostile documents run nothing, ask no other host and leave the desktop as it was', async () => {
+  const asked: string[] = [];
+  const { url } = await serve((req, res) => {
+    asked.push(req.url ?? '');
+    res.end();
+  });
+  const text = attack(url);
+  const whole = await letter('<w:p><w:r><w:t>Dear reader</w:t></w:r></w:p>');
+  const noise = Uint8Array.from({ length: 5000 }, (_, at) => (at * 7919) % 251);
+  // Each with what is shown of it.
+  const documents: Record<string, [content: string | Uint8Array, shown: RegExp]> = {
+    'a.md': [`# Title\n\n${text}\n\n![](${url}/markdown)\n\n[link](javascript:top.ran=1)`, /Title/],
+    'a.svg': [`<svg xmlns="http://www.w3.org/2000/svg"><script>top.ran=1</script>${text}</svg>`, /a\.svg/],
+    'a.txt': [text, /script/],
+    'a.csv': [`a,b\n"${text.replaceAll('"', '""')}",=cmd|'/c calc'!A1`, /Ready/],
+    '<img src=x onerror=top.ran=1>.txt': ['named', /named/],
+    'entities.docx': [await letter('<w:p><w:r><w:t>&j;&file;</w:t></w:r></w:p>', ENTITIES), /&j;&file;/],
+    'columns.xlsx': [await workbook(), /Ready/],
+    'bomb.docx': [await bomb(), /cannot be/],
+    'torn.docx': [whole.slice(0, whole.length / 2), /damaged/],
+    'noise.xlsx': [noise, /damaged/],
+    'noise.pptx': [noise, /damaged/],
+    'noise.pdf': [noise, /damaged/],
+  };
+  const files = Object.fromEntries(Object.entries(documents).map(([path, [content]]) => [path, content]));
+  const { page, openApp } = await openShell({ files, expectedErrors: [/./] });
+  for (const [path, [, shown]] of Object.entries(documents)) {
+    const window = await openApp('preview', { path, name: path, forceNew: true });
+    const places = [window, window.frameLocator('iframe')];
+    const count = () => Promise.all(places.map((place) => place.getByText(shown).count()));
+    await expect.poll(count, { message: path }).not.toEqual([0, 0]);
+    await window.getByRole('button', { name: 'Close Window' }).click();
+  }
+  expect(asked).toEqual([]);
+  expect(await page.evaluate('globalThis.ran')).toBeUndefined();
+  const notepad = await openApp('notepad');
+  await notepad.locator('.cm-content').click();
+  await page.keyboard.type('Still here');
+  await notepad.getByText('Still here').waitFor();
+});

@@ -33,7 +33,6 @@ const lastResult = ({ messages }: ChatRequest) => JSON.stringify(messages.findLa
 
 test.each(LANGUAGES)(
   'a new user goes from an empty home through a day of work, in $locale',
-  { timeout: 180_000 },
   async ({ locale, words, tour }) => {
     const home = tempHome();
     endBackgroundServer();

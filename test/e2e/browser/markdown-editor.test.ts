@@ -299,7 +299,7 @@ test('a pasted picture stays where it was put, and neither it nor one from a cha
   await setProps(page, { document: 'opened again', modelValue: saved });
   const widths = () => picture.evaluateAll((images) => images.map((image) => (image as HTMLImageElement).naturalWidth));
   await expect.poll(widths).toEqual([4, 1]);
-}, 30_000);
+});
 
 test('keys and clicks change what they are about and nothing beside it', async () => {
   const { page, content } = await openWriter({ modelValue: '' });

@@ -30,7 +30,7 @@ test('a chart of a sheet goes into slides and texts of other windows with its da
   await sheet.keyboard.press('Control+c');
   const copied = () =>
     sheet.evaluate(async () => (await navigator.clipboard.read()).flatMap(({ types }) => types).includes('image/png'));
-  await expect.poll(copied, { timeout: 20_000 }).toBe(true);
+  await expect.poll(copied).toBe(true);
 
   const deck = await show('dovrin', await first.context().newPage());
   await deck.bringToFront();
@@ -51,4 +51,4 @@ test('a chart of a sheet goes into slides and texts of other windows with its da
   await text.locator('.page .wp').first().click();
   await text.keyboard.press('Control+v');
   await text.locator('.page .wp svg.drawn-chart').waitFor();
-}, 90_000);
+});

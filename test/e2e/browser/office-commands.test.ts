@@ -23,109 +23,95 @@ const QUERIES = {
   },
 } as const;
 
-test.each(APPS)(
-  '%s: commands are found by what people call them, in both looks and languages',
-  async (app) => {
-    const { table, finds } = QUERIES[app];
-    for (const look of ['classic', 'paper2016']) {
-      for (const lang of ['en', 'zh-CN']) {
-        const page = await openOfficePage(app, `new&lang=${lang}&look=${look}`);
-        const found = await page.evaluate(
-          (queries) =>
-            queries.map((query) =>
-              (globalThis as unknown as OfficeGlobals).L.ui.searchCommands(query).map(({ id }) => id),
-            ),
-          table,
-        );
-        for (const [i, ids] of found.entries()) {
-          if (lang === 'zh-CN' || !/\p{Script=Han}/u.test(table[i] ?? '')) expect(ids, table[i]).toContain(finds[i]);
-        }
-        await page.close();
-      }
-    }
-  },
-  60_000,
-);
-
-test.each(APPS)(
-  '%s: every control of the ribbon shows something, has its letters, and finds room',
-  async (app) => {
-    const page = await openOfficePage(app, 'new&lang=zh-CN&look=paper2016', { viewport: { width: 1400, height: 700 } });
-    const controls = page.locator('.rb-panel :is(.tb-btn,.combo,.rb-launch):visible');
-    const tips = page.locator('.rb-keytip');
-    await page.keyboard.press('F10');
-    const before = await page.locator('.rb-qat > *').count();
-    const letters = (await tips.allTextContents()).slice(before + 1);
-    await page.keyboard.press('Escape');
-    expect(letters.length).toBeGreaterThan(4);
-    for (const keys of letters) {
-      await page.keyboard.press('F10');
-      for (const key of keys) await page.keyboard.press(key.toLowerCase());
-      expect(await tips.count()).toBe(await controls.count());
-      const blank = await controls.evaluateAll((all) =>
-        all.filter((one) => !one.querySelector('svg,input') && !one.textContent.trim()).map((one) => one.outerHTML),
+test.each(APPS)('%s: commands are found by what people call them, in both looks and languages', async (app) => {
+  const { table, finds } = QUERIES[app];
+  for (const look of ['classic', 'paper2016']) {
+    for (const lang of ['en', 'zh-CN']) {
+      const page = await openOfficePage(app, `new&lang=${lang}&look=${look}`);
+      const found = await page.evaluate(
+        (queries) =>
+          queries.map((query) =>
+            (globalThis as unknown as OfficeGlobals).L.ui.searchCommands(query).map(({ id }) => id),
+          ),
+        table,
       );
-      expect(blank).toEqual([]);
-      await page.keyboard.press('Escape');
-      await page.keyboard.press('Escape');
+      for (const [i, ids] of found.entries()) {
+        if (lang === 'zh-CN' || !/\p{Script=Han}/u.test(table[i] ?? '')) expect(ids, table[i]).toContain(finds[i]);
+      }
+      await page.close();
     }
-    await page.locator('.rb-tab').nth(1).click();
-    await page.setViewportSize({ width: 390, height: 700 });
-    await expect.poll(() => page.locator('.rb-group.folded').count()).toBeGreaterThan(2);
-    expect(await page.locator('.rb-panel').evaluate((panel) => panel.scrollWidth - panel.clientWidth)).toBeLessThan(
-      120,
+  }
+});
+
+test.each(APPS)('%s: every control of the ribbon shows something, has its letters, and finds room', async (app) => {
+  const page = await openOfficePage(app, 'new&lang=zh-CN&look=paper2016', { viewport: { width: 1400, height: 700 } });
+  const controls = page.locator('.rb-panel :is(.tb-btn,.combo,.rb-launch):visible');
+  const tips = page.locator('.rb-keytip');
+  await page.keyboard.press('F10');
+  const before = await page.locator('.rb-qat > *').count();
+  const letters = (await tips.allTextContents()).slice(before + 1);
+  await page.keyboard.press('Escape');
+  expect(letters.length).toBeGreaterThan(4);
+  for (const keys of letters) {
+    await page.keyboard.press('F10');
+    for (const key of keys) await page.keyboard.press(key.toLowerCase());
+    expect(await tips.count()).toBe(await controls.count());
+    const blank = await controls.evaluateAll((all) =>
+      all.filter((one) => !one.querySelector('svg,input') && !one.textContent.trim()).map((one) => one.outerHTML),
     );
-  },
-  60_000,
-);
+    expect(blank).toEqual([]);
+    await page.keyboard.press('Escape');
+    await page.keyboard.press('Escape');
+  }
+  await page.locator('.rb-tab').nth(1).click();
+  await page.setViewportSize({ width: 390, height: 700 });
+  await expect.poll(() => page.locator('.rb-group.folded').count()).toBeGreaterThan(2);
+  expect(await page.locator('.rb-panel').evaluate((panel) => panel.scrollWidth - panel.clientWidth)).toBeLessThan(120);
+});
 
 /** Names, units and keys that are the same in every language. */
 const SAME =
   /Ctrl|Shift|Alt|Del|Enter|Space|Down|Left|Right|PDF|Ostrel|English|Markdown|RTF|XML|\(\*\.\w+\)|B5 \(JIS\)|#?Sheet1!?\w*|Calibri|F\d+|=SUM/g;
 
-test.each(APPS)(
-  '%s speaks Chinese in every menu and dialog',
-  async (app) => {
-    const page = await openOfficePage(app, 'new&lang=zh-CN&look=classic', { viewport: { width: 1300, height: 900 } });
-    page.on('filechooser', () => {});
-    const texts = await page.evaluate(async () => {
-      const { ui } = (globalThis as unknown as OfficeGlobals).L;
-      const found = new Set<string>();
-      const read = (root: Element) => {
-        for (const element of [root, ...root.querySelectorAll('*')]) {
-          if (element.closest('[translate=no],svg,script,style,.pages,.drawn-text')) continue;
-          const own = Array.from(element.childNodes, (node) => (node instanceof Text ? node.data : ''));
-          const labels = ['title', 'placeholder', 'aria-label', 'data-tip'].map(
-            (name) => element.getAttribute(name) ?? '',
-          );
-          for (const text of [...own, ...labels]) if (/[A-Za-z]{3}/.test(text)) found.add(text.trim());
-        }
-      };
-      const readMenu = (items: MenuEntries) => {
-        const entries = typeof items === 'function' ? items() : items;
-        const menu = ui.openMenu(entries, { x: 5, y: 5 });
-        read(menu);
-        menu.remove();
-        for (const entry of entries) if (typeof entry === 'object' && entry?.sub) readMenu(entry.sub);
-      };
-      read(document.body);
-      for (const { items } of ui.menus) readMenu(items);
-      for (const [id, { label }] of Object.entries(ui.cmds)) {
-        if (!/\.\.\.$|Help|Keyboard/.test(label) || /^(?:open|insertPicture)$/.test(id)) continue;
-        void ui.exec(id);
-        await new Promise((resolve) => {
-          setTimeout(resolve, 40);
-        });
-        for (const shown of document.querySelectorAll('.dlg,.taskpane')) read(shown);
-        for (const close of [...document.querySelectorAll<HTMLElement>('.dlg-x')].reverse()) close.click();
+test.each(APPS)('%s speaks Chinese in every menu and dialog', async (app) => {
+  const page = await openOfficePage(app, 'new&lang=zh-CN&look=classic', { viewport: { width: 1300, height: 900 } });
+  page.on('filechooser', () => {});
+  const texts = await page.evaluate(async () => {
+    const { ui } = (globalThis as unknown as OfficeGlobals).L;
+    const found = new Set<string>();
+    const read = (root: Element) => {
+      for (const element of [root, ...root.querySelectorAll('*')]) {
+        if (element.closest('[translate=no],svg,script,style,.pages,.drawn-text')) continue;
+        const own = Array.from(element.childNodes, (node) => (node instanceof Text ? node.data : ''));
+        const labels = ['title', 'placeholder', 'aria-label', 'data-tip'].map(
+          (name) => element.getAttribute(name) ?? '',
+        );
+        for (const text of [...own, ...labels]) if (/[A-Za-z]{3}/.test(text)) found.add(text.trim());
       }
-      return [...found];
-    });
-    expect(texts.length).toBeGreaterThan(3);
-    expect(texts.filter((text) => /[A-Za-z]{3}/.test(text.replaceAll(SAME, '')))).toEqual([]);
-  },
-  60_000,
-);
+    };
+    const readMenu = (items: MenuEntries) => {
+      const entries = typeof items === 'function' ? items() : items;
+      const menu = ui.openMenu(entries, { x: 5, y: 5 });
+      read(menu);
+      menu.remove();
+      for (const entry of entries) if (typeof entry === 'object' && entry?.sub) readMenu(entry.sub);
+    };
+    read(document.body);
+    for (const { items } of ui.menus) readMenu(items);
+    for (const [id, { label }] of Object.entries(ui.cmds)) {
+      if (!/\.\.\.$|Help|Keyboard/.test(label) || /^(?:open|insertPicture)$/.test(id)) continue;
+      void ui.exec(id);
+      await new Promise((resolve) => {
+        setTimeout(resolve, 40);
+      });
+      for (const shown of document.querySelectorAll('.dlg,.taskpane')) read(shown);
+      for (const close of [...document.querySelectorAll<HTMLElement>('.dlg-x')].reverse()) close.click();
+    }
+    return [...found];
+  });
+  expect(texts.length).toBeGreaterThan(3);
+  expect(texts.filter((text) => /[A-Za-z]{3}/.test(text.replaceAll(SAME, '')))).toEqual([]);
+});
 
 test('help answers a question, runs what it speaks of, and offers what to begin with', async () => {
   const page = await openOfficePage('dovrin', 'new&lang=en&look=classic');
@@ -153,7 +139,7 @@ test('help answers a question, runs what it speaks of, and offers what to begin 
   await pane.getByText('Drawing Tools').waitFor();
   await page.keyboard.press('Escape');
   await pane.getByText('Getting Started').waitFor();
-}, 60_000);
+});
 
 test('a slip is put right while one writes, undone alone, and what is left is marked and corrected', async () => {
   const page = await openOfficePage('wrennal', 'new&lang=en&look=classic');
@@ -188,4 +174,4 @@ test('a slip is put right while one writes, undone alone, and what is left is ma
   await page.mouse.click(place.x, place.y, { button: 'right' });
   await page.locator('.menu .m-item', { hasText: /^the$/ }).click();
   await expect.poll(text).toBe('I saw the moon.');
-}, 60_000);
+});

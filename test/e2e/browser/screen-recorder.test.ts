@@ -31,7 +31,7 @@ test('the desktop is recorded with a pause and the camera, and a broken-off reco
   await recorder.getByLabel('Minimize on start').uncheck();
   await recorder.getByLabel('Countdown').uncheck();
   await recorder.getByRole('button', { name: 'Start' }).click();
-  await recorder.getByRole('button', { name: 'Pause' }).click({ timeout: 10_000, delay: 1500 });
+  await recorder.getByRole('button', { name: 'Pause' }).click({ delay: 1500 });
   await recorder.getByRole('button', { name: 'Resume' }).click();
   await page.waitForTimeout(2500);
   expect(await accessibilityFaults(page)).toEqual([]);
@@ -43,9 +43,7 @@ test('the desktop is recorded with a pause and the camera, and a broken-off reco
 
   // The page goes away in mid-recording, and comes back when the recording has been silent for long enough.
   await recorder.getByRole('button', { name: 'Start' }).click();
-  await expect
-    .poll(() => globSync(join(workspace, 'generated/screen-recorder/*/seg_0001.webm')).length, { timeout: 20_000 })
-    .toBe(1);
+  await expect.poll(() => globSync(join(workspace, 'generated/screen-recorder/*/seg_0001.webm')).length).toBe(1);
   await loadShell(page);
   const aMinuteAgo = Date.now() / 1000 - 60;
   for (const file of globSync(join(workspace, 'generated/screen-recorder/*/*')))

@@ -22,7 +22,7 @@ test('a window runs the user’s own shell, keeps its size, and ends what floods
   const start = Date.now();
   await page.keyboard.press('Control+c');
   await run('echo end-$((20+3))');
-  await expect.poll(text, { timeout: 10_000 }).toContain('end-23');
+  await expect.poll(text).toContain('end-23');
   expect(Date.now() - start).toBeLessThan(5000);
   expect(await accessibilityFaults(page)).toEqual([]);
 

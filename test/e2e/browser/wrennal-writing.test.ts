@@ -96,7 +96,7 @@ test('Chinese by input method goes where the caret is, in every kind of place', 
   await keyboard.press('End');
   await compose(page, 'hou', '后');
   expect(await texts(page)).toContain('列表[note]后|');
-}, 60_000);
+});
 
 const READ = `
 import sys
@@ -162,7 +162,7 @@ test('a document written by mouse and keyboard is read by python-docx as it was 
   expect(read).toContain("('outside', True)");
   expect(read).toContain("[['Name\\nPrice', 'Name\\nPrice'], ['one', '10']]");
   expect(read).toContain('Top');
-}, 60_000);
+});
 
 test('a selection is dragged over pages, copied, moved and taken back', async () => {
   const page = await openBlank();
@@ -177,7 +177,7 @@ test('a selection is dragged over pages, copied, moved and taken back', async ()
   await mouse.down();
   await mouse.move(x + 60, y + 60);
   await mouse.move(x + 60, 855);
-  await expect.poll(() => page.evaluate(() => L.layout.pageInView()), { timeout: 20_000 }).toBeGreaterThan(3);
+  await expect.poll(() => page.evaluate(() => L.layout.pageInView())).toBeGreaterThan(3);
   await mouse.move(x + 60, 400);
   await mouse.up();
   const count = () => page.evaluate(() => L.D.allParas(L.D.doc).length);
@@ -196,7 +196,7 @@ test('a selection is dragged over pages, copied, moved and taken back', async ()
   await keyboard.press('Control+z');
   expect((await texts(page)).startsWith('0 The quick')).toBe(true);
   expect(await count()).toBe(before);
-}, 60_000);
+});
 
 test('text that is copied in one window keeps its notes and lists in another', async () => {
   const page = await openBlank();
@@ -215,7 +215,7 @@ test('text that is copied in one window keeps its notes and lists in another', a
   await expect.poll(() => texts(other)).toBe('point[note]');
   await other.locator('.pc[data-role=note]', { hasText: 'remark' }).waitFor({ state: 'attached' });
   expect(await other.evaluate(() => L.D.allParas(L.D.doc)[0]?.pPr)).toHaveProperty('num');
-}, 60_000);
+});
 
 test('the assistant reads and rewrites a text without what was deleted from it', async () => {
   const page = await openBlank('new&lang=en&look=ostrel');
@@ -229,7 +229,7 @@ test('the assistant reads and rewrites a text without what was deleted from it',
   await page.evaluate(() => void MO.ostrel.replaceSelection('They remain.'));
   await exec(page, 'acceptAll');
   expect(await texts(page)).toBe('They remain. ');
-}, 60_000);
+});
 
 const COMMANDS =
   'bold superscript growFont clearFormat bullets numbering incIndent justify styleH1 pageBreak sectionNextPage pageNum footnote toc updateTOC rowBelow colRight deleteRow deleteCol mergeCells selectRow tableToText trackChanges acceptAll rejectAll editHeader closeHeader titlePage landscape cut copy undo redo selectAll'.split(
@@ -275,7 +275,7 @@ test('200 random edits by keyboard, mouse and menu are undone to the first docum
     [first, last] as const,
   );
   expect(isSame).toEqual([true, true, true]);
-}, 60_000);
+});
 
 test('a table that begins the text runs over pages, and shows what is written on each', async () => {
   const page = await openBlank();
@@ -294,4 +294,4 @@ test('a table that begins the text runs over pages, and shows what is written on
     await keyboard.type(' written');
     expect(await page.locator('.tc', { hasText: `cell ${row} written` }).count()).toBe(1);
   }
-}, 60_000);
+});

@@ -114,7 +114,7 @@ test('pages begin where they do in LibreOffice, and go on to do so through edits
     return found;
   });
   expect(differences).toEqual([]);
-}, 180_000);
+});
 
 test('text goes on behind what stands in its middle, and runs down in a cell that says so', async () => {
   const page = await openOfficePage('wrennal');
@@ -194,7 +194,7 @@ test('a locked letter asks for its password, stays locked when it is saved, and 
   const file = join(tempDir(), 'letter.pdf');
   writeFileSync(file, Buffer.from(pdf, 'base64'));
   expect(execFileSync('pdfinfo', [file], { encoding: 'utf8' })).toMatch(/Pages: +1\n[^]*Page size: +595/);
-}, 60_000);
+});
 
 const MIXED = `
 import sys
@@ -274,4 +274,4 @@ test('other kinds of files are written after a warning, read again, and read by 
   writeFileSync(rtf, Buffer.from(written.rtf?.data ?? '', 'base64'));
   const [plain = ''] = await convertOffice([rtf], 'txt:Text (encoded):UTF8');
   expect(readFileSync(plain, 'utf8')).toContain('Some bold and red words {in} *stars*.');
-}, 120_000);
+});

@@ -78,4 +78,4 @@ test('office files, a PDF and a scanned PDF are found, and their citations cut t
     expect(entry, query).toMatchObject({ title, extractor, attachments: [expect.stringContaining(title)] });
     expect(entry?.body.slice(offset, offset + length), query).toContain(word);
   }
-}, 120_000);
+});

@@ -66,19 +66,15 @@ test('what is written installs in place of the old version, without manifest and
   if (process.platform !== 'win32') expect(statSync(join(root, 'notes/app.js')).mode & 0o777).toBe(0o600);
 });
 
-test(
-  '65,535 entries take the Zip64 records, which unzip and the reader accept',
-  { timeout: 180_000 },
-  async (context) => {
-    needs(context, 'unzip');
-    const entries = Array.from({ length: 65_534 }, (_, n) => ({ path: `assets/${n}`, data: String(n) }));
-    const { file, sha256 } = await write(entries);
-    expect(readFileSync(file).subarray(-42, -38).toString('hex')).toBe('504b0607');
-    expect(spawnSync('unzip', ['-tq', file], { encoding: 'utf8' })).toMatchObject({ status: 0, stderr: '' });
-    expect((await inspectMarketArchive(file)).entries).toHaveLength(65_535);
-    expect((await write(entries)).sha256).toBe(sha256);
-  },
-);
+test('65,535 entries take the Zip64 records, which unzip and the reader accept', async (context) => {
+  needs(context, 'unzip');
+  const entries = Array.from({ length: 65_534 }, (_, n) => ({ path: `assets/${n}`, data: String(n) }));
+  const { file, sha256 } = await write(entries);
+  expect(readFileSync(file).subarray(-42, -38).toString('hex')).toBe('504b0607');
+  expect(spawnSync('unzip', ['-tq', file], { encoding: 'utf8' })).toMatchObject({ status: 0, stderr: '' });
+  expect((await inspectMarketArchive(file)).entries).toHaveLength(65_535);
+  expect((await write(entries)).sha256).toBe(sha256);
+});
 
 test('the writer refuses what the reader would, and leaves nothing behind', async () => {
   await expect(write(inMemory({ 'app/A.js': '', 'app/a.js': '' }))).rejects.toThrow(

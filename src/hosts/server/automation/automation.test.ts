@@ -241,9 +241,7 @@ describe('a hook', () => {
       },
     });
     const payload = (event: string): unknown => JSON.parse(readFileSync(join(host.workspace, event), 'utf8'));
-    await expect
-      .poll(() => payload('os.start'), { timeout: 10_000 })
-      .toMatchObject({ pid: process.pid, restarted: false });
+    await expect.poll(() => payload('os.start')).toMatchObject({ pid: process.pid, restarted: false });
     await host.server.close({ reason: 'restart' });
     expect(payload('os.stop')).toEqual({ reason: 'restart', pid: process.pid });
     expect([getHookRunner(), getTaskRunner()]).toEqual([null, null]);

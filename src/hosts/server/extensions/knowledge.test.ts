@@ -6,7 +6,7 @@ import { asRecord, asText, parseJson } from '../../../common/json.ts';
 test.each([
   ['the knowledge service', true],
   ['kernels in the server', false],
-])('apps, uploads and chats share their bases through %s', { timeout: 120_000 }, async (_, enabled) => {
+])('apps, uploads and chats share their bases through %s', async (_, enabled) => {
   const { openSession, model, fetch, paths } = await startServer({
     steps: [call('knowledge', { action: 'search', query: 'narwhal' }), 'Found it.'],
     config: { knowledge: { defaultKb: 'main', service: { enabled } } },

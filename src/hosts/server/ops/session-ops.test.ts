@@ -306,9 +306,7 @@ test('on the desktop, workspace changes and approvals go to the system dialog, w
   await socket.ask('session_set_workspace', { sid, path: 'sub' }, 'session');
 
   const done = chat('Go');
-  await expect
-    .poll(() => asked.map(({ kind }) => kind), { timeout: 10_000 })
-    .toEqual(['config', 'config', 'confirm', 'confirm']);
+  await expect.poll(() => asked.map(({ kind }) => kind)).toEqual(['config', 'config', 'confirm', 'confirm']);
   socket.send('interrupt', { sid });
   expect((await done).aborted).toBe(true);
   expect(readdirSync(join(workspace, 'sub'))).toEqual(['file.txt', 'made']);
@@ -346,7 +344,7 @@ test('an interrupt ends a compaction whose model does not answer, asked for or w
   await socket.ask('session_open', { sid }, 'session');
 
   async function interrupted<T>(work: Promise<T>, summaries: number): Promise<T> {
-    await expect.poll(() => host.model.asides.length, { timeout: 20_000 }).toBe(summaries);
+    await expect.poll(() => host.model.asides.length).toBe(summaries);
     socket.send('interrupt', { sid });
     return work;
   }

@@ -205,9 +205,9 @@ test('a save goes through a link and keeps the mode; one that fails leaves the o
 
   const broken = request(`${origin}/api/files?path=run.sh&token=${token}`, { method: 'PUT' }).on('error', () => {});
   broken.write('half');
-  await vi.waitFor(() => expect(readdirSync(workspace)).toHaveLength(3), 10_000);
+  await vi.waitFor(() => expect(readdirSync(workspace)).toHaveLength(3));
   broken.destroy();
-  await vi.waitFor(() => expect(readdirSync(workspace)).toEqual(['link', 'run.sh']), 10_000);
+  await vi.waitFor(() => expect(readdirSync(workspace)).toEqual(['link', 'run.sh']));
   expect(content('run.sh')).toBe('new');
 });
 

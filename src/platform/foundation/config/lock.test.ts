@@ -20,7 +20,7 @@ function startProcess(code: string) {
   return { child, ready: once(child.stdout, 'data'), exit: once(child, 'exit'), go: () => child.stdin.end() };
 }
 
-test('six processes write at once behind a live, then a dead lock, and lose nothing', { timeout: 60_000 }, async () => {
+test('six processes write at once behind a live, then a dead lock, and lose nothing', async () => {
   const { configFile } = tempHome();
   const names = ['a', 'b', 'c', 'd', 'e', 'f'];
   const holder = startProcess('withConfigLock(undefined, waitForGo);');

@@ -134,7 +134,7 @@ test('processes of one role that start together share a key and keep their chain
     .filter((name) => name.endsWith('.jsonl'))
     .map((name) => verifyLog(join(dir, name), key));
   expect(verdicts).toEqual(Array.from({ length: 6 }, () => ({ ok: true, total: 20 })));
-}, 30_000);
+});
 
 describe('the shared checkpoint of older versions', () => {
   function withLegacy(others: object, mac?: string) {

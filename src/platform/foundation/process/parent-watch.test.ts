@@ -19,13 +19,13 @@ function startChild(cleanup: string, hostPid = process.pid) {
 test.each([
   ['fails', 'throw new Error("no")'],
   ['hangs', 'await new Promise(() => {})'],
-])('the end of input ends a child whose clean-up %s', { timeout: 30_000 }, async (_, cleanup) => {
+])('the end of input ends a child whose clean-up %s', async (_, cleanup) => {
   const { child, ending } = startChild(cleanup);
   child.stdin.end();
   expect(await ending).toEqual(['clean', [0, null]]);
 });
 
-test('a child notices that its host is dead although the pipe is open', { timeout: 30_000 }, async () => {
+test('a child notices that its host is dead although the pipe is open', async () => {
   const deadPid = spawnSync(process.execPath, ['-v']).pid;
   expect(await startChild('', deadPid).ending).toEqual(['clean', [0, null]]);
 });

@@ -37,7 +37,7 @@ test.each([
   expect(describeProxyEnv(env)).toBe(description);
 });
 
-describe('in the process that applies the settings', { timeout: 30_000 }, () => {
+describe('in the process that applies the settings', () => {
   async function fetchAfterApplying(env: object, url: string, prelude = ''): Promise<string> {
     const script = `
       import { applyRuntimeEnv } from ${JSON.stringify(new URL('./runtime-env.ts', import.meta.url))};

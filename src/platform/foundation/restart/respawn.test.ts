@@ -47,7 +47,7 @@ test.each([
   expect(validateSuccessorManifest({ ...MANIFEST, ...changes })).toEqual({ ok: false, reason });
 });
 
-describe('handing over', { timeout: 60_000 }, () => {
+describe('handing over', () => {
   test.each([
     [{ argv: ['-e', 'console.error("port in use"); process.exit(3)'] }, /port in use\n.*early \(code=3\) attempt 2\/2/],
     [{ execPath: '/missing/node' }, /early \(code=-1 error=.*ENOENT\) attempt 2\/2/],
@@ -92,10 +92,7 @@ describe('handing over', { timeout: 60_000 }, () => {
     whenDone(() => done?.pid && process.kill(done.pid));
     expect(done).toMatchObject({ reason: 'agent', attempts: 1 });
     expect([pidAlive(done?.pid), consumeRestartDone(paths)]).toEqual([true, null]);
-    const started = await vi.waitFor(
-      (): unknown => JSON.parse(readFileSync(join(root, 'started.json'), 'utf8')),
-      10_000,
-    );
+    const started = await vi.waitFor((): unknown => JSON.parse(readFileSync(join(root, 'started.json'), 'utf8')));
     expect(started).toEqual({ pid: done?.pid, argv });
   });
 });

@@ -78,7 +78,7 @@ beforeAll(async () => {
   const made = [join(dir, 'openpyxl.xlsx'), join(dir, 'xlsxwriter.xlsx')];
   await runPython(BOOKS, made);
   files = [...made, ...(await convertOffice([made[0]!], 'xlsx'))];
-}, 120_000);
+});
 
 const openBook = async (file: string): Promise<Workbook> => readWorkbook(await open(readFileSync(file)));
 

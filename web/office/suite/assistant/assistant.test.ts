@@ -74,7 +74,7 @@ test('he greets once a day, helps, takes part in a save, is dragged, and goes wh
   await page.reload();
   await page.waitForFunction('globalThis.L?.assistant');
   expect(await page.evaluate(() => L.assistant.shown())).toBe(false);
-}, 90_000);
+});
 
 test('an embedded page has nothing of him', async () => {
   const { page } = await openWithScout('new&lang=en&look=ostrel');
@@ -82,7 +82,7 @@ test('an embedded page has nothing of him', async () => {
   expect(await page.locator('.scout-agent').count()).toBe(0);
   const traces = await page.evaluate(() => [L.assistant.shown(), L.assistant.scout(), 'showAssistant' in L.ui.cmds]);
   expect(traces).toEqual([false, null, false]);
-}, 60_000);
+});
 
 test('requests wait for their turn, cut in, or are dropped', async () => {
   const { page } = await openSmallApp();
@@ -127,4 +127,4 @@ test('requests wait for their turn, cut in, or are dropped', async () => {
     'LookUp true',
     false,
   ]);
-}, 60_000);
+});

@@ -40,7 +40,7 @@ test('a command runs from menu, toolbar, list and key, and a press on the chrome
   // A command that fails after a while says so too.
   await page.evaluate(() => void L.ui.exec('fail'));
   await page.getByText('That action could not be completed: no such thing').waitFor();
-}, 60_000);
+});
 
 test('by keyboard alone: through a submenu and a dialog, back to the selected text', async () => {
   const { page } = await openSmallApp();

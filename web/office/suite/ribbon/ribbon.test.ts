@@ -24,7 +24,7 @@ test('groups without room fold from the right, and show their commands below the
   await expect.poll(folded).toEqual([]);
   // The same control as before, with its state, is back in its group.
   await expect.poll(() => page.locator('.rb-panel .on[data-cmd=bold]').count()).toBe(2);
-}, 60_000);
+});
 
 test('a collapsed ribbon stays so, and opens for as long as it is used', async () => {
   const { page, url } = await openSmallApp(RIBBON);

@@ -140,45 +140,41 @@ document = Document(sys.argv[1])
 print(len(document.paragraphs), len(document.tables), [len(t.columns) for t in document.tables] != None)
 `;
 
-test.each([1, 2, 3, 4, 5, 6])(
-  'random edits keep documents that others can read (%i)',
-  async (seed) => {
-    const roll = dice(seed * 7919);
-    const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
-    // The letter ends with a table.
-    let { doc } = addParagraph(letter, { path: ['main', 'blocks'], i: letter.main.blocks.length });
-    for (let i = 0; i < 60; i++) {
-      const selection = somewhere(doc, roll);
-      const step = STEPS[roll(STEPS.length)] as Step;
-      const made = step(doc, selection, roll);
-      const next = made && 'at' in made ? made.doc : made;
-      if (made && 'at' in made) {
-        const p = paragraphOf(made.doc, made.at.key);
-        expect(p, `the caret has a place after ${String(step)}`).toBeDefined();
-        expect(made.at.o).toBeLessThanOrEqual(plen(p as Paragraph));
-      }
-      doc = next ?? doc;
-      try {
-        check(doc.main.blocks, 'the text');
-      } catch (error) {
-        throw new Error(`After step ${i}, ${String(step)}: ${String(error)}`, { cause: error });
-      }
+test.each([1, 2, 3, 4, 5, 6])('random edits keep documents that others can read (%i)', async (seed) => {
+  const roll = dice(seed * 7919);
+  const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
+  // The letter ends with a table.
+  let { doc } = addParagraph(letter, { path: ['main', 'blocks'], i: letter.main.blocks.length });
+  for (let i = 0; i < 60; i++) {
+    const selection = somewhere(doc, roll);
+    const step = STEPS[roll(STEPS.length)] as Step;
+    const made = step(doc, selection, roll);
+    const next = made && 'at' in made ? made.doc : made;
+    if (made && 'at' in made) {
+      const p = paragraphOf(made.doc, made.at.key);
+      expect(p, `the caret has a place after ${String(step)}`).toBeDefined();
+      expect(made.at.o).toBeLessThanOrEqual(plen(p as Paragraph));
     }
-    const { files } = await saveDocument(doc, 'docx');
-    const file = join(tempDir(), 'edited.docx');
-    writeFileSync(file, new Uint8Array(await (await write(files)).arrayBuffer()));
-    const saved = await open(new Uint8Array(readFileSync(file)));
-    expect(saved.problems()).toEqual([]);
-    const again = readDocument(saved);
-    expect(textsOf(again)).toEqual(textsOf(doc));
-    await runPython(PYTHON, [file]);
-    const plain = settleAll(doc, 'accept');
-    expect(Array.from(paragraphsIn(plain.main.blocks)).some((p) => p.runs.some(({ del, ins }) => del ?? ins))).toBe(
-      false,
-    );
-  },
-  60_000,
-);
+    doc = next ?? doc;
+    try {
+      check(doc.main.blocks, 'the text');
+    } catch (error) {
+      throw new Error(`After step ${i}, ${String(step)}: ${String(error)}`, { cause: error });
+    }
+  }
+  const { files } = await saveDocument(doc, 'docx');
+  const file = join(tempDir(), 'edited.docx');
+  writeFileSync(file, new Uint8Array(await (await write(files)).arrayBuffer()));
+  const saved = await open(new Uint8Array(readFileSync(file)));
+  expect(saved.problems()).toEqual([]);
+  const again = readDocument(saved);
+  expect(textsOf(again)).toEqual(textsOf(doc));
+  await runPython(PYTHON, [file]);
+  const plain = settleAll(doc, 'accept');
+  expect(Array.from(paragraphsIn(plain.main.blocks)).some((p) => p.runs.some(({ del, ins }) => del ?? ins))).toBe(
+    false,
+  );
+});
 
 test('what is deleted takes whole fields along and leaves bookmarks to be filled again', async () => {
   const doc = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));

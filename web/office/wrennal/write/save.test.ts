@@ -113,27 +113,23 @@ test.each([
   ['pandoc', async () => pandocFile()],
   ['python-docx', pythonFile],
   ['LibreOffice', officeFile],
-])(
-  'a file of %s is saved as it was, and a changed word changes its paragraph alone',
-  async (_, make) => {
-    const pkg = await openFile(await make());
-    const doc = readDocument(pkg);
-    expect(changedParts(pkg, await saveDocument(doc, 'docx'))).toEqual([]);
+])('a file of %s is saved as it was, and a changed word changes its paragraph alone', async (_, make) => {
+  const pkg = await openFile(await make());
+  const doc = readDocument(pkg);
+  expect(changedParts(pkg, await saveDocument(doc, 'docx'))).toEqual([]);
 
-    // Declarations of names are gathered at the top of whatever part is written.
-    const old = hoistNamespaces(pkg.text('word/document.xml') ?? '');
-    for (const { key, runs } of paragraphsIn(doc.main.blocks)) {
-      if (!/[a-z]{3,}/i.test(textOf(runs))) continue;
-      const edited = changeParagraph(doc, key, (p) => ({ ...p, runs: shout(p.runs) }));
-      const output = await saveDocument(edited, 'docx');
-      expect(changedParts(pkg, output)).toEqual(['word/document.xml']);
-      const [start, end] = difference(old, mainText(output));
-      // From the first to the last letter that differs, nothing else begins or ends.
-      expect(old.slice(start, end)).not.toMatch(/<\/?w:(?:p|tc|t[rbl]+)[ >]/);
-    }
-  },
-  120_000,
-);
+  // Declarations of names are gathered at the top of whatever part is written.
+  const old = hoistNamespaces(pkg.text('word/document.xml') ?? '');
+  for (const { key, runs } of paragraphsIn(doc.main.blocks)) {
+    if (!/[a-z]{3,}/i.test(textOf(runs))) continue;
+    const edited = changeParagraph(doc, key, (p) => ({ ...p, runs: shout(p.runs) }));
+    const output = await saveDocument(edited, 'docx');
+    expect(changedParts(pkg, output)).toEqual(['word/document.xml']);
+    const [start, end] = difference(old, mainText(output));
+    // From the first to the last letter that differs, nothing else begins or ends.
+    expect(old.slice(start, end)).not.toMatch(/<\/?w:(?:p|tc|t[rbl]+)[ >]/);
+  }
+});
 
 /** What other programs make of a saved document. */
 async function savedFile(doc: Doc): Promise<string> {
@@ -184,7 +180,7 @@ test('edits of text, settings, tables and sections are read by python-docx as th
   expect(output).toContain("Normal [('two three', None, None), (' bold', True, None)]");
   expect(output).toContain("[('After the break', True, 20.0)]");
   expect(output).toContain("['merged', 'merged', ''], ['merged', 'merged', ''], ['', '', 'CHANGED cell']");
-}, 60_000);
+});
 
 test('what is pasted keeps the lines of its tables and ends no section, also after saving', async () => {
   const [from, into] = [

@@ -95,7 +95,7 @@ test('a long answer goes on after a rate limit', async () => {
   const { platform } = await connected({}, () => 'x'.repeat(30_000));
   platform.refusals.push({ method: 'chat.postMessage', error: 'ratelimited', status: 429, retryAfter: '0.5' });
   platform.say('Go');
-  await expect.poll(platform.texts, { timeout: 5000 }).toHaveLength(6);
+  await expect.poll(platform.texts).toHaveLength(6);
   expect(platform.texts().at(-1)).toMatch(/^x{3780}\n\(/);
 });
 

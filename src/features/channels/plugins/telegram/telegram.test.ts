@@ -136,7 +136,7 @@ test('a long answer survives a rate limit, and a restart answers nothing twice',
   const { platform, host, paths, section } = await connected({}, () => 'x'.repeat(4095) + '😀'.repeat(9000));
   platform.refusals.push({ method: 'sendMessage', status: 429, description: 'Too Many Requests', retryAfter: 1 });
   platform.say({ text: 'Go' });
-  await expect.poll(platform.texts, { timeout: 5000 }).toHaveLength(4);
+  await expect.poll(platform.texts).toHaveLength(4);
   expect([platform.texts()[0]?.length, platform.texts()[3]?.endsWith(t('plugins.truncated'))]).toEqual([4095, true]);
   await host.stop();
   const next = await startChannel('telegram', section, undefined, paths);
@@ -181,7 +181,7 @@ test('a poll that stays without an answer ends after 45 seconds, and the next on
   whenDone(() => limits.mockRestore());
   const { platform, turns } = await connected();
   // The platform holds a quiet poll for 30 seconds.
-  await expect.poll(() => platform.polls.length, { timeout: 10_000 }).toBeGreaterThan(1);
+  await expect.poll(() => platform.polls.length).toBeGreaterThan(1);
   platform.say({ text: 'Hi' });
-  await expect.poll(() => turns, { timeout: 10_000 }).toEqual(['Hi']);
+  await expect.poll(() => turns).toEqual(['Hi']);
 });

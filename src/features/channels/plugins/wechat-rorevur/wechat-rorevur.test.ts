@@ -30,7 +30,7 @@ function runUntil(isSo: () => boolean): Promise<boolean> {
       await vi.advanceTimersByTimeAsync(1000);
       return isSo();
     },
-    { interval: 1, timeout: 5000 },
+    { interval: 1 },
   );
 }
 

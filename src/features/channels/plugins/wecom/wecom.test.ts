@@ -72,7 +72,7 @@ test("a stranger's file is not fetched; a Word file keeps its name; a large file
   await expect.poll(() => platform.shown().at(-1)).toBe(t('plugins.paired'));
 
   platform.say({ msgtype: 'file', file: word, quote: { msgtype: 'image', image: { url: `${word.url}0` } } });
-  await expect.poll(() => platform.frames.at(-1)?.body.msgtype, { timeout: 10_000 }).toBe('image');
+  await expect.poll(() => platform.frames.at(-1)?.body.msgtype).toBe('image');
   const folder = join(paths.root, 'uploads/wecom');
   const [saved = ''] = readdirSync(folder);
   expect([saved, readFileSync(join(folder, saved), 'utf8')]).toEqual([
@@ -126,7 +126,7 @@ test('an answer outlives its connection, and a displaced one stays away', async 
 test('a question that is asked while the connection is away arrives with the next one', async () => {
   const { platform, host, info } = await connected();
   for (const socket of platform.sockets) socket.terminate();
-  await vi.waitUntil(() => info()?.ws !== 'connected', { timeout: 10_000 });
+  await vi.waitUntil(() => info()?.ws !== 'connected');
   expect(await host.pushPeer('wecom', 'ann', { text: 'Which one?' })).toBe(true);
   expect(platform.shown()).toContain('Which one?');
 });

@@ -64,7 +64,7 @@ test('every preset shape looks as in LibreOffice', async () => {
   const [page, picture] = await Promise.all([openDrawing(), officePicture(shapes)]);
   await page.evaluate((objects) => L.app.load(objects), shapes);
   expect(await difference(page, picture)).toBeLessThan(0.01);
-}, 60_000);
+});
 
 const PLAIN = { kind: 'shape', name: '', geom: 'rect', line: { t: 'none', w: 1 } } as const;
 const fill = (c: string) => ({ t: 'solid', c, a: 1 }) as const;
@@ -148,7 +148,7 @@ test('groups, lines and forms look as in LibreOffice, and on paper as on the scr
   const printed = await page.evaluate(() => L.app.picture());
   await page.evaluate(() => L.app.editor.select([]));
   expect(await difference(page, printed, 720)).toBeLessThan(0.002);
-}, 60_000);
+});
 
 test('tabs lead to the stops behind them: text begins, ends or has its middle or its decimal sign there', async () => {
   const page = await openDrawing();
@@ -189,4 +189,4 @@ test('tabs lead to the stops behind them: text begins, ends or has its middle or
   expect(((d?.[1] ?? 0) + (d?.[2] ?? 0)) / 2).toBeCloseTo(170, -0.3);
   // The first stop lies within the longer word, so the second one counts.
   expect(places.at(-1)?.[2]).toBe(120);
-}, 60_000);
+});
