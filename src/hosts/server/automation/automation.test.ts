@@ -178,6 +178,19 @@ describe('a hook', () => {
     expect(hookStoreForPaths(host.paths).get(id)).toMatchObject({ lastStatus: 'error', failCount: 0 });
   });
 
+  test('that a shutdown cuts off in the conversation that fired it has not succeeded either', async () => {
+    const held = heldAnswer('Too late');
+    const host = await startServer({ steps: ['Answer', held.step] });
+    const { id } = addHook(host, 'turn.end', { type: 'prompt', prompt: 'Check your work', inSession: true });
+    const { chat } = await host.openSession();
+    await chat('Question');
+    await held.asked;
+    await host.server.close();
+    await expect
+      .poll(() => hookStoreForPaths(host.paths).get(id))
+      .toMatchObject({ fired: 1, lastStatus: 'error', lastSummary: t('web.taskCutOff'), failCount: 0 });
+  });
+
   test('that the agent tries out on its own session follows the turn, instead of being waited for in it', async () => {
     const host = await startServer({ config: { security: { approval: 'auto' } } });
     const action = { type: 'prompt', prompt: 'Check your work', inSession: true };

@@ -13,7 +13,7 @@ import { setHookRunner } from '../../../features/automation/runners.ts';
 import { notifyBody } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
 import type { Sessions } from '../sessions/sessions.ts';
-import type { SessionSlot } from '../sessions/slot.ts';
+import type { SessionSlot, WakeResult } from '../sessions/slot.ts';
 import type { GetChannels } from '../turns/im-channels.ts';
 import type { Turns } from '../turns/turns.ts';
 import { createExecAction } from './exec-action.ts';
@@ -42,18 +42,18 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
     announce(t('web.hookNotifyTitle', { name }), body, result);
   }
 
+  /** Whoever stops a hook's work has had enough of it, but a shutdown leaves it undone. */
+  function resultOf({ ok, summary, sid, aborted }: WakeResult): ActionResult {
+    const cutOff = aborted && lifetime.closing;
+    return cutOff ? { ok: false, summary: t('web.taskCutOff'), cutOff, sid } : { ok, summary, sid };
+  }
+
   async function runHookTurn(hook: HookRecord, event: HookEventName, payload: HookPayload): Promise<ActionResult> {
     const slot = slots.openSlot('', { channel: `hook:${hook.id}` });
     try {
       const prompt = hookRunPrompt(t, hook, event, payload);
-      const { ok, summary, aborted } = await enclosingHookSlot.run(slot, () =>
-        turns.runHeadlessTurn(slot, prompt, { source: 'hook' }),
-      );
-      const cutOff = aborted && lifetime.closing;
-      const result = {
-        ...(cutOff ? { ok: false, summary: t('web.taskCutOff'), cutOff } : { ok, summary }),
-        sid: slot.sid,
-      };
+      const end = await enclosingHookSlot.run(slot, () => turns.runHeadlessTurn(slot, prompt, { source: 'hook' }));
+      const result = resultOf({ ...end, sid: slot.sid });
       announceResult(hook, result);
       return result;
     } finally {
@@ -67,9 +67,10 @@ export function startHooks(core: Core, { sessions: { slots, listing }, turns, ge
     const slot = slots.get(sid);
     if (!slot) return { ok: false, summary: t('hooks.err.sessionGone', { sid }) };
     const text = hookWakePrompt(t, hook, event, payload);
-    return new Promise((done) =>
+    const end = await new Promise<WakeResult>((done) =>
       turns.enqueueWake(slot, { kind: 'hook', hookId: hook.id, hookName: hook.name, text, done }),
     );
+    return resultOf(end);
   }
 
   /** Prompts report for themselves. A command is worth a notification only when it fails. */

@@ -8,10 +8,12 @@ import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { OpRequest } from '../bus/dispatch.ts';
 
-interface WakeResult {
+export interface WakeResult {
   ok: boolean;
   summary: string;
   sid: string;
+  /** It was stopped, or dropped with its session. */
+  aborted?: boolean;
 }
 
 /** A reason to run a turn in a session although nobody has typed anything. */
@@ -129,5 +131,6 @@ export async function slotReleased({ held, running }: SessionSlot, timeoutMs: nu
 
 /** Empties the wake queue, telling each hook that waits for its continuation why there will be none. */
 export function rejectPendingWakes({ sid, pendingWakes }: SessionSlot, summary: string): void {
-  for (const item of pendingWakes.splice(0)) if (item.kind === 'hook') item.done({ ok: false, summary, sid });
+  for (const item of pendingWakes.splice(0))
+    if (item.kind === 'hook') item.done({ ok: false, summary, sid, aborted: true });
 }

@@ -86,14 +86,14 @@ export function createWakes(
   async function runWakeTurn(slot: SessionSlot, item: WakeItem): Promise<void> {
     const { sid } = slot;
     slot.hookTurn = item.kind === 'hook' ? item.hookId : undefined;
-    const { ok, summary, text } = await runner.runSlotTurn(slot, {
+    const { ok, summary, text, aborted } = await runner.runSlotTurn(slot, {
       content: wakeMessage(t, item),
       userMeta: { source: item.kind },
       unattended: true,
       handlers: () => (slot.clients.size > 0 ? {} : runner.nobodyAnswers(slot, item.kind)),
     });
 
-    if (item.kind === 'hook') item.done({ ok, summary, sid });
+    if (item.kind === 'hook') item.done({ ok, summary, sid, aborted });
     bus.notifyAll(wakeTitle(t, item), notifyBody(summary) || t('web.jobNoReply'), ok ? 'info' : 'error', {
       sid,
       category: 'task',
