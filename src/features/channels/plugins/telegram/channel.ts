@@ -39,6 +39,8 @@ export function openTelegram(ctx: PluginContext): Channel {
   let state: 'idle' | 'ok' | 'failed' = 'idle';
   /** Where in a group with topics the bot was last addressed. What names no topic shows in the general one. */
   const topics = new Map<string, number>();
+  /** Where the messages came from that the agent has in hand. It takes those of a group one after another. */
+  const answering = new Set<JsonObject>();
   /** What has come of each album so far. */
   const albums = new Map<string, string[]>();
   let isReading = false;
@@ -63,8 +65,7 @@ export function openTelegram(ctx: PluginContext): Channel {
     return { chat_id: peer, ...(topic && { message_thread_id: topic }) };
   }
 
-  function chatWith(peer: string, send: (work: () => Promise<unknown>) => Promise<unknown> = replies.insist): Chat {
-    const place = placeOf(peer);
+  function chatIn(place: JsonObject, send: (work: () => Promise<unknown>) => Promise<unknown> = replies.insist): Chat {
     async function sayWithin(most: number, text: string): Promise<void> {
       for (const piece of evenPieces(text, MAX_REPLY_CHARS, most, t('plugins.truncated')))
         await send(() => api.call('sendMessage', { json: { ...place, text: piece } }));
@@ -103,14 +104,18 @@ export function openTelegram(ctx: PluginContext): Channel {
   }
 
   function dispatch(peer: string, said: string | Promise<string>, isGroup: boolean, isQuoted = false): Promise<void> {
-    const [chat, place] = [chatWith(peer), placeOf(peer)];
+    const place = placeOf(peer);
     return replies.inOrder(peer, async () => {
       const words = await said;
       const message = isQuoted
         ? { text: t('plugins.telegramForwarded', { content: asQuotation(words) }), rawText: '' }
         : { text: words };
       await api.call('sendChatAction', { json: { ...place, action: 'typing' } }).catch(() => {});
-      return () => replies.answer({ peer, isGroup, ...message }, chat);
+      return async () => {
+        answering.add(place);
+        await replies.answer({ peer, isGroup, ...message }, chatIn(place));
+        answering.delete(place);
+      };
     });
   }
 
@@ -141,7 +146,7 @@ export function openTelegram(ctx: PluginContext): Channel {
     if (!inbound) return;
     topics.set(peer, message.is_topic_message === true ? asNumber(message.message_thread_id) : 0);
     // Not repeated, since the next messages wait for it.
-    const { say } = chatWith(peer, (work) => work());
+    const { say } = chatIn(placeOf(peer), (work) => work());
     if (inbound.kind === 'unsupported') {
       await say(t('plugins.telegramUnsupported')).catch(() => {});
       return;
@@ -199,6 +204,9 @@ export function openTelegram(ctx: PluginContext): Channel {
       return { configured, bot: name ? `@${name}` : '', polling: state, advice: replies.advice() };
     },
     stop: () => stopping.abort(),
-    push: (peer, message) => replies.push(message, chatWith(peer, replies.sendInAMoment)),
+    push(peer, message) {
+      const place = answering.values().find(({ chat_id: id }) => id === peer) ?? placeOf(peer);
+      return replies.push(message, chatIn(place, replies.sendInAMoment));
+    },
   };
 }
