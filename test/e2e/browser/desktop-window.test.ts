@@ -208,11 +208,14 @@ test('the window keeps to the shell, whose rights go to nobody else', async () =
   expect(await stateFor(second)).toBe(401);
   await second.close();
 
+  // The shell of before may still be there when the page that took its place is asked for.
+  const left = page.waitForEvent('framenavigated', (frame) => frame.url().startsWith('blob:'));
   for (const address of [stranger.url, `${shell}ws_events.js`, 'blob:']) {
     await page.evaluate((url) => {
       location.href = url === 'blob:' ? URL.createObjectURL(new Blob(['<title>Not the shell</title>'])) : url;
     }, address);
   }
+  await left;
   await booted(page);
   expect(page.url()).toBe(shell);
 
@@ -248,7 +251,7 @@ test('a second start shows the first, and one that was killed leaves nothing in 
   const next = await startDesktopProgram(home, env);
   expect((await next.printed(/listening at (\S+)/))[1]).toBe(address);
   await next.stop('SIGTERM');
-  expect(processesNaming(first.profile)).toEqual([]);
+  await expect.poll(() => processesNaming(first.profile)).toEqual([]);
 });
 
 test('what keeps the server from starting stands in the window, or in the terminal when there is none', async () => {
