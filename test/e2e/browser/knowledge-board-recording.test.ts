@@ -23,6 +23,10 @@ async function newBoard(window: Locator, kb: string, title: string): Promise<str
   return (await invokeKnowledge(window, call)).entry.id;
 }
 
+/** Waits until a recording has gone on for some seconds, or a little longer when the look at its clock comes late. */
+const lasts = (shown: Page | Locator, seconds: number) =>
+  expect.poll(() => shown.locator('.sound-clock').innerText()).toSatisfy((time: string) => time >= `00:0${seconds}`);
+
 /** Begins a recording on a board, and waits until it has gone on for some seconds. */
 async function record(page: Page, place: { kb: string; id: string }, seconds: number): Promise<Locator> {
   const window = await openApp(page, 'knowledge', place);
@@ -30,7 +34,7 @@ async function record(page: Page, place: { kb: string; id: string }, seconds: nu
   await page.keyboard.press('m');
   await window.getByRole('checkbox', { name: 'captions' }).check();
   await window.getByRole('button', { name: 'Start recording' }).click();
-  await expect.poll(() => window.locator('.sound-clock').innerText(), { timeout: 15_000 }).toBe(`00:0${seconds}`);
+  await lasts(window, seconds);
   return window;
 }
 
@@ -95,7 +99,7 @@ test('recordings outlive their pages, each on its board, and a click on a line p
     ];
     hearings[index]?.say({ type: 'final', text: '', segments });
     await recorded.locator('.sound-caption', { hasText: `Meeting ${index}` }).waitFor();
-    await expect.poll(() => recorded.locator('.sound-clock').innerText(), { timeout: 15_000 }).toBe('00:06');
+    await lasts(recorded, 6);
     await recorded.close({ runBeforeUnload: false });
   }
 
@@ -117,7 +121,9 @@ test('recordings outlive their pages, each on its board, and a click on a line p
     await reopened.getByRole('button', { name: 'Transcript and summary' }).click();
     await reopened.getByRole('button', { name: `Speaker 2 Meeting ${index}` }).click();
     await expect.poll(() => reopened.locator('.board-line.on').innerText()).toContain(`Meeting ${index}`);
-    await expect.poll(() => reopened.locator('.sound-player time').innerText()).toMatch(/^00:0[2-9] \/ 00:0\d$/);
+    await expect
+      .poll(() => reopened.locator('.sound-player time').innerText())
+      .toMatch(/^00:(?!0[01])\d\d \/ 00:\d\d$/);
 
     await reopened.locator('.sound-card header').click();
     await later.keyboard.press('Delete');
@@ -133,7 +139,7 @@ test('what is recorded without a connection is saved as soon as there is one', a
   const id = await newBoard(window, kb, 'Far away');
   await record(page, { kb, id }, 2);
   await page.context().setOffline(true);
-  await expect.poll(() => window.locator('.sound-clock').innerText(), { timeout: 15_000 }).toBe('00:05');
+  await lasts(window, 5);
   await window.locator('.sound-card').getByRole('button', { name: 'Stop and save' }).click();
   const again = window.locator('.sound-card').getByRole('button', { name: 'Save again' });
   await again.waitFor({ timeout: 60_000 });
@@ -153,7 +159,7 @@ test('a recording ends with the tab of its board, and is kept although the board
   await tab.hover();
   await tab.getByTitle('Close').click();
   await page.getByRole('button', { name: 'Don’t save' }).click();
-  await expect.poll(() => recordingsOf(window, kb, id), { timeout: 15_000 }).toHaveLength(1);
+  await expect.poll(() => recordingsOf(window, kb, id)).toHaveLength(1);
   await openApp(page, 'knowledge', { kb, id });
   await window.locator('.sound-player').waitFor();
   expect(await window.locator('.sound-status').innerText()).toBe('');
