@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import type { AppVerifyResult } from '../../../src/common/app-verify.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { paneOf } from '../../support/browser/chat-pane.ts';
-import { firstBase, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { firstBase, holdUploads, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
 import { openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
@@ -55,15 +55,19 @@ test('a folder is imported as it is, unasked, and can be paused, cancelled and l
   ]);
   const folder = join(writeTree(tempDir(), files), 'papers');
 
-  async function importFolder(): Promise<void> {
+  /** Gives the function that lets its files go. */
+  async function importFolder(): Promise<() => void> {
+    const release = await holdUploads(page);
     const chooser = page.waitForEvent('filechooser');
     await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
     await page.getByRole('menuitem', { name: 'Folder…' }).click();
     await (await chooser).setFiles(folder);
+    return release;
   }
-  await importFolder();
+  const go = await importFolder();
   await window.getByRole('button', { name: 'Pause the import' }).click();
   await window.getByText(/^Paused at/).waitFor();
+  go();
   await window.getByRole('button', { name: 'Go on with the import' }).click();
   const notice = page.getByText('59 new, 1 failed');
   await notice.waitFor();
@@ -80,14 +84,16 @@ test('a folder is imported as it is, unasked, and can be paused, cancelled and l
   const other = (await invokeKnowledge(window, { action: 'create', target: 'kb', title: 'Other' })).kb.id;
   await openApp('knowledge', { kb: other });
   await expect.poll(() => treeOf(window)).toEqual([]);
-  await importFolder();
+  const goOnCancelled = await importFolder();
   await window.getByRole('button', { name: 'Pause the import' }).click();
   await window.getByRole('button', { name: 'Cancel the import' }).click();
+  goOnCancelled();
   await page.getByText(/^Cancelled · /).waitFor();
-  await importFolder();
+  const goOnLeft = await importFolder();
   await window.getByRole('button', { name: 'Pause the import' }).waitFor();
   await openApp('knowledge', { kb: await firstBase(window) });
   await window.getByRole('button', { name: 'Pause the import' }).waitFor({ state: 'detached' });
+  goOnLeft();
   await expect.poll(() => treeOf(window)).toEqual(['papers', '-more', '--plan', '-notes', '-plan']);
 });
 
@@ -96,12 +102,14 @@ test('an import goes on when the server is back', async () => {
   const window = await openApp('knowledge');
   const notes = Array.from({ length: 20 }, (_, at) => [`papers/note-${at + 1}.md`, `# Note ${at + 1}`]);
   const folder = join(writeTree(tempDir(), Object.fromEntries(notes)), 'papers');
+  const go = await holdUploads(page);
   const chooser = page.waitForEvent('filechooser');
   await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
   await page.getByRole('menuitem', { name: 'Folder…' }).click();
   await (await chooser).setFiles(folder);
   await window.getByRole('button', { name: 'Pause the import' }).click();
   await window.getByText(/^Paused at/).waitFor();
+  go();
 
   await server.stop('SIGKILL');
   await window.getByRole('button', { name: 'Go on with the import' }).click();

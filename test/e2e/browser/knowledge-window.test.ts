@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { paneOf } from '../../support/browser/chat-pane.ts';
-import { firstBase, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { firstBase, holdUploads, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
 import { breakableLine } from '../../support/browser/dead-line.ts';
 import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, startShellServer } from '../../support/browser/shell.ts';
@@ -142,6 +142,7 @@ test('without a base the window offers to make one, and a running import is not 
   await page.keyboard.press('Enter');
   await expect.poll(() => window.locator('.kb-switch').innerText()).toContain('Project');
 
+  const go = await holdUploads(page);
   const chooser = page.waitForEvent('filechooser');
   await window.locator('.browse-list').getByRole('button', { name: 'Import' }).click();
   const files = Array.from({ length: 80 }, (_, at) => ({
@@ -156,6 +157,7 @@ test('without a base the window offers to make one, and a running import is not 
   await question.getByText(/An import is running, with \d+ files to go/).waitFor();
   await question.getByRole('button', { name: 'Cancel' }).click();
   await window.getByRole('button', { name: 'Go on with the import' }).click();
+  go();
   await expect.poll(() => window.locator('.row').count(), { timeout: 30_000 }).toBe(80);
 
   await createFromMenu(window, 'Document');

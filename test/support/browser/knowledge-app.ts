@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { withOs } from './shell.ts';
 
 interface Answer {
@@ -30,6 +30,16 @@ export async function invokeKnowledge(window: Locator, call: object): Promise<An
 export async function firstBase(window: Locator): Promise<string> {
   const { kbs } = await invokeKnowledge(window, { action: 'list', target: 'kb' });
   return kbs[0]?.id ?? '';
+}
+
+/** Holds back what the page uploads until the given function is called, as an import could else be over too soon. */
+export async function holdUploads(page: Page): Promise<() => void> {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  await page.route('**/api/files*', async (route) => {
+    if (route.request().method() === 'PUT') await promise;
+    await route.fallback();
+  });
+  return resolve;
 }
 
 export async function newBoard(window: Locator): Promise<Locator> {
