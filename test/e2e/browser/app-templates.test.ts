@@ -118,17 +118,19 @@ test('items are kept, with what was still being typed when the window closed', a
 test('two windows of a list keep what the other has changed, and none writes over a list that it cannot read', async () => {
   const { page, home } = await openTemplates({ expectedErrors: [/status of 500/, /invalid json/] });
   const [first, second] = [await openApp(page, 'items'), await openApp(page, 'items')];
+  const stored = () => withOs(first, (os) => os.storage.get('items')).then(JSON.stringify);
   async function add(window: Locator, name: string): Promise<void> {
     await window.getByLabel('Add an item').fill(name);
     await window.getByLabel('Add an item').press('Enter');
-    await expect.poll(() => withOs(window, (os) => os.storage.get('items')).then(JSON.stringify)).toContain(name);
+    await expect.poll(stored).toContain(name);
   }
   await add(first, 'Pears');
   await add(second, 'Apples');
   await second.getByRole('button', { name: 'Pears' }).first().waitFor();
   await second.getByRole('button', { name: 'Delete Pears' }).press('Enter');
+  await expect.poll(stored).not.toContain('Pears');
   await add(first, 'Plums');
-  expect(await first.locator('.row-name').allInnerTexts()).toEqual(['Plums', 'Apples']);
+  await expect.poll(() => first.locator('.row-name').allInnerTexts()).toEqual(['Plums', 'Apples']);
 
   writeFileSync(join(home.dataRoot, 'web/appdata/items/items.json'), '[{ "id": 1,');
   const third = await openApp(page, 'items');

@@ -2,10 +2,11 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { storeKey } from '../../../apps/knowledge/data/storage-keys.ts';
+import { type BaseKey, storeKey } from '../../../apps/knowledge/data/storage-keys.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { firstBase, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
+import type { TempHome } from '../../support/home.ts';
 
 const rowOf = (window: Locator, title: string) => window.locator('.trow', { hasText: title });
 const tabsOf = (window: Locator) => window.locator('.doc-tab-label').allInnerTexts();
@@ -24,6 +25,10 @@ async function create(window: Locator, kb: string, ...titles: string[]): Promise
   }
   return ids;
 }
+
+/** What the app has stored of a base, as text. */
+const storedIn = ({ dataRoot }: TempHome, kb: string, name: BaseKey) =>
+  readFileSync(join(dataRoot, 'web/appdata/knowledge', `${storeKey(kb, name)}.json`), 'utf8');
 
 async function closeTab(window: Locator, title: string): Promise<void> {
   const tab = window.locator('.doc-tab', { hasText: title });
@@ -246,23 +251,25 @@ test('a document has one window at a time, and takes its text along into its own
 });
 
 test('unsaved edits of an Office document are back after a reload, and can be saved without opening it', async () => {
-  const { page, openApp } = await openShell();
+  const { page, openApp, home } = await openShell();
   const window = await openApp('knowledge');
+  const kb = await firstBase(window);
   await window.locator('.tree-pin').getByRole('button', { name: 'New' }).click();
   await page.getByRole('menuitem', { name: 'Word document' }).click();
   const paper = (shown: Locator) => shown.frameLocator('iframe[src*="wrennal"]').locator('.pages');
   await paper(window).click();
   await page.keyboard.type('Dear Vasco');
   await expect.poll(() => paper(window).innerText()).toContain('Dear Vasco');
-  await page.waitForTimeout(4000);
+  const id = await rowOf(window, 'New document').getAttribute('data-doc-id');
+  await expect.poll(() => storedIn(home, kb, 'draftIds')).toContain(id);
 
   await loadShell(page);
   const again = await openApp('knowledge');
   await expect.poll(() => paper(again).innerText()).toContain('Dear Vasco');
-  await create(again, await firstBase(again), 'Lisbon');
+  const [lisbon] = await create(again, kb, 'Lisbon');
   await rowOf(again, 'Lisbon').click();
   await expect.poll(() => tabsOf(again)).toEqual(['New document', 'Lisbon']);
-  await page.waitForTimeout(1000);
+  await expect.poll(() => storedIn(home, kb, 'openTabs')).toContain(lisbon);
   await loadShell(page);
   const third = await openApp('knowledge');
   await closeTab(third, 'New document');
@@ -309,8 +316,7 @@ test('what is typed in an Office document outlives its deletion, however it is s
   await paper.click();
   await page.keyboard.type('My ');
   const id = await rowOf(window, 'New document').getAttribute('data-doc-id');
-  const drafts = join(home.dataRoot, 'web/appdata/knowledge', `${storeKey(kb, 'draftIds')}.json`);
-  await expect.poll(() => readFileSync(drafts, 'utf8')).toContain(id);
+  await expect.poll(() => storedIn(home, kb, 'draftIds')).toContain(id);
   await loadShell(page, `${server.url}&app=notepad`);
   await invokeKnowledge(await openApp('notepad'), { action: 'remove', target: 'entry', kb, id });
   const again = await openApp('knowledge');

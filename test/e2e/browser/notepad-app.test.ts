@@ -81,7 +81,7 @@ test('a file that is renamed in Files keeps its tab, its preview and its shortcu
   await rename('n.txt', 'm.txt');
 
   await preview.getByText('m.txt').first().waitFor();
-  expect(await page.evaluate('shell.store.fileShortcuts[0].path')).toBe('b/m.txt');
+  await expect.poll(() => page.evaluate('shell.store.fileShortcuts[0].path')).toBe('b/m.txt');
   await open('notepad');
   await tab('m.txt').waitFor();
   await window.locator('.cm-content').click();
@@ -107,7 +107,8 @@ test('what the agent writes meanwhile is taken over, or never lost without a que
   expect(read('a.txt').toString()).toBe('by another');
   await page.keyboard.press('Control+s');
   await answer('Overwrite');
-  await expect.poll(() => read('a.txt').toString()).toBe('by the agent and me');
+  await window.getByText('Saved', { exact: true }).waitFor();
+  expect(read('a.txt').toString()).toBe('by the agent and me');
 
   await page.keyboard.type('!');
   writeFileSync(join(workspace, 'a.txt'), 'the last word');
