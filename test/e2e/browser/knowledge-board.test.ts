@@ -51,9 +51,11 @@ async function drawFlowChart(page: Page, stage: Locator, press: Press, [x, y]: [
     [y + 45, 'Start'],
     [y + 215, 'Sure?'],
   ] as const) {
-    await press([x + 45, top]);
-    await press([x + 45, top]);
-    await stage.locator('textarea').waitFor();
+    // On a busy machine two presses may be too far apart to be a double one.
+    do {
+      await press([x + 45, top]);
+      await press([x + 45, top]);
+    } while (!(await stage.locator('textarea').isVisible()));
     await keyboard.type(words);
     await keyboard.press('Escape');
   }
