@@ -114,7 +114,8 @@ export function openSlack(ctx: PluginContext): Channel {
     for (const file of files) {
       await noteOf(file).then(
         (note) => notes.push(note),
-        (error: unknown) => replies.tellFileFailure(error, chat.say),
+        // Not waited for, since the next messages wait for this one.
+        (error: unknown) => void replies.tellFileFailure(error, chat.say),
       );
     }
     const whole = [words, ...notes].filter(Boolean).join('\n');

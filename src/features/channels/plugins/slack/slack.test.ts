@@ -99,6 +99,14 @@ test('a long answer goes on after a rate limit', async () => {
   expect(platform.texts().at(-1)).toMatch(/^x{3780}\n\(/);
 });
 
+test('a file that cannot be had holds up no message, even while the chat cannot be told of it', async () => {
+  const { platform, turns } = await connected();
+  platform.refusals.push({ method: 'chat.postMessage', error: 'ratelimited', status: 429, retryAfter: '3600' });
+  platform.say('Look', { subtype: 'file_share', files: [{ url_private: `${platform.origin}/files/none` }] });
+  platform.say('Go');
+  await expect.poll(() => turns).toEqual(['Look', 'Go']);
+});
+
 test('the connection is made again when the platform asks, or falls silent, and not with a wrong token', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'] });
   whenDone(() => vi.useRealTimers());

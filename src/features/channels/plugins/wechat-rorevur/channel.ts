@@ -199,7 +199,8 @@ export function openWechat(ctx: PluginContext): Channel {
             entry.kind === 'image' ? t('plugins.imageReceived', { path }) : t('plugins.fileReceived', { name, path }),
           );
         } catch (error) {
-          await replies.tellFileFailure(error, chatWith(peer).say);
+          // Not waited for, since the next messages wait for this one.
+          void replies.tellFileFailure(error, chatWith(peer).say);
         }
       }
       const whole = parts.filter(Boolean).join('\n');
