@@ -65,15 +65,26 @@ export function openTelegram(ctx: PluginContext): Channel {
     return { chat_id: peer, ...(topic && { message_thread_id: topic }) };
   }
 
+  /** What was meant for a topic that has been closed or deleted since comes in the general one. */
+  async function inPlace(place: JsonObject, send: (place: JsonObject) => Promise<unknown>): Promise<unknown> {
+    try {
+      return await send(place);
+    } catch (error) {
+      const { message_thread_id: topic, ...chat } = place;
+      if (!topic || !/thread not found|topic_/i.test(errorMessage(error))) throw error;
+      return send(chat);
+    }
+  }
+
   function chatIn(place: JsonObject, send: (work: () => Promise<unknown>) => Promise<unknown> = replies.insist): Chat {
     async function sayWithin(most: number, text: string): Promise<void> {
       for (const piece of evenPieces(text, MAX_REPLY_CHARS, most, t('plugins.truncated')))
-        await send(() => api.call('sendMessage', { json: { ...place, text: piece } }));
+        await send(() => inPlace(place, (at) => api.call('sendMessage', { json: { ...at, text: piece } })));
     }
     return {
       say: (text) => sayWithin(MAX_SEGMENTS, text),
       ask: (question) => sayWithin(Infinity, question),
-      sendFile: (file) => send(() => sendFile(place, file)),
+      sendFile: (file) => send(() => inPlace(place, (at) => sendFile(at, file))),
     };
   }
 

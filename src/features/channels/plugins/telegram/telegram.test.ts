@@ -93,6 +93,10 @@ test('in a group with topics, the answer and its files come in the topic of the 
   await host.pushPeer('telegram', '-5', { text: 'Done' });
   const spoken = platform.calls.filter(({ method }) => method === 'sendMessage');
   expect(spoken.map(({ message_thread_id: topic }) => topic)).toEqual([42, 42]);
+
+  platform.refusals.push({ method: 'sendMessage', status: 400, description: 'Bad Request: message thread not found' });
+  expect(await host.pushPeer('telegram', '-5', { text: 'Done again' })).toBe(true);
+  expect(platform.calls.at(-1)).not.toHaveProperty('message_thread_id');
 });
 
 test('what the agent says at work comes in the topic of its question, though another topic has asked since', async () => {
