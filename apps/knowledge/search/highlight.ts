@@ -7,7 +7,9 @@ export interface Segment {
 }
 
 /** The text in pieces that give it back when joined. Han characters are also found by their pinyin. */
-export function highlightSegments(text = '', query = ''): Segment[] {
+export function highlightSegments(given = '', query = ''): Segment[] {
+  // The words of the query are composed, which the names of some file systems are not.
+  const text = given.normalize();
   const spans = matchSpans(text, queryTokens(query));
   if (spans.length === 0) return [{ t: text, m: false }];
   const borders = [0, ...spans.flatMap(({ at, len }) => [at, at + len]), text.length];

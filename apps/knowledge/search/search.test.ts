@@ -9,6 +9,7 @@ test('what the query finds is marked, and the pieces give the text back', () => 
   const segments = highlightSegments('先装 NVM，再装 Node 24', 'nvm node');
   expect(segments.filter(({ m }) => m).map(({ t }) => t)).toEqual(['NVM', 'Node']);
   expect(segments.map(({ t }) => t).join('')).toBe('先装 NVM，再装 Node 24');
+  expect(highlightSegments('Résumé'.normalize('NFD'), 'résumé')).toEqual([{ t: 'Résumé', m: true }]);
 });
 
 test('related words are read from the first line of an answer', async () => {

@@ -23,7 +23,7 @@ export function treeEntryNameTexts(entry: Named): string[] {
 /** The file name by which a name filter found the entry; empty when its title says it already. */
 export function treeEntryHint(entry: Named, query: string): string {
   const words = queryTokens(query);
-  if (words.length === 0 || nameMatchesAll([entry.title ?? ''], words)) return '';
+  if (words.length === 0 || nameMatchesAll([(entry.title ?? '').normalize()], words)) return '';
   if (!nameMatchesAll(treeEntryNameTexts(entry), words)) return '';
   const leafOf = (location = '') => location.split(/[\\/]/).at(-1) ?? '';
   return leafOf(entry.path) || leafOf(entry.source);
