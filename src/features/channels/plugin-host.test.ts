@@ -247,13 +247,17 @@ describe('inbound messages', () => {
   });
 
   test('a chat whose pairing was taken back approves nothing any more', async () => {
-    const { chat, host, irc } = await running({}, async ({ confirm }) => String(await confirm('May I?')));
+    const decisions: unknown[] = [];
+    const { chat, host, irc } = await running({}, async ({ confirm }) => {
+      decisions.push(await confirm('May I?'));
+      return 'Done';
+    });
     const reply = chat.say('ann', 'Go');
     await expect.poll(() => chat.pushed).toHaveLength(1);
     irc.allowFrom = [];
     expect(await chat.say('ann', 'yes')).toBe(t('plugins.pairPrompt', { digits: 6 }));
     await host.stop();
-    expect(await reply).toBe('false');
+    expect([await reply, decisions]).toEqual(['', [false]]);
   });
 
   test('a yes that comes just after the time-out approves nothing, and the next question is still asked', async () => {
@@ -295,6 +299,18 @@ describe('sends', () => {
     irc.allowFrom = ['bob'];
     sent.push(await host.pushTo('s1', { text: 'Published' }));
     expect([sent, chat.pushed]).toMatchObject([[true, false], [{ peer: 'ann', text: 'Built' }]]);
+  });
+
+  test('a chat whose pairing is taken back while the agent works hears no more, and gets nothing else done', async () => {
+    const work = Promise.withResolvers<string>();
+    const asked: string[] = [];
+    const { host, chat, irc } = await running({}, ({ content }) => (asked.push(content), work.promise));
+    const replies = ['Find the keys', 'Send them'].map((text) => chat.say('ann', text));
+    await expect.poll(() => asked).toHaveLength(1);
+    irc.allowFrom = ['bob'];
+    expect(await host.pushPeer('irc', 'ann', { text: 'I have one' })).toBe(false);
+    work.resolve('Here they are');
+    expect([await Promise.all(replies), asked]).toEqual([['', ''], ['Find the keys']]);
   });
 
   test('the agent reaches contacts only, and notices only those who want them', async () => {

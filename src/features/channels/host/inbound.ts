@@ -60,10 +60,12 @@ export function createInbound(
       : t('plugins.turnError', { message });
   }
 
-  /** Gives nothing when the host stops first. */
+  /** Gives nothing when the host stops first. A chat whose pairing is taken back meanwhile gets nothing done, or told. */
   async function takeTurn(chat: Chat, sessionKey: string, content: string): Promise<ImReply | undefined> {
     const { plugin, peer } = chat;
+    const isPaired = () => state.contactsOf(plugin).includes(peer);
     if (isStopped()) return undefined;
+    if (!isPaired()) return textReply('');
     try {
       if (sessionKey === mainKey(plugin)) state.noteMainPeer(plugin, peer);
       const sid = state.sessionOf(sessionKey);
@@ -72,6 +74,7 @@ export function createInbound(
       const result = await runTurn({ plugin, peer, sid: sid || undefined, content, confirm, model });
       if (result.sid) state.bindSession(sessionKey, result.sid);
       if (result.aborted && isStopped()) return undefined;
+      if (!isPaired()) return textReply('');
       return { text: replyText(plugin, result), files: result.files, sid: result.sid };
     } catch (error) {
       const message = errorMessage(error);

@@ -48,7 +48,7 @@ export function createOutbound(
 
   async function pushPeer(plugin: string, peer: string, message: ImMessage): Promise<boolean> {
     const instance = sender(plugin);
-    if (!instance || !peer.trim() || isEmpty(message)) return false;
+    if (!instance || isEmpty(message) || !state.contactsOf(plugin).includes(peer.trim())) return false;
     try {
       await instance.push?.(peer.trim(), { text: message.text ?? '', files: message.files ?? [] });
       return true;
