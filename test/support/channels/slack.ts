@@ -9,7 +9,8 @@ export async function slackPlatform() {
   const uploads: Buffer[] = [];
   const downloads: string[] = [];
   const acks: string[] = [];
-  const files = new Map<string, string>();
+  /** One that is still to come is a promise. */
+  const files = new Map<string, string | Promise<string>>();
   /** Answers in place of the platform's own, each used once. */
   const refusals: { method: string; error: string; status?: number; retryAfter?: string }[] = [];
   let count = 0;
@@ -18,7 +19,7 @@ export async function slackPlatform() {
     const [, area = '', name = ''] = (req.url ?? '').split('/');
     if (area === 'files') {
       downloads.push(`${name} ${req.headers.authorization}`);
-      return res.writeHead(files.has(name) ? 200 : 404).end(files.get(name));
+      return res.writeHead(files.has(name) ? 200 : 404).end(await files.get(name));
     }
     if (area === 'upload') return void (uploads.push(await buffer(req)), res.end('OK'));
     const refusal = refusals.findIndex(({ method }) => method === name);

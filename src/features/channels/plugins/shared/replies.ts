@@ -57,6 +57,8 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
 
   let advice = '';
   const reading = createSerialQueues();
+  /** The chats with an open approval question: their next message may be the answer, and must not wait. */
+  const asking = new Set<string>();
 
   return {
     report,
@@ -85,14 +87,24 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
      * one doesn't wait for. A question would otherwise overtake the picture that it is about.
      */
     async inOrder(peer: string, read: () => Promise<(() => unknown) | undefined>): Promise<void> {
-      const answer = await reading.run(peer, read);
+      const answer = await (asking.has(peer) ? read() : reading.run(peer, read));
       await answer?.();
     },
 
+    isAsking: (peer: string) => asking.has(peer),
+
     /** Hands a message to the agent, and its answer to the chat. Never fails. */
     async answer(message: ImInboundMessage, chat: Chat): Promise<void> {
+      let hasAsked = false;
+      function ask(question: string): Promise<unknown> {
+        hasAsked = true;
+        asking.add(message.peer);
+        return chat.ask(question);
+      }
       try {
-        const { text, files } = await ctx.handle(message, { onConfirmRequest: chat.ask });
+        const { text, files, sid } = await ctx.handle(message, { onConfirmRequest: ask });
+        // A message without a turn has answered the question.
+        if (hasAsked || !sid) asking.delete(message.peer);
         await chat.say(text);
         for (const file of files) await sendFile(chat, file);
       } catch (error) {

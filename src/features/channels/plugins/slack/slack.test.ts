@@ -91,6 +91,20 @@ test('an approval is shown to the letter, and answered with a mention', async ()
   await expect.poll(platform.texts).toContain('true');
 });
 
+test('an approval is answered at once, though a file of the same chat is still on its way', async () => {
+  const [slow, asks] = [Promise.withResolvers<string>(), Promise.withResolvers<void>()];
+  const { platform } = await connected({}, ({ confirm }) => asks.promise.then(() => confirm('May I?')).then(String));
+  platform.files.set('slow', slow.promise);
+  platform.say('Go');
+  platform.say('', { subtype: 'file_share', files: [{ url_private: `${platform.origin}/files/slow` }] });
+  await expect.poll(() => platform.downloads).toHaveLength(1);
+  asks.resolve();
+  await expect.poll(platform.texts).toHaveLength(1);
+  platform.say('yes');
+  await expect.poll(platform.texts).toContain('true');
+  slow.resolve('');
+});
+
 test('a long answer goes on after a rate limit', async () => {
   const { platform } = await connected({}, () => 'x'.repeat(30_000));
   platform.refusals.push({ method: 'chat.postMessage', error: 'ratelimited', status: 429, retryAfter: '0.5' });

@@ -95,8 +95,6 @@ export function openWechat(ctx: PluginContext): Channel {
   );
   const seen = createSeenIds(stored.seen);
   const tickets = new Map<string, { ticket: string; at: number }>();
-  /** The peers whose turn has asked for an approval: their next message may be the answer. */
-  const asking = new Set<string>();
   const queues = createSerialQueues();
 
   const replies = createReplies('wechat-rorevur', ctx, signal);
@@ -172,20 +170,12 @@ export function openWechat(ctx: PluginContext): Channel {
 
   function dispatch(peer: string, text: string): void {
     async function answer(): Promise<void> {
-      const chat = chatWith(peer);
-      let hasAsked = false;
-      function ask(question: string): Promise<unknown> {
-        hasAsked = true;
-        asking.add(peer);
-        return chat.ask(question);
-      }
       const shown = setTyping(peer, true);
-      await replies.answer({ peer, text }, { ...chat, ask });
-      if (hasAsked) asking.delete(peer);
+      await replies.answer({ peer, text }, chatWith(peer));
       // In this order also when the answer was quicker than the sign, which would stay otherwise.
       void shown.then(() => setTyping(peer, false));
     }
-    void (asking.has(peer) ? answer() : queues.run(peer, answer));
+    void (replies.isAsking(peer) ? answer() : queues.run(peer, answer));
   }
 
   function receive(peer: string, text: string, medias: readonly MediaEntry[]): Promise<void> {
