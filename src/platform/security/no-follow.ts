@@ -78,7 +78,8 @@ export function writeNoFollow(dest: string, data: string | Uint8Array, { append 
   const fd = openNoFollow(dest, { append, keep: true });
   try {
     const { size } = fstatSync(fd);
-    if (append || size === 0) writeFileSync(fd, data);
+    if (size === 0) writeFileSync(fd, data);
+    else if (append) extend(fd, size, Buffer.from(data));
     else replaceContent(fd, size, Buffer.from(data));
   } finally {
     closeSync(fd);
@@ -87,14 +88,18 @@ export function writeNoFollow(dest: string, data: string | Uint8Array, { append 
 
 /** What goes beyond the old end comes first: it alone takes more room, and can be cut off again. */
 function replaceContent(fd: number, oldSize: number, bytes: Buffer): void {
+  extend(fd, oldSize, bytes.subarray(oldSize));
+  writeAt(fd, bytes.subarray(0, oldSize), 0);
+  ftruncateSync(fd, bytes.length);
+}
+
+function extend(fd: number, oldSize: number, bytes: Buffer): void {
   try {
-    writeAt(fd, bytes.subarray(oldSize), oldSize);
+    writeAt(fd, bytes, oldSize);
   } catch (error) {
     ftruncateSync(fd, oldSize);
     throw error;
   }
-  writeAt(fd, bytes.subarray(0, oldSize), 0);
-  ftruncateSync(fd, bytes.length);
 }
 
 function writeAt(fd: number, bytes: Buffer, start: number): void {
