@@ -20,10 +20,10 @@ const bench = (setup?: ToolSetup) => toolBench(TOOLS, setup);
 test('a file of which only the channel has the content is changed and sent whole', async () => {
   const resolveMissingPath = async (abs: string) => (writeFileSync(abs, 'whole'), true);
   const { run, ctx, workspace } = bench({ files: { a: '', b: '', c: '' }, resolveMissingPath });
-  await run('write_file', { path: 'a', content: '!', append: true });
+  for (const path of ['a', 'new']) await run('write_file', { path, content: '!', append: true });
   await editFile({ path: 'b', insert_after_line: 1, new_string: 'more' }, ctx);
   const read = (name: string) => readFileSync(join(workspace, name), 'utf8');
-  expect([read('a'), read('b')]).toEqual(['whole!', 'whole\nmore']);
+  expect([read('a'), read('b'), read('new')]).toEqual(['whole!', 'whole\nmore', '!']);
   expect((await run('send_file', { path: 'c' })).file?.size).toBe(5);
 });
 

@@ -17,7 +17,8 @@ interface WriteArgs {
 
 export async function writeFile({ path, content, append = false }: WriteArgs, ctx: ToolContext): Promise<ToolResult> {
   const { t } = ctx;
-  if (append) await checkPathSupplied(path, ctx, { mustExist: true });
+  // A missing file is a new one, also where the browser still has the one that was deleted.
+  if (append) await checkPathSupplied(path, ctx);
   const target = acceptWrite(ctx, path);
   if (!target.ok) return fail(target.reason);
 
