@@ -64,6 +64,8 @@ test('the film plays only in its step, and its question goes to the knowledge ap
   const film = tour.locator('video');
   await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0);
   expect(await film.evaluate((video: HTMLVideoElement) => video.playbackRate)).toBe(2.5);
+  // Some stages last less than a second.
+  await film.evaluate((video: HTMLVideoElement) => video.pause());
   const current = tour.locator('.film-stages .current strong');
   for (const [time, stage] of [
     [16, '一篇文档，留住知识'],

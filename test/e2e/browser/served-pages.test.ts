@@ -24,9 +24,10 @@ test('a page in a sandboxed preview loads its own sheet, script and picture', as
     `/raw/${sign}/${Buffer.from(scope).toString('base64url')}/index.html`,
   );
 
-  const seen = await page
-    .frameLocator('iframe')
-    .locator('h1')
-    .evaluate((heading) => [heading.textContent, getComputedStyle(heading).color, document.images[0]?.naturalWidth]);
-  expect(seen).toEqual(['null', 'rgb(1, 2, 3)', 7]);
+  const seen = () =>
+    page
+      .frameLocator('iframe')
+      .locator('h1')
+      .evaluate((heading) => [heading.textContent, getComputedStyle(heading).color, document.images[0]?.naturalWidth]);
+  await expect.poll(seen).toEqual(['null', 'rgb(1, 2, 3)', 7]);
 });
