@@ -13,7 +13,8 @@ const NUMBER = /(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?/iy;
 const OPERATOR = /<=|>=|<>|[-+*/^&=<>:,;%#@(){}!]/y;
 /** Letters of any language, digits, and what names may hold. "$" belongs to references, and a backslash may begin a name. */
 const WORD = /[\p{L}\p{M}_\\$][\p{L}\p{M}\p{N}_.\\?$]*|\$?\d+(?=:\$?\d)|(?<=:)\$?\d+/uy;
-const BOOK = /\[[^\][]*\][\p{L}\p{M}\p{N}_.]*(?=!|:)/uy;
+/** Without a sheet behind it, what stands before a colon is a column of a table. */
+const BOOK = /\[[^\][]*\](?:[\p{L}\p{M}\p{N}_.]+(?=!|:)|(?=!))/uy;
 
 /** Cuts a formula into its words and signs. */
 export function tokens(text: string): Token[] {

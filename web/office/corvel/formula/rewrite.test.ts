@@ -29,4 +29,8 @@ it('gives sheets, names and tables their new names', () => {
   expect(rewriteFormula('Old!A1+Gone!B2+Other!C3', { from, target })).toBe("'It''s new'!A1+#REF!+Other!C3");
   const name = (old: string) => (old === 'rate' ? 'tax' : old);
   expect(rewriteFormula('B1*rate', { from, name })).toBe('B1*tax');
+  // A column before a colon is no workbook.
+  const table = (old: string) => (old === 'Old' ? 'New' : old);
+  const columns = rewriteFormula('SUM(Old[May]:Old[June])+[1]May:June!A1', { from, name: table });
+  expect(columns).toBe('SUM(New[May]:New[June])+[1]May:June!A1');
 });
