@@ -6,7 +6,7 @@ import { outsideTables } from '../model/merges.ts';
 import { Refusal } from '../model/refusal.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { moved, References, sameOr } from './references.ts';
-import { cutSpills } from './shift-cells.ts';
+import { cutSpills, keepTablesApart } from './shift-cells.ts';
 import { without } from './shift.ts';
 
 /** Moves cells to another place, of another sheet too, as part of a step. References to them follow. */
@@ -123,9 +123,8 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
       const filter = table.filter && { ...table.filter, range: moved(table.filter.range, down, across) };
       return edited(table, { range: moved(table.range, down, across), filter });
     });
-    if (moving.some((table) => staying.some((other) => intersection(table.range, other.range))))
-      throw new Refusal('A table cannot overlap another table.');
     history.set(target, 'tables', [...staying, ...moving]);
+    keepTablesApart(target);
     // The rows that they hid are others now.
     applyFilters(sheet, filters);
     if (target !== sheet) applyFilters(target);

@@ -60,11 +60,22 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   if (shift.axis === 'r') moveRows(sheet, shift);
   else moveColumns(sheet, shift);
   moveLists(sheet, shift);
+  // Whole rows and columns bring no lists together.
+  if (!isWhole(shift)) keepTablesApart(sheet);
   const now = filtersOf(sheet);
   const isMoved = !isWhole(shift) && filters.some(({ filter: old }, i) => old.range !== now[i]?.filter.range);
   // The same goes for a column by which rows were chosen, and for a list that leaves its rows.
   if (isMoved || choicesIn(now) < choicesIn(filters)) applyFilters(sheet, filters);
   wb.history.touchStructure();
+}
+
+/** Other programs take a file for damaged in which a table lies over another one, or over what the sheet's filter covers. */
+export function keepTablesApart({ tables, filter }: Sheet): void {
+  const others = filter ? [filter.range] : [];
+  for (const { range } of tables) {
+    if (others.some((other) => intersection(other, range))) throw new Refusal('A table cannot overlap another table.');
+    others.push(range);
+  }
 }
 
 const choicesIn = (places: readonly FilterPlace[]): number =>

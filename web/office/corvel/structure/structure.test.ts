@@ -15,7 +15,7 @@ import type { Sheet, Workbook } from '../model/workbook.ts';
 import { newWorkbook, openWorkbook } from '../read/open-workbook.ts';
 import { writeWorkbook } from '../write/workbook.ts';
 import { setName } from '../commands/name-commands.ts';
-import { changeFilter, filtersOf, withColumn } from '../data/filter.ts';
+import { addFilter, changeFilter, filtersOf, withColumn } from '../data/filter.ts';
 import { addTable, dissolveTable } from '../data/tables.ts';
 import { copyRules } from './copy-rules.ts';
 import { moveCells } from './move-cells.ts';
@@ -187,6 +187,19 @@ test('a table that moves takes its hidden rows along, and stays clear of merged 
   expect([1, 6].map((r) => sheet.rows[r]?.filtered)).toEqual([false, true]);
   wb.tx('Move', () => moveCells(sheet, parseRange('E1:F1')!, sheet, at('C2')));
   expect([sheet.merges, sheet.get(1, 2)?.v]).toEqual([[], 'Title']);
+});
+
+test('no table comes to lie over the cells of the sheet’s own filter', () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  fill(sheet, { A1: 'Item', B1: 'Size', A2: 'Tea', A5: 'Rice', D1: 'Name', D2: 'Ann' });
+  wb.tx('Lists', () => {
+    addFilter(sheet, parseRange('A1:B5')!);
+    addTable(sheet, parseRange('D1:D2')!, true);
+  });
+  expect(() => wb.tx('Move', () => moveCells(sheet, parseRange('D1:D2')!, sheet, at('B4')))).toThrow('overlap');
+  expect(() => wb.tx('Delete', () => shiftRange(sheet, parseRange('B1:C2')!, 'c', false))).toThrow('overlap');
+  expect(sheet.tables[0]?.range).toEqual(parseRange('D1:D2'));
 });
 
 test('sheets are copied and deleted with their names, and stacks of sheets close up', async () => {
