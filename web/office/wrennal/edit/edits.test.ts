@@ -240,6 +240,12 @@ test('paragraphs that join keep what stands at their border, and no half of a fi
   expect(without([2, 1], [3, 0])).toEqual([one, two, 'fb instr fs text fe text']);
   const half = copied(doc, stretch(doc, [2, 0], [2, 1]));
   expect(kindsIn(pasteAt({ doc, at: { key: allOf(doc)[3]?.key ?? 0, o: 3 } }, doc, half).doc).at(-1)).toBe('text');
+  // Else what follows it would belong to the control in the saved file.
+  const own = readDocument(bareText(line(control(word('in')), word('out')) + line(word('end'))));
+  const { a: at } = stretch(own, [1, 1], [1, 1]);
+  const pasted = (from: number, to: number) =>
+    kindsIn(pasteAt({ doc: own, at }, own, copied(own, stretch(own, [0, from], [0, to]))).doc)[1];
+  expect([pasted(0, 1), pasted(1, 3), pasted(0, 3)]).toEqual(['text', 'text text', 'text sdts text sdte text']);
 });
 
 test('half of a bookmark stays when its paragraph goes, and so does all that is in an empty one that text is put in', () => {

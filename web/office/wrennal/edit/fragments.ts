@@ -69,16 +69,20 @@ const ONCE = new Set<Item['t']>(['bms', 'bme', 'cms', 'cme', 'cm']);
 
 const markOf = (item: Item): string => ('id' in item ? `${item.t} ${item.id}` : '');
 
-/** Marks of fields that begin or end beyond what was copied, as one line of a table of contents has them. */
+/** Marks of fields and controls that begin or end beyond what was copied, as one line of a table of contents has them. */
 function halvesIn(blocks: readonly Block[]): ReadonlySet<Item> {
   const halves = new Set<Item>();
   const open: Item[][] = [];
   for (const { runs } of paragraphsIn(blocks)) {
+    const controls: Item[] = [];
     for (const item of runs) {
       if (item.t === 'fb') open.push([item]);
       else if (item.t === 'instr' || item.t === 'fs') open.at(-1)?.push(item);
       else if (item.t === 'fe' && !open.pop()) halves.add(item);
+      else if (item.t === 'sdts' || item.t === 'ws') controls.push(item);
+      else if ((item.t === 'sdte' || item.t === 'we') && !controls.pop()) halves.add(item);
     }
+    for (const begun of controls) halves.add(begun);
   }
   return halves.union(new Set(open.flat()));
 }
