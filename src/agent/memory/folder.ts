@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { tolerating } from '../../common/errors.ts';
 import type { MemoryTarget } from '../../common/memory.ts';
+import { decodeUnlabelled } from '../../common/text-encoding.ts';
 import { writeFileAtomic } from '../../platform/foundation/atomic-file.ts';
 import { fileStamp, probe } from '../../platform/foundation/file-probe.ts';
 import type { Translate } from '../../platform/foundation/i18n/i18n.ts';
@@ -37,7 +38,8 @@ export function openMemoryFolder(dir: string, security: Pick<SecurityPolicy, 'is
     return real;
   }
 
-  const readReal = (real: string) => tolerating(['ENOENT'], () => readFileSync(real, 'utf8'));
+  /** An editor may have saved the file in another encoding, and what is misread would be lost with the next change. */
+  const readReal = (real: string) => tolerating(['ENOENT'], () => decodeUnlabelled(readFileSync(real)));
 
   /** A missing or refused file reads as empty. */
   function read(name: string): string {

@@ -15,7 +15,7 @@ import { createMemoryTool } from './tool.ts';
 
 const t = tEnglish;
 
-function setUp(files: Record<string, string> = {}) {
+function setUp(files: Record<string, string | Uint8Array> = {}) {
   const { dir } = tempHome();
   const paths = getPaths();
   writeTree(paths.memory, files);
@@ -48,6 +48,13 @@ test('the other entries of a file with Windows line ends outlive a removed one',
   const { memory, text } = setUp({ 'MEMORY.md': 'tea\r\n§\r\ncoffee\r\n§\r\nmilk\r\n' });
   memory.apply({ action: 'remove', old_text: 'coffee' });
   expect(text('MEMORY.md')).toBe('tea\n§\nmilk\n');
+});
+
+test('a file that an editor has saved in another encoding is understood, and lost by no change', () => {
+  const gbk = Buffer.from('d3c3bba7cfb2bbb6bac8b2e80a', 'hex');
+  const { memory, text } = setUp({ 'MEMORY.md': gbk, 'USER.md': Buffer.from('\ufeff茶\r\n', 'utf16le') });
+  for (const target of ['memory', 'user'] as const) memory.apply({ action: 'add', target, content: 'new' });
+  expect([text('MEMORY.md'), text('USER.md')]).toEqual(['用户喜欢喝茶\n§\nnew\n', '茶\n§\nnew\n']);
 });
 
 test('what several processes remember at the same time is all kept', async () => {
