@@ -1,4 +1,5 @@
 // The client against the real service, in its own process.
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { expect, test, vi } from 'vitest';
@@ -55,6 +56,13 @@ test('the tool runs in the service with progress, notices, hooks, MCP, prints an
   expect(await call({ action: 'search', query: 'narwhal' })).toMatchObject({ isError: true });
   await expect(client.stats('absent')).rejects.toThrow('Knowledge base not found: absent');
   await expect.poll(() => client.promptSection({ bound: ['main'] }), PATIENT).toMatch(/\n- .*\ba\b/);
+});
+
+test('a file of which only the channel has the content is imported whole', async () => {
+  const resolveMissingPath = async (abs: string) => (writeFileSync(abs, 'narwhal'), true);
+  const { call } = served({ files: { 'a.md': '' }, resolveMissingPath });
+  await call({ action: 'ingest', path: 'a.md' });
+  await expect.poll(async () => (await call({ action: 'get', title: 'a' })).content, PATIENT).toContain('narwhal');
 });
 
 test('a private base is searched for the session that the host says has bound it', async () => {
