@@ -93,7 +93,10 @@ test('the card stands below its text, within the editor, and hides with it', () 
 
 /** Stands in for the library: it joins the lines of paragraphs, and writes definitions at the end. */
 function rewrite(markdown: string): string {
-  const blocks = markdown.split(/\n{2,}/).map((block) => block.trim().replace(/^\* /gm, '- '));
+  const blocks = markdown
+    .replaceAll('\r', '')
+    .split(/\n{2,}/)
+    .map((block) => block.trim().replace(/^\* /gm, '- '));
   const isDefinition = (block: string) => block.startsWith('[x]');
   const ordered = [...blocks.filter((block) => !isDefinition(block)), ...blocks.filter(isDefinition)];
   return `${ordered.filter(Boolean).join('\n\n')}\n`;
@@ -105,8 +108,9 @@ test.each([
   ['One\n\n* a\n\n[x]: y\n\nTwo\n', 'One\n\n', '', '* a\n\n[x]: y\n\nTwo\n'],
   ['* a\n\n[x]: y\n\nTwo\n', '[x]: y', '[x]: z', '* a\n\n[x]: z\n\nTwo\n'],
   ['One\r\n\r\n* a\r\n', 'One', 'One more', 'One more\r\n\r\n* a\r\n'],
+  ['---\r\na: 1\r\n---\r\n\r\nOne\r\n', 'One', 'Two', '---\r\na: 1\r\n---\r\n\r\nTwo\r\n'],
 ])('in %j only %j changes', (source, before, after, text) => {
-  const first = rewrite(source.replaceAll('\r', ''));
+  const first = rewrite(source);
   const keeper = keepSource(source, first, rewrite);
   expect(keeper.restore(first)).toBe(source);
   expect(keeper.restore(first.replace(before, after))).toBe(text);

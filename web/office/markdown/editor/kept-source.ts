@@ -34,7 +34,7 @@ export function keepSource(source: string, first: string, rewrite: Rewrite): Sou
     restore(output) {
       if (output === first) last = { output, text: source };
       if (output === last.output) return last.text;
-      units ??= alignUnits(cut(source), written);
+      units ??= alignUnits(cut(source.replaceAll('\r\n', '\n')), written);
       const text = restoreText(units, cut(output), written.definitions, rewrite) ?? output;
       last = { output, text: text.replaceAll('\n', lineEnd) };
       return last.text;
