@@ -494,11 +494,11 @@ test('an older version put back by the host is shown', async () => {
 test('one goes on writing in the same line when others change the text above and below it', async () => {
   const { page, window, frame, content } = await openWriter({ modelValue: '# Port\n\n- quay\n- crane\n\nEnd\n' });
   await select(content, 'quay', { caret: true });
-  await setProps(page, { modelValue: '# The port\n\nNew.\n\n- quay\n- crane\n\nThe end\n' });
+  await setProps(page, { modelValue: '# The port\n\nNew quay.\n\n- quay\n- crane\n\nThe end\n' });
   await expect.poll(() => content.textContent()).toContain('The end');
   await page.keyboard.type('s');
   await flush(page);
-  expect(await value(page)).toBe('# The port\n\nNew.\n\n- quays\n- crane\n\nThe end\n');
+  expect(await value(page)).toBe('# The port\n\nNew quay.\n\n- quays\n- crane\n\nThe end\n');
 
   await window.locator('.vsb-views button').nth(1).click();
   const source = frame.locator('.vditor-sv');

@@ -1,5 +1,6 @@
 import { isText, placeCaretAt, selectedRange } from './dom.ts';
 import { DRAWING_LAYER, type EditorInstance } from './library.ts';
+import { matchInOrder } from './match-in-order.ts';
 import { isBlankPaperParagraph } from './paper-caret.ts';
 
 /** Where a line of text begins. */
@@ -70,17 +71,31 @@ function placeIn(pieces: readonly Piece[], caret: Range): number {
   return place;
 }
 
-/** The same place in its line, and where that has changed as well, the end of the change. */
+/** The same place in its line. Where that has changed as well, it is looked for between the lines that have not. */
 function placeInChanged(before: string, place: number, after: string): number {
+  const [lines, next] = [before.split('\n'), after.split('\n')];
+  const row = before.slice(0, place).split('\n').length - 1;
+  const pairs = matchInOrder(lines, next);
+  const match = pairs.find(([line]) => line === row);
+  if (match) return startOf(next, match[1]) + place - startOf(lines, row);
+  const above = pairs.findLast(([line]) => line < row) ?? [-1, -1];
+  const below = pairs.find(([line]) => line > row) ?? [lines.length, next.length];
+  const [from, start] = [startOf(lines, above[0] + 1), startOf(next, above[1] + 1)];
+  const old = before.slice(from, startOf(lines, below[0]) - 1);
+  const now = after.slice(start, startOf(next, below[1]) - 1);
+  return Math.min(start + placeInLine(old, place - from, now), after.length);
+}
+
+const startOf = (lines: readonly string[], row: number) =>
+  lines.slice(0, row).reduce((sum, line) => sum + line.length + 1, 0);
+
+/** The same place where only what is before or after it has changed, and else the end of the change. */
+function placeInLine(before: string, place: number, after: string): number {
   const shorter = Math.min(before.length, after.length);
   let same = 0;
   while (same < shorter && before[same] === after[same]) same++;
   if (place <= same) return place;
   let kept = 0;
   while (kept < shorter - same && before.at(-1 - kept) === after.at(-1 - kept)) kept++;
-  if (before.length - place <= kept) return after.length - before.length + place;
-  const start = before.lastIndexOf('\n', place - 1) + 1;
-  const line = before.slice(start).split('\n', 1)[0];
-  const found = line ? after.indexOf(line, same) : -1;
-  return found < 0 ? after.length - kept : found + place - start;
+  return after.length - Math.min(before.length - place, kept);
 }
