@@ -1,6 +1,8 @@
 import { Marked } from 'marked';
 import { expect, test } from 'vitest';
 import { bareText } from '../../../../test/support/office-files.ts';
+import { toggleList } from '../edit/lists.ts';
+import { caretAt } from '../edit/text-changes.ts';
 import { paragraphsIn } from '../model/places.ts';
 import { textOf } from '../model/text.ts';
 import { readDocument } from '../read/document.ts';
@@ -8,7 +10,8 @@ import { markdownOf } from './markdown.ts';
 import { readRtf } from './rtf-reader.ts';
 import { rtfOf } from './rtf-writer.ts';
 
-const line = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+const line = (text: string, props = '') =>
+  `<w:p><w:pPr>${props}</w:pPr><w:r><w:t>${text.replaceAll('\n', '</w:t><w:br/><w:t>')}</w:t></w:r></w:p>`;
 const table = (...cells: string[]) =>
   `<w:tbl><w:tblGrid><w:gridCol w:w="900"/></w:tblGrid><w:tr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr></w:tbl>`;
 
@@ -19,7 +22,7 @@ test.each([
   '---',
   '#',
   '每周3~5天，每天2~4小时',
-  'see https://example.com/a_b_c',
+  'see https://example.com/~ann/a_b_c\n- dash\n--',
   '_all_ of *it*',
 ])('the line %j says the same when its Markdown is read', (text) => {
   const doc = readDocument(bareText(line(text)));
@@ -27,7 +30,19 @@ test.each([
     markdownOf(doc, () => undefined),
     { async: false },
   );
-  expect(html.replaceAll(/<[^>]*>/g, '').trim()).toBe(text);
+  expect(
+    html
+      .replaceAll('<br>', '\n')
+      .replaceAll(/<[^>]*>/g, '')
+      .trim(),
+  ).toBe(text);
+});
+
+test('a heading of two lines stays one, and an item that begins with a number keeps it', () => {
+  const doc = readDocument(bareText(line('Terms\nof use', '<w:outlineLvl w:val="0"/>') + line('1. May')));
+  const [, { key } = { key: 0 }] = paragraphsIn(doc.main.blocks);
+  const listed = toggleList(doc, caretAt({ key, o: 0 }), 'bullet');
+  expect(markdownOf(listed, () => undefined)).toBe('# Terms of use\n\n- 1\\. May\n');
 });
 
 test('what stands in a cell is saved with it: further lines, and tables', () => {

@@ -4,12 +4,20 @@ import type { Doc } from '../model/document.ts';
 import { labelsOf } from '../model/labels.ts';
 import type { RunProps } from '../model/props.ts';
 
-/** Within a word, an underscore means nothing, and an address is read with all that stands in it. */
+/** Within a word, an underscore means nothing. */
 const escaped = (text: string): string =>
   text.replace(/[\\`*[\]<>~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|&(?=#?\w+;)/gu, '\\$&');
 
-/** Signs at a line's beginning that would make a heading, a list or a rule of it. */
-const guarded = (line: string): string => line.replace(/^(\s*\d*)((?:#{1,6}|[-+.)])(?:\s|$)|-{3,}$)/, '$1\\$2');
+/** An address that is no link yet is read with all that stands in it. */
+const ADDRESS = /((?:https?:\/\/|(?<![^\s(])www\.)[!-;=-~]+)/;
+const escapedAround = (text: string): string =>
+  text
+    .split(ADDRESS)
+    .map((part, i) => (i % 2 === 1 ? part : escaped(part)))
+    .join('');
+
+/** Signs at a line's beginning that would make a heading, a list or a rule of it, or a heading of the line before. */
+const guarded = (lines: string): string => lines.replace(/^( *\d*)((?:#{1,6}|[-+.)])(?: |$)|[-=][-= ]*$)/gm, '$1\\$2');
 
 interface Styled {
   text: string;
@@ -46,9 +54,10 @@ class MarkdownWriter {
       const { num, outline = 9, borders } = this.cascade.paragraph(block);
       if (label) {
         const mark = label.level.format === 'bullet' ? '-' : `${/\d+/.exec(label.text)?.[0] ?? 1}.`;
-        text += `${wasItem ? '' : '\n'}${'   '.repeat(num?.level ?? 0)}${mark} ${words}\n`;
+        text += `${wasItem ? '' : '\n'}${'   '.repeat(num?.level ?? 0)}${mark} ${guarded(words)}\n`;
       } else if (!words && borders?.bottom) text += '\n---\n';
-      else if (words) text += `\n${outline < 6 ? `${'#'.repeat(outline + 1)} ${words}` : guarded(words)}\n`;
+      else if (words && outline < 6) text += `\n${'#'.repeat(outline + 1)} ${words.replaceAll(/\s*\n/g, ' ')}\n`;
+      else if (words) text += `\n${guarded(words)}\n`;
       wasItem = label !== undefined;
     }
     return text.replace(/^\n+/, '');
@@ -85,11 +94,12 @@ class MarkdownWriter {
   private item(item: Item): string {
     switch (item.t) {
       case 'text':
-        return escaped(item.text);
+        return item.link?.url ? escaped(item.text) : escapedAround(item.text);
       case 'tab':
         return ' ';
       case 'br':
-        return item.type === 'line' ? '\\\n' : '';
+        // A backslash would belong to an address before it.
+        return item.type === 'line' ? '  \n' : '';
       case 'sym':
         return escaped(item.char);
       case 'kept':
@@ -110,7 +120,7 @@ class MarkdownWriter {
       const texts = cells.map((cell) =>
         this.blocks(cell.blocks)
           .trim()
-          .replaceAll(/\\?\s*\n+\s*/g, ' ')
+          .replaceAll(/\s*\n+\s*/g, ' ')
           .replaceAll('|', '\\|'),
       );
       return `| ${texts.join(' | ')} |`;
