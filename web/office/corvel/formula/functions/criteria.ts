@@ -80,6 +80,8 @@ export const countsFrom1904 = (range: Value): boolean => range instanceof Ref &&
 export function eachMatch(criteria: readonly Value[], visit: (r: number, c: number) => void): void {
   const pairs = Array.from({ length: criteria.length / 2 }, (_, i) => {
     const [range = null, asked = null] = criteria.slice(2 * i, 2 * i + 2);
+    // Cells that were deleted don't count as none.
+    if (isError(range)) fail(range);
     return { grid: gridOf(range), test: criterion(gridOf(asked).get(0, 0), countsFrom1904(range)) };
   });
   const [first, ...others] = pairs;

@@ -585,6 +585,8 @@ export const RESULTS: Record<string, CellValue> = {
   'SUM(B2:B7,10,"5",TRUE)': 256,
   'COUNT(A1:H7)': 29,
   'AGGREGATE(14,6,B2:B7/(C2:C7="Rome"),2)': 31,
+  'COUNTIF(#REF!,"a")': '#REF!',
+  'SUMIF(#REF!,"a",B2:B7)': '#REF!',
   'SQRT(-1)': '#NUM!',
   'BINOM.DIST.RANGE(60,0.75,45,50)': 0.523629793471866,
   'NOSUCH("x")': '#NAME?',

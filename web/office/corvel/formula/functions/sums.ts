@@ -246,6 +246,7 @@ export const SUMS: Record<string, Definition> = {
   SUMIF: fn('rvr?', (tested, asked, target) => sum(matching(sameSize(target, tested), [tested, asked]))),
   SUMIFS: fn('r*', (target = null, ...criteria) => sum(matching(target, criteria))),
   COUNTIF: fn('rv', (tested, asked) => {
+    if (isError(tested)) fail(tested);
     const test = criterion(asked, countsFrom1904(tested));
     if (!test(null)) return counted([tested], (value) => test(value));
     const { height, width } = gridOf(tested);
