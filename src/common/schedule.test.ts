@@ -64,9 +64,14 @@ test.each(['30 * * * *', '30 */1 * * *'])('the hourly %j also runs in the hour t
   expect(starts(schedule, '2027-10-31T00:00Z', '2027-10-31T02:00Z')).toEqual(['10-31T00:30', '10-31T01:30']);
 });
 
-test.each(['every 1h', '* * * * *'])('%j goes on after a clock that was days ahead has been set right', (schedule) => {
+test.each([
+  ['every 1h', '2031-03-01T09:00Z'],
+  ['* * * * *', '2031-03-01T09:00Z'],
+  ['every 1h', '2027-03-01T17:00Z'],
+  ['* * * * *', '2027-03-01T17:00Z'],
+])('%j goes on after a clock that was ahead, at %s, has been set right', (schedule, wrong) => {
   const now = Date.parse('2027-03-01T09:00Z');
-  const lastRun = Date.parse('2031-03-01T09:00Z');
+  const lastRun = Date.parse(wrong);
   expect(isDue(schedule, lastRun, now)).toBe(true);
   expect(nextRunAt(schedule, lastRun, now)).toBeLessThanOrEqual(now + 60_000);
 });

@@ -68,9 +68,11 @@ export function isDue(schedule: string, lastStart: number, now = Date.now()): bo
   const parsed = parseSchedule(schedule);
   const lastRun = credible(lastStart, now);
   const elapsed = lastRun ? now - lastRun : Infinity;
-  // The floor also keeps the two ticks of one cron minute from starting the task twice.
-  if (!parsed.ok || elapsed < MIN_RUN_INTERVAL_MS) return false;
-  if (parsed.type === 'every') return elapsed >= parsed.ms;
+  if (!parsed.ok) return false;
+  // Where the clock was ahead at the last start, and has been set right, the task must not wait for that time to come.
+  if (parsed.type === 'every') return Math.abs(elapsed) >= parsed.ms;
+  // The floor also keeps the two ticks of one cron minute, or a clock set back a little, from starting the task twice.
+  if (elapsed < MIN_RUN_INTERVAL_MS && elapsed > -HOUR_MINUTES * MINUTE_MS) return false;
   return minutesToWait(parsed.fields, localClock(now)) === 0 && !isRepeated(parsed.fields, lastRun, now, localClock);
 }
 
@@ -79,7 +81,7 @@ export function nextRunAt(schedule: string, lastStart = 0, now = Date.now(), clo
   const parsed = parseSchedule(schedule);
   if (!parsed.ok) return null;
   const lastRun = credible(lastStart, now);
-  if (parsed.type === 'every') return lastRun ? Math.max(lastRun + parsed.ms, now) : now;
+  if (parsed.type === 'every') return lastRun && Math.abs(now - lastRun) < parsed.ms ? lastRun + parsed.ms : now;
   const { fields } = parsed;
   let time = (Math.floor(now / MINUTE_MS) + 1) * MINUTE_MS;
   for (const end = now + SEARCH_MS; time <= end;) {
