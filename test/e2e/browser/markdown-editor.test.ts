@@ -47,6 +47,8 @@ async function select(content: Locator, text: string, { nth = 0, caret = false }
   await content.evaluate(
     (root, [text, nth, caret]) => {
       const doc = root.ownerDocument;
+      // Taking a step for undo, the editor leaves the text in two pieces where the caret stood.
+      root.normalize();
       const walker = doc.createTreeWalker(root, NodeFilter.SHOW_TEXT);
       for (let node: Node | null, left = nth; (node = walker.nextNode());) {
         const at = node.textContent?.indexOf(text) ?? -1;
