@@ -71,23 +71,28 @@ test('a chat goes on while another window of the app closes in mid-answer, and c
   await close(closing);
   first.release();
   second.release();
-  await staying.getByText('The second answer').waitFor();
+  // An answer shows before its turn is over, and until then nothing else is sent or begun.
+  const answered = async (window: Locator, text: string) => {
+    await window.getByText(text).waitFor();
+    await window.getByRole('button', { name: 'Send' }).waitFor();
+  };
+  await answered(staying, 'The second answer');
   await staying.getByLabel('Type a message').fill('One more');
   await page.keyboard.press('Enter');
-  await staying.getByText('The third answer').waitFor();
+  await answered(staying, 'The third answer');
   await close(staying);
   const again = await openApp(page, 'talk');
-  await again.getByText('The second answer').waitFor();
+  await answered(again, 'The second answer');
   expect(model.requests).toHaveLength(3);
 
   await page.keyboard.press('ControlOrMeta+n');
   await again.getByText('Ask me anything').waitFor();
-  expect(await withOs(again, (os) => os.storage.get('askSid'))).toBeNull();
+  await expect.poll(() => withOs(again, (os) => os.storage.get('askSid'))).toBeNull();
   expect(await isMarkedBroken(page)).toBe(false);
 });
 
 test('items are kept, with what was still being typed when the window closed', async () => {
-  const { page } = await openTemplates();
+  const { page, home } = await openTemplates();
   let window = await openApp(page, 'items');
   for (const name of ['Pears', 'Apples']) {
     await window.getByLabel('Add an item').fill(name);
@@ -95,6 +100,9 @@ test('items are kept, with what was still being typed when the window closed', a
   }
   await window.getByLabel('Note').pressSequentially('Red ones');
   await close(window);
+  await expect
+    .poll(() => readFileSync(join(home.dataRoot, 'web/appdata/items/items.json'), 'utf8'))
+    .toContain('Red ones');
 
   window = await openApp(page, 'items');
   expect(await window.getByLabel('Note').inputValue()).toBe('Red ones');
