@@ -16,12 +16,20 @@ const modals: Root[] = [];
 /** Gives the keyboard back to whoever had it, unless it has found a new owner meanwhile. */
 function useFocusReturn(): void {
   const opener = deepActiveElement();
+  const inFrame = opener instanceof HTMLIFrameElement ? opener.contentDocument?.activeElement : null;
   onScopeDispose(() =>
     queueMicrotask(() => {
-      if (opener instanceof HTMLElement && document.activeElement === document.body)
-        opener.focus({ preventScroll: true });
+      if (!(opener instanceof HTMLElement) || document.activeElement !== document.body) return;
+      opener.focus({ preventScroll: true });
+      if (inFrame) setTimeout(() => focusInFrame(inFrame as HTMLElement));
     }),
   );
+}
+
+/** A frame that gets the keyboard back has forgotten which of its elements had it, unless its page sees to that. */
+function focusInFrame(element: HTMLElement): void {
+  const frame = element.ownerDocument;
+  if (frame.hasFocus() && frame.activeElement === frame.body) element.focus({ preventScroll: true });
 }
 
 /** Keeps Tab inside `root` for as long as the calling component lives. */

@@ -99,6 +99,7 @@ test('a long text that is being typed is back after a reload, and newer text is 
   await page.keyboard.press('Control+s');
   await page.getByRole('dialog').getByText('Somebody else has changed').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  await textOf(again).and(again.frameLocator('.omd-frame').locator(':focus')).waitFor();
   expect((await invoke(again, { action: 'get', target: 'entry', ...note })).body).toBe('Written by somebody else.');
   expect(await textOf(again).locator('p').first().innerText()).toMatch(/^Douro Tejo /);
 
