@@ -144,12 +144,13 @@ test.each<[string, (sheet: Sheet) => void]>([
 });
 
 test('a filter covers the rows that are written under its list, but no totals', () => {
-  const sheet = sheetWith([['Size'], [1], [2]]);
+  const sheet = sheetWith([['Size', 'Sum'], [1], [2]]);
   const { wb } = sheet;
-  wb.tx('Filter', () => addFilter(sheet, range('A1:A3')));
+  wb.tx('Filter', () => addFilter(sheet, range('A1:B3')));
   wb.tx('Type', () => {
     sheet.put(3, 0, new Cell(1));
-    sheet.put(4, 0, new Cell(null, 0, { text: 'SUBTOTAL(9,A2:A4)', r: 4, c: 0 }));
+    sheet.put(3, 1, new Cell(null, 0, { text: 'SUM(A4:A4)', r: 3, c: 1 }));
+    sheet.put(4, 0, new Cell(null, 0, { text: 'ROUND(SUM(A2:A4),2)', r: 4, c: 0 }));
     sheet.put(5, 0, new Cell('Note'));
   });
   wb.tx('Choose', () => {
@@ -158,7 +159,7 @@ test('a filter covers the rows that are written under its list, but no totals', 
     changeFilter(sheet, place, withColumn(place.filter, 0, some));
   });
   expect(sheet.rows.map((row) => row?.filtered)).toEqual([false, true, false, true, false, false]);
-  expect([rangeName(listAt(sheet, 1, 0)!), wb.names[0]?.text]).toEqual(['A1:A4', 'Sheet1!$A$1:$A$4']);
+  expect([rangeName(listAt(sheet, 1, 0)!), wb.names[0]?.text]).toEqual(['A1:B4', 'Sheet1!$A$1:$B$4']);
 });
 
 test('a total of what shows follows a filter and hidden rows, and undoing them', async () => {

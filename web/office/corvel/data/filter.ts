@@ -4,7 +4,8 @@ import { general } from '../../../../src/common/number-formats/general.ts';
 import { serialToParts } from '../../../../src/common/number-formats/serial-dates.ts';
 import { absoluteName } from '../formula/absolute-name.ts';
 import { criterion } from '../formula/functions/criteria.ts';
-import type { Cell } from '../model/cell.ts';
+import { areasRead, programOf } from '../formula/program.ts';
+import type { Cell, Formula } from '../model/cell.ts';
 import { hexOf } from '../model/colors.ts';
 import { isInPeriod } from '../model/comparisons.ts';
 import { contains, intersection, type SheetRange } from '../model/ranges.ts';
@@ -30,8 +31,12 @@ export function filtersOf(sheet: Sheet): FilterPlace[] {
 export const filterAt = (sheet: Sheet, r: number, c: number): FilterPlace | undefined =>
   filtersOf(sheet).find(({ filter: { range } }) => r === range.r1 && c >= range.c1 && c <= range.c2);
 
-/** What adds up the list above it is no row of that. */
-const TOTAL = /^(?:SUM|SUBTOTAL|AGGREGATE|AVERAGE|COUNTA?|MAX|MIN)\(/i;
+/** What adds up cells of the list above it is no row of that. */
+function isTotal(sheet: Sheet, list: SheetRange, formula: Formula, r: number, c: number): boolean {
+  const program = programOf(formula);
+  const areas = program ? areasRead(program, sheet.wb, sheet, r, c) : [];
+  return areas.some((area) => area.sheet === sheet && area.r2 < r && intersection(area, list) !== null);
+}
 
 /** A filter with the rows that were written under its list since. A table has taken them in already. */
 export function withNewRows(sheet: Sheet, place: FilterPlace): FilterPlace {
@@ -39,12 +44,12 @@ export function withNewRows(sheet: Sheet, place: FilterPlace): FilterPlace {
   const others = [...sheet.merges, ...sheet.tables.map((table) => table.range)];
   const isListed = (r: number) => {
     if (others.some((other) => intersection(other, { ...range, r1: r, r2: r }))) return false;
-    let [isFilled, isTotal] = [false, false];
-    sheet.each(r, range.c1, r, range.c2, ({ v, f }) => {
+    let [isFilled, hasTotal] = [false, false];
+    sheet.each(r, range.c1, r, range.c2, ({ v, f }, _, c) => {
       isFilled ||= v !== null;
-      isTotal ||= f !== null && TOTAL.test(f.text);
+      hasTotal ||= f !== null && isTotal(sheet, range, f, r, c);
     });
-    return isFilled && !isTotal;
+    return isFilled && !hasTotal;
   };
   let { r2 } = range;
   while (!place.table && isListed(r2 + 1)) r2++;
