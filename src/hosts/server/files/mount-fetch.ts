@@ -30,14 +30,17 @@ export function createMountFetcher(core: Core): MountFetcher {
     async resolveMountPath(slot, abs) {
       const root = mountsRoot(slot);
       const [mount = '', ...below] = relative(root, abs).split(sep);
-      const [conn] = slot.clients;
-      if (!isInside(abs, root) || below.length === 0 || !slot.mounts.has(mount) || !conn || lifetime.closing)
-        return false;
+      if (!isInside(abs, root) || below.length === 0 || !slot.mounts.has(mount)) return false;
 
-      const reqId = genId('mf');
-      const answered = fetches.awaitAnswer(reqId, { asked: conn, timeoutMs: MOUNT_FETCH_TIMEOUT_MS });
-      bus.send(conn, { e: 'mount_fetch', sid: slot.sid, reqId, mount, path: below.join('/') });
-      return (await answered) && existsSync(abs);
+      // Of the pages that show the session, perhaps only one has the folder.
+      for (const conn of slot.clients) {
+        if (lifetime.closing) break;
+        const reqId = genId('mf');
+        const answered = fetches.awaitAnswer(reqId, { asked: conn, timeoutMs: MOUNT_FETCH_TIMEOUT_MS });
+        bus.send(conn, { e: 'mount_fetch', sid: slot.sid, reqId, mount, path: below.join('/') });
+        if ((await answered) && existsSync(abs)) return true;
+      }
+      return false;
     },
     fetched: fetches.answer,
   };

@@ -28,7 +28,7 @@ test('a burst of changes on disk reaches every client as one event', async () =>
 });
 
 test("a mounted folder's file is fetched from the browser when it is needed", async () => {
-  const { openSession, server, workspace, fetch } = await startServer();
+  const { openSession, connect, server, workspace, fetch } = await startServer();
   const { socket, sid } = await openSession();
   const slot = server.openSlot(sid);
   slot.mounts.add('photos');
@@ -47,7 +47,10 @@ test("a mounted folder's file is fetched from the browser when it is needed", as
   socket.send('mount_fetched', { reqId: (await socket.next('mount_fetch')).reqId, ok: true });
   expect(await claimed).toBe(false);
 
+  const other = await connect();
+  await other.ask('session_open', { sid }, 'session');
   const abandoned = need('mounts/photos/b.jpg');
   socket.ws.close();
+  other.send('mount_fetched', { reqId: (await other.next('mount_fetch')).reqId, ok: false });
   expect(await abandoned).toBe(false);
 });
