@@ -6,7 +6,7 @@ import { normalizeEntry } from '../../../common/knowledge/entry.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
 import { INDEX_RE, stemOf } from '../extractors/file-types.ts';
 import type { SqliteStore } from '../store/sqlite-store.ts';
-import { parseFrontmatter, takeMarkdownTitle } from '../text/frontmatter.ts';
+import { type Frontmatter, parseFrontmatter, takeMarkdownTitle } from '../text/frontmatter.ts';
 import type { ImportSource } from './import-source.ts';
 import { assetsFolderOf } from './package-format.ts';
 
@@ -16,11 +16,15 @@ function readFile({ files }: ImportSource, path: string): Buffer {
   return read();
 }
 
-/** The decoder drops a byte order mark, which would hide the front matter. Without a field there it is text. */
-function readNote(source: ImportSource, file: string) {
+/** A line that is neither a field of front matter nor belongs to one. */
+const PROSE = /^[^\s#"'[\]{}-][^:：\r\n]*$/m;
+
+/** The decoder drops a byte order mark, which would hide the front matter. What has no field or has prose is text. */
+function readNote(source: ImportSource, file: string): Pick<Frontmatter, 'meta' | 'body'> {
   const text = decodeUnlabelled(readFile(source, file));
   const note = parseFrontmatter(text);
-  return Object.keys(note.meta).length > 0 ? note : { ...note, body: text };
+  const isText = Object.keys(note.meta).length === 0 || PROSE.test(text.slice(0, text.length - note.body.length));
+  return isText ? { meta: {}, body: text } : note;
 }
 
 /** Without `title`, a leading heading gives it. What `record` holds is never taken from the front matter. */

@@ -7,8 +7,8 @@ import { importKb } from './import.ts';
 test('a note that begins with a line keeps the text below it', () => {
   const root = tempDir();
   const notes = {
-    'tides.md': '---\nHigh water at noon.\n\n---\nAnd again at midnight.\n',
-    'dues.md': '---\ntags: [port]\n---\nThe master collects them.\n',
+    'tides.md': '---\nHigh water at noon.\nNote: storm ahead.\n\n---\nAnd again at midnight.\n',
+    'dues.md': '---\ntags:\n  - port\n# Old\nDue date: May\n---\nThe master collects them.\n',
   };
   importKb({ root, src: writeTree(tempDir(), notes), id: 'port' });
   const store = createSqliteStore({ dir: join(root, 'port') });
