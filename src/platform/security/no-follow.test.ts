@@ -51,14 +51,20 @@ test('a link swapped in while the file is open does not divert the write', () =>
 });
 
 test.skipIf(process.platform === 'win32')('a text that finds no room leaves the old one as it was', () => {
-  const file = join(writeTree(tempDir(), { f: 'a long old text' }), 'f');
-  const script = (options: string) => `
+  const dir = writeTree(tempDir(), { f: 'a long old text' });
+  const script = (file: string, options: string) => `
     import { writeNoFollow } from ${JSON.stringify(import.meta.resolve('./no-follow.ts'))};
     writeNoFollow(${JSON.stringify(file)}, 'x'.repeat(100_000), ${options});`;
   // No file can grow beyond a few kilobytes there, as on a disk that is nearly full.
   const run = 'ulimit -f 8; exec "$0" --input-type=module -e "$1"';
-  for (const options of ['{}', '{ append: true }']) {
-    expect(String(spawnSync('sh', ['-c', run, process.execPath, script(options)]).stderr)).toContain('EFBIG');
-    expect(readFileSync(file, 'utf8')).toBe('a long old text');
+  for (const [name, text] of [
+    ['f', 'a long old text'],
+    ['new', ''],
+  ] as const) {
+    const file = join(dir, name);
+    for (const options of ['{}', '{ append: true }']) {
+      expect(String(spawnSync('sh', ['-c', run, process.execPath, script(file, options)]).stderr)).toContain('EFBIG');
+      expect(readFileSync(file, 'utf8')).toBe(text);
+    }
   }
 });

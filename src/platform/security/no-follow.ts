@@ -73,14 +73,14 @@ export function readNoFollow(file: string): Buffer {
   }
 }
 
-/** Writes all of `data` through {@link openNoFollow}. Where the disk has no room for it, an old file stays as it was. */
+/** Writes all of `data` through {@link openNoFollow}. Where the disk has no room for it, the file stays as it was. */
 export function writeNoFollow(dest: string, data: string | Uint8Array, { append = false }: WriteOptions = {}): void {
   const fd = openNoFollow(dest, { append, keep: true });
   try {
-    const { size } = fstatSync(fd);
-    if (size === 0) writeFileSync(fd, data);
-    else if (append) extend(fd, size, Buffer.from(data));
-    else replaceContent(fd, size, Buffer.from(data));
+    const stats = fstatSync(fd);
+    if (!stats.isFile()) writeFileSync(fd, data);
+    else if (append) extend(fd, stats.size, Buffer.from(data));
+    else replaceContent(fd, stats.size, Buffer.from(data));
   } finally {
     closeSync(fd);
   }
