@@ -17,8 +17,8 @@ export default defineConfig({
     setupFiles: ['test/support/isolate.ts'],
     // Other office programs and browsers start slowly where all cores are busy.
     testTimeout: 300_000,
-    hookTimeout: 60_000,
-    expect: { poll: { timeout: 20_000 } },
+    hookTimeout: 300_000,
+    expect: { poll: { timeout: 60_000 } },
     unstubEnvs: true,
     sequence: { sequencer: SlowestFirst },
     projects: [

@@ -7,11 +7,11 @@ import { whenDone } from './lifetime.ts';
 /** Ends whatever server the program has started in the background. */
 export async function stopBackgroundServer(paths = getPaths()): Promise<void> {
   // Until the watcher has let go of a successor, it would start another in its place.
-  await vi.waitUntil(() => !readSuccessorManifest(paths), 40_000);
+  await vi.waitUntil(() => !readSuccessorManifest(paths));
   const pid = readWebManifest(paths)?.pid;
   if (!pid || !pidAlive(pid)) return;
   process.kill(pid, 'SIGKILL');
-  await vi.waitUntil(() => !pidAlive(pid), 20_000);
+  await vi.waitUntil(() => !pidAlive(pid));
 }
 
 /** Does so when the test ends. */

@@ -13,7 +13,7 @@ for (const name of Object.keys(process.env)) {
 Object.assign(process.env, { HOME: home, USERPROFILE: home, LANG: 'C.UTF-8', OSTREL_DRY_OPEN: '1' });
 
 // Vitest gives these a second, in which a busy machine may not even have started a process.
-const PATIENCE = { timeout: 20_000 };
+const PATIENCE = { timeout: 60_000 };
 const { waitFor, waitUntil } = vi;
 vi.waitFor = (callback, options) =>
   waitFor(callback, typeof options === 'number' ? options : { ...PATIENCE, ...options });

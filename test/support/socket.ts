@@ -3,7 +3,7 @@ import { type ClientOptions, WebSocket } from 'ws';
 import type { EventFrame, EventName, OpName } from '../../src/common/protocol/frames.ts';
 import { whenDone } from './lifetime.ts';
 
-const WAIT_MS = 20_000;
+const WAIT_MS = 60_000;
 
 /** A shell's connection to the bus, on an independent WebSocket implementation. It is closed when the test ends. */
 export async function connectSocket(url: string, options?: ClientOptions) {

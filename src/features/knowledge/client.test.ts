@@ -12,8 +12,6 @@ import { withDefaults } from '../../platform/foundation/config/defaults.ts';
 import { isProcessAlive } from '../../platform/foundation/process/liveness.ts';
 import { createKnowledgeClient, type KnowledgeClientOptions } from './client.ts';
 
-const PATIENT = { timeout: 60_000 };
-
 function served({ config = {}, ...setup }: ToolSetup = {}, options: Partial<KnowledgeClientOptions> = {}) {
   const bench = toolContext({
     ...setup,
@@ -55,14 +53,14 @@ test('the tool runs in the service with progress, notices, hooks, MCP, prints an
   expect(await client.takeCitations(ctx.sessionId)).toHaveLength(1);
   expect(await call({ action: 'search', query: 'narwhal' })).toMatchObject({ isError: true });
   await expect(client.stats('absent')).rejects.toThrow('Knowledge base not found: absent');
-  await expect.poll(() => client.promptSection({ bound: ['main'] }), PATIENT).toMatch(/\n- .*\ba\b/);
+  await expect.poll(() => client.promptSection({ bound: ['main'] })).toMatch(/\n- .*\ba\b/);
 });
 
 test('a file of which only the channel has the content is imported whole', async () => {
   const resolveMissingPath = async (abs: string) => (writeFileSync(abs, 'narwhal'), true);
   const { call } = served({ files: { 'a.md': '' }, resolveMissingPath });
   await call({ action: 'ingest', path: 'a.md' });
-  await expect.poll(async () => (await call({ action: 'get', title: 'a' })).content, PATIENT).toContain('narwhal');
+  await expect.poll(async () => (await call({ action: 'get', title: 'a' })).content).toContain('narwhal');
 });
 
 test('a private base is searched for the session that the host says has bound it', async () => {
@@ -83,11 +81,11 @@ test('reloads lose no running call and no citation, and their configuration also
   await client.flushIndex();
   await client.search({ query: 'narwhal', sessionId: 's' });
   const slow = client.ingest({ kb: 'main', content: 'slow' });
-  await expect.poll(() => beforeIngest.mock.calls.length, PATIENT).toBe(1);
+  await expect.poll(() => beforeIngest.mock.calls.length).toBe(1);
 
   const chinese = withDefaults({ ...config, ui: { language: 'zh-CN' } });
   const reloaded = client.reload(chinese);
-  await expect.poll(() => client.promptSection(), PATIENT).toContain('知识库');
+  await expect.poll(() => client.promptSection()).toContain('知识库');
   held.resolve();
   expect((await slow).data).toMatchObject({ summary: { created: 1 } });
   expect(await reloaded).toMatchObject({ kbIds: ['main'] });
@@ -107,7 +105,7 @@ test('a service killed in an import comes back by itself, and the base heals', a
   await client.ready;
   const first: number = client.childPid;
   await expect(call({ action: 'ingest', dir: 'in' })).rejects.toThrow(/SIGKILL|EPIPE/);
-  await expect.poll(() => ![0, first].includes(client.childPid), PATIENT).toBe(true);
+  await expect.poll(() => ![0, first].includes(client.childPid)).toBe(true);
 
   await call({ action: 'ingest', dir: 'in' });
   await client.flushIndex('main');
@@ -126,7 +124,7 @@ test('what was being embedded when the service was killed is embedded by the nex
   const { client } = served({ config: { knowledge: { providers: { embedder: { type: 'http', url, model: 'm' } } } } });
   await client.ingest({ kb: 'main', content: 'narwhal' });
   const first = client.childPid;
-  await expect.poll(() => killed && client.childPid !== first, PATIENT).toBe(true);
+  await expect.poll(() => killed && client.childPid !== first).toBe(true);
   await client.flushEmbeddings('main');
   expect(await client.search({ query: 'unicorn of the sea', mode: 'semantic' })).toMatchObject({
     degraded: false,

@@ -53,7 +53,7 @@ test("the agent's own commands make an app that passes in the built server's bro
 
   const results = () =>
     model.requests.flatMap(({ messages }) => messages.filter(({ role }) => role === 'tool').slice(1));
-  await expect.poll(results, { timeout: 60_000 }).not.toEqual([]);
+  await expect.poll(results).not.toEqual([]);
   const report = JSON.parse(asText(results()[0]?.content)) as AppVerifyResult & { screenshot: { path: string } };
   expect(report).toMatchObject({ ok: true, app: 'starter', via: 'cdp', selfTest: { cases: { length: 2 } } });
   expect(report.warnings ?? []).toEqual([]);

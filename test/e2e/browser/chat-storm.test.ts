@@ -114,7 +114,7 @@ test('after two hundred steps at random, every word was sent once or still stand
         const found = [...storedQuestions(home.dataRoot), ...(await keptTexts(page))].join(' ');
         return words.map((word) => `${word} ${found.split(word).length - 1}`).filter((count) => !count.endsWith(' 1'));
       },
-      { timeout: 60_000, message: story() },
+      { message: story() },
     )
     .toEqual([]);
 });

@@ -21,7 +21,7 @@ test('a film of the screen is found among the files, plays, and is handed to the
   const notepad = await openApp('notepad');
   await notepad.locator('.cm-content').pressSequentially('Click here, then there.', { delay: 60 });
   await page.keyboard.press('F1');
-  await recorder.getByRole('article').getByRole('button', { name: 'Download' }).waitFor({ timeout: 60_000 });
+  await recorder.getByRole('article').getByRole('button', { name: 'Download' }).waitFor();
 
   const files = await openApp('files');
   const open = (name: RegExp) => files.locator('.file-row', { hasText: name }).first().dblclick();

@@ -86,7 +86,7 @@ test.each(LANGUAGES)(
       await turn('Try it', [call('mcp__small__echo', { word: 'pong' }), reply], reply);
       return JSON.stringify(model.requests.at(-1)?.messages.at(-1));
     }
-    await expect.poll(tryEcho, { interval: 1000, timeout: 40_000 }).toContain('pong');
+    await expect.poll(tryEcho, { interval: 1000 }).toContain('pong');
 
     const note = { action: 'create', target: 'entry', title: 'Tides', content: 'High water at Brest is at noon.' };
     const filing: Step[] = [
@@ -124,7 +124,7 @@ test.each(LANGUAGES)(
     await page.getByRole('menuitem', { name: words.brandRestart }).click();
     await page.getByRole('button', { name: words.ok, exact: true }).click();
     await server.ended;
-    await page.waitForFunction((ended) => shell.store.connSince > ended, Date.now(), { timeout: 60_000 });
+    await page.waitForFunction((ended) => shell.store.connSince > ended, Date.now());
     await counter.getByRole('button', { name: words.menuCloseWindow }).click();
     await turn('Still there?', ['Still here.'], 'Still here.');
     await page.goto('about:blank');

@@ -142,7 +142,7 @@ test('what is recorded without a connection is saved as soon as there is one', a
   await lasts(window, 5);
   await window.locator('.sound-card').getByRole('button', { name: 'Stop and save' }).click();
   const again = window.locator('.sound-card').getByRole('button', { name: 'Save again' });
-  await again.waitFor({ timeout: 60_000 });
+  await again.waitFor();
   await page.context().setOffline(false);
   await again.click();
   await window.locator('.sound-player').waitFor();

@@ -161,7 +161,7 @@ test('a document is exported in each format, and other programs read all of it',
   const original = await download(dialog, 'Original');
   expect(readFileSync(original.path, 'utf8')).toMatch(/^# A notice\n\n# Scope\n[^]*\(assets\/list\.pdf\)/);
   expect([pdf, images, original].map(({ name }) => name)).toEqual(['A notice.pdf', 'A notice.zip', 'A notice.md']);
-});
+}, 600_000);
 
 test('a formula with a mistake stops the export, and one page is a single picture', async () => {
   const { openApp, page } = await openShell({ expectedErrors: [/\[export\] math/] });

@@ -158,7 +158,7 @@ test('without a base the window offers to make one, and a running import is not 
   await question.getByRole('button', { name: 'Cancel' }).click();
   await window.getByRole('button', { name: 'Go on with the import' }).click();
   go();
-  await expect.poll(() => window.locator('.row').count(), { timeout: 30_000 }).toBe(80);
+  await expect.poll(() => window.locator('.row').count()).toBe(80);
 
   await createFromMenu(window, 'Document');
   await page.keyboard.press('Enter');

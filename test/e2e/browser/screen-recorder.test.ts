@@ -36,7 +36,7 @@ test('the desktop is recorded with a pause and the camera, and a broken-off reco
   await page.waitForTimeout(2500);
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.keyboard.press('F1');
-  await recorder.getByText('Saved to workspace').waitFor({ timeout: 60_000 });
+  await recorder.getByText('Saved to workspace').waitFor();
   const [film = ''] = globSync(join(workspace, 'generated/screen-recorder/*/recording.mp4'));
   expect(probe(film)).toMatch(/h264,15\/1[^]*aac/);
   expect(existsSync(join(film, '../sheet.jpg'))).toBe(true);
@@ -49,7 +49,7 @@ test('the desktop is recorded with a pause and the camera, and a broken-off reco
   for (const file of globSync(join(workspace, 'generated/screen-recorder/*/*')))
     utimesSync(file, aMinuteAgo, aMinuteAgo);
   recorder = await open();
-  await recorder.getByText('Recovered unfinished recording').waitFor({ timeout: 60_000 });
+  await recorder.getByText('Recovered unfinished recording').waitFor();
   expect(globSync(join(workspace, 'generated/screen-recorder/*/recording.mp4'))).toHaveLength(2);
   expect(await recorder.getByRole('article').count()).toBe(2);
 });

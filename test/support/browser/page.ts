@@ -36,6 +36,8 @@ let sharedBrowser: Promise<Browser> | undefined;
 export async function openPage({ expectedErrors = [], args, ...options }: PageOptions = {}): Promise<Page> {
   const browser = await (args ? launchChromium(args) : (sharedBrowser ??= launchShell()));
   const context = await browser.newContext({ viewport: { width: 1360, height: 860 }, locale: 'en-US', ...options });
+  // Where all cores are busy, drawing the pages of a long document takes more than the usual half minute.
+  context.setDefaultTimeout(90_000);
   whenDone(() => context.close());
   const errors: string[] = [];
   // A server that was started after the page is stopped before it, which the page is right to complain of.

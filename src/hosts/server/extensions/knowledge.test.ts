@@ -21,7 +21,7 @@ test.each([
     asRecord((await invoke({ action: 'create', title: 'Whales', content: 'The narwhal has a tusk.' })).entry).id,
   );
   await expect
-    .poll(() => socket.all('knowledge_changed'), { timeout: 30_000 })
+    .poll(() => socket.all('knowledge_changed'))
     .toContainEqual(expect.objectContaining({ kb: 'main', kind: 'entry' }));
   // A search waits only so long for the index.
   await invoke({ action: 'reindex' });

@@ -87,7 +87,7 @@ describe('handing over', () => {
     await once(spawn(process.execPath, ['-e', script], { cwd: root, env, stdio: 'ignore' }), 'exit');
     expect(statSync(runFile(paths, 'successor')).mode & 0o777).toBe(0o600);
 
-    await vi.waitUntil(() => !readSuccessorManifest(paths), 40_000);
+    await vi.waitUntil(() => !readSuccessorManifest(paths));
     const done = consumeRestartDone(paths);
     whenDone(() => done?.pid && process.kill(done.pid));
     expect(done).toMatchObject({ reason: 'agent', attempts: 1 });
