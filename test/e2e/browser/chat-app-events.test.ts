@@ -41,7 +41,7 @@ test('the end of a turn counts once, and the closing events of one turn do not e
 
   await emit({ e: 'turn_end' }, { e: 'turn_end' }, { e: 'session_state', busy: false });
   expect(await sent()).toEqual(['One', 'Two']);
-  expect(await chat.questions.allInnerTexts()).toEqual(['One', 'Wake up', 'Two']);
+  expect(await chat.questions.allInnerTexts()).toEqual(['Wake up', 'One', 'Two']);
   await chat.button('Stop').waitFor();
 
   const stopped = { e: 'turn_end', aborted: true };

@@ -72,13 +72,13 @@ test('a turn folds into items, and its doubled end counts once', () => {
   expect(state).toMatchObject({ busy: false, streaming: false });
 });
 
-test('the server completes a local echo, which a message of the system does not claim', () => {
+test('the server completes a local echo, which a message of the system does not claim but may precede', () => {
   const reducer = createTurnReducer();
   reducer.pushUser('Hi');
   reducer.localEcho = true;
   const say = (message: object) => reducer.apply({ e: 'user', message } as EventFrame).scroll;
   expect([say({ id: 'w', content: 'Wake', source: 'job' }), say({ id: 'u', content: 'Hi' })]).toEqual([true, false]);
-  expect(reducer.items).toMatchObject([{ id: 'u' }, { id: 'w' }]);
+  expect(reducer.items).toMatchObject([{ id: 'w' }, { id: 'u' }]);
 });
 
 test('one card follows a plan until it is done or cleared', () => {

@@ -92,7 +92,11 @@ export function createTurnReducer(options: TurnReducerOptions = {}) {
     // A message that the system wrote is never the one whose echo is shown.
     if (!reducer.localEcho || source) return !!pushUser(content, time, channel, id, source);
     const echo = unconfirmedQuestion(items) ?? lastQuestion(items);
-    if (echo) Object.assign(echo, { id: echo.id || id || '', time: time || echo.time });
+    if (echo) {
+      Object.assign(echo, { id: echo.id || id || '', time: time || echo.time });
+      // Somebody else's message came first, so this one has waited for its answer.
+      if (items.findLast(({ kind }) => kind === 'user') !== echo) items.push(...items.splice(items.indexOf(echo), 1));
+    }
     reducer.localEcho = false;
     return false;
   }
