@@ -6,7 +6,7 @@ import { outsideTables } from '../model/merges.ts';
 import { Refusal } from '../model/refusal.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { moved, References, sameOr } from './references.ts';
-import { cutSpills, keepTablesApart } from './shift-cells.ts';
+import { cutSpills, overlapsIn } from './shift-cells.ts';
 import { without } from './shift.ts';
 
 /** Moves cells to another place, of another sheet too, as part of a step. References to them follow. */
@@ -113,7 +113,7 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   history.set(target, 'comments', sameOr(target.comments, comments));
 
   if (tables.length > 0) {
-    const filters = filtersOf(sheet);
+    const [filters, overlaps] = [filtersOf(sheet), overlapsIn(target)];
     history.set(
       sheet,
       'tables',
@@ -124,7 +124,7 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
       return edited(table, { range: moved(table.range, down, across), filter });
     });
     history.set(target, 'tables', [...staying, ...moving]);
-    keepTablesApart(target);
+    if (overlapsIn(target) > overlaps) throw new Refusal('A table cannot overlap another table.');
     // The rows that they hid are others now.
     applyFilters(sheet, filters);
     if (target !== sheet) applyFilters(target);

@@ -46,7 +46,7 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   // Without its head, nobody could show the rows again that a filter hides.
   if (filter && !followed({ ...filter.range, r2: filter.range.r1 }, shift))
     changeFilter(sheet, { filter, table: null }, null);
-  const filters = filtersOf(sheet);
+  const [filters, overlaps] = [filtersOf(sheet), overlapsIn(sheet)];
   const references = new References(wb, {
     cells: (owner, range) => {
       if (owner !== sheet) return { sheet: owner, range };
@@ -60,8 +60,7 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   if (shift.axis === 'r') moveRows(sheet, shift);
   else moveColumns(sheet, shift);
   moveLists(sheet, shift);
-  // Whole rows and columns bring no lists together.
-  if (!isWhole(shift)) keepTablesApart(sheet);
+  if (overlapsIn(sheet) > overlaps) throw new Refusal('A table cannot overlap another table.');
   const now = filtersOf(sheet);
   const isMoved = !isWhole(shift) && filters.some(({ filter: old }, i) => old.range !== now[i]?.filter.range);
   // The same goes for a column by which rows were chosen, and for a list that leaves its rows.
@@ -69,13 +68,10 @@ export function shiftCells(sheet: Sheet, shift: Shift): void {
   wb.history.touchStructure();
 }
 
-/** Other programs take a file for damaged in which a table lies over another one, or over what the sheet's filter covers. */
-export function keepTablesApart({ tables, filter }: Sheet): void {
-  const others = filter ? [filter.range] : [];
-  for (const { range } of tables) {
-    if (others.some((other) => intersection(other, range))) throw new Refusal('A table cannot overlap another table.');
-    others.push(range);
-  }
+/** How often a table lies over another one, or over what the sheet's filter covers: other programs take that for damage. */
+export function overlapsIn({ tables, filter }: Sheet): number {
+  const lists = [...tables.map(({ range }) => range), ...(filter ? [filter.range] : [])];
+  return lists.flatMap((list, i) => lists.slice(i + 1).filter((other) => intersection(list, other))).length;
 }
 
 const choicesIn = (places: readonly FilterPlace[]): number =>

@@ -200,6 +200,10 @@ test('no table comes to lie over the cells of the sheet’s own filter', () => {
   expect(() => wb.tx('Move', () => moveCells(sheet, parseRange('D1:D2')!, sheet, at('B4')))).toThrow('overlap');
   expect(() => wb.tx('Delete', () => shiftRange(sheet, parseRange('B1:C2')!, 'c', false))).toThrow('overlap');
   expect(sheet.tables[0]?.range).toEqual(parseRange('D1:D2'));
+  // A file that has one there already can be edited nevertheless.
+  wb.tx('Filter', () => addFilter(sheet, parseRange('D1:D2')!));
+  wb.tx('Insert', () => shiftRange(sheet, parseRange('D1:D2')!, 'c', true));
+  expect(sheet.tables[0]?.range).toEqual(parseRange('E1:E2'));
 });
 
 test('sheets are copied and deleted with their names, and stacks of sheets close up', async () => {
