@@ -35,8 +35,9 @@ test('an app of one’s own is submitted, and another is found, installed and op
   await page.getByText('"x.pdf" is not an image').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   await form.getByRole('button', { name: 'Check & preflight' }).click();
-  await form.getByRole('button', { name: 'Submit', exact: true }).click();
-  await form.getByText('Submitted — now in review').waitFor();
+  // The form says so only for a moment before it goes.
+  const submitted = form.getByText('Submitted — now in review').waitFor();
+  await Promise.all([submitted, form.getByRole('button', { name: 'Submit', exact: true }).click()]);
   expect(market.releases.get('note-pad')?.version).toBe('1.0.0');
   await form.waitFor({ state: 'detached' });
   await mivo.getByRole('heading', { name: '小记' }).waitFor();

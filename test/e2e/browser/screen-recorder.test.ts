@@ -48,8 +48,7 @@ test('the desktop is recorded with a pause and the camera, and a broken-off reco
   const aMinuteAgo = Date.now() / 1000 - 60;
   for (const file of globSync(join(workspace, 'generated/screen-recorder/*/*')))
     utimesSync(file, aMinuteAgo, aMinuteAgo);
-  recorder = await open();
-  await recorder.getByText('Recovered unfinished recording').waitFor();
+  [recorder] = await Promise.all([open(), page.getByText('Recovered unfinished recording').waitFor()]);
   expect(globSync(join(workspace, 'generated/screen-recorder/*/recording.mp4'))).toHaveLength(2);
   expect(await recorder.getByRole('article').count()).toBe(2);
 });

@@ -15,8 +15,12 @@ interface WithScout {
   heard: unknown[];
 }
 
-const posing = (page: Page) => () =>
-  page.evaluate(() => (globalThis as unknown as WithScout).L.assistant.scout()?.current?.name);
+/** Waits in the page, as a pose may last only a moment. */
+const poses = (page: Page, name: string) =>
+  page.waitForFunction(
+    (wanted) => (globalThis as unknown as WithScout).L.assistant.scout()?.current?.name === wanted,
+    name,
+  );
 const corner = (page: Page) =>
   page.evaluate(() => (globalThis as unknown as WithScout).L.assistant.scout()?.position?.map(Math.round));
 
@@ -48,7 +52,7 @@ test('he greets once a day, helps, takes part in a save, is dragged, and goes wh
     L.ui.cmds.save = { id: 'save', label: '&Save', run: write };
     L.ui.exec('save');
   });
-  await expect.poll(posing(page)).toBe('Save');
+  await poses(page, 'Save');
 
   const [x = 0, y = 0] = (await corner(page)) ?? [];
   await page.mouse.move(x + 75, y + 100);
@@ -57,7 +61,7 @@ test('he greets once a day, helps, takes part in a save, is dragged, and goes wh
   await page.mouse.up();
   expect(await corner(page)).toEqual([x - 100, y - 60]);
   await page.reload();
-  await expect.poll(posing(page)).toBe('Show');
+  await poses(page, 'Show');
   expect(await corner(page)).toEqual([x - 100, y - 60]);
 
   const other = await page.context().newPage();
