@@ -33,7 +33,7 @@ import { createOpening } from './opening.ts';
 import { createRefreshing } from './refreshing.ts';
 import { createDraftReview } from './reviewing.ts';
 import { createNavStack } from './rules/nav-stack.ts';
-import { isPinTab, isPinView, PIN_LABEL } from './rules/tabs.ts';
+import { isListTab, isPinTab, isPinView, PIN_LABEL } from './rules/tabs.ts';
 import { createCrumbs } from './stores/crumbs.ts';
 import { createEntryList } from './stores/entry-list.ts';
 import { createMetas } from './stores/metas.ts';
@@ -87,7 +87,9 @@ export function createBrowseApi(context: Context) {
   const metas = createMetas({ state, storage, api });
   const tree = createTreeView({ state, api, storage });
   const list = createEntryList({ state, api });
-  const isListShown = computed(() => !sel.value && view.value === 'browse');
+  // With neither a folder, a tag nor the list of all documents on show, the chat has the room.
+  const hasList = () => parentId.value !== '' || state.rootListed.value || isListTab(tabs.active.value);
+  const isListShown = computed(() => !sel.value && view.value === 'browse' && hasList());
   const shown = computed(() => {
     const listed = isListShown.value ? state.list.value : [];
     return new Set([...tree.flatTree.value.map(selKey), ...listed.map(({ id }) => selKey({ id }))]);

@@ -328,6 +328,9 @@ export const selfTestBrowseApi: Suite = async ({ assert }) => {
       await tree.toggleTreeFold();
       await pick('q');
       assert.deepEqual(selection.selectedIds.value, ['q']);
+      tree.switchMode();
+      selection.ensureRowSelected('');
+      assert.deepEqual(selection.selectedIds.value, []);
     });
   });
 
