@@ -312,6 +312,19 @@ test('of a table, a reviewer takes out the chosen cells alone, and a row with th
   expect(textsOf(now)).toEqual(['c', 'd', 'end']);
 });
 
+test('rows that were put into a table of a text box go when that is refused', () => {
+  const added = `<w:trPr><w:ins w:id="1" w:author="Ann"/></w:trPr>${cell('new')}${cell('')}`;
+  const text = tableOf(cell('a') + cell('b'), added) + line(word('end'));
+  const box = `<w:r><w:pict><v:shape style="width:9pt;height:9pt"><v:textbox><w:txbxContent>${text}</w:txbxContent></v:textbox></v:shape></w:pict></w:r>`;
+  const { main } = settleAll(readDocument(bareText(line(box))), 'reject');
+  expect(Array.from(paragraphsIn(main.blocks, { boxes: true }), ({ runs }) => textOf(runs))).toEqual([
+    '',
+    'a',
+    'b',
+    'end',
+  ]);
+});
+
 test('merged cells keep their text when their first row goes, and a table of text keeps all that was in it', () => {
   const merged = [cell('label', '<w:vMerge w:val="restart"/>') + cell('b'), cell('', '<w:vMerge/>') + cell('d')];
   const doc = readDocument(bareText(tableOf(...merged) + line(word('a,'), float, word('b'), field(word('1,2')))));

@@ -7,6 +7,7 @@ import {
   blockAt,
   changeAt,
   changeParagraph,
+  containersIn,
   paragraphsIn,
   placeOf,
   type Point,
@@ -121,8 +122,14 @@ function settledRows(blocks: readonly Block[], verdict: Verdict, isDue: (row: Ro
     const isSame = trPr === row.trPr && cells.every((cell, i) => cell === row.cells[i]);
     return [isSame ? row : edited(row, { trPr, cells })];
   };
+  const inBoxes = (block: Block): Block =>
+    containersIn(block).reduce(
+      (now, { path }) =>
+        changeAt(now, [...path, 'blocks'], (old) => settledRows(old as readonly Block[], verdict, isDue)),
+      block,
+    );
   const changed = blocks.flatMap((block): Block[] => {
-    if (block.t !== 'tbl') return [block];
+    if (block.t !== 'tbl') return [inBoxes(block)];
     const rows = block.rows.flatMap(inRow);
     if (rows.length === 0) return [];
     const isSame = rows.length === block.rows.length && rows.every((row, i) => row === block.rows[i]);
