@@ -51,6 +51,7 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
         if (retryable !== true || waitMs > longestMs || repeats === MOST_REPEATS || stopped.aborted) throw error;
         report(error, 'sending again after: ');
         await pause(waitMs, stopped);
+        if (stopped.aborted) throw error;
       }
     }
   }
@@ -109,6 +110,8 @@ export function createReplies(plugin: string, ctx: PluginContext, stopped: Abort
         for (const file of files) await sendFile(chat, file);
       } catch (error) {
         report(error);
+        // Where the program is closing, the host notes that this message is still to be answered.
+        if (stopped.aborted) await ctx.handle(message);
       }
     },
 

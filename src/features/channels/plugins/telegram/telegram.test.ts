@@ -161,6 +161,17 @@ test('a long answer survives a rate limit, and a restart answers nothing twice',
   expect(next.turns).toEqual([]);
 });
 
+test('a chat hears after a restart that its answer, which Telegram was too busy for, was lost', async () => {
+  const { platform, host, paths, section, turns } = await connected();
+  platform.refusals.push({ method: 'sendMessage', status: 429, description: 'Too Many Requests', retryAfter: 60 });
+  platform.say({ text: 'Go' });
+  await expect.poll(() => platform.refusals).toEqual([]);
+  await host.stop();
+  await startChannel('telegram', section, undefined, paths);
+  await expect.poll(platform.texts).toEqual([t('plugins.turnLost')]);
+  expect(turns).toEqual(['Go']);
+});
+
 test('a question that Telegram is too busy for arrives a moment later', async () => {
   const { platform, host } = await connected();
   platform.refusals.push({ method: 'sendMessage', status: 429, description: 'Too Many Requests', retryAfter: 1 });
