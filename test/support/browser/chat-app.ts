@@ -61,6 +61,8 @@ export function heldSession(home: TempHome, turns: number, more = ''): Session {
     session.addMessage(assistantMessage(`Answer ${turn}${more}`));
   }
   session.flushSync();
+  // Sessions are listed by their last message, so the next one's must not be of the same millisecond.
+  for (const now = Date.now(); Date.now() === now;);
   return session;
 }
 
