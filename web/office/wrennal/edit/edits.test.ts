@@ -301,6 +301,25 @@ test('both halves of a paragraph get back the settings that a reviewer had chang
   expect(allOf(settleAll(split, 'reject')).map(({ pPr }) => pPr.align)).toEqual([undefined, undefined]);
 });
 
+/** The document as it is in its saved file. */
+async function again(doc: Doc): Promise<Doc> {
+  const { files } = await saveDocument(doc, 'docx');
+  return readDocument(await open(new Uint8Array(await (await write(files)).arrayBuffer())));
+}
+
+test('an empty line gets its own settings back when what a reviewer pasted there is refused', async () => {
+  vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
+  const centred = (text: string) => line('<w:pPr><w:jc w:val="center"/></w:pPr>', word(text));
+  const read = readDocument(bareText(centred('one') + centred('two') + line() + line(word('end'))));
+  const doc = { ...read, settings: { ...read.settings, trackChanges: true } };
+  const at = { key: allOf(doc)[2]?.key ?? 0, o: 0 };
+  const pasted = pasteAt({ doc, at }, doc, copied(doc, stretch(doc, [0, 0], [1, 3]))).doc;
+  const aligned = (now: Doc) => allOf(now).map(({ pPr }) => pPr.align);
+  expect(aligned(pasted)).toEqual(['center', 'center', 'center', 'center', undefined]);
+  for (const now of [pasted, await again(pasted)])
+    expect(aligned(settleAll(now, 'reject'))).toEqual(['center', 'center', undefined, undefined]);
+});
+
 test('of a table, a reviewer takes out the chosen cells alone, and a row with the last change in it', () => {
   const doc = readDocument(bareText(tableOf(cell('a') + cell('b'), cell('c') + cell('d')) + line(word('end'))));
   const column = deleteSelection(doc, stretch(doc, [0, 1], [2, 0]), REVISION).doc;
@@ -384,10 +403,6 @@ test('each of several changes in a paragraph is found where it stands', async ()
 
 test('tracked formatting is saved with what it replaced, and can be refused in the saved file', async () => {
   vi.spyOn(reviewer, 'name', 'get').mockReturnValue('Ann');
-  const again = async (doc: Doc): Promise<Doc> => {
-    const { files } = await saveDocument(doc, 'docx');
-    return readDocument(await open(new Uint8Array(await (await write(files)).arrayBuffer())));
-  };
   const letter = readDocument(await open(new Uint8Array(readFileSync(await letterFile()))));
   const doc = { ...letter, settings: { ...letter.settings, trackChanges: true } };
   const all = wholeOf(Array.from(paragraphsIn(doc.main.blocks)).slice(0, 3)) as Selection;

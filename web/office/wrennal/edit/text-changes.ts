@@ -230,9 +230,13 @@ export function insertBlocks(doc: Doc, at: Point, added: readonly Block[]): Edit
   // A table is always followed by a paragraph.
   const last = blocks.at(-1);
   const takesPlace = isEmpty && last?.t === 'p';
-  const { ins } = p.pPr;
-  // The end of the paragraph whose place is taken was there before.
-  const end = takesPlace && revision ? [edited(last, { pPr: changedProps(last.pPr, { ins }) })] : [];
+  const { ins, change } = p.pPr;
+  // The end of the paragraph whose place is taken was there before, and gets its settings back when this is refused.
+  const asBefore = (pPr: ParaProps): ParaProps =>
+    revision && !equal(pPr, p.pPr)
+      ? changedProps(pPr, { change: change?.before ? change : { ...revision, before: p.pPr } })
+      : pPr;
+  const end = takesPlace && revision ? [edited(last, { pPr: asBefore(changedProps(last.pPr, { ins })) })] : [];
   const ended = end.length > 0 ? [...blocks.slice(0, -1), ...end] : blocks;
   // So were its pictures beside the text, and the marks of fields and bookmarks.
   const heir = takesPlace && p.runs.length > 0 ? ended.findIndex(({ t }) => t === 'p') : -1;
