@@ -12,7 +12,7 @@ import { Cell, type CellValue } from '../model/cell.ts';
 import { hashPassword, isPassword } from '../model/password.ts';
 import { parseRange, rangeName } from '../model/ranges.ts';
 import type { Validation } from '../model/rules.ts';
-import type { ColumnFilter } from '../model/tables.ts';
+import type { ColumnFilter, Table } from '../model/tables.ts';
 import type { ProtectedAction, Sheet } from '../model/workbook.ts';
 import { headerParts, marksOf, partsOf } from '../print/header-text.ts';
 import { newWorkbook } from '../read/open-workbook.ts';
@@ -333,6 +333,25 @@ test('the filter of a table has all its rows but the totals, also those that com
   // A file may bring one that has none.
   wb.tx('Read', () => wb.history.set(sheet, 'tables', [{ ...table!, range: range('A1:C2') }]));
   wb.tx('Delete', () => deleteRows(sheet, 8, 1));
+});
+
+test('a table whose totals were taken away gets all of them back', () => {
+  const sheet = sheetWith([
+    ['Item', 'Price', 'Size'],
+    ['Tea', 3, 5],
+  ]);
+  const { wb } = sheet;
+  wb.tx('Table', () => addTable(sheet, range('A1:C2'), true));
+  const [{ columns, ...table }] = sheet.tables as [Table];
+  const functions = [undefined, 'max', 'average'];
+  const withTotals = columns.map((column, i) => (functions[i] ? { ...column, total: { fn: functions[i] } } : column));
+  wb.tx('Read', () => wb.history.set(sheet, 'tables', [{ ...table, columns: withTotals }]));
+  for (let times = 0; times < 3; times++) wb.tx('Totals', () => toggleTotals(sheet, sheet.tables[0]!));
+  expect(sheet.get(2, 0)?.v).toBe('Total');
+  expect([1, 2].map((c) => sheet.get(2, c)?.f?.text)).toEqual([
+    'SUBTOTAL(104,Table1[Price])',
+    'SUBTOTAL(101,Table1[Size])',
+  ]);
 });
 
 test('running totals go on row by row in a table that grows, and shares go on to be of everything', async () => {

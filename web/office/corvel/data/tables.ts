@@ -11,6 +11,18 @@ import { applyFilters, filtersOf } from './filter.ts';
 
 const STYLE = 'TableStyleMedium2';
 
+/** By which numbers SUBTOTAL knows the functions of totals, without hidden rows. */
+const SUBTOTALS: ReadonlyMap<string, number> = new Map([
+  ['average', 101],
+  ['countNums', 102],
+  ['count', 103],
+  ['max', 104],
+  ['min', 105],
+  ['stdDev', 107],
+  ['sum', 109],
+  ['var', 110],
+]);
+
 /** A name that nothing else in the workbook has, as "Table3". */
 export function freeName(wb: Workbook, stem = 'Table'): string {
   const taken = new Set([
@@ -134,17 +146,22 @@ export function toggleTotals(sheet: Sheet, table: Table): void {
   });
   if (!isFree) insertRows(sheet, r, 1);
   const last = columns.length - 1;
-  const isNumber = typeof sheet.get(range.r2, range.c2)?.v === 'number';
-  const name = columns[last]?.name ?? '';
-  const fn = isNumber ? 'sum' : 'count';
-  const quoted = name.replace(/['#@[\]]/g, "'$&");
-  const formula = { text: `SUBTOTAL(${isNumber ? 109 : 103},${table.name}[${quoted}])`, r, c: range.c2 };
-  sheet.put(r, range.c1, new Cell('Total', sheet.styleNumber(r, range.c1)));
-  sheet.put(r, range.c2, new Cell(null, sheet.styleNumber(range.r2, range.c2), formula));
+  const fn = typeof sheet.get(range.r2, range.c2)?.v === 'number' ? 'sum' : 'count';
+  // Those that it had before come back.
   const totals = columns.map((column, i) => {
+    if (SUBTOTALS.has(column.total?.fn ?? '')) return column;
     if (i === last) return edited(column, { total: { fn } });
-    return i === 0 ? edited(column, { total: { label: 'Total' } }) : column;
+    return i === 0 && !column.total?.label ? edited(column, { total: { label: 'Total' } }) : column;
   });
+  for (const [i, { name, total }] of totals.entries()) {
+    const c = range.c1 + i;
+    const code = SUBTOTALS.get(total?.fn ?? '');
+    if (code) {
+      const quoted = name.replace(/['#@[\]]/g, "'$&");
+      const formula = { text: `SUBTOTAL(${code},${table.name}[${quoted}])`, r, c };
+      sheet.put(r, c, new Cell(null, sheet.styleNumber(range.r2, c), formula));
+    } else if (total?.label) sheet.put(r, c, new Cell(total.label, sheet.styleNumber(r, c)));
+  }
   const now = sheet.tables.find(({ id }) => id === table.id) ?? table;
   changeTable(sheet, now, { range: { ...now.range, r2: r }, totalsRow: true, columns: totals });
 }
