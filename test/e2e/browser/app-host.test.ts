@@ -4,7 +4,7 @@ import { connect, type Socket } from 'node:net';
 import { join } from 'node:path';
 import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { openPage } from '../../support/browser/page.ts';
+import { openPage, SERVER_AWAY } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, startShellServer, withOs } from '../../support/browser/shell.ts';
 import { whenDone } from '../../support/lifetime.ts';
 import { type Loopback, serve } from '../../support/loopback.ts';
@@ -151,7 +151,7 @@ test('a window that is closed while it mounts cleans up afterwards', async () =>
 });
 
 test('the shell works under a sub-path behind a proxy, and reconnects to a restarted server', async () => {
-  const page = await openPage({ expectedErrors: [/WebSocket|502/] });
+  const page = await openPage({ expectedErrors: [SERVER_AWAY, /502/] });
   const inner = (url = '') => (url.startsWith('/desk/') ? url.slice('/desk'.length) : '/outside-the-sub-path');
   const readdressed = ({ headers }: IncomingMessage) => ({ ...headers, host: `127.0.0.1:${server.port}` });
   const proxy: Loopback = await serve((req, res) => {

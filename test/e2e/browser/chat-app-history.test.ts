@@ -2,11 +2,10 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { chatIn, heldAnswer, heldSession, storedSession } from '../../support/browser/chat-app.ts';
+import { SERVER_AWAY } from '../../support/browser/page.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { call } from '../../support/model.ts';
 import { startWebProgram } from '../../support/program.ts';
-
-const SERVER_AWAY = [/WebSocket/, /ERR_CONNECTION/, /Failed to fetch/];
 
 test('in a session of 2,000 messages, paging keeps the place and the outline reaches the first question', async () => {
   const { home, openApp } = await openShell();
@@ -85,7 +84,7 @@ test('a session that another process holds can be read, and taken over', async (
 
 test('when the server stops in mid-turn, neither the queue nor what is being typed is lost', async () => {
   const steps = [heldAnswer('Cut short'), 'Queued, answered.', 'Typed, answered.'];
-  const { page, home, server, openApp } = await openShell({ steps, expectedErrors: SERVER_AWAY });
+  const { page, home, server, openApp } = await openShell({ steps, expectedErrors: [SERVER_AWAY] });
   const chat = chatIn(await openApp('chat'));
   await chat.say('Begin');
   await chat.replies.getByText('Cut short').waitFor();

@@ -3,12 +3,11 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { openChatPane, paneOf } from '../../support/browser/chat-pane.ts';
+import { SERVER_AWAY } from '../../support/browser/page.ts';
 import { loadShell, withOs } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
 import { startWebProgram } from '../../support/program.ts';
-
-const OFFLINE = [/WebSocket|net::ERR_|Failed to fetch/];
 
 async function dropFile(target: Locator): Promise<void> {
   const dataTransfer = await target.page().evaluateHandle(() => {
@@ -110,7 +109,7 @@ test('when the server dies in mid-turn, nothing typed is lost and the chat goes 
   const held = heldAnswer('Never');
   const { page, pane, input, send, server, home } = await openChatPane({
     steps: [held.step, 'Back', 'Again'],
-    expectedErrors: OFFLINE,
+    expectedErrors: [SERVER_AWAY],
   });
   await send('Work');
   await held.asked;

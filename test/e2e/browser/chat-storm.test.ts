@@ -5,7 +5,7 @@ import { asRecord, parseJson } from '../../../src/common/json.ts';
 import type { Message } from '../../../src/common/message/record.ts';
 import { chatIn } from '../../support/browser/chat-app.ts';
 import { breakableLine } from '../../support/browser/dead-line.ts';
-import { openPage } from '../../support/browser/page.ts';
+import { openPage, SERVER_AWAY } from '../../support/browser/page.ts';
 import { loadShell, openApp, startShellServer } from '../../support/browser/shell.ts';
 
 const STEPS = 200;
@@ -49,7 +49,7 @@ test('after two hundred steps at random, every word was sent once or still stand
   const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)] as T;
   const answer = () => new Promise<string>((resolve) => setTimeout(resolve, random() * 400, 'Well.'));
   const { server, home } = await startShellServer({ steps: Array.from({ length: 3 * STEPS }, () => answer) });
-  const page = await openPage({ expectedErrors: [/WebSocket|ERR_|Failed to fetch/] });
+  const page = await openPage({ expectedErrors: [SERVER_AWAY] });
   const line = await breakableLine(page);
   await loadShell(page, server.url);
   const words: string[] = [];

@@ -7,7 +7,7 @@ import { zhCN } from '../../../web/core/i18n/zh-CN.ts';
 import { endBackgroundServer, stopBackgroundServer } from '../../support/background-server.ts';
 import { freePort } from '../../support/loopback.ts';
 import { chatIn } from '../../support/browser/chat-app.ts';
-import { openPage } from '../../support/browser/page.ts';
+import { openPage, SERVER_AWAY } from '../../support/browser/page.ts';
 import { loadShell, openApp } from '../../support/browser/shell.ts';
 import { tempHome, writeTree } from '../../support/home.ts';
 import { smallServer } from '../../support/mcp.ts';
@@ -18,9 +18,6 @@ const LANGUAGES = [
   { locale: 'en-US', words: en, tour: TOUR_L.en },
   { locale: 'zh-CN', words: zhCN, tour: TOUR_L['zh-CN'] },
 ];
-
-/** What a page says of a server that is restarting under it. */
-const SERVER_AWAY = /ERR_CONNECTION_(REFUSED|RESET)|WebSocket connection/;
 
 const COUNTER = {
   'SKILL.md': '---\nname: counter\ndescription: Counts clicks\ntype: ostrel-app\n---\n',

@@ -6,6 +6,7 @@ import type { AppVerifyResult } from '../../../src/common/app-verify.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { paneOf } from '../../support/browser/chat-pane.ts';
 import { firstBase, holdUploads, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import { SERVER_AWAY } from '../../support/browser/page.ts';
 import { openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 import { call, heldAnswer } from '../../support/model.ts';
@@ -98,7 +99,7 @@ test('a folder is imported as it is, unasked, and can be paused, cancelled and l
 });
 
 test('an import goes on when the server is back', async () => {
-  const { page, openApp, server, home } = await openShell({ expectedErrors: [/WebSocket|ERR_CONNECTION/] });
+  const { page, openApp, server, home } = await openShell({ expectedErrors: [SERVER_AWAY] });
   const window = await openApp('knowledge');
   const notes = Array.from({ length: 20 }, (_, at) => [`papers/note-${at + 1}.md`, `# Note ${at + 1}`]);
   const folder = join(writeTree(tempDir(), Object.fromEntries(notes)), 'papers');

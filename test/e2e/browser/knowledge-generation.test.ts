@@ -2,6 +2,7 @@ import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { invokeKnowledge, newBoard } from '../../support/browser/knowledge-app.ts';
+import { SERVER_AWAY } from '../../support/browser/page.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { mediaProvider } from '../../support/media-provider.ts';
 import { call, heldAnswer } from '../../support/model.ts';
@@ -21,7 +22,7 @@ test('what a new board has ordered arrives, though the user goes elsewhere and t
   const media = await mediaProvider();
   const { page, home, server, openApp } = await openShell({
     config: { llm: { providers: { media: media.settings } } },
-    expectedErrors: [/WebSocket|ERR_CONNECTION|Failed to fetch/],
+    expectedErrors: [SERVER_AWAY],
   });
   const window = await openApp('knowledge');
   let stage = await newBoard(window);

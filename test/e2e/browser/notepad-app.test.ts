@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { SERVER_AWAY } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, type ShellSetup, withOs } from '../../support/browser/shell.ts';
 import { call } from '../../support/model.ts';
 
@@ -145,8 +146,7 @@ test('an answer goes to the passage that it is about, wherever that is now, and 
 });
 
 test('drafts outlive a reload and a crash of the server, and unsaved edits keep the window open', async () => {
-  // The page tells of the server that is away.
-  const expectedErrors = [/ERR_CONNECTION_(REFUSED|RESET)|WebSocket connection/];
+  const expectedErrors = [SERVER_AWAY];
   const { page, window, server, home, answer, tab } = await openNotepad({ files: { 'a.txt': 'A' }, expectedErrors });
   await page.keyboard.type('A draft');
   await window.getByText('Draft saved').waitFor();

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { endBackgroundServer } from '../../support/background-server.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
+import { SERVER_AWAY } from '../../support/browser/page.ts';
 import { openShell } from '../../support/browser/shell.ts';
 
 test('conversations are found, exported and deleted', async () => {
@@ -42,7 +43,7 @@ test('conversations are found, exported and deleted', async () => {
 
 test('the system app shows what runs, and restarts the program', async () => {
   const { page, server, openApp } = await openShell({
-    expectedErrors: [/ERR_CONNECTION_(REFUSED|RESET)|WebSocket connection/],
+    expectedErrors: [SERVER_AWAY],
   });
   endBackgroundServer();
   const system = await openApp('system');

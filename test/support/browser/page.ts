@@ -32,6 +32,9 @@ async function launchShell(): Promise<Browser> {
 
 let sharedBrowser: Promise<Browser> | undefined;
 
+/** What pages report while their server is away, in whichever way the connections to it end. */
+export const SERVER_AWAY = /WebSocket|net::ERR_|Failed to fetch/;
+
 /** A page in a browser context of its own. Any uncaught error or console error in it fails the test. */
 export async function openPage({ expectedErrors = [], args, ...options }: PageOptions = {}): Promise<Page> {
   const browser = await (args ? launchChromium(args) : (sharedBrowser ??= launchShell()));
