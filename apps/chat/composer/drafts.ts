@@ -3,19 +3,34 @@ import { textMessage } from '../../../web/chat/conversation/message.ts';
 import type { ComposerFields } from './fields.ts';
 import type { StoredDraft } from './stored-draft.ts';
 
+interface Draft {
+  message: ComposedMessage;
+  hint: string;
+  /** What the storage held of it then. */
+  text: string;
+}
+
 /** Remembers the whole composer of each chat that the window has shown, for as long as it is open. */
 export function createDrafts(fields: ComposerFields, stored: StoredDraft) {
-  const drafts = new Map<string, { message: ComposedMessage; hint: string }>();
+  const drafts = new Map<string, Draft>();
 
   function saveDraft(): void {
-    const draft = { message: fields.snapshotComposer(), hint: fields.content.composeHint };
-    if (fields.hasContent.value) drafts.set(stored.draftId(), draft);
-    else drafts.delete(stored.draftId());
+    const id = stored.draftId();
+    const draft = {
+      message: fields.snapshotComposer(),
+      hint: fields.content.composeHint,
+      text: stored.readChatDraft(),
+    };
+    if (fields.hasContent.value) drafts.set(id, draft);
+    else drafts.delete(id);
   }
 
   function restoreDraft(): void {
-    const draft = drafts.get(stored.draftId());
-    fields.applyComposer(draft?.message ?? textMessage(stored.readChatDraft()), draft?.hint);
+    const [draft, text] = [drafts.get(stored.draftId()), stored.readChatDraft()];
+    if (!draft) return fields.applyComposer(textMessage(text));
+    // Another window may have shown the chat since, and have sent the text or gone on writing.
+    const isCurrent = draft.text === text;
+    fields.applyComposer(isCurrent ? draft.message : { ...draft.message, text, mentions: [] }, draft.hint);
   }
 
   return {

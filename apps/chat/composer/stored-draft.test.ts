@@ -4,6 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope, nextTick, reactive } from 'vue';
 import type { Shell } from '../../../web/app-kit/shell.ts';
 import type { WindowOptions } from '../../../web/core/records/window.ts';
+import { createDrafts } from './drafts.ts';
 import { createComposerFields } from './fields.ts';
 import { createStoredDraft } from './stored-draft.ts';
 
@@ -28,12 +29,14 @@ function openComposer(sid = '') {
   store.windows.push(win);
   const write = (id: string, text: string) => (text ? stored.set(id, text) : stored.delete(id));
   const composerDraft = { write, read: (id: string) => stored.get(id) ?? '' };
-  const shell = { win, os: { state: store, composerDraft, voice: { targets: () => true } } } as unknown as Shell;
+  const os = { state: store, composerDraft, voice: { targets: () => true }, pick: { reveal: () => {} } };
+  const shell = { win, os } as unknown as Shell;
   const state = reactive({ sid, readonly: false, isNew: !sid });
   const fields = createComposerFields(shell);
   const scope = effectScope();
   const draft = scope.run(() => createStoredDraft(shell, state, fields, () => state.isNew));
   fields.content.input = draft?.readChatDraft() ?? '';
+  const remembered = draft && createDrafts(fields, draft);
   onTestFinished(() => scope.stop());
 
   return {
@@ -45,6 +48,7 @@ function openComposer(sid = '') {
       scope.stop();
     },
     drafts: () => Object.fromEntries(stored),
+    goTo: (next: string) => remembered?.across(() => void (state.sid = next)),
     async dictate(words: string) {
       Object.assign(store, { voice: { text: '', partial: '' }, voiceClose: 'open' });
       await nextTick();
@@ -124,3 +128,20 @@ test('a dictation stays with the session in which it began', async () => {
   await endDictation('commit');
   expect(drafts()).toEqual({ 'chat:s1': 'Spoken', 'chat:s2': 'Typed' });
 });
+
+test.each(['Half a thought, and the other half', ''])(
+  'a window that comes back to a chat has %j from another window',
+  (text) => {
+    const one = openComposer('s1');
+    one.content.input = 'Half a thought';
+    one.goTo('s2');
+    const two = openComposer('s1');
+    expect(two.content.input).toBe('Half a thought');
+    two.content.input = text;
+    two.goTo('s3');
+    one.goTo('s1');
+    expect(one.content.input).toBe(text);
+    one.goTo('s2');
+    expect(one.drafts()).toEqual(text ? { 'chat:s1': text } : {});
+  },
+);
