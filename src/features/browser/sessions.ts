@@ -1,4 +1,5 @@
 import { createCommands } from './session/commands.ts';
+import type { BrowserOperations } from './session/connect.ts';
 import { createLifecycle } from './session/lifecycle.ts';
 import { createNavigation } from './session/navigation.ts';
 import { createRecords } from './session/records.ts';
@@ -6,18 +7,19 @@ import type { BrowserSettings, RequestGuard } from './session/state.ts';
 
 export type BrowserSessions = ReturnType<typeof createBrowserSessions>;
 
-interface BrowserSessionsOptions {
+interface BrowserSessionsOptions extends Partial<BrowserOperations> {
   getConfig?: () => BrowserSettings;
   /** Holds over the configuration's value. 0 never closes the browser for being idle. */
   idleTimeoutMs?: number;
 }
 
 /** One browser with its tabs. It is started or attached to on first use, and again whenever it has gone. */
-export function createBrowserSessions({ getConfig = () => ({}), idleTimeoutMs }: BrowserSessionsOptions = {}) {
+export function createBrowserSessions(options: BrowserSessionsOptions = {}) {
+  const { getConfig = () => ({}), idleTimeoutMs, ...operations } = options;
   let guard: RequestGuard | undefined;
   const getSettings = () => (idleTimeoutMs === undefined ? getConfig() : { ...getConfig(), idleTimeoutMs });
 
-  const lifecycle = createLifecycle(getSettings, (url) => (guard ? guard(url) : true));
+  const lifecycle = createLifecycle(getSettings, (url) => (guard ? guard(url) : true), operations);
   const commands = createCommands(lifecycle);
 
   return {

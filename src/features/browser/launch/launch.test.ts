@@ -85,9 +85,25 @@ test('without a usable browser the failure says what to do', () => {
 });
 
 test('the sandbox is switched off for root alone', () => {
-  const options = { executable: 'chromium', userDataDir: '/p', profileDirectory: 'Default' };
+  const options = { executablePath: 'chromium', userDataDir: '/p' };
   expect(chromeArguments(options, true)).toContain('--no-sandbox');
   expect(chromeArguments(options, false)).not.toContain('--no-sandbox');
+});
+
+test('further switches go to the browser with its own', () => {
+  const extraArgs = ['--mute-audio', '--lang=de'];
+  const args = chromeArguments({ executablePath: 'chromium', userDataDir: '/p', extraArgs, headless: true }, false);
+  expect(args).toEqual([
+    '--user-data-dir=/p',
+    '--profile-directory=Default',
+    '--remote-debugging-port=0',
+    '--no-first-run',
+    '--no-default-browser-check',
+    ...extraArgs,
+    '--renderer-process-limit=8',
+    '--headless=new',
+    '--disable-gpu',
+  ]);
 });
 
 test("an old port file does not lead to somebody else's browser", async () => {

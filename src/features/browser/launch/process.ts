@@ -5,7 +5,6 @@ import { killTree } from '../../../platform/foundation/kill-tree.ts';
 import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import { type Cancellable, checkAborted, ignore } from '../cdp/protocol.ts';
 import { type DebugPort, readDevToolsPort } from './debug-port.ts';
-import type { BrowserLaunch } from './plan.ts';
 
 const STDERR_KEPT = 4000;
 const KILL_GRACE_MS = 2000;
@@ -16,12 +15,18 @@ const PROFILE_IN_USE = 21;
 /** A browser runs in a process group of its own wherever there are any, so that its helpers can be ended with it. */
 export const DETACHED = process.platform !== 'win32';
 
-export interface SpawnOptions
-  extends Cancellable, Pick<BrowserLaunch, 'executable' | 'userDataDir' | 'profileDirectory'> {
+export interface SpawnOptions extends Cancellable {
+  executablePath: string;
+  userDataDir: string;
+  profileDirectory?: string;
   headless?: boolean;
   maximize?: boolean;
   /** 0 leaves the browser's own limit. */
   rendererProcessLimit?: number;
+  /** Switches beyond those that every browser gets. */
+  extraArgs?: readonly string[];
+  /** Whether a window comes to the front. */
+  activate?: boolean;
 }
 
 export interface SpawnedBrowser extends DebugPort {
@@ -34,16 +39,18 @@ export function sandboxArguments(asRoot = process.getuid?.() === 0): string[] {
 }
 
 export function chromeArguments(options: SpawnOptions, asRoot?: boolean): string[] {
-  const { userDataDir, profileDirectory, headless = false, maximize = true, rendererProcessLimit = 8 } = options;
+  const { userDataDir, profileDirectory, extraArgs = [], headless = false, maximize = true } = options;
+  const { rendererProcessLimit = 8 } = options;
   const limited = Number.isInteger(rendererProcessLimit) && rendererProcessLimit >= 1;
   // No switch hides the automation: the browser would answer it with a warning bar. The masking script does that.
   return [
     `--user-data-dir=${userDataDir}`,
-    `--profile-directory=${profileDirectory}`,
+    `--profile-directory=${profileDirectory || 'Default'}`,
     '--remote-debugging-port=0',
     '--no-first-run',
     '--no-default-browser-check',
     ...sandboxArguments(asRoot),
+    ...extraArgs,
     ...(limited ? [`--renderer-process-limit=${rendererProcessLimit}`] : []),
     ...(headless ? ['--headless=new', '--disable-gpu'] : []),
     ...(!headless && maximize ? ['--start-maximized'] : []),
@@ -52,12 +59,12 @@ export function chromeArguments(options: SpawnOptions, asRoot?: boolean): string
 
 /** Starts a browser and waits for its debugging port. From then on it is the caller's, and the signal has no hold on it. */
 export async function spawnChrome(options: SpawnOptions): Promise<SpawnedBrowser> {
-  const { executable, userDataDir, headless, signal } = options;
+  const { executablePath, userDataDir, headless, activate = true, signal } = options;
   // The user's own profile exists already, and the browser itself reports a folder that it cannot use.
   await mkdir(userDataDir, { recursive: true, mode: 0o700 }).catch(ignore);
   checkAborted(signal);
 
-  const child = spawn(executable, chromeArguments(options), {
+  const child = spawn(executablePath, chromeArguments(options), {
     stdio: ['ignore', 'ignore', 'pipe'],
     detached: DETACHED,
   });
@@ -74,7 +81,7 @@ export async function spawnChrome(options: SpawnOptions): Promise<SpawnedBrowser
   process.once('exit', kill);
   try {
     const port = await Promise.race([readDevToolsPort(userDataDir, { signal: polling.signal }), failure.promise]);
-    if (!headless) activateBrowserWindow(executable);
+    if (activate && !headless) activateBrowserWindow(executablePath);
     return { ...port, child };
   } catch (error) {
     kill();

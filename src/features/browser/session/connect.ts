@@ -1,45 +1,73 @@
+import type { ChildProcess } from 'node:child_process';
 import { codedError, errorMessage, hasErrorCode } from '../../../common/errors.ts';
 import { connectCdp } from '../cdp/connection.ts';
+import { getBrowserWsUrl } from '../cdp/endpoints.ts';
 import { type Cancellable, checkAborted } from '../cdp/protocol.ts';
 import { type DebugPort, probeDebugPort, tryReadActiveDevToolsPort } from '../launch/debug-port.ts';
 import { type BrowserLaunch, resolveBrowserLaunch } from '../launch/plan.ts';
-import { killChromeNow, spawnChrome, type SpawnOptions } from '../launch/process.ts';
+import { killChromeNow, spawnChrome, type SpawnedBrowser, type SpawnOptions } from '../launch/process.ts';
 import type { BrowserSettings, Origin } from './state.ts';
 
+/** What finds, starts, reaches and ends a browser. A session set can be given others in their place. */
+export interface BrowserOperations {
+  tryReadActiveDevToolsPort(userDataDir: string): Promise<Pick<DebugPort, 'port'> | null>;
+  probeDebugPort: typeof probeDebugPort;
+  spawnChrome(options: SpawnOptions): Promise<Pick<SpawnedBrowser, 'child' | 'port'>>;
+  getBrowserWsUrl: typeof getBrowserWsUrl;
+  connectCdp: typeof connectCdp;
+  killChrome(child: ChildProcess): void;
+}
+
+type Connecting = Omit<BrowserOperations, 'killChrome'>;
+
+const OWN: Connecting = { tryReadActiveDevToolsPort, probeDebugPort, spawnChrome, getBrowserWsUrl, connectCdp };
+
 /** Connects to the browser that the settings describe: one that listens already, or else a new one. */
-export async function connectBrowser(settings: BrowserSettings, { signal }: Cancellable): Promise<Origin> {
+export async function connectBrowser(
+  settings: BrowserSettings,
+  { signal }: Cancellable,
+  given: Partial<Connecting> = {},
+): Promise<Origin> {
+  const operations = { ...OWN, ...given };
+  const attach = async (debugPort: number) => {
+    const { port, wsUrl } = await operations.probeDebugPort(debugPort, { signal });
+    return { port, cdp: await operations.connectCdp(wsUrl, { signal }) };
+  };
   const { attachPort = 0, headless, maximize, rendererProcessLimit } = settings;
   if (attachPort > 0) {
-    const { port, wsUrl } = await probeDebugPort(attachPort, { signal });
-    const cdp = await connectCdp(wsUrl, { signal });
-    return { port, cdp, executable: '', userDataDir: '', profileMode: 'attach', kind: '', note: 'attachPort' };
+    const reached = await attach(attachPort);
+    return { ...reached, executable: '', userDataDir: '', profileMode: 'attach', kind: '', note: 'attachPort' };
   }
 
   const plan = resolveBrowserLaunch(settings);
-  const join = async ({ port, wsUrl }: DebugPort, remark: string): Promise<Origin> => ({
+  const { executable: executablePath, userDataDir, profileDirectory } = plan;
+  const join = async ({ port }: Pick<DebugPort, 'port'>, remark: string): Promise<Origin> => ({
     ...plan,
-    port,
-    cdp: await connectCdp(wsUrl, { signal }),
+    ...(await attach(port)),
     note: [plan.note, remark].filter(Boolean).join('; '),
   });
 
-  const running = await tryReadActiveDevToolsPort(plan.userDataDir);
+  const running = await operations.tryReadActiveDevToolsPort(userDataDir);
   if (running) return join(running, 'attached existing DevTools');
   try {
-    return { ...plan, ...(await start({ ...plan, headless, maximize, rendererProcessLimit, signal })) };
+    const profile = { executablePath, userDataDir, profileDirectory };
+    const options = { ...profile, headless, maximize, rendererProcessLimit, activate: !headless, signal };
+    return { ...plan, ...(await start(options, operations)) };
   } catch (error) {
     checkAborted(signal);
     // Another instance of the program may have won the race for the profile.
-    const winner = await tryReadActiveDevToolsPort(plan.userDataDir);
+    const winner = await operations.tryReadActiveDevToolsPort(userDataDir);
     if (winner) return join(winner, 'attached after profile busy');
     throw hasErrorCode(error, 'PROFILE_BUSY') || plan.profileMode === 'system' ? profileBusy(plan, error) : error;
   }
 }
 
-async function start(options: SpawnOptions): Promise<Pick<Origin, 'port' | 'cdp' | 'child'>> {
-  const { child, port, wsUrl } = await spawnChrome(options);
+async function start(options: SpawnOptions, operations: Connecting): Promise<Pick<Origin, 'port' | 'cdp' | 'child'>> {
+  const { signal } = options;
+  const { child, port } = await operations.spawnChrome(options);
   try {
-    return { port, child, cdp: await connectCdp(wsUrl, { signal: options.signal }) };
+    const wsUrl = await operations.getBrowserWsUrl(port, { signal });
+    return { port, child, cdp: await operations.connectCdp(wsUrl, { signal }) };
   } catch (error) {
     killChromeNow(child);
     throw error;

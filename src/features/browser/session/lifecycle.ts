@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { type Cancellable, ignore } from '../cdp/protocol.ts';
 import { hasExited, killChrome, killChromeNow, waitChildGone } from '../launch/process.ts';
+import type { BrowserOperations } from './connect.ts';
 import { followPages } from './page-events.ts';
 import { type Browser, type BrowserSettings, createBrowserState, type RequestGuard } from './state.ts';
 import { maximizeWindow, setupBrowser } from './targets.ts';
@@ -18,7 +19,11 @@ export interface StartOptions extends Cancellable {
 export type Lifecycle = ReturnType<typeof createLifecycle>;
 
 /** Keeps at most one browser: gets it on demand, and lets it go when it is idle, lost or the program ends. */
-export function createLifecycle(ownSettings: () => BrowserSettings, guard: RequestGuard) {
+export function createLifecycle(
+  ownSettings: () => BrowserSettings,
+  guard: RequestGuard,
+  operations: Partial<BrowserOperations> = {},
+) {
   let followed = ownSettings;
   const getSettings = () => followed();
   let current: Browser | undefined;
@@ -49,7 +54,7 @@ export function createLifecycle(ownSettings: () => BrowserSettings, guard: Reque
     settings.headless = headless ?? settings.headless;
 
     const { connectBrowser } = await import('./connect.ts');
-    const browser = createBrowserState(await connectBrowser(settings, { signal }));
+    const browser = createBrowserState(await connectBrowser(settings, { signal }, operations));
     wireLifecycle(browser);
     followPages(browser, getSettings, guard);
     try {
@@ -70,7 +75,7 @@ export function createLifecycle(ownSettings: () => BrowserSettings, guard: Reque
     cdp.onClose(() => {
       if (current === browser) current = undefined;
       clearTimeout(idleTimer);
-      if (child && !hasExited(child)) killChrome(child);
+      if (child && !hasExited(child)) (operations.killChrome ?? killChrome)(child);
     });
     if (!child) return;
     const killAtExit = () => killChromeNow(child);
