@@ -226,6 +226,8 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await at('A1');
   await run('insertRows');
   await at('D1', 'Control+v');
+  await at('A2', 'Control+x', 'Escape');
+  await at('D1', 'Control+v');
   expect(await column(page, 0, 4)).toEqual([null, 'Item', 'Salt', null]);
 
   await at('A1:C1');

@@ -64,7 +64,7 @@ const clipboard = new CellClipboard(workspace, grid);
 const objects = new SheetObjects(workspace, grid, drawing, editor);
 clipboard.objects = objects;
 objects.onCopy = () => clipboard.forget();
-const keyboard = new GridKeyboard(workspace, grid, editor);
+const keyboard = new GridKeyboard(workspace, grid, editor, clipboard);
 const pointer = new GridPointer(workspace, grid, editor);
 const panes = new TaskPanes(element('taskpane'));
 panes.register({ id: 'recovery', title: 'Unsaved Versions', render: recoveryPane });

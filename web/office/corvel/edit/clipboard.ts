@@ -86,7 +86,8 @@ export class CellClipboard {
     );
   }
 
-  private unmark(): void {
+  /** Takes the frame away from what was copied. What was cut stays where it is. */
+  unmark(): void {
     if (this.copied?.cut) this.copied = null;
     if (!this.grid.marks.delete('copied')) return;
     this.grid.paint();

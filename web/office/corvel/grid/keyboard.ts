@@ -5,6 +5,7 @@ import { bars, type MenuBar, menuKey } from '../../suite/ui/menu-bar.ts';
 import { exec } from '../../suite/ui/commands.ts';
 import { addTableRow, tableEndingAt } from '../data/table-growth.ts';
 import type { CellEditor } from '../edit/cell-editor.ts';
+import type { CellClipboard } from '../edit/clipboard.ts';
 import { isSelectable, nextUnlocked } from '../model/locked-cells.ts';
 import { isOneCell, LAST_COLUMN, LAST_ROW, rangeName } from '../model/ranges.ts';
 import type { Sheet } from '../model/workbook.ts';
@@ -24,16 +25,18 @@ export class GridKeyboard {
   private readonly workspace: Workspace;
   private readonly grid: Grid;
   private readonly editor: CellEditor;
+  private readonly clipboard: CellClipboard;
   /** Lets the objects over the cells have the key first. True when they used it. */
   objectKey: (event: KeyboardEvent) => boolean = () => false;
 
   /** A row that is being entered with Tab: its first column, and how far it has come. */
   private row: { sheet: Sheet; first: number; r: number; c: number } | null = null;
 
-  constructor(workspace: Workspace, grid: Grid, editor: CellEditor) {
+  constructor(workspace: Workspace, grid: Grid, editor: CellEditor, clipboard: CellClipboard) {
     this.workspace = workspace;
     this.grid = grid;
     this.editor = editor;
+    this.clipboard = clipboard;
     editor.step = (rows, columns) => this.step(rows, columns);
     editor.next = (key, back) => this.next(key, back);
     document.addEventListener('keydown', (event) => this.onKey(event));
@@ -184,8 +187,7 @@ export class GridKeyboard {
         else this.editor.start({ text: '' });
         return true;
       case 'Escape':
-        this.grid.marks.delete('copied');
-        this.grid.paint();
+        this.clipboard.unmark();
         return true;
       default:
         return false;
