@@ -1,9 +1,10 @@
 import { edited, editedFrom } from '../../suite/source/origins.ts';
-import { applyFilters, filtersOf } from '../data/filter.ts';
+import { applyFilters, changeFilter, filtersOf } from '../data/filter.ts';
 import { Cell } from '../model/cell.ts';
 import { contains, holds, intersection, isOneCell, type SheetRange } from '../model/ranges.ts';
 import { outsideTables } from '../model/merges.ts';
 import { Refusal } from '../model/refusal.ts';
+import type { AutoFilter } from '../model/tables.ts';
 import type { Sheet } from '../model/workbook.ts';
 import { moved, References, sameOr } from './references.ts';
 import { cutSpills, overlapsIn } from './shift-cells.ts';
@@ -112,16 +113,33 @@ export function moveCells(sheet: Sheet, range: SheetRange, target: Sheet, to: { 
   });
   history.set(target, 'comments', sameOr(target.comments, comments));
 
+  const overlaps = overlapsIn(target);
+  const movedFilter = (filter: AutoFilter): AutoFilter => {
+    const { sorted } = filter;
+    const keys = sorted?.keys.map((key) => ({ ...key, range: moved(key.range, down, across) })) ?? [];
+    const order = sorted && { sorted: { ...sorted, range: moved(sorted.range, down, across), keys } };
+    return { ...filter, range: moved(filter.range, down, across), ...order };
+  };
+  const { filter } = sheet;
+  if (filter && holds(range, filter.range)) {
+    const next = movedFilter(filter);
+    // A table has a filter of its own, and another sheet shows all rows.
+    const isKept = target === sheet && !staying.some((table) => intersection(table.range, next.range));
+    changeFilter(sheet, { filter, table: null }, isKept ? next : null);
+  }
+
   if (tables.length > 0) {
-    const [filters, overlaps] = [filtersOf(sheet), overlapsIn(target)];
+    const filters = filtersOf(sheet);
     history.set(
       sheet,
       'tables',
       sheet.tables.filter((table) => !tables.includes(table)),
     );
     const moving = tables.map((table) => {
-      const filter = table.filter && { ...table.filter, range: moved(table.filter.range, down, across) };
-      return edited(table, { range: moved(table.range, down, across), filter });
+      return edited(table, {
+        range: moved(table.range, down, across),
+        filter: table.filter && movedFilter(table.filter),
+      });
     });
     history.set(target, 'tables', [...staying, ...moving]);
     if (overlapsIn(target) > overlaps) throw new Refusal('A table cannot overlap another table.');

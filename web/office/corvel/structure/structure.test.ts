@@ -206,6 +206,25 @@ test('no table comes to lie over the cells of the sheet’s own filter', () => {
   expect(sheet.tables[0]?.range).toEqual(parseRange('E1:E2'));
 });
 
+test('a filtered list hides its rows where it is moved to, and shows all of them in another sheet', () => {
+  const wb = newWorkbook({});
+  const [sheet] = wb.sheets as [Sheet];
+  const other = wb.tx('New', () => addSheet(wb, 1, 'Other'));
+  fill(sheet, { A1: 'Item', A2: 'Tea', A3: 'Rice' });
+  wb.tx('Filter', () => {
+    addFilter(sheet, parseRange('A1:A3')!);
+    const [place] = filtersOf(sheet);
+    const some = { type: 'values', values: ['Rice'], dates: [], blanks: false } as const;
+    changeFilter(sheet, place!, withColumn(place!.filter, 0, some));
+  });
+  const hidden = (owner: Sheet) => owner.rows.flatMap((row, r) => (row?.filtered ? [r] : []));
+  const names = () => wb.names.map(({ text }) => text);
+  wb.tx('Move', () => moveCells(sheet, parseRange('A1:A3')!, sheet, at('C6')));
+  expect([hidden(sheet), rangeName(sheet.filter!.range), names()]).toEqual([[6], 'C6:C8', ['Sheet1!$C$6:$C$8']]);
+  wb.tx('Move', () => moveCells(sheet, parseRange('C6:C8')!, other, at('A1')));
+  expect([hidden(sheet), hidden(other), sheet.filter, names()]).toEqual([[], [], null, []]);
+});
+
 test('sheets are copied and deleted with their names, and stacks of sheets close up', async () => {
   const wb = newWorkbook({});
   const [one] = wb.sheets as [Sheet];
