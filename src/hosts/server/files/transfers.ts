@@ -3,11 +3,19 @@ import { constants, type CopyOptions, lstatSync, mkdirSync, readdirSync, renameS
 import { access, cp, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { codedError, hasErrorCode } from '../../../common/errors.ts';
+import { isProcessAlive } from '../../../platform/foundation/process/liveness.ts';
 import { canonicalizePath, isInside, overlaps } from '../../../platform/security/canonical-path.ts';
 import { pathDenied, type DenySpec } from '../../../platform/security/deny-read.ts';
 import { entryPath } from './paths.ts';
 
 const MAX_COPY_NUMBER = 9999;
+
+/** Tells this run from an earlier one that had the same process id, as in a container after every start. */
+const RUN = randomUUID();
+const DRAFT_NAME = /^\.ostrel-(\d+)-([\da-f-]{36})-[\da-f-]{36}\.tmp$/;
+
+/** The folders that have been cleared of lost drafts. */
+const cleared = new Set<string>();
 
 /** Not `existsSync`: a dangling link holds its name too. */
 function isTaken(abs: string): boolean {
@@ -16,7 +24,22 @@ function isTaken(abs: string): boolean {
 
 /** A name in the same folder for work in progress. Only a rename there can replace `abs` in one step. */
 export function siblingDraft(abs: string): string {
-  return join(dirname(abs), `.ostrel-${randomUUID()}.tmp`);
+  return join(dirname(abs), `.ostrel-${process.pid}-${RUN}-${randomUUID()}.tmp`);
+}
+
+/** Removes what servers that were killed have left of their drafts. Once in each run is enough. */
+export async function clearLostDrafts(folder: string): Promise<void> {
+  if (cleared.has(folder)) return;
+  cleared.add(folder);
+  try {
+    for (const name of await readdir(folder)) {
+      const [, pid, run] = DRAFT_NAME.exec(name) ?? [];
+      if (!pid || run === RUN || (Number(pid) !== process.pid && isProcessAlive(Number(pid)))) continue;
+      await removeFsEntry(join(folder, name));
+    }
+  } catch {
+    // They are only in the way, and whoever writes here now is not to suffer from it.
+  }
 }
 
 export function removeFsEntry(abs: string): Promise<void> {
@@ -88,6 +111,7 @@ function prepareTransfer(src: string, dest: string, overwrite: boolean): void {
 
 /** The copy takes its name only when it is complete. */
 async function copyInPlace(src: string, dest: string, overwrite: boolean, options: CopyOptions): Promise<void> {
+  await clearLostDrafts(dirname(dest));
   const draft = siblingDraft(dest);
   try {
     await cp(src, draft, { recursive: true, ...options });
@@ -104,7 +128,8 @@ async function copyInPlace(src: string, dest: string, overwrite: boolean, option
 async function putInPlace(entry: string, dest: string, overwrite: boolean): Promise<void> {
   if (!isTaken(dest)) return renameSync(entry, dest);
   if (!overwrite) throw refusal('EXISTS');
-  const aside = siblingDraft(dest);
+  // No draft yet, as it may be all that is left of the old entry if the server is killed now.
+  const aside = join(dirname(dest), `.ostrel-${randomUUID()}.old`);
   renameSync(dest, aside);
   try {
     renameSync(entry, dest);
@@ -112,7 +137,9 @@ async function putInPlace(entry: string, dest: string, overwrite: boolean): Prom
     renameSync(aside, dest);
     throw error;
   }
-  await removeFsEntry(aside);
+  const waste = siblingDraft(dest);
+  renameSync(aside, waste);
+  await removeFsEntry(waste);
 }
 
 /** True when both names are the same entry's, as where the file system ignores case: only a rename can tell them apart. */

@@ -10,7 +10,7 @@ import { DEFAULT_CONFIG } from '../../../../platform/foundation/config/defaults.
 import { probe } from '../../../../platform/foundation/file-probe.ts';
 import { canonicalizePath } from '../../../../platform/security/canonical-path.ts';
 import { fileError } from '../../files/scope.ts';
-import { siblingDraft } from '../../files/transfers.ts';
+import { clearLostDrafts, siblingDraft } from '../../files/transfers.ts';
 import { HttpError } from '../../http/answers.ts';
 import { etagOf } from '../../http/send-file.ts';
 import { requireExisting, type FileRequest } from './request.ts';
@@ -78,6 +78,7 @@ async function replaceFile(file: string, body: Body, check: () => void): Promise
   // A rename would not ask whether the file itself may be written.
   if (mode !== undefined) await access(file, constants.W_OK);
   await mkdir(dirname(file), { recursive: true });
+  await clearLostDrafts(dirname(file));
   const draft = siblingDraft(file);
   const out = createWriteStream(draft, { flags: 'wx', mode, flush: true });
   try {
