@@ -154,6 +154,25 @@ test('a connection that breaks in the middle leaves the rest, and undo goes on w
   expect(contentOf(workspace)).toEqual(before);
 });
 
+test.each([
+  ['move', false],
+  ['copy', true],
+])('undo takes a %s back whose answer got lost, but only if there was one', async (_, copy) => {
+  const { changes, workspace } = await openChanges({ 'a.txt': 'a', 'b.txt': 'b', 'd/a.txt': 'other' });
+  const before = contentOf(workspace);
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (url: string, init?: RequestInit) => {
+    const answer = await fetch(url, init);
+    if (init?.method) throw new TypeError('The connection was reset');
+    return answer;
+  });
+  for (const path of ['a.txt', 'b.txt']) await changes.runDrop([path], 'd', copy);
+  vi.unstubAllGlobals();
+  expect(contentOf(workspace)).toMatchObject({ 'd/a.txt': 'other', 'd/b.txt': 'b' });
+  while (changes.undoStack.value.length > 0) await changes.undo();
+  expect(contentOf(workspace)).toEqual(before);
+});
+
 test('without a trash, things are removed and replaced for good only when the user agrees', async () => {
   const config = { security: { allowOstrelHome: false } };
   const { changes, os, workspace, answerWith } = await openChanges(

@@ -2,6 +2,7 @@
 
 import {
   basenameBrowserPath,
+  isWithin,
   joinBrowserPath,
   parentBrowserPath,
   pathAfterMove,
@@ -52,11 +53,13 @@ export function createJournal(files: FilesApi, changed: (stack: readonly UndoRec
   /** Moves or copies an entry. Fails with the status 409 when the name is taken. */
   async function transfer(items: Step[], kind: 'move' | 'copy', from: string, to: string, taken?: WhenTaken) {
     const step: Step = kind === 'move' ? { from, to } : { to };
+    // Each name in the trash is new.
+    const wasFree = !taken && (isWithin(to, TRASH_ROOT) || !(await files.exists(to)));
     try {
       step.to = await files.transfer(kind, from, to, taken);
     } catch (error) {
-      // A server that gave no answer may have done it all the same. Which name it then found, nobody knows.
-      if (!isRefusal(error) && taken !== 'keepBoth') items.push({ ...step, unsure: true });
+      // A server that gave no answer may have done it all the same. Only where the name was free, what has it is the entry.
+      if (!isRefusal(error) && wasFree) items.push({ ...step, unsure: true });
       throw error;
     }
     items.push(step);
