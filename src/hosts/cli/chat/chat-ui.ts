@@ -24,11 +24,9 @@ export type ChatUi = ReturnType<typeof createChatUi>;
 /** What the chat's turns and commands use to talk to the user. */
 export function createChatUi(harness: AgentHarness) {
   const t: Translate = (...args) => harness.i18n.t(...args);
-  const statusBar = new StatusBar(() => statusOf(harness));
-  const terminal =
-    process.stdin.isTTY && process.stdout.isTTY
-      ? createEditorTerminal(statusBar, () => harness.i18n)
-      : createReaderTerminal(statusBar);
+  const hasEditor = process.stdin.isTTY && process.stdout.isTTY;
+  const statusBar = new StatusBar(() => statusOf(harness), { reservedInputLines: hasEditor ? 1 : 0 });
+  const terminal = hasEditor ? createEditorTerminal(statusBar, () => harness.i18n) : createReaderTerminal(statusBar);
   const write = (text: string) => terminal.write(text);
 
   /** A line of ours may quote a model, a file or a server, so each is cleaned before it is coloured. */

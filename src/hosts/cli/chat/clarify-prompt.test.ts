@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ClarifyQuestion } from '../../../common/interaction.ts';
 import { tEnglish as t } from '../../../platform/foundation/i18n/i18n.ts';
 import { answerOrAbort, LineQueue } from '../line-queue.ts';
-import { runClarifyPrompt } from './clarify-prompt.ts';
+import { readConfirmLine, runClarifyPrompt } from './clarify-prompt.ts';
 
 const options = ['A', 'B'].map((label) => ({ id: label, label }));
 const base = { id: 'x', prompt: 'Which?', optional: false };
@@ -32,4 +32,17 @@ test('an answer that does not come in time cancels', async () => {
   const ask = async (_prompt: string, timeout?: AbortSignal) => answerOrAbort(await new LineQueue().next(timeout));
   const request = { title: '', intro: '', questions: [single] };
   expect(await runClarifyPrompt(request, { write() {}, ask, t, timeoutMs: 1 })).toEqual({ cancelled: true });
+});
+
+test('a line that may be left out is null when it does not come in time, and no other failure is', async () => {
+  const lines = new LineQueue();
+  const ask = async (timeout?: AbortSignal) => answerOrAbort(await lines.next(timeout));
+  expect(await readConfirmLine(ask, { timeoutMs: 1 })).toBeNull();
+  lines.push('y');
+  expect(await readConfirmLine(ask, { timeoutMs: 60_000 })).toBe('y');
+  lines.push('later');
+  expect(await readConfirmLine(ask)).toBe('later');
+  await expect(readConfirmLine(() => Promise.reject(new Error('broken')), { timeoutMs: 60_000 })).rejects.toThrow(
+    'broken',
+  );
 });

@@ -96,20 +96,45 @@ async function askChoice(
 
 /** Repeats a prompt until `accept` makes something of the answer. */
 async function askUntil<Value>(
-  { ask, write, t, timeoutMs = 0 }: ClarifyTerminal,
+  { ask, write, t, timeoutMs }: ClarifyTerminal,
   prompt: string,
   accept: (answer: string) => Value | null,
   hint = '',
 ): Promise<Value> {
   for (;;) {
     write(hint);
-    const timeout = timeoutMs > 0 ? AbortSignal.timeout(timeoutMs) : undefined;
-    const answer = (await ask(c.cyan(prompt), timeout)).trim();
+    const answer = (await readWithTimeout((timeout) => ask(c.cyan(prompt), timeout), timeoutMs, 'q')).trim();
     if (answer.toLowerCase() === 'q') throw new DOMException('Given up by the user', 'AbortError');
     const value = accept(answer);
     if (value !== null) return value;
     write(`${c.red(t('cli.clarify.invalid'))}\n`);
   }
+}
+
+type AskLine = (timeout?: AbortSignal) => Promise<string>;
+
+/** The answer to one question, or `timeoutValue` when none comes in time. Without a time it waits for the user. */
+export async function readWithTimeout<Value>(
+  ask: AskLine,
+  timeoutMs: number | undefined,
+  timeoutValue: Value,
+): Promise<string | Value> {
+  if (!timeoutMs || timeoutMs <= 0) return ask();
+  const timeout = new AbortController();
+  const timer = setTimeout(() => timeout.abort(), timeoutMs);
+  try {
+    return await ask(timeout.signal);
+  } catch (error) {
+    if (!isAbortError(error)) throw error;
+    return timeoutValue;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** The answer to a question that may go unanswered; null when none comes in time. */
+export function readConfirmLine(ask: AskLine, { timeoutMs }: { timeoutMs?: number } = {}): Promise<string | null> {
+  return readWithTimeout(ask, timeoutMs, null);
 }
 
 /** Each number once, in the order typed; null unless all are from 1 to `max`. */

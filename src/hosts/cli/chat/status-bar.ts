@@ -30,13 +30,26 @@ export interface StatusState {
  */
 export class StatusBar {
   readonly #getState: () => StatusState;
+  readonly #reservedInputLines: number;
   #busy = false;
   #frame = 0;
   #loop: NodeJS.Timeout | null = null;
   #last = '';
 
-  constructor(getState: () => StatusState) {
+  /** `reservedInputLines` rows above the status stay out of scrolling as well. */
+  constructor(getState: () => StatusState, { reservedInputLines = 0 } = {}) {
     this.#getState = getState;
+    this.#reservedInputLines = reservedInputLines;
+  }
+
+  /** The first row that does not scroll. */
+  get #inputRow(): number {
+    return Math.max(1, terminalSize().rows - this.#reservedInputLines);
+  }
+
+  get #scrollRegion(): string {
+    const bottom = Math.max(1, this.#inputRow - 1);
+    return `\x1b[1;${bottom}r\x1b[${bottom};1H`;
   }
 
   /** At least two columns narrower than the terminal, so it never wraps. */
@@ -67,8 +80,9 @@ export class StatusBar {
       if (++ticks % TICKS_PER_RECOVERY === 0) this.recover();
       else this.render();
     }, TICK_MS).unref();
-    // The line feed frees the bottom row, which may hold the command that started us.
-    process.stdout.on('resize', this.recover).write(`\n${scrollRegion()}`);
+    // The line feeds free the bottom rows, which may hold the command that started us.
+    const lineFeeds = '\n'.repeat(1 + this.#reservedInputLines);
+    process.stdout.on('resize', this.recover).write(`${lineFeeds}${this.#scrollRegion}`);
     this.render(true);
   }
 
@@ -76,7 +90,7 @@ export class StatusBar {
     if (!this.#loop) return;
     clearInterval(this.#loop);
     this.#loop = null;
-    process.stdout.off('resize', this.recover).write(`\x1b[r\x1b[${terminalSize().rows};1H\x1b[J`);
+    process.stdout.off('resize', this.recover).write(`\x1b[r\x1b[${this.#inputRow};1H\x1b[J`);
   }
 
   render(force = false): void {
@@ -90,14 +104,9 @@ export class StatusBar {
 
   readonly recover = (): void => {
     if (!this.#loop) return;
-    process.stdout.write(keepingCursor(scrollRegion()));
+    process.stdout.write(keepingCursor(this.#scrollRegion));
     this.render(true);
   };
-}
-
-function scrollRegion(): string {
-  const bottom = Math.max(1, terminalSize().rows - 1);
-  return `\x1b[1;${bottom}r\x1b[${bottom};1H`;
 }
 
 function shortenPath(path: string): string {

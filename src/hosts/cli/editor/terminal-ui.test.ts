@@ -6,19 +6,19 @@ import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { emulator } from '../../../../test/support/terminal.ts';
 import { createCompleter } from '../chat/completer.ts';
 import { stripAnsi } from '../text/width.ts';
-import { TerminalUI } from './terminal-ui.ts';
+import { TerminalUI, type TerminalUIOptions } from './terminal-ui.ts';
 
 const COLS = 20;
 const [UP, DOWN, RIGHT, LEFT] = ['\x1b[A', '\x1b[B', '\x1b[C', '\x1b[D'];
 const paste = (text: string) => `\x1b[200~${text}\x1b[201~`;
 
-function setUp() {
+function setUp(options: Partial<TerminalUIOptions> = { formatPasteLabel: ({ chars }) => `[${chars}]` }) {
   const { terminal, lines, settled } = emulator(COLS, 6);
   terminal.options.convertEol = true;
   const input = Object.assign(new PassThrough(), { setRawMode() {} });
   const output = Object.assign(new EventEmitter(), { columns: COLS, write: (text: string) => terminal.write(text) });
   const statusBar = { line: () => 'status', tick() {} };
-  const editor = new TerminalUI({ input, output, statusBar, formatPasteLabel: ({ chars }) => `[${chars}]` });
+  const editor = new TerminalUI({ input, output, statusBar, ...options });
   editor.enable();
   onTestFinished(() => editor.disable());
   const type = (...chunks: string[]) => chunks.forEach((chunk) => input.emit('data', chunk));
@@ -50,6 +50,12 @@ test('a long line scrolls to the cursor, and a paste folds from 120 characters',
   expect(await screen()).toEqual(['› xxxxxxxxxx中[120]', 'status']);
   type('\x01');
   expect(await screen()).toEqual([`› ${'x'.repeat(17)}`, 'status']);
+});
+
+test('a paste without a label of its own shows its length', async () => {
+  const { type, screen } = setUp({});
+  type(paste('a\nb'));
+  expect(await screen()).toEqual(['› 【粘贴文本·2行】', 'status']);
 });
 
 test('a question takes neither queued lines nor the draft', async () => {

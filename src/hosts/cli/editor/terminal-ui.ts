@@ -8,7 +8,7 @@ import { InputHistory } from './history.ts';
 import { layOutInput } from './input-line.ts';
 import { createKeyDecoder } from './key-decoder.ts';
 import { EDITING_KEYS } from './keymap.ts';
-import type { PasteMeta } from './pastes.ts';
+import { defaultFormatPasteLabel, type PasteMeta } from './pastes.ts';
 import { Screen, type ScreenOutput } from './screen.ts';
 
 const ENABLE_BRACKETED_PASTE = '\x1b[?2004h';
@@ -27,7 +27,7 @@ export type Completer = (
 export interface TerminalUIOptions {
   input: NodeJS.ReadableStream & { setRawMode(raw: boolean): unknown };
   output: ScreenOutput & Pick<EventEmitter, 'on' | 'off'>;
-  formatPasteLabel: (paste: PasteMeta) => string;
+  formatPasteLabel?: (paste: PasteMeta) => string;
   statusBar?: { line(): string; tick(): void };
   prompt?: string;
 }
@@ -54,7 +54,7 @@ export class TerminalUI {
   #size = { rows: 0, cols: 0 };
 
   constructor(options: TerminalUIOptions) {
-    const { output, statusBar, formatPasteLabel, prompt = CLI_PREFIX.user } = options;
+    const { output, statusBar, formatPasteLabel = defaultFormatPasteLabel, prompt = CLI_PREFIX.user } = options;
     this.#options = options;
     this.#prompt = prompt;
     this.#screen = new Screen(output, {

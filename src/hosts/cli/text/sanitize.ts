@@ -72,6 +72,11 @@ export function spellOutControls(text: string): string {
   return text.replaceAll('\r\n', '\n').replace(CONTROLS, spelled);
 }
 
+/** Makes what erases the screen below the cursor erase only the rest of its line. Other chunks pass as they are. */
+export function downgradeClearScreenDown<Chunk>(chunk: Chunk): Chunk | string {
+  return typeof chunk === 'string' ? chunk.replace(/\x1b\[0?J/g, '\x1b[K') : chunk;
+}
+
 /** The parameters of a colour sequence without "conceal"; null when nothing is left, or it is none. */
 function visibleStyle(parameters: string): string | null {
   if (parameters.length > MAX_PARAMETER_CHARS || !/^[\d;:]*$/.test(parameters)) return null;

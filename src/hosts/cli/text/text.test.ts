@@ -2,7 +2,7 @@ import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { tEnglish } from '../../../platform/foundation/i18n/i18n.ts';
 import { formatConfirmMessage, skillRowParts } from './rows.ts';
-import { createSanitizer, plainText } from './sanitize.ts';
+import { createSanitizer, downgradeClearScreenDown, plainText } from './sanitize.ts';
 import { displayWidth, stripAnsi } from './width.ts';
 import { wrapText } from './wrap.ts';
 
@@ -32,6 +32,12 @@ test.each([
 ])('%j is shown as %j, wherever it is cut', (text, expected) => {
   expect(plainText(text)).toBe(expected);
   expect(Array.from(text, createSanitizer()).join('')).toBe(expected);
+});
+
+test('what erases all below the cursor is kept to its line', () => {
+  expect(downgradeClearScreenDown('a\x1b[Jb\x1b[0J\x1b[2K\x1b[2J')).toBe('a\x1b[Kb\x1b[K\x1b[2K\x1b[2J');
+  const bytes = Buffer.from('\x1b[J');
+  expect(downgradeClearScreenDown(bytes)).toBe(bytes);
 });
 
 test('a reply keeps its colours within each piece, but cannot conceal', () => {

@@ -31,6 +31,12 @@ interface Trial {
   paths: Pick<Paths, 'cache'>;
 }
 
+/** Sends the greeting to the model and gives its answer. The provider's key is resolved. */
+export type TestChat = (
+  trial: Trial & { greeting: string },
+  dialogue: Pick<Dialogue, 't' | 'signal'>,
+) => Promise<string>;
+
 const withKeyResolved = (provider: Provider): Provider => ({ ...provider, apiKey: resolveApiKey(provider.apiKey) });
 
 /** The provider's models; none when it cannot be asked, which does not stop the wizard. */
@@ -68,12 +74,17 @@ export async function chooseModel(
 }
 
 /** Tries a chat, and offers another key after each failure. Gives the provider to save, whether it worked or not. */
-export async function proveSetup(trial: Trial, dialogue: Dialogue): Promise<Provider> {
+export async function proveSetup(trial: Trial, dialogue: Dialogue, testChat: TestChat): Promise<Provider> {
   const { t, ask, say, signal } = dialogue;
   const { name, provider, model } = trial;
   say(c.gray(t('index.onboarding.testing', { model: plainText(`${name}/${model}`) })));
   try {
-    const reply = preview(plainText(await testProviderChat(trial, dialogue)), REPLY_CHARS);
+    const resolved = withKeyResolved(provider);
+    if (!resolved.apiKey)
+      throw new Error(t('index.onboarding.envMissing', { name: provider.apiKey.replace(/^env:/, '') }));
+    const greeting = t('index.onboarding.greeting');
+    const answer = await testChat({ ...trial, provider: resolved, greeting }, dialogue);
+    const reply = preview(plainText(answer), REPLY_CHARS);
     say(c.green(t('index.onboarding.testOk')));
     if (reply) say(c.gray(t('index.onboarding.testReply', { reply })));
     return provider;
@@ -82,19 +93,16 @@ export async function proveSetup(trial: Trial, dialogue: Dialogue): Promise<Prov
     say(c.red(t('index.onboarding.testFailed', { message: plainText(errorMessage(error)) })));
   }
   const apiKey = await ask(t('index.onboarding.retryKey'), { secret: true });
-  return apiKey ? proveSetup({ ...trial, provider: { ...provider, apiKey } }, dialogue) : provider;
+  return apiKey ? proveSetup({ ...trial, provider: { ...provider, apiKey } }, dialogue, testChat) : provider;
 }
 
-async function testProviderChat({ name, provider, model, paths }: Trial, { t, signal }: Dialogue): Promise<string> {
-  const resolved = withKeyResolved(provider);
-  if (!resolved.apiKey)
-    throw new Error(t('index.onboarding.envMissing', { name: provider.apiKey.replace(/^env:/, '') }));
+export const testProviderChat: TestChat = async ({ name, provider, model, paths, greeting }, { t, signal }) => {
   const llm = createLLM(
-    { llm: { defaultModel: `${name}/${model}`, providers: { [name]: resolved }, fallback: [] } },
+    { llm: { defaultModel: `${name}/${model}`, providers: { [name]: provider }, fallback: [] } },
     new NullLogger(),
     { paths },
   );
-  const { text, finishReason } = await llm.gather({ messages: [userMessage(t('index.onboarding.greeting'))], signal });
+  const { text, finishReason } = await llm.gather({ messages: [userMessage(greeting)], signal });
   if (!text.trim()) throw new Error(t('llm.noAnswer', { reason: finishReason }));
   return text;
-}
+};

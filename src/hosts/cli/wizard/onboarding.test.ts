@@ -1,13 +1,14 @@
 import { readFileSync } from 'node:fs';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { tempHome } from '../../../../test/support/home.ts';
 import { loopbackProvider } from '../../../../test/support/provider.ts';
 import { KESSAM_PRESET } from '../../../platform/foundation/gateway-preset.ts';
 import { createI18n } from '../../../platform/foundation/i18n/i18n.ts';
 import { answerOrAbort } from '../line-queue.ts';
+import type { TestChat } from './model-steps.ts';
 import { runOnboarding } from './onboarding.ts';
 
-async function wizard(answers: string[], models: string[], config = {}) {
+async function wizard(answers: string[], models: string[], config = {}, testChat?: TestChat) {
   const { configFile, dir } = tempHome(config);
   const opened: string[] = [];
   let printed = '';
@@ -15,6 +16,7 @@ async function wizard(answers: string[], models: string[], config = {}) {
     paths: { config: configFile, cache: dir },
     i18n: createI18n('en'),
     fetchModels: async () => models,
+    testChat,
     openBrowser: async (url) => opened.push(url) > 0,
     questions: {
       ask: async () => answerOrAbort(answers.shift() ?? null),
@@ -53,6 +55,24 @@ test('the chosen provider is replaced whole, with the last key, and the others s
   );
   const openai = { type: 'openai', baseURL: 'http://127.0.0.1/new', apiKey: 'env:UNSET_B' };
   expect(llm).toEqual({ defaultModel: 'openai/mine', providers: { other, openai } });
+});
+
+test('the test chat gets the resolved key, and another one after a failure', async () => {
+  vi.stubEnv('FIRST_KEY', 'first');
+  const trials: object[] = [];
+  const answers = ['2', '3', '', 'env:FIRST_KEY', 'mine', 'second'];
+  const { printed, llm } = await wizard(answers, [], {}, async ({ name, provider, model, greeting }) => {
+    trials.push({ name, model, apiKey: provider.apiKey, greeted: greeting.length > 0 });
+    if (provider.apiKey === 'first') throw new Error('no such key');
+    return ' Hello\n there ';
+  });
+  const trial = { name: 'openai', model: 'mine', greeted: true };
+  expect(trials).toEqual([
+    { ...trial, apiKey: 'first' },
+    { ...trial, apiKey: 'second' },
+  ]);
+  expect(printed).toMatch(/no such key[^]*Hello there/);
+  expect(llm.providers.openai.apiKey).toBe('second');
 });
 
 test('Ctrl+C ends the wait for a model listing, and is not reported as its failure', async () => {

@@ -8,7 +8,14 @@ import { openExternalUrl } from '../../../platform/foundation/system-open.ts';
 import { fetchProviderModels } from '../../../platform/llm/catalog/listing.ts';
 import { numbered } from '../text/rows.ts';
 import type { Dialogue } from './dialogue.ts';
-import { chooseModel, type FetchModels, listModels, proveSetup } from './model-steps.ts';
+import {
+  chooseModel,
+  type FetchModels,
+  listModels,
+  proveSetup,
+  type TestChat,
+  testProviderChat,
+} from './model-steps.ts';
 import { askApiKey, chooseBaseURL, chooseProvider, type OpenBrowser } from './provider-steps.ts';
 import { openQuestions, type Questions } from './questions.ts';
 
@@ -18,6 +25,7 @@ interface OnboardingOptions {
   i18n: I18n;
   questions?: Questions;
   fetchModels?: FetchModels;
+  testChat?: TestChat;
   openBrowser?: OpenBrowser;
 }
 
@@ -29,6 +37,7 @@ export async function runOnboarding({
   i18n,
   questions = openQuestions(),
   fetchModels = fetchProviderModels,
+  testChat = testProviderChat,
   openBrowser = openExternalUrl,
 }: OnboardingOptions): Promise<OnboardingResult> {
   const dialogue: Dialogue = {
@@ -41,7 +50,7 @@ export async function runOnboarding({
     const language = await chooseLanguage(dialogue);
     saveUiLanguage(paths.config, language);
     dialogue.t = createI18n(language).t;
-    return { saved: true, model: await setUpProvider(paths, dialogue, fetchModels, openBrowser) };
+    return { saved: true, model: await setUpProvider(dialogue, { paths, fetchModels, testChat, openBrowser }) };
   } catch (error) {
     if (!isAbortError(error)) throw error;
     dialogue.say('', c.yellow(dialogue.t('index.onboarding.cancelled')));
@@ -57,10 +66,13 @@ async function chooseLanguage({ ask, say }: Dialogue): Promise<Language> {
 }
 
 async function setUpProvider(
-  paths: OnboardingOptions['paths'],
   dialogue: Dialogue,
-  fetchModels: FetchModels,
-  openBrowser: OpenBrowser,
+  {
+    paths,
+    fetchModels,
+    testChat,
+    openBrowser,
+  }: Required<Pick<OnboardingOptions, 'paths' | 'fetchModels' | 'testChat' | 'openBrowser'>>,
 ): Promise<string> {
   const { t, say, signal } = dialogue;
   say('', c.bold(c.cyan(t('index.onboarding.title'))), c.gray(t('index.onboarding.intro')), '');
@@ -71,7 +83,7 @@ async function setUpProvider(
   const typed = { type: preset.type, baseURL, apiKey: await askApiKey(dialogue) };
   let models = preset.fetchModels ? await listModels(typed, dialogue, fetchModels) : [];
   const model = await chooseModel(preset, models, dialogue);
-  const provider = await proveSetup({ name: preset.key, provider: typed, model, paths }, dialogue);
+  const provider = await proveSetup({ name: preset.key, provider: typed, model, paths }, dialogue, testChat);
   // The settings page and the model picker start from this list.
   if (models.length === 0) models = await listModels(provider, dialogue, fetchModels);
 
