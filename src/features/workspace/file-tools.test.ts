@@ -10,6 +10,7 @@ import { captureWriteTarget } from '../../platform/security/write-target.ts';
 import { editFile } from './edit-file.ts';
 import { createListDirTool, createReadFileTool, createSendFileTool, createWriteFileTool } from './file-tools.ts';
 import { readFile } from './read-file.ts';
+import { isPlaceholder } from './supplied-path.ts';
 import { acceptWrite } from './write-access.ts';
 
 const TOOLS = [createWriteFileTool, createReadFileTool, createListDirTool, createSendFileTool].map((create) =>
@@ -25,6 +26,16 @@ test('a file of which only the channel has the content is changed and sent whole
   const read = (name: string) => readFileSync(join(workspace, name), 'utf8');
   expect([read('a'), read('b'), read('new')]).toEqual(['whole!', 'whole\nmore', '!']);
   expect((await run('send_file', { path: 'c' })).file?.size).toBe(5);
+});
+
+test('what the agent has emptied stays empty, and does not come back from the channel', async () => {
+  const resolveMissingPath = async (abs: string) => (writeFileSync(abs, 'old'), true);
+  const { run, workspace } = bench({ files: { a: '' }, resolveMissingPath });
+  const file = join(workspace, 'a');
+  // Some clocks only tick every few milliseconds.
+  await expect.poll(async () => (await run('write_file', { path: 'a', content: '' }), isPlaceholder(file))).toBe(false);
+  await run('write_file', { path: 'a', content: 'new', append: true });
+  expect(readFileSync(file, 'utf8')).toBe('new');
 });
 
 describe('write_file', () => {

@@ -10,6 +10,14 @@ export function isEmptyRegularFile(abs: string): boolean {
   return stats !== undefined && stats.isFile() && stats.size === 0;
 }
 
+/** Whether an empty file has had no content yet, and none taken away: nobody has written to it since it was made. */
+export function isPlaceholder(abs: string): boolean {
+  if (!isEmptyRegularFile(abs)) return false;
+  const { birthtimeMs = 0, mtimeMs = 0 } = probe(abs) ?? {};
+  // Not every file system knows when a file was made.
+  return birthtimeMs === 0 || mtimeMs <= birthtimeMs;
+}
+
 /** Whether the channel could supply the file. */
 export async function askChannelFor(abs: string, { resolveMissingPath }: Supplier): Promise<boolean> {
   try {
@@ -26,6 +34,6 @@ export async function checkPathSupplied(path: string, ctx: Supplier, options?: P
   if (!ctx.resolveMissingPath) return check;
   const readable = ctx.security.checkPath(path);
   if (!readable.ok) return check;
-  const wanted = probe(readable.abs) ? isEmptyRegularFile(readable.abs) : !check.ok;
+  const wanted = probe(readable.abs) ? isPlaceholder(readable.abs) : !check.ok;
   return wanted && (await askChannelFor(readable.abs, ctx)) ? ctx.security.checkPath(path, options) : check;
 }
