@@ -56,11 +56,20 @@ test('the tool runs in the service with progress, notices, hooks, MCP, prints an
   await expect.poll(() => client.promptSection({ bound: ['main'] })).toMatch(/\n- .*\ba\b/);
 });
 
-test('a file of which only the channel has the content is imported whole', async () => {
-  const resolveMissingPath = async (abs: string) => (writeFileSync(abs, 'narwhal'), true);
-  const { call } = served({ files: { 'a.md': '' }, resolveMissingPath });
+test('files of which only the channel has the content are imported whole or not at all', async () => {
+  const resolveMissingPath = vi.fn(async (abs: string) => {
+    if (!abs.endsWith('lost.md')) writeFileSync(abs, `narwhal of ${abs}`);
+    return !abs.endsWith('lost.md');
+  });
+  const files = { 'a.md': '', 'mounts/docs/in/b.md': '', 'mounts/docs/lost.md': '', 'mounts/docs/no.exe': '' };
+  const { call } = served({ files, resolveMissingPath });
   await call({ action: 'ingest', path: 'a.md' });
-  await expect.poll(async () => (await call({ action: 'get', title: 'a' })).content).toContain('narwhal');
+  const { content } = await call({ action: 'ingest', path: 'mounts/docs', glob: '**/*.md' });
+  expect(content).toContain('1 failed');
+  expect(content).toContain('lost.md was not imported');
+  for (const title of ['a', 'b'])
+    await expect.poll(async () => (await call({ action: 'get', title })).content).toContain('narwhal');
+  expect(resolveMissingPath).toHaveBeenCalledTimes(3);
 });
 
 test('a private base is searched for the session that the host says has bound it', async () => {

@@ -2,14 +2,13 @@ import type { ToolContext } from '../../agent/tools/context.ts';
 import type { ToolResult } from '../../agent/tools/result.ts';
 import type { Tool } from '../../agent/tools/tool.ts';
 import type { Config } from '../../common/config.ts';
-import { asText, type JsonObject } from '../../common/json.ts';
+import type { JsonObject } from '../../common/json.ts';
 import type { KnowledgeChange } from '../../common/knowledge/base.ts';
 import { isValidId } from '../../common/knowledge/entry.ts';
 import { createI18n } from '../../platform/foundation/i18n/i18n.ts';
 import type { Logger } from '../../platform/foundation/log/logger.ts';
 import type { Paths } from '../../platform/foundation/paths.ts';
 import { isDesktopRuntime } from '../../platform/foundation/process/runtime-probe.ts';
-import { checkPathSupplied } from '../workspace/supplied-path.ts';
 import type { ExtensionContext, KnowledgeDeps } from './kernel-api.ts';
 import type { KnowledgeKernel } from './kernel.ts';
 import { bestEffort } from './kernel/best-effort.ts';
@@ -85,7 +84,7 @@ export function createKnowledgeClient(options: KnowledgeClientOptions) {
 
   async function handler(args: JsonObject, ctx: ToolContext): Promise<ToolResult> {
     // Only here can the channel be asked for a file's content.
-    if (args.action === 'ingest' && args.path) await checkPathSupplied(asText(args.path), ctx, { mustExist: true });
+    if (args.action === 'ingest') await (await import('./ingest/supply.ts')).supplySources(args, ctx);
     const call = { op: 'tool', name: 'handler', args, ctx: serializeCtx(ctx) };
     const { data, prints = [] } = await channel.rpc(call, ({ text, kind }) => ctx.emitDelta?.(text, { kind }));
     if (ctx.kbPrints) addPrints(ctx.kbPrints, prints);

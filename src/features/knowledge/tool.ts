@@ -76,6 +76,9 @@ export function knowledgeToolRecord(t: Translate, root = ''): Omit<Tool, 'handle
 export function createKnowledgeTool({ t, api, root }: { t: Translate; api: ToolApi; root: string }): Tool {
   return {
     ...knowledgeToolRecord(t, root),
-    handler: async (args, ctx) => (await import('./tool/dispatch.ts')).runKnowledgeCall(args, ctx, api, t),
+    async handler(args, ctx) {
+      if (args.action === 'ingest') await (await import('./ingest/supply.ts')).supplySources(args, ctx);
+      return (await import('./tool/dispatch.ts')).runKnowledgeCall(args, ctx, api, t);
+    },
   };
 }

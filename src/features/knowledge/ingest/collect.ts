@@ -14,7 +14,11 @@ export interface Collected {
   gaps: { source: string; error: string }[];
 }
 
-export async function collectSources(args: JsonObject, parentId: string, pctx: ProviderContext): Promise<Collected> {
+export async function collectSources(
+  args: JsonObject,
+  parentId: string,
+  pctx: Pick<ProviderContext, 'config' | 'security' | 't'>,
+): Promise<Collected> {
   const collected: Collected = { sources: [], gaps: [] };
   const tags = normTags(args.tags);
   const single = { title: asText(args.title), tags, parentId, embedded: args.embedded === true };

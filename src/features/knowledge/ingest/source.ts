@@ -1,7 +1,9 @@
 import { statSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import type { EntryInput, Modality } from '../../../common/knowledge/entry.ts';
 import { sha256Hex } from '../../../platform/foundation/digest.ts';
+import { isInside } from '../../../platform/security/canonical-path.ts';
+import { isPlaceholder } from '../../workspace/supplied-path.ts';
 import { extOf, ingestDenied, modalityOf, stemOf } from '../extractors/file-types.ts';
 import { tooLarge } from '../extractors/source-file.ts';
 import type { ProviderContext } from '../kernel-api.ts';
@@ -53,6 +55,8 @@ export function inspectSource(
   const stats = statSync(file);
   if (!stats.isFile()) throw new Error(t('knowledge.notAFile', { path }));
   if (ingestDenied(file)) throw new Error(t('knowledge.fileTypeDenied', { path: basename(file) }));
+  if (isInside(file, join(security?.workspaceRoot ?? '', 'mounts')) && isPlaceholder(file))
+    throw new Error(t('knowledge.notFetched', { path: basename(file) }));
   const { maxFileBytes } = config.knowledge.ingest;
   if (stats.size > maxFileBytes) throw tooLarge(t, basename(file), maxFileBytes);
   return { path: file, digest: sha256File(file).sha, modality: modalityOf(file) || 'document' };

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { writeTree } from '../../../../test/support/home.ts';
 import { startServer } from '../../../../test/support/server.ts';
+import { isPlaceholder } from '../../../features/workspace/supplied-path.ts';
 
 test('a burst of changes on disk reaches every client as one event', async () => {
   const { connect, paths, fetch } = await startServer({
@@ -42,6 +43,13 @@ test("a mounted folder's file is fetched from the browser when it is needed", as
   await fetch(`/api/files?sid=${sid}&path=mounts/photos/2026/a.jpg`, { method: 'PUT', body: 'jpeg' });
   socket.send('mount_fetched', { reqId, ok: true });
   expect([await fetched, existsSync(join(workspace, 'mounts/photos/2026/a.jpg'))]).toEqual([true, true]);
+
+  const empty = join(workspace, 'mounts/photos/empty');
+  const delivered = need('mounts/photos/empty');
+  const { reqId: last } = await socket.next('mount_fetch');
+  await fetch(`/api/files?sid=${sid}&path=mounts/photos/empty`, { method: 'PUT', body: '' });
+  socket.send('mount_fetched', { reqId: last, ok: true });
+  expect([await delivered, isPlaceholder(empty)]).toEqual([true, false]);
 
   const claimed = need('mounts/photos/never.jpg');
   socket.send('mount_fetched', { reqId: (await socket.next('mount_fetch')).reqId, ok: true });

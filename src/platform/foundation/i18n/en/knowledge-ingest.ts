@@ -2,6 +2,8 @@ export default {
   'knowledge.fileTooLarge': '{path} is larger than the limit of {maxMb} MB.',
   'knowledge.fileTypeDenied': '{path} is a program or an installer, which a knowledge base does not take.',
   'knowledge.notAFile': 'Not a regular file: {path}',
+  'knowledge.notFetched':
+    '{path} was not imported: it is empty, or its content could not be fetched from the folder mounted in the browser.',
   'knowledge.noExtractor': 'No extractor can read {path}.',
   'knowledge.noLlm': 'No language model is available here. Configure one and try again.',
   'knowledge.noMcp': 'MCP is not available here. Enable the server and try again.',

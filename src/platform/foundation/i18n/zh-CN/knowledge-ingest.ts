@@ -5,6 +5,7 @@ export default {
   'knowledge.fileTooLarge': '{path} 超过了 {maxMb} MB 的大小上限。',
   'knowledge.fileTypeDenied': '{path} 是可执行文件或安装包，不能导入知识库。',
   'knowledge.notAFile': '不是普通文件：{path}',
+  'knowledge.notFetched': '未导入 {path}：文件为空，或无法从浏览器挂载的文件夹中获取其内容。',
   'knowledge.noExtractor': '没有可读取 {path} 的抽取器。',
   'knowledge.noLlm': '当前没有可用的语言模型，请配置后重试。',
   'knowledge.noMcp': '当前无法使用 MCP，请启用对应的服务器后重试。',
