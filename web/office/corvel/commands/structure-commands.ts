@@ -6,11 +6,12 @@ import { dialog } from '../../suite/ui/dialog.ts';
 import { radio } from '../../suite/ui/fields.ts';
 import { msg } from '../../suite/ui/message.ts';
 import { prompt } from '../../suite/ui/prompts.ts';
+import { insertDown } from '../data/table-growth.ts';
 import { changeColumns } from '../model/columns.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
-import { isOneCell, LAST_ROW, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
+import { isOneCell, LAST_COLUMN, LAST_ROW, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
 import type { ProtectedAction, Sheet } from '../model/workbook.ts';
-import { deleteColumns, deleteRows, insertColumns, insertRows, shiftRange } from '../structure/shift-cells.ts';
+import { deleteColumns, deleteRows, insertColumns, shiftRange } from '../structure/shift-cells.ts';
 import { addSheet, copySheet, deleteSheets, faultIn, moveSheet, renameSheet } from '../structure/sheets.ts';
 import type { Workspace } from '../workspace.ts';
 
@@ -27,6 +28,9 @@ function spans(ranges: readonly SheetRange[], axis: 'r' | 'c'): { at: number; co
   }
   return joined.reverse().map(([first, last]) => ({ at: first, count: last - first + 1 }));
 }
+
+const insertRows = (sheet: Sheet, at: number, count: number): void =>
+  insertDown(sheet, { r1: at, c1: 0, r2: at + count - 1, c2: LAST_COLUMN });
 
 export function addStructureCommands(workspace: Workspace): void {
   const { mayEditCells } = workspace;
@@ -81,7 +85,8 @@ export function addStructureCommands(workspace: Workspace): void {
       });
     } else if (workspace.mayChange([how === 'r' ? { ...range, r2: LAST_ROW } : range])) {
       workspace.edit(label, () => {
-        for (const piece of chosen.toReversed()) shiftRange(sheet, piece, how, inserts);
+        if (inserts && how === 'r') insertDown(sheet, range);
+        else for (const piece of chosen.toReversed()) shiftRange(sheet, piece, how, inserts);
       });
     }
   }

@@ -21,7 +21,7 @@ import { writeWorkbook } from '../write/workbook.ts';
 import { addFilter, applyFilters, changeFilter, filtersOf, listAt, withColumn, withNewRows } from './filter.ts';
 import { changeLevel, groupsOf, toggleGroup } from './outline.ts';
 import { sortCells } from './sort.ts';
-import { addTableRow, growTable, growthBy } from './table-growth.ts';
+import { addTableRow, growTable, growthBy, insertDown } from './table-growth.ts';
 import { addTable, renameTable, toggleTotals } from './tables.ts';
 import { isValid, setValidation } from './validate.ts';
 
@@ -369,6 +369,33 @@ test('running totals go on row by row in a table that grows, and shares go on to
   await wb.calculator?.settled();
   expect(column(sheet, 1)).toEqual(['Total', 1, 3, 6, 10]);
   expect(column(sheet, 2)).toEqual(['Share', 0.1, 0.2, 0.3, 0.4]);
+});
+
+test('rows that are inserted into a table have the formulas of its columns', () => {
+  const sheet = sheetWith([['Paid', 'Total', 'Twice', 'Note'], [1], [2], [3]]);
+  const { wb } = sheet;
+  const formulas = (r: number) => [1, 2, 3].map((c) => sheet.get(r, c)?.f && storedText(sheet.get(r, c)!.f!, r, c));
+  wb.tx('Formulas', () => {
+    for (let r = 1; r < 4; r++) {
+      sheet.put(r, 1, new Cell(null, 0, { text: 'SUM(A$2:A2)', r: 1, c: 1 }));
+      sheet.put(r, 2, new Cell(null, 0, { text: 'Table1[[#This Row],[Paid]]*2', r, c: 2 }));
+    }
+    sheet.put(2, 3, new Cell(null, 0, { text: 'A3&"!"', r: 2, c: 3 }));
+  });
+  wb.tx('Table', () => addTable(sheet, range('A1:D4'), true));
+  wb.tx('Insert', () => insertDown(sheet, range('A3:D4')));
+  const twice = 'Table1[[#This Row],[Paid]]*2';
+  expect([2, 3].map(formulas)).toEqual([
+    ['SUM(A$2:A3)', twice, undefined],
+    ['SUM(A$2:A4)', twice, undefined],
+  ]);
+  // Neither the first row nor one above the totals is left out, but those beside the table are.
+  wb.tx('Insert', () => insertDown(sheet, range('A2:D2')));
+  wb.tx('Totals', () => toggleTotals(sheet, sheet.tables[0]!));
+  wb.tx('Insert', () => insertDown(sheet, range('A8:D8')));
+  wb.tx('Insert', () => insertDown(sheet, range('E3:F3')));
+  expect([1, 2, 7].map((r) => formulas(r)[1])).toEqual([twice, twice, twice]);
+  expect(rangeName(sheet.tables[0]!.range)).toBe('A1:D9');
 });
 
 test('other programs find tables, filters, rules and protection', async (context) => {

@@ -1,5 +1,6 @@
 import { isDate, isPercent } from '../../../../src/common/number-formats/format-kind.ts';
 import { edited } from '../../suite/source/origins.ts';
+import { copiedFormula } from '../formula/copied-formula.ts';
 import { storedText } from '../formula/stored-text.ts';
 import { Cell, type Formula } from '../model/cell.ts';
 import { contains, intersection, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
@@ -79,6 +80,33 @@ export function addTableRow(sheet: Sheet, table: Table): void {
   }
   stretchReferences(sheet, { ...table, range: withoutTotals(table) }, at);
   continueRow(sheet, sheet.tables.find(({ id }) => id === table.id) ?? table, at);
+}
+
+/** Makes room for a range by moving what is below. Rows that a table gets by this have the formulas of its columns. */
+export function insertDown(sheet: Sheet, range: SheetRange): void {
+  shiftRange(sheet, range, 'r', true);
+  for (const table of sheet.tables) {
+    const added = intersection(withoutTotals(table), range);
+    if (!added) continue;
+    for (let { c1: c } = added; c <= added.c2; c++) {
+      const formula = formulaAround(sheet, table, added, c);
+      for (let { r1: r } = added; formula && r <= added.r2; r++)
+        sheet.put(r, c, new Cell(null, sheet.styleNumber(r, c), copiedFormula(formula, r, c)));
+    }
+  }
+}
+
+/** The formula that a column has in the rows before and after some new ones. */
+function formulaAround(sheet: Sheet, table: Table, { r1, r2 }: SheetRange, c: number): Formula | undefined {
+  const first = table.range.r1 + Number(table.headerRow);
+  const last = withoutTotals(table).r2;
+  const near = [r1 - 1, r2 + 1, r1 - 2, r2 + 2].filter((r) => r >= first && r <= last);
+  const formulas = near.flatMap((r) => sheet.get(r, c)?.f ?? []);
+  const texts = formulas.map((formula) => storedText(formula, r1, c));
+  // One that counts with the row before or after its own may have followed that, and differ from the others by now.
+  const shared = formulas.find((_, i) => texts.includes(texts[i] ?? '', i + 1));
+  if (table.columns[c - table.range.c1]?.formula !== undefined) return shared ?? formulas[0];
+  return formulas.length === near.length ? shared : undefined;
 }
 
 /** Ranges that reached from a column's first cell to its last go on to do so. */
