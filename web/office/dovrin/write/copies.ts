@@ -1,7 +1,7 @@
 import type { OutputSession, RelationshipBuilder } from '../../suite/package/output.ts';
+import { copyOwnPart, isOwnPart } from '../../suite/package/own-parts.ts';
 import { relative } from '../../suite/package/part-names.ts';
 import { relationshipType } from '../../suite/package/relationships.ts';
-import type { SourcePackage } from '../../suite/package/source-package.ts';
 import type { PartPlace } from '../../suite/source/origins.ts';
 
 /** What a copied part doesn't take along. */
@@ -9,7 +9,8 @@ const OWN = /\/(?:slideLayout|notesSlide|comments|tags)$/;
 
 /**
  * A copied part gets the relationships of the first, under their old ids; those to parts that are copied with it lead to
- * their copies, by name. Charts are copied, as each slide edits its own. Gives the ids of those that lead to nothing now.
+ * their copies, by name. Charts, diagrams and embedded files are copied, as each slide edits its own. Gives the ids of
+ * those that lead to nothing now.
  */
 export function copyRelationships(
   { pkg, part }: PartPlace,
@@ -39,21 +40,9 @@ export function copyRelationships(
       rels.list.add(type, external ? target : writer.keepDangling(rels.owner, target), external, id);
       continue;
     }
-    const copied = type.endsWith('/chart') ? copyChart(pkg, to, writer) : writer.carry(pkg, to);
+    const copied = (isOwnPart(type) ? copyOwnPart(writer, pkg, to) : null) ?? writer.carry(pkg, to);
     if (copied !== null) rels.list.add(type, relative(rels.owner, copied) + fragment, false, id);
     else if (id !== null) lost.add(id);
   }
   return lost;
-}
-
-/** A chart with its workbook and its styles. */
-function copyChart(pkg: SourcePackage, part: string, writer: OutputSession['writer']): string {
-  const copyOf = (name: string) => {
-    const [, folder = '', stem = '', ext = ''] = /^(.*\/)?([^/]*?)\d*\.([^./]*)$/.exec(name) ?? [];
-    return writer.name(folder, stem, ext);
-  };
-  const own = pkg.rels(part).flatMap(({ part: to }) => (to !== undefined && pkg.has(to) ? [to] : []));
-  const map = new Map(own.map((name) => [name, copyOf(name)]));
-  for (const [name, outName] of map) writer.copyPart(pkg, name, outName);
-  return writer.copyPart(pkg, part, copyOf(part), map);
 }

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice } from '../../../../test/support/libreoffice.ts';
 import { deckFile, withParts } from '../../../../test/support/office-files.ts';
+import { copiesFor } from '../../suite/drawing/edit/records.ts';
 import { insertRow } from '../../suite/drawing/edit/tables.ts';
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
 import { formats } from '../../suite/package/formats.ts';
@@ -19,7 +20,7 @@ import { changeSheet, changeSlide } from '../model/changes.ts';
 import type { Deck, Slide } from '../model/deck.ts';
 import { applyDesign, DESIGNS } from '../model/designs.ts';
 import { notesText, withNotesText } from '../model/notes.ts';
-import { adopted, insertSlides } from '../model/slides.ts';
+import { adopted, copyOfSlide, insertSlides } from '../model/slides.ts';
 import { readDeck } from '../read/deck.ts';
 import { tableWith } from '../slide/pasted-table.ts';
 import { saveDeck } from './deck.ts';
@@ -106,6 +107,57 @@ test('slides are added, copied, moved and deleted, and others can open the resul
   expect(new Set(charts.flat()).size).toBe(2);
   const [pdf] = await convertOffice([file], 'pdf');
   expect(pdf).toBeDefined();
+});
+
+const DGM = 'http://schemas.openxmlformats.org/drawingml/2006/diagram';
+const DSP = 'http://schemas.microsoft.com/office/drawing/2008/diagram';
+
+/** A deck whose first slide has a diagram as well. */
+async function diagramFile(): Promise<Uint8Array> {
+  const link = (id: string, type: string, target: string) =>
+    `<Relationship Id="${id}" Type="${type}" Target="../diagrams/${target}.xml"/>`;
+  return withParts(await deckFile(), {
+    'ppt/slides/slide1.xml': (xml) =>
+      xml.replace(
+        '</p:spTree>',
+        `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="90" name="Steps"/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr><p:xfrm/><a:graphic><a:graphicData uri="${DGM}"><dgm:relIds xmlns:dgm="${DGM}" r:dm="rId90"/></a:graphicData></a:graphic></p:graphicFrame></p:spTree>`,
+      ),
+    'ppt/slides/_rels/slide1.xml.rels': (xml) =>
+      xml.replace(
+        '</Relationships>',
+        `${link('rId90', `${NS.rel}/diagramData`, 'data1')}${link('rId91', 'http://schemas.microsoft.com/office/2007/relationships/diagramDrawing', 'drawing1')}</Relationships>`,
+      ),
+    'ppt/diagrams/data1.xml': () =>
+      `<dgm:dataModel xmlns:dgm="${DGM}"><dsp:dataModelExt xmlns:dsp="${DSP}" relId="rId91"/></dgm:dataModel>`,
+    'ppt/diagrams/drawing1.xml': () =>
+      `<dsp:drawing xmlns:dsp="${DSP}"><dsp:spTree><dsp:sp><dsp:nvSpPr><dsp:cNvPr id="2" name="Step"/></dsp:nvSpPr><dsp:spPr/></dsp:sp></dsp:spTree></dsp:drawing>`,
+  });
+}
+
+test('charts and diagrams share nothing with their copies, on any slide', async () => {
+  const pkg = await open(await diagramFile());
+  const isWhole = ({ kind }: DrawingObject) => kind === 'chart' || kind === 'kept';
+  const result = await save(pkg, (deck) => {
+    const [first] = deck.slides;
+    const objects = first?.content().objects.filter(isWhole) ?? [];
+    const longer = insertSlides(deck, first ? [copyOfSlide(first)] : [], 1);
+    return longer.slides.reduce(
+      (now, { key }) =>
+        changeSheet(now, key, (sheet) => ({
+          ...sheet,
+          objects: [...sheet.objects, ...copiesFor(sheet.objects, objects)],
+        })),
+      longer,
+    );
+  });
+  const again = await open(await fileOf(result));
+  const shown = readDeck(again).slides.flatMap(({ content }) => content().objects.filter(isWhole));
+  expect(shown.filter((object) => object.kind === 'chart')).toHaveLength(5);
+  expect(shown.filter((object) => object.kind === 'kept' && object.items?.length === 1)).toHaveLength(5);
+  const owned = again.names.flatMap((name) =>
+    again.rels(name).flatMap(({ part = '' }) => (/charts|embeddings|diagrams/.test(part) ? [part] : [])),
+  );
+  expect(owned).toHaveLength(new Set(owned).size);
 });
 
 test('a row above the first of a table and a new first line of notes are saved where they stand', async () => {

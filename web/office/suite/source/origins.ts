@@ -78,6 +78,10 @@ export function textAt({ text, start, end }: Origin): string {
   return text.slice(start, end);
 }
 
+/** Whether a record was read from that part. One that doesn't tell was read where it is. */
+export const isWithin = ({ from }: Origin, place: PartPlace | undefined): boolean =>
+  !from || (from.pkg === place?.pkg && from.part === place?.part);
+
 /** A record's XML: its own old text while it is as it was read, else what `write` makes of that text. */
 export function xmlOf<T extends object>(record: T, write: (record: T, old: string | undefined) => string): string {
   const origin = originOf(record);

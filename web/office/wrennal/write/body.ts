@@ -319,15 +319,17 @@ export class BodyWriter {
     const { object, float } = item;
     if (!place || !before) return newDrawing(item, this.object(object));
     const isMoved = equal(still(before), still(item));
-    const text = inAlternatives(this.context.carry(place), isMoved, (xml) =>
+    // Embedded files stand in no drawing, whose object would take care of them.
+    const needsFile = object.kind === 'kept' && object.what === 'object' && before.object.id !== object.id;
+    const text = inAlternatives(this.context.drawings.carry(place, needsFile), isMoved, (xml) =>
       isMoved ? xml : this.changedDrawing(xml, before, item),
     );
     return setBox(text, { ...(float && positionOf(float)), w: object.w, h: object.h });
   }
 
   /** What `a:graphicData` holds. Of a chart that was read, the element around that is known. */
-  private object(object: DrawingObject): string {
-    const xml = objectXml(object, this.context.drawings);
+  private object(object: DrawingObject, isCopy = false): string {
+    const xml = objectXml(object, this.context.drawings, false, isCopy);
     const inner = kid(parse(xml), 'graphicData')?.children[0];
     return inner ? raw(inner) : xml;
   }
@@ -345,7 +347,7 @@ export class BodyWriter {
       : changeChild(
           xml,
           (root) => kid(desc(root, 'graphic'), 'graphicData')?.children[0] ?? null,
-          () => this.object(object),
+          () => this.object(object, before.object.id !== object.id),
         );
     if (Boolean(before.float) === Boolean(float)) return placedDrawing(drawn, before, item);
     return newDrawing(item, raw(kid(desc(parse(drawn), 'graphic'), 'graphicData')?.children[0] ?? parse(drawn)));

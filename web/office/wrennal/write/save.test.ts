@@ -13,7 +13,7 @@ import type { PackageOutput } from '../../suite/package/writer.ts';
 import { write } from '../../suite/package/zip.ts';
 import { edited } from '../../suite/source/origins.ts';
 import { deleteBetween, deleteSelection } from '../edit/deletion.ts';
-import { copied, pasteAt } from '../edit/fragments.ts';
+import { copied, copyOf, pasteAt } from '../edit/fragments.ts';
 import { addList, bulletsOf, kindOf, toggleList } from '../edit/lists.ts';
 import { insertNote } from '../edit/notes.ts';
 import { reviewer, revisionNow } from '../edit/reviewer.ts';
@@ -336,4 +336,8 @@ test('a new chart is saved in a text, and so is what is changed in it later', as
   // With the same data, the workbook inside stays the one that it was.
   change({ ...chart, series, legend: 't' });
   expect(await saved()).toContain('<c:legendPos val="t"/>');
+  // A copy has its own, so that a change of one is none of the other.
+  const blocks = [...now.main.blocks, ...copyOf(now, now.main.blocks.slice(0, 1))];
+  const { pkg } = readDocument(await openFile(await savedFile({ ...now, main: edited(now.main, { blocks }) }))).source;
+  expect(pkg?.names.filter((name) => /\/(?:charts|embeddings)\/[^/]*$/.test(name))).toHaveLength(4);
 });

@@ -4,6 +4,8 @@ import { kid } from '../../drawing/read/elements.ts';
 import { fragment } from '../../package/fragment.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { OutputSession } from '../../package/output.ts';
+import { copyOwnPart } from '../../package/own-parts.ts';
+import { relative } from '../../package/part-names.ts';
 import { relationshipType } from '../../package/relationships.ts';
 import { registeredPackage, type SourcePackage } from '../../package/source-package.ts';
 import { parse, patch, placed } from '../../package/source-text.ts';
@@ -27,7 +29,11 @@ function carried(text: string, { pkg, part }: PartPlace, owner: string, { writer
   const root = parse(text);
   const data = kid(root, 'externalData');
   const own = data ? patch(placed(root).text, [{ ...placed(data), value: '' }]) : text;
-  writer.carryRels(pkg, part, owner, ({ type }) => /\/chart(?:Color)?Style$/.test(type ?? ''));
+  for (const { type, part: style } of pkg.rels(part)) {
+    const copy =
+      /\/chart(?:Color)?Style$/.test(type ?? '') && pkg.has(style ?? '') ? copyOwnPart(writer, pkg, style ?? '') : null;
+    if (copy !== null) writer.rels(owner).add(type ?? '', relative(owner, copy));
+  }
   return writer.emit(fragment(parse(own), { pkg, part }), owner);
 }
 
@@ -47,8 +53,8 @@ function putData(
   const { writer } = session;
   const type = from?.pkg.type(from.part) ?? SHEET_TYPE;
   if (from && before && equal(dataOf(before), dataOf(chart))) {
-    const kept = writer.carry(from.pkg, from.part);
-    // Names of the file are taken, unless the session knows that this one is meant.
+    // Another chart may have been copied from the same one.
+    const kept = copyOwnPart(writer, from.pkg, from.part);
     if (kept !== null) return { workbook: session.use(kept), refs: (place) => chart.series[place]?.refs ?? {} };
   }
   const changed = from && before ? withData(from.pkg.bytes(from.part) ?? new Uint8Array(), chart, before) : null;

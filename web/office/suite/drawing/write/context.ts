@@ -13,8 +13,11 @@ export interface WriteContext {
   chart: (chart: ChartObject) => string;
   /** The same for what a link leads to; null for an action that needs none. */
   link: (link: Link) => string | null;
-  /** Text that was read from another part, with the relationships and the parts that it needs here. */
-  carry: (place: Origin) => string;
+  /**
+   * Text that was read from another part, with the relationships and the parts that it needs here. A copied object gets parts
+   * of its own for those that belong to the first.
+   */
+  carry: (place: Origin, needsParts?: boolean) => string;
   /** The word processor's own content of a text box, from its old text if it had any. */
   content?: (content: unknown, old: string | null) => string;
 }

@@ -4,7 +4,7 @@ import { attributes, type Markup, merge, patchStartTags } from '../../package/me
 import { parse, patch, placed, type XmlEdit } from '../../package/source-text.ts';
 import { raw } from '../../package/standalone.ts';
 import type { XmlElement } from '../../package/xml-tree.ts';
-import { basisPlaceOf, originalOf } from '../../source/origins.ts';
+import { basisPlaceOf, isWithin, originalOf } from '../../source/origins.ts';
 import { replaceItems, replaceList } from '../../source/replace-list.ts';
 import type { Connector, DrawingObject, Group, Picture, Placement, Shape, Tie } from '../model.ts';
 import { desc, kid, path } from '../read/elements.ts';
@@ -295,11 +295,25 @@ export function inAlternatives(xml: string, keepOthers: boolean, edit: (xml: str
   return patch(placed(root).text, edits);
 }
 
-/** An object's element. What was read from a file keeps all that did not change. */
-export function objectXml(object: DrawingObject, context: WriteContext, inGroup = false): string {
+/** Whether the object still is what the parts hold that its old text leads to. */
+function keepsParts(before: DrawingObject, object: DrawingObject): boolean {
+  if (object.kind === 'chart') return before.kind === 'chart' && before.chart === object.chart;
+  // Members that have changed are written one by one.
+  if (object.kind === 'group') return before.kind === 'group' && before.items === object.items;
+  return object.kind === 'kept';
+}
+
+/** An object's element. What was read from a file keeps all that did not change. A copy is told by its number. */
+export function objectXml(
+  object: DrawingObject,
+  context: WriteContext,
+  inGroup = false,
+  isCopy = originalOf(object)?.id !== object.id,
+): string {
   const place = basisPlaceOf(object);
   const before = place && originalOf(object);
-  const start = place && before ? context.carry(place) : newObject(object, context, inGroup);
+  const needsParts = place && before && (isCopy || !isWithin(place, context.from)) && keepsParts(before, object);
+  const start = place && before ? context.carry(place, needsParts) : newObject(object, context, inGroup);
   const onlyMoved = before !== undefined && isOnlyMoved(before, object);
   const changed = inAlternatives(start, onlyMoved, (xml) =>
     ownXml(holdsXml(namesXml(xml, before, object, context), before, object), before, object, context),

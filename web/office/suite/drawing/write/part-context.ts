@@ -1,10 +1,11 @@
 import { putChart } from '../../charts/write/chart-part.ts';
 import { media } from '../../files/media.ts';
 import { mimeToExt } from '../../files/media-types.ts';
-import { fragment } from '../../package/fragment.ts';
+import { type Fragment, fragment, type FragmentDependency, slice, TOKEN } from '../../package/fragment.ts';
 import { remapGuids } from '../../package/duplicate.ts';
 import { NS } from '../../package/namespaces.ts';
 import type { OutputSession, RelationshipBuilder } from '../../package/output.ts';
+import { copyOwnPart, isOwnPart } from '../../package/own-parts.ts';
 import { relative } from '../../package/part-names.ts';
 import { registeredPackage } from '../../package/source-package.ts';
 import { parse, patch, placed } from '../../package/source-text.ts';
@@ -12,7 +13,7 @@ import { raw } from '../../package/standalone.ts';
 import { guid } from '../../package/unique-id.ts';
 import type { XmlElement } from '../../package/xml-tree.ts';
 import type { Bytes } from '../../package/zip.ts';
-import type { Origin, PartPlace } from '../../source/origins.ts';
+import { isWithin, type Origin, type PartPlace } from '../../source/origins.ts';
 import { diagramShapes, mediaPlace } from '../read/context.ts';
 import { descAll, rid } from '../read/elements.ts';
 import type { WriteContext } from './context.ts';
@@ -71,6 +72,8 @@ export interface PartWriting {
   content?: WriteContext['content'];
 }
 
+const isDiagram = ({ type }: Pick<FragmentDependency, 'type'>) => type?.endsWith('/diagramData') ?? false;
+
 const DOCUMENTS = { p: 'ppt', xdr: 'xl', wps: 'word' };
 
 /** What writing the drawings of a part needs, for one save. */
@@ -104,6 +107,34 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
     }
   }
 
+  /** Leads to a copy of a part that belongs to one object. Null where there can be none. */
+  function ownPart(place: PartPlace, { id, type, part }: FragmentDependency): string | null {
+    const { pkg } = place;
+    const copy = type && part !== undefined && pkg.has(part) ? copyOwnPart(writer, pkg, part) : null;
+    if (!type || part === undefined || copy === null) return null;
+    const shapes = isDiagram({ type }) ? diagramShapes(place, id) : undefined;
+    const text = pkg.text(part) ?? '';
+    // The data of a diagram name the relationship to the shapes that it shows.
+    const named = `relId="${shapes?.id}"`;
+    const drawn =
+      shapes && text.includes(named) ? ownPart(place, { source: pkg.id, owner: place.part, ...shapes }) : null;
+    if (drawn !== null) writer.put(copy, text.replace(named, `relId="${drawn}"`), pkg.type(part));
+    return rels.list.add(type, relative(rels.owner, copy));
+  }
+
+  /** The text of a copied object, which leads to copies of what belongs to the first. */
+  function withOwnParts(copied: Fragment, place: PartPlace): Fragment {
+    const own = new Map<string | null, string | null>();
+    for (const dependency of copied.deps) {
+      const { id, type } = dependency;
+      if (!own.has(id) && isOwnPart(type)) own.set(id, ownPart(place, dependency));
+    }
+    const idFor = (kind: string, index: string) =>
+      kind === 'rel' ? own.get(copied.deps[Number(index)]?.id ?? null) : undefined;
+    const xml = copied.xml.replace(TOKEN, (token, kind: string, index: string) => idFor(kind, index) ?? token);
+    return slice(copied, xml);
+  }
+
   return {
     vocabulary,
     ...(from && { from }),
@@ -132,12 +163,12 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
       if (url) return rels.add(`${NS.rel}/hyperlink`, url, true);
       return part ? rels.add(`${NS.rel}/slide`, `/${part}`) : null;
     },
-    carry(place) {
+    carry(place, needsParts = false) {
       const element = elementAt(place);
-      const isHere = !place.from || (place.from.pkg === from?.pkg && place.from.part === from.part);
-      if (isHere) return raw(element);
-      if (place.from) carryDiagrams(element, place.from);
-      const copied = fragment(parse(untied(raw(element))), place.from ?? {});
+      if (!place.from || (isWithin(place, from) && !needsParts)) return raw(element);
+      const all = fragment(parse(untied(raw(element))), place.from);
+      const copied = needsParts ? withOwnParts(all, place.from) : all;
+      if (copied.deps.some(isDiagram)) carryDiagrams(element, place.from);
       return remapGuids(writer.emit(copied, rels.owner), guid, ['id']);
     },
   };
