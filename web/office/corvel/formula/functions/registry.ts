@@ -17,6 +17,7 @@ import { SECURITIES } from './securities.ts';
 import { STATISTICS } from './statistics.ts';
 import { SUMS } from './sums.ts';
 import { TEXT } from './text.ts';
+import { TOTALS } from './totals.ts';
 
 interface Parameter {
   kind: keyof Kinds;
@@ -104,6 +105,7 @@ const described: Record<string, Definition> = {
   ...MATH,
   ...SUMS,
   ...STATISTICS,
+  ...TOTALS,
   ...DISTRIBUTIONS,
   ...TEXT,
   ...DATES,

@@ -1,18 +1,5 @@
 import type { CellValue } from '../../model/cell.ts';
-import {
-  DIV0,
-  eachValue,
-  fail,
-  gridOf,
-  isError,
-  isGrid,
-  Matrix,
-  NUM,
-  Ref,
-  toNumber,
-  VALUE,
-  type Value,
-} from '../values.ts';
+import { DIV0, eachValue, fail, gridOf, isError, isGrid, NUM, Ref, toNumber, VALUE, type Value } from '../values.ts';
 import { beside, countsFrom1904, criterion, eachMatch } from './criteria.ts';
 import { type Definition, fn } from './definition.ts';
 
@@ -130,74 +117,6 @@ function sameSize(target: Value | undefined, tested: Value): Value {
   return new Ref([{ sheet, r1, c1, r2: r1 + tested.height - 1, c2: c1 + tested.width - 1 }], target.reader);
 }
 
-/** What SUBTOTAL and AGGREGATE can do, by number. */
-const TOTALS: Record<number, (args: Value[]) => number> = {
-  1: (args) => mean(numbersIn(args)),
-  2: countNumbers,
-  3: countAll,
-  4: (args) => orZero(largest(numbersIn(args))),
-  5: (args) => orZero(smallest(numbersIn(args))),
-  6: (args) => numbersIn(args).reduce((a, b) => a * b, 1),
-  7: (args) => Math.sqrt(variance(numbersIn(args))),
-  8: (args) => Math.sqrt(variance(numbersIn(args), true)),
-  9: sumOf,
-  10: (args) => variance(numbersIn(args)),
-  11: (args) => variance(numbersIn(args), true),
-};
-
-interface Left {
-  hidden: boolean;
-  filtered: boolean;
-  totals: boolean;
-  errors: boolean;
-}
-
-/** The cells of the arguments without those that a total leaves out. */
-function remaining(args: readonly Value[], left: Left): Value[] {
-  return args.map((arg) => {
-    if (arg instanceof Matrix && left.errors) {
-      return new Matrix(arg.rows.flatMap((row) => row.flatMap((value) => (isError(value) ? [] : [[value]]))));
-    }
-    if (!(arg instanceof Ref)) return arg;
-    const cells: CellValue[][] = [];
-    for (const area of arg.areas) {
-      arg.reader.each(area, (value, r, c) => {
-        const row = area.sheet.rows[r];
-        if ((row?.filtered && left.filtered) || (row?.hidden && left.hidden)) return;
-        if (left.totals && /^(?:.*[^\w.])?(?:SUBTOTAL|AGGREGATE)\(/i.test(row?.cells[c]?.f?.text ?? '')) return;
-        if (left.errors && isError(value)) return;
-        cells.push([value]);
-      });
-    }
-    return new Matrix(cells.length > 0 ? cells : [[null]]);
-  });
-}
-
-function subtotal(kind: number, ...args: Value[]): Value {
-  const total = TOTALS[kind > 100 ? kind - 100 : kind] ?? fail(VALUE);
-  return total(remaining(args, { filtered: true, hidden: kind > 100, totals: true, errors: false }));
-}
-
-function aggregate(kind: number, options: number, ...args: Value[]): Value {
-  const left = {
-    filtered: [1, 3, 5, 7].includes(options),
-    hidden: [1, 3, 5, 7].includes(options),
-    totals: options <= 3,
-    errors: [2, 3, 6, 7].includes(options),
-  };
-  const total = TOTALS[kind];
-  if (total) return total(remaining(args, left));
-  const [values = null, k = 1] = args;
-  const numbers = numbersIn(remaining([values], left)).sort((a, b) => a - b);
-  const rank = toNumber(gridOf(k).get(0, 0));
-  if (kind === 12) return quantile(numbers, 0.5);
-  if (kind === 14) return numbers.at(-rank) ?? fail(NUM);
-  if (kind === 15) return numbers[rank - 1] ?? fail(NUM);
-  if (kind === 16) return quantile(numbers, rank);
-  if (kind === 17) return quantile(numbers, rank / 4);
-  return fail(VALUE);
-}
-
 /** The value below which a share of the sorted numbers lies. */
 export function quantile(sorted: readonly number[], share: number): number {
   if (sorted.length === 0 || share < 0 || share > 1) return fail(NUM);
@@ -282,8 +201,6 @@ export const SUMS: Record<string, Definition> = {
   MAXA: fn('a*', (...args) => orZero(largest(valuesIn(args)))),
   MIN: fn('a*', (...args) => orZero(smallest(numbersIn(args)))),
   MINA: fn('a*', (...args) => orZero(smallest(valuesIn(args)))),
-  SUBTOTAL: fn('nr*', subtotal),
-  AGGREGATE: fn('nna*', aggregate),
   SERIESSUM: fn('nnna', (x, start, step, coefficients) =>
     sum(numbersIn([coefficients]).map((factor, i) => factor * x ** (start + i * step))),
   ),
