@@ -40,9 +40,15 @@ test('the agent tidies its memory and writes a log on schedule, the terminal sho
   expect(await known()).toEqual([expect.stringContaining('second floor')]);
 
   const log = call('write_file', { path: 'week.log', content: 'Monday: two offers, one lease.\n' });
-  const add = call('tasks', { action: 'add', name: 'Week', schedule: '0 9 * * 1', prompt: 'Write the log of my week' });
+  // There is no such day, so the task never comes due by itself.
+  const add = call('tasks', {
+    action: 'add',
+    name: 'Week',
+    schedule: '0 9 30 2 *',
+    prompt: 'Write the log of my week',
+  });
   const run = (request: ChatRequest) => call('tasks', { action: 'run', id: taskIn(request) });
-  await turn('Log my week, every Monday', 'Every Monday at nine.', add, run, log, 'The log is written.');
+  await turn('Log my week, from time to time', 'It is planned.', add, run, log, 'The log is written.');
   await page.waitForFunction(() => shell.store.notifications.some(({ body }) => body === 'The log is written.'));
   const terminal = await openApp('terminal');
   const screen = () => terminal.locator('.xterm-rows').innerText();

@@ -101,7 +101,8 @@ test.each(LANGUAGES)(
     const cited = page.locator('.window', { has: page.locator('.crumb-stem', { hasText: 'Tides' }) });
     await cited.getByRole('button', { name: words.menuCloseWindow }).click();
 
-    const task = call('tasks', { action: 'add', name: 'Digest', schedule: '0 9 1 1 *', prompt: 'Sum up the year' });
+    // There is no such day, so the task never comes due by itself.
+    const task = call('tasks', { action: 'add', name: 'Digest', schedule: '0 9 30 2 *', prompt: 'Sum up the year' });
     const runNow = (request: ChatRequest) =>
       call('tasks', { action: 'run', id: /task_\w+/.exec(lastResult(request))?.[0] });
     await turn('Remind me, and try it now', [task, runNow, 'A good year.', 'Scheduled.'], 'Scheduled.');

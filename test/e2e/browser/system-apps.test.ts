@@ -9,7 +9,8 @@ test('conversations are found, exported and deleted', async () => {
   const { page, openApp } = await openShell({ steps: [{ text: 'Paris.' }, { text: 'Rome.' }] });
   await page.evaluate(async () => {
     for (const [name, prompt] of Object.entries({ France: 'Capital of France?', Italy: 'Capital of Italy?' })) {
-      const task = { name, prompt, schedule: '0 0 1 1 *' };
+      // There is no such day, so the task never comes due by itself.
+      const task = { name, prompt, schedule: '0 0 30 2 *' };
       const saved = await shell.wsRequest({ op: 'task_save', task });
       if (saved.e !== 'task_saved') throw new Error(saved.e);
       await shell.wsRequest({ op: 'task_run', id: saved.task.id });
