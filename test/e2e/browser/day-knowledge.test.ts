@@ -3,7 +3,7 @@ import { Document, Packer, Paragraph } from 'docx';
 import { expect, test } from 'vitest';
 import { open as openPackage } from '../../../web/office/suite/package/source-package.ts';
 import { paneOf } from '../../support/browser/chat-pane.ts';
-import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
+import { invokeKnowledge, saveByKey } from '../../support/browser/knowledge-app.ts';
 import { openShell } from '../../support/browser/shell.ts';
 import { call, type ChatRequest } from '../../support/model.ts';
 
@@ -54,8 +54,7 @@ test('a folder becomes a knowledge base, whose answer leads into the contract, o
   await dialog.getByRole('textbox').fill(PLAN);
   await dialog.getByRole('button', { name: 'Insert' }).click();
   await expect.poll(() => knowledge.locator('.board-memo').allInnerTexts()).toEqual(['The move', 'Notice', 'Keys']);
-  await page.keyboard.press('Control+s');
-  await knowledge.locator('.doc-state').getByText('Saved').waitFor();
+  await saveByKey(knowledge);
 
   await pane.getByRole('button', { name: 'Import to paper' }).click();
   await knowledge.locator('.vdtb-btn[data-id=menu]:not([inert] *)').click();

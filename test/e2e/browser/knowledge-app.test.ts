@@ -1,7 +1,7 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { noteText } from '../../support/browser/knowledge-app.ts';
+import { noteText, saveByKey } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
 
 async function write(window: Locator, text: string): Promise<void> {
@@ -29,8 +29,7 @@ test('each window keeps its own base and document, and unsaved text is back afte
   expect(await first.getAttribute('data-win-id')).toBe(await main.getAttribute('data-win-id'));
   await expect.poll(() => noteText(first).innerText()).toContain('About Lisbon.');
   await write(first, 'The river is the Tagus.');
-  await page.keyboard.press('Control+s');
-  await first.getByText('Saved', { exact: true }).waitFor();
+  await saveByKey(first);
   const second = await openApp('knowledge', { ...porto, forceNew: true });
   await write(second, 'The river is the Douro.');
   await second.getByText('Not saved').waitFor();

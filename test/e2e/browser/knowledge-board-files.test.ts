@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { dropFiles } from '../../support/browser/drop-files.ts';
-import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
+import { invokeKnowledge, saveByKey } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 import { tempDir, writeTree } from '../../support/home.ts';
 
@@ -148,8 +148,7 @@ test('a photo that was pasted on another board stays there when the first board 
   await expect.poll(() => attached(other)).toBe(1);
   // Only then does the card show the copy, which is a change of the board.
   await expect.poll(() => photo.getAttribute('src')).not.toBe(first);
-  await page.keyboard.press('Control+s');
-  await window.getByText('Saved', { exact: true }).waitFor();
+  await saveByKey(window);
   await invokeKnowledge(window, { action: 'remove', target: 'entry', kb, id });
   await loadShell(page);
   await openApp('knowledge', { kb, id: other });

@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { packBody } from '../../../src/common/board/body/body.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
-import { firstBase, invokeKnowledge, newBoard } from '../../support/browser/knowledge-app.ts';
+import { firstBase, invokeKnowledge, newBoard, saveByKey } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell } from '../../support/browser/shell.ts';
 
 /** What is drawn, as the page holds it. */
@@ -77,8 +77,7 @@ test('a chart drawn by mouse and by finger can be undone to the blank board, red
   for (let step = 0; step < steps; step++) await page.keyboard.press('Control+Shift+z');
   await expect.poll(() => pictureOf(stage)).toBe(drawn);
 
-  await page.keyboard.press('Control+s');
-  await window.getByText('Saved', { exact: true }).waitFor();
+  await saveByKey(window);
   await loadShell(page);
   stage = page.locator('.board-stage');
   await expect.poll(() => pictureOf(stage)).toBe(drawn);

@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { invokeKnowledge } from '../../support/browser/knowledge-app.ts';
+import { invokeKnowledge, untilSaved } from '../../support/browser/knowledge-app.ts';
 import { loadShell, openShell, withOs } from '../../support/browser/shell.ts';
 
 const textOf = (window: Locator) => window.frameLocator('.omd-frame').locator('.vditor-wysiwyg > .vditor-reset');
@@ -105,7 +105,7 @@ test('a long text that is being typed is back after a reload, and newer text is 
 
   await page.keyboard.press('Control+s');
   await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click();
-  await again.getByText('Saved', { exact: true }).waitFor();
+  await untilSaved(again);
   const { revisions } = await invokeKnowledge(again, { action: 'list', target: 'history', ...note });
   expect(revisions[0]?.size).toBe('Written by somebody else.'.length);
 });

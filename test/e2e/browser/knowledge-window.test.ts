@@ -1,7 +1,14 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { paneOf } from '../../support/browser/chat-pane.ts';
-import { firstBase, holdUploads, invokeKnowledge, noteText } from '../../support/browser/knowledge-app.ts';
+import {
+  firstBase,
+  holdUploads,
+  invokeKnowledge,
+  noteText,
+  saveByKey,
+  untilSaved,
+} from '../../support/browser/knowledge-app.ts';
 import { breakableLine } from '../../support/browser/dead-line.ts';
 import { openPage } from '../../support/browser/page.ts';
 import { loadShell, openApp, openShell, startShellServer } from '../../support/browser/shell.ts';
@@ -82,7 +89,8 @@ test('Escape ends one thing at a time, and saves a note only when nothing else i
   await escape();
   expect(await window.locator('.trow.selected').count()).toBe(0);
   await page.keyboard.press('Escape');
-  await window.getByText('Saved', { exact: true }).waitFor();
+  await untilSaved(window);
+  expect(await noteText(window).innerText()).toContain('The river.');
 });
 
 test('closing a window asks once about a note, a board and a spreadsheet, and may be called off', async () => {
@@ -163,8 +171,7 @@ test('without a base the window offers to make one, and a running import is not 
   await createFromMenu(window, 'Document');
   await page.keyboard.press('Enter');
   await type(window, 'The first words.');
-  await page.keyboard.press('Control+s');
-  await window.getByText('Saved', { exact: true }).waitFor();
+  await saveByKey(window);
   await loadShell(page);
   await expect.poll(async () => noteText(await openApp('knowledge')).innerText()).toContain('The first words.');
 });

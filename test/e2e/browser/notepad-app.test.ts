@@ -21,9 +21,12 @@ async function openNotepad(setup: ShellSetup, path?: string) {
 const textIn = (window: Locator) =>
   window.page().evaluate<string>("shell.store.windows.find((win) => win.appId === 'notepad').__notepad.state.text");
 
+/** Waits for the end of a save that has begun. That it went well shows only for a moment. */
+const untilSaved = (window: Locator) => window.getByText('Saving…').waitFor({ state: 'detached' });
+
 async function save(page: Page, window: Locator): Promise<void> {
   await page.keyboard.press('Control+s');
-  await window.getByText('Saved', { exact: true }).waitFor();
+  await untilSaved(window);
 }
 
 test('files keep their form, and those in another encoding open as copies', async () => {
@@ -108,7 +111,7 @@ test('what the agent writes meanwhile is taken over, or never lost without a que
   expect(read('a.txt').toString()).toBe('by another');
   await page.keyboard.press('Control+s');
   await answer('Overwrite');
-  await window.getByText('Saved', { exact: true }).waitFor();
+  await untilSaved(window);
   expect(read('a.txt').toString()).toBe('by the agent and me');
 
   await page.keyboard.type('!');

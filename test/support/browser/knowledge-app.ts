@@ -42,6 +42,16 @@ export async function holdUploads(page: Page): Promise<() => void> {
   return resolve;
 }
 
+/** That a document was saved shows only for a moment, but one that isn't says so all the time. */
+export const untilSaved = (window: Locator) => window.locator('.doc-state.dirty').waitFor({ state: 'detached' });
+
+/** Saves what has been changed in the open document. */
+export async function saveByKey(window: Locator): Promise<void> {
+  await window.locator('.doc-state.dirty').waitFor();
+  await window.page().keyboard.press('Control+s');
+  await untilSaved(window);
+}
+
 export async function newBoard(window: Locator): Promise<Locator> {
   await window.locator('.doc-bar').getByRole('button', { name: 'New' }).click();
   await window.page().getByText('Whiteboard', { exact: true }).click();
