@@ -121,7 +121,8 @@ A failed call changes nothing. A successful one answers with the changed lines i
 
   'builtin.grepDescription': `Search the contents of files with a regular expression. Each matching line comes back as "path:line: text", cut to 300 characters; use read_file for the lines around it.
 - Prefer it to grep or rg through exec: it never needs approval.
-- Directories such as .git, node_modules, dist and build are skipped, and hidden files may be; name one in path to search it.`,
+- Directories such as .git, node_modules, dist and build are skipped, and hidden files may be; name one in path to search it.
+- It reads UTF-8. For Chinese in GBK use exec: rg -E gbk PATTERN.`,
   'builtin.grepPatternDescription':
     'A JavaScript regular expression, without slashes and flags, matched within one line.',
   'builtin.grepPathDescription': 'Default: the workspace.',

@@ -115,7 +115,8 @@ export default {
 
   'builtin.grepDescription': `用正则表达式搜索文件内容。每个匹配行以“路径:行号: 内容”返回，最多 300 个字符；要看上下文用 read_file。
 - 优先用它而不是通过 exec 运行 grep 或 rg：它无需审批。
-- .git、node_modules、dist、build 等目录会被跳过，隐藏文件也可能被跳过；需要时在 path 中直接指定。`,
+- .git、node_modules、dist、build 等目录会被跳过，隐藏文件也可能被跳过；需要时在 path 中直接指定。
+- 文件按 UTF-8 读取。要搜 GBK 文件里的中文，请用 exec：rg -E gbk 关键词。`,
   'builtin.grepPatternDescription': 'JavaScript 正则表达式，不带斜杠和标志，只在单行内匹配。',
   'builtin.grepPathDescription': '默认为工作区。',
   'builtin.grepGlobDescription': '要搜索的文件名，如 *.ts，不带目录。',
