@@ -53,3 +53,36 @@ test('what stands in a cell is saved with it: further lines, and tables', () => 
   const texts = Array.from(paragraphsIn(blocks), ({ runs }) => textOf(runs));
   expect(texts).toEqual(['a\nb', 'inner', 'outer', 'end']);
 });
+
+test('rows with merged cells are one table, however the file says that they are merged', () => {
+  const { section } = readDocument(bareText(''));
+  const row = (edges: string, ...texts: string[]) =>
+    `\\trowd${edges}\\pard\\intbl ${texts.map((text) => `${text}\\cell `).join('')}\\row\n`;
+  const rows = [
+    row('\\cellx2000\\cellx3000', 'wide', 'a'),
+    row('\\clmgf\\cellx1000\\clmrg\\cellx2000\\cellx3000', 'wide', 'too', 'b'),
+    row('\\clvmgf\\cellx1000\\cellx1990\\cellx3000', 'tall', 'c', 'd'),
+    row('\\clvmrg\\cellx1000\\cellx2000\\cellx3000', '', 'e', 'f'),
+  ];
+  const read = (text: string) =>
+    readRtf(text, () => expect.unreachable(), section).blocks.map((block) =>
+      block.t === 'tbl'
+        ? [
+            block.grid,
+            ...block.rows.map(({ cells }) =>
+              cells.map(({ tcPr: { span, merge }, blocks }) =>
+                [Array.from(paragraphsIn(blocks), ({ runs }) => textOf(runs)).join(), span, merge].join(' ').trim(),
+              ),
+            ),
+          ]
+        : block.t,
+    );
+  const shown = [
+    [50, 50, 50],
+    ['wide 2', 'a'],
+    ['wide,too 2', 'b'],
+    ['tall  start', 'c', 'd'],
+    ['continue', 'e', 'f'],
+  ];
+  expect(read(`{\\rtf1 ${rows.join('')}\\pard end\\par}`)).toEqual([shown, 'p']);
+});

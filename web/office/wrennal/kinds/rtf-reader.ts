@@ -9,10 +9,11 @@ import {
   type Paragraph,
   type Row,
   type Story,
+  type Table,
   type TextBox,
   type WordLink,
 } from '../model/blocks.ts';
-import type { ParaProps, RunProps, Section } from '../model/props.ts';
+import type { CellProps, ParaProps, RunProps, Section } from '../model/props.ts';
 import { ALIGNED, RELATIVE, SHAPE_TYPES } from './rtf-shapes.ts';
 import {
   ALIGNS,
@@ -50,7 +51,16 @@ interface OpenText {
   blocks: Block[];
   runs: Item[];
   cell: Paragraph[];
-  row: { cells: Cell[]; edges: number[] };
+  row: { cells: Cell[]; edges: Edge[] };
+}
+
+/** Where a cell ends, and what it is one with. */
+interface Edge {
+  at: number;
+  /** Of cells below each other. */
+  merge?: CellProps['merge'];
+  /** It belongs to the cell before it. */
+  joins?: boolean;
 }
 
 const emptyText = (): OpenText => ({ blocks: [], runs: [], cell: [], row: { cells: [], edges: [] } });
@@ -95,6 +105,8 @@ class RtfReader {
   private pending: number[] = [];
   private toSkip = 0;
   private now = emptyText();
+  /** What was said of the next cell. */
+  private merging: Omit<Edge, 'at'> = {};
   /** Texts around the present one, each with the group that it ends with. */
   private readonly outer: { text: OpenText; depth: number; end: (blocks: Block[]) => void }[] = [];
   private readonly stories: Record<string, Story> = {};
@@ -399,9 +411,18 @@ class RtfReader {
         return true;
       case 'trowd':
         this.now.row.edges = [];
+        this.merging = {};
+        return true;
+      case 'clvmgf':
+      case 'clvmrg':
+        this.merging.merge = word === 'clvmgf' ? 'start' : 'continue';
+        return true;
+      case 'clmrg':
+        this.merging.joins = true;
         return true;
       case 'cellx':
-        this.now.row.edges.push(value / 20);
+        this.now.row.edges.push({ at: value / 20, ...this.merging });
+        this.merging = {};
         return true;
       case 'cell':
         this.now.cell.push(this.paragraph());
@@ -508,21 +529,63 @@ class RtfReader {
     const { cells, edges } = this.now.row;
     this.now.row = { cells: [], edges: [] };
     if (cells.length === 0) return;
-    const grid = cells.map((_, i) => Math.max(10, (edges[i] ?? 0) - (edges[i - 1] ?? 0)));
-    const row: Row = {
-      t: 'tr',
-      trPr: {},
-      cells: cells.map((cell, i) => ({ ...cell, tcPr: { width: { pt: grid[i] ?? 72 } } })),
-    };
+    const made: Cell[] = [];
+    let end = 0;
+    for (const [i, cell] of cells.entries()) {
+      const { at = end + 72, merge, joins } = edges[i] ?? {};
+      const width = Math.max(1, at - end);
+      end += width;
+      const before = made.at(-1);
+      if (joins && before) {
+        const more = cell.blocks.filter((block) => block.t !== 'p' || block.runs.length > 0);
+        before.tcPr = { ...before.tcPr, width: { pt: widthOf(before) + width } };
+        before.blocks = [...before.blocks, ...more];
+      } else made.push({ ...cell, tcPr: { width: { pt: width }, ...(merge && { merge }) } });
+    }
+    const row: Row = { t: 'tr', trPr: {}, cells: made };
     const last = blocks.at(-1);
-    if (last?.t === 'tbl' && last.rows[0]?.cells.length === cells.length) {
-      blocks[blocks.length - 1] = { ...last, rows: [...last.rows, row] };
+    if (last?.t === 'tbl') {
+      blocks[blocks.length - 1] = withRow(last, row);
       return;
     }
     const line = { type: 'single', width: 0.5, color: 'auto' };
     const borders = { top: line, left: line, bottom: line, right: line, insideH: line, insideV: line };
-    blocks.push({ t: 'tbl', key: newKey(), tblPr: { borders }, grid, rows: [row] });
+    blocks.push(withRow({ t: 'tbl', key: newKey(), tblPr: { borders }, grid: [], rows: [] }, row));
   }
+}
+
+const widthOf = ({ tcPr: { width } }: Cell): number => (typeof width === 'object' && 'pt' in width ? width.pt : 0);
+
+/** Where columns or cells of these widths end. */
+function endsOf(widths: readonly number[]): number[] {
+  let end = 0;
+  return widths.map((width) => {
+    end += width;
+    return end;
+  });
+}
+
+/** The row's cells take as many columns as end within them. Programs round, so ends less than a point apart are one. */
+function spanning(row: Row, columns: readonly number[]): Row {
+  let column = 0;
+  const ends = endsOf(row.cells.map(widthOf));
+  const cells = row.cells.map((cell, i) => {
+    const next = columns.findIndex((end) => end > (ends[i] ?? 0) - 1) + 1;
+    const span = Math.max(1, next - column);
+    column += span;
+    return span > 1 ? { ...cell, tcPr: { ...cell.tcPr, span } } : cell;
+  });
+  return { ...row, cells };
+}
+
+/** A table with one more row, whose cells may end where no column has ended so far. */
+function withRow(table: Table, row: Row): Table {
+  const known = endsOf(table.grid);
+  const added = endsOf(row.cells.map(widthOf)).filter((end) => !known.some((other) => Math.abs(other - end) < 1));
+  const ends = [...known, ...added].toSorted((a, b) => a - b);
+  const rows = added.length > 0 ? table.rows.map((old) => spanning(old, ends)) : table.rows;
+  const grid = ends.map((end, i) => end - (ends[i - 1] ?? 0));
+  return { ...table, grid, rows: [...rows, spanning(row, ends)] };
 }
 
 /** `section` is that of a new document, for what the file does not say. */
