@@ -73,10 +73,13 @@ export function createClosing({ tabs, documents, opening, officeKeeper, isInTitl
     await opening.arrived();
     const active = tabs.activeTabKey.value;
     if (gone.has(active)) {
-      await opening.go(async (preparation) => {
-        const screen = (await opening.loadFirst(neighbours(tabs.openTabs.value, gone, active), preparation))();
-        return { ...screen, enter: () => (tabs.remove(gone), screen.enter?.()) };
-      });
+      await opening.go(
+        async (preparation) => {
+          const screen = (await opening.loadFirst(neighbours(tabs.openTabs.value, gone, active), preparation))();
+          return { ...screen, enter: () => (tabs.remove(gone), screen.enter?.()) };
+        },
+        { skipNav: true },
+      );
     }
     // Also when the user has gone somewhere else meanwhile.
     tabs.remove(gone);

@@ -62,15 +62,24 @@ export function createOpening(context: Context) {
     }
   }
 
+  const currentSnap = (): NavSnapshot => ({
+    view: view.value,
+    parent: parentId.value,
+    selId: sel.value?.id ?? '',
+    tab: page.value,
+  });
+
   function pushNav(): void {
-    const snapshot = { view: view.value, parent: parentId.value, selId: sel.value?.id ?? '', tab: page.value };
-    if (!isMovingInHistory) history.push(snapshot);
+    if (!isMovingInHistory) history.push(currentSnap());
   }
 
-  /** Everything that is shown comes this way. `place` puts the tab in its place in the same moment. */
+  /**
+   * Everything that is shown comes this way. `place` puts the tab in its place in the same moment. What only fills the
+   * room of a closed tab is no step of the user's, and skips the history.
+   */
   async function go(
     prepare: (preparation: Preparation) => Promise<Screen | null>,
-    { atPassage = false } = {},
+    { atPassage = false, skipNav = false } = {},
   ): Promise<boolean> {
     places.note();
     const showing = run(() =>
@@ -86,7 +95,8 @@ export function createOpening(context: Context) {
     );
     journey = showing;
     if (!(await showing)) return false;
-    pushNav();
+    if (skipNav) history.fallBack(currentSnap());
+    else pushNav();
     if (!atPassage) places.restore();
     return true;
   }
@@ -216,7 +226,7 @@ export function createOpening(context: Context) {
           if (document) passages.open(document, passage);
           return screen;
         },
-        { atPassage: passage !== null && !passage.whole },
+        { atPassage: passage !== null && !passage.whole, skipNav: options.skipNav },
       );
     const shown = await windows.whileOpening(kb, id, open);
     if (shown && sel.value?.id === id) metas.noteOpened(id);
@@ -228,11 +238,14 @@ export function createOpening(context: Context) {
     const from = tabs.at(cameFrom.pop() ?? '');
     const others = tabs.openTabs.value.filter((tab) => tab.key !== key);
     const candidates = [...(from ? [from] : []), ...others.filter(({ id }) => id).reverse()];
-    return go(async (preparation) => {
-      const open = await loadFirst(candidates, preparation);
-      const screen = open();
-      return { ...screen, enter: () => (tabs.remove(new Set([key])), screen.enter?.()) };
-    });
+    return go(
+      async (preparation) => {
+        const open = await loadFirst(candidates, preparation);
+        const screen = open();
+        return { ...screen, enter: () => (tabs.remove(new Set([key])), screen.enter?.()) };
+      },
+      { skipNav: true },
+    );
   }
 
   async function setView(next: View | 'ask', { fromHistory = false, list: asList = false }: ViewOptions = {}) {

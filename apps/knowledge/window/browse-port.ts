@@ -13,6 +13,8 @@ export interface OpenOptions {
   fromTab?: boolean;
   fromHistory?: boolean;
   newTab?: boolean;
+  /** Is no step to go back over. */
+  skipNav?: boolean;
   /** Shows what belongs to a board by itself, and not on its board. */
   document?: boolean;
   focusTitle?: boolean;

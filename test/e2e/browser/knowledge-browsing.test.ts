@@ -85,6 +85,11 @@ test('documents are found by their names, open in tabs, and are asked about once
   await rowOf(window, 'Faro').click();
   await expect.poll(() => noteText(window).innerText()).toContain('The lagoon.');
   expect(await accessibilityFaults(page)).toEqual([]);
+  // What comes up when a tab closes is no step, so the way forward leads to the document again.
+  await closeTab(window, 'Faro');
+  await window.getByRole('heading', { name: 'Opened recently' }).waitFor();
+  await page.keyboard.press('Control+]');
+  await expect.poll(() => tabsOf(window)).toEqual(['Lisbon', 'Recent', 'Faro']);
 
   await rowOf(window, 'Faro').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Delete' }).click();

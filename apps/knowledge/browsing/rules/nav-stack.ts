@@ -39,6 +39,12 @@ export function createNavStack() {
       stack.value = { snapshots: [...snapshots.slice(0, at + 1), snapshot], at: at + 1 };
       return true;
     },
+    /** Notes a place that came up by itself. That is no step, but a way back when the user had come from there. */
+    fallBack(snapshot: NavSnapshot): void {
+      const { snapshots, at } = stack.value;
+      const before = snapshots[at - 1];
+      if (before && navSnapKey(before) === navSnapKey(snapshot)) stack.value = { snapshots, at: at - 1 };
+    },
     /** Leaves out the documents and folders that are gone. */
     forget(gone: ReadonlySet<string>): void {
       const { snapshots, at } = stack.value;
