@@ -10,11 +10,11 @@ function setUp(files: Record<string, string>) {
   const loader = createAgentsMdLoader({ homeDir, ostrelHome: join(homeDir, 'data') });
   const load = (workspace: string, maxBytes?: number) =>
     loader.load({ workspaceRoot: join(homeDir, workspace), maxBytes });
-  return { top, homeDir, load };
+  return { top, homeDir, loader, load };
 }
 
 test('each directory from the repository root down gives its first real file', () => {
-  const { homeDir, load } = setUp({
+  const { homeDir, loader, load } = setUp({
     'data/AGENTS.md': 'global\n',
     'AGENTS.md': 'above the root',
     'repo/.git': '',
@@ -30,6 +30,10 @@ test('each directory from the repository root down gives its first real file', (
     text: '## AGENTS.md\n\nroot\n\n## a/b/CLAUDE.md\n\nleaf',
     truncated: false,
   });
+  const workspace = join(homeDir, 'repo/a/b');
+  expect(loader.projectDirs(workspace)).toEqual(['repo', 'repo/a', 'repo/a/b'].map((dir) => join(homeDir, dir)));
+  const candidates = ['data/AGENTS.md', 'repo/AGENTS.md', 'repo/a/AGENTS.override.md', 'repo/a/b/CLAUDE.md'];
+  expect(loader.candidateFiles(workspace)).toEqual(candidates.map((file) => join(homeDir, file)));
 });
 
 test('a repository above the home directory is not looked into', () => {

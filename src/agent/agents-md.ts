@@ -98,6 +98,13 @@ export function createAgentsMdLoader({
 
   return {
     load,
+    projectDirs,
+    /** The file of each place that has one, the global one first. None of them is read. */
+    candidateFiles: (workspaceRoot: string): string[] =>
+      [
+        pickAgentsMdFile(ostrelHome, GLOBAL_DOC_NAMES),
+        ...projectDirs(workspaceRoot).map((dir) => pickAgentsMdFile(dir)),
+      ].filter((file) => file !== null),
   };
 }
 

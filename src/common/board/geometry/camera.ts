@@ -46,6 +46,11 @@ export function frameCamera(camera: Camera, bounds: Box, viewW: number, viewH: n
   return comfortable ? centeredOn(bounds, clampZoom(camera.zoom), viewW, viewH) : fitCamera(bounds, viewW, viewH);
 }
 
+/** Whether any of a box is in view. */
+export function boundsInView(bounds: Box | null | undefined, camera: Camera, viewW?: number, viewH?: number): boolean {
+  return hasArea(bounds) && overlaps(bounds, visibleBox(camera, ...viewSize(viewW, viewH)));
+}
+
 /** The side on which the content lies when none of it is in view; else empty. */
 export function contentEdge(frames: readonly Box[], view: Box | null | undefined): Side | '' {
   if (!view || frames.length === 0 || frames.some((frame) => overlaps(frame, view))) return '';

@@ -3,7 +3,7 @@ import { canvasOf, drawingOf, memo } from '../../../../test/support/board.ts';
 import { elementOf } from '../model/drawing.ts';
 import { GEO_SHAPES } from '../model/frame-shapes.ts';
 import type { Box } from '../model/records.ts';
-import { contentEdge, fitCamera, frameCamera, gridBackdrop, zoomAt } from './camera.ts';
+import { boundsInView, contentEdge, fitCamera, frameCamera, gridBackdrop, zoomAt } from './camera.ts';
 import { curvePath, edgeFoldAxis, elbowPath, sideAnchor } from './connectors.ts';
 import { fitResize, shiftMove } from './dragging.ts';
 import { hitElement, hitNode, marqueeHits } from './hit-test.ts';
@@ -105,6 +105,9 @@ test('a turned card is hit where it is drawn, above the section around it; a mar
 test('the camera fits, frames and zooms about a point', () => {
   const camera = { x: 0, y: 0, zoom: 1 };
   expect(fitCamera(box(0, 0, 100, 100), 800, 600)).toEqual({ x: -50, y: -25, zoom: 4 });
+  const boxes = [box(399, 299), box(400, 0), box(-100, 0), box(0, 0, 0), null];
+  const seen = boxes.map((bounds) => boundsInView(bounds, { x: 0, y: 0, zoom: 2 }));
+  expect(seen).toEqual([true, false, false, false, false]);
   expect(frameCamera(camera, box(100, 100), 1000, 600)).toEqual({ x: -350, y: -175, zoom: 1 });
   expect(frameCamera(camera, box(50, 100, 900), 1000, 600).zoom).not.toBe(1);
   expect(zoomAt(camera, { mx: 400, my: 200, factor: 99 })).toEqual({ x: 300, y: 150, zoom: 4 });
