@@ -1,12 +1,10 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import type * as fs from 'node:fs';
-import { chmodSync, linkSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, linkSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { whenDone } from '../../../../test/support/lifetime.ts';
-import { copyFsEntry, moveFsEntry } from './transfers.ts';
+import { copyFsEntry, moveFsEntry, siblingDraft } from './transfers.ts';
 
 /** Looks names up as a file system does that ignores case, or has each folder on a disk of its own. */
 const { ignoringCase, manyDisks } = vi.hoisted(() => ({ ignoringCase: { on: false }, manyDisks: { on: false } }));
@@ -51,25 +49,19 @@ test('a copy does not replace what has taken its name meanwhile', async () => {
   expect(contents()).toEqual(['A', 'C']);
 });
 
-test('what a killed server was writing goes with the next change there, and what a living one writes stays', async () => {
+test('what a killed server was writing goes after a day, as another machine may be the one that writes', async () => {
   const { at } = folder({ a: 'A' });
-  async function beginDraft() {
-    const script = `
-      import { writeFileSync } from 'node:fs';
-      import { siblingDraft } from ${JSON.stringify(new URL('./transfers.ts', import.meta.url))};
-      const draft = siblingDraft(${JSON.stringify(at('b'))});
-      writeFileSync(draft, 'half');
-      process.stdout.write(draft);
-      setInterval(() => {}, 1000);`;
-    const server = spawn(process.execPath, ['--input-type=module', '-e', script]);
-    whenDone(() => server.kill('SIGKILL'));
-    return { server, draft: basename(String((await once(server.stdout, 'data'))[0])) };
-  }
-  const [killed, living] = await Promise.all([beginDraft(), beginDraft()]);
-  killed.server.kill('SIGKILL');
-  await once(killed.server, 'exit');
-  await copyFsEntry(at('a'), at('c'), { denyRoots });
-  expect(readdirSync(at('.')).sort()).toEqual([living.draft, 'a', 'c']);
+  const [file, tree] = [siblingDraft(at('b')), siblingDraft(at('b'))];
+  writeTree(at('.'), { [basename(file)]: 'half', [`${basename(tree)}/deep/file`]: 'half' });
+  utimesSync(file, 0, 0);
+  const copyTo = (name: string) => copyFsEntry(at('a'), at(name), { denyRoots });
+  await copyTo('c');
+  expect(readdirSync(at('.')).sort()).toEqual([basename(file), basename(tree), 'a', 'c'].sort());
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 25 * 60 * 60_000 });
+  whenDone(() => vi.useRealTimers());
+  utimesSync(at(`${basename(tree)}/deep/file`), new Date(), new Date());
+  await copyTo('d');
+  expect(readdirSync(at('.')).sort()).toEqual([basename(tree), 'a', 'c', 'd']);
 });
 
 test('the links in a copied folder lead to the copy, so that editing it leaves the original alone', async () => {

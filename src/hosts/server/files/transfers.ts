@@ -1,21 +1,19 @@
 import { randomUUID } from 'node:crypto';
 import { constants, type CopyOptions, lstatSync, mkdirSync, readdirSync, renameSync } from 'node:fs';
-import { access, cp, readdir, rm } from 'node:fs/promises';
+import { access, cp, lstat, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { codedError, hasErrorCode } from '../../../common/errors.ts';
-import { isProcessAlive } from '../../../platform/foundation/process/liveness.ts';
 import { canonicalizePath, isInside, overlaps } from '../../../platform/security/canonical-path.ts';
 import { pathDenied, type DenySpec } from '../../../platform/security/deny-read.ts';
 import { entryPath } from './paths.ts';
 
 const MAX_COPY_NUMBER = 9999;
 
-/** Tells this run from an earlier one that had the same process id, as in a container after every start. */
-const RUN = randomUUID();
-const DRAFT_NAME = /^\.ostrel-(\d+)-([\da-f-]{36})-[\da-f-]{36}\.tmp$/;
+const DRAFT_NAME = /^\.ostrel-draft-[\da-f-]{36}\.tmp$/;
+const DAY_MS = 24 * 60 * 60_000;
 
-/** The folders that have been cleared of lost drafts. */
-const cleared = new Set<string>();
+/** When each folder was last cleared of lost drafts. */
+const cleared = new Map<string, number>();
 
 /** Not `existsSync`: a dangling link holds its name too. */
 function isTaken(abs: string): boolean {
@@ -24,22 +22,35 @@ function isTaken(abs: string): boolean {
 
 /** A name in the same folder for work in progress. Only a rename there can replace `abs` in one step. */
 export function siblingDraft(abs: string): string {
-  return join(dirname(abs), `.ostrel-${process.pid}-${RUN}-${randomUUID()}.tmp`);
+  return join(dirname(abs), `.ostrel-draft-${randomUUID()}.tmp`);
 }
 
-/** Removes what servers that were killed have left of their drafts. Once in each run is enough. */
+/**
+ * Removes the drafts that killed servers have left. One that has changed within a day may be another machine's, which
+ * shares the folder and is still writing.
+ */
 export async function clearLostDrafts(folder: string): Promise<void> {
-  if (cleared.has(folder)) return;
-  cleared.add(folder);
+  const dayAgo = Date.now() - DAY_MS;
+  if ((cleared.get(folder) ?? 0) > dayAgo) return;
+  cleared.set(folder, Date.now());
   try {
     for (const name of await readdir(folder)) {
-      const [, pid, run] = DRAFT_NAME.exec(name) ?? [];
-      if (!pid || run === RUN || (Number(pid) !== process.pid && isProcessAlive(Number(pid)))) continue;
-      await removeFsEntry(join(folder, name));
+      const draft = join(folder, name);
+      if (DRAFT_NAME.test(name) && !(await hasChangedSince(draft, dayAgo))) await removeFsEntry(draft);
     }
   } catch {
     // They are only in the way, and whoever writes here now is not to suffer from it.
   }
+}
+
+/** Whether an entry or anything in it has changed. Copying sets the time of the content back, but not that of the entry. */
+async function hasChangedSince(abs: string, time: number): Promise<boolean> {
+  const stats = await lstat(abs);
+  if (Math.max(stats.ctimeMs, stats.mtimeMs) > time) return true;
+  for (const name of stats.isDirectory() ? await readdir(abs) : []) {
+    if (await hasChangedSince(join(abs, name), time)) return true;
+  }
+  return false;
 }
 
 export function removeFsEntry(abs: string): Promise<void> {
