@@ -1,5 +1,6 @@
 import { computed, type InjectionKey, type Ref, shallowRef, watch } from 'vue';
-import { normalizePreviewStyle } from '../../../src/common/knowledge/official-doc.ts';
+import type { Entry } from '../../../src/common/knowledge/entry.ts';
+import { entryPreviewStyle, type PreviewStyle } from '../../../src/common/knowledge/official-doc.ts';
 import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
 import type { Os } from '../../../web/shell/api/app-api.ts';
 import { downloadBlob } from '../../../web/widgets/download-link.ts';
@@ -161,14 +162,25 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     { flush: 'post' },
   );
 
-  /** Shows a document in another layout, which stays its own. */
-  async function pickStyle(picked: OpenedDocument, layout: string): Promise<void> {
+  /** Shows a document in a layout of its own. When that can't be stored, it goes back to the one that it had. */
+  async function setEntryPreviewStyle(picked: OpenedDocument, layout: string): Promise<void> {
     const { kb, id } = picked;
-    const previewStyle = normalizePreviewStyle(layout);
-    picked.take({ ...picked.entry, previewStyle });
+    const before = entryPreviewStyle(picked.entry.previewStyle);
+    const previewStyle = entryPreviewStyle(layout);
+    if (previewStyle === before) return;
+    picked.take(withStyle(picked.entry, previewStyle));
     if (picked.isNew || !reading.canEditProps.value) return;
     const call = { action: 'update', target: 'entry', kb, id, previewStyle } as const;
-    await run(() => picked.exchange(() => api.inv(call)));
+    const send = async () => {
+      try {
+        await api.inv(call);
+      } catch (error) {
+        // Another may have been picked meanwhile.
+        if (picked.entry.previewStyle === previewStyle) picked.take(withStyle(picked.entry, before));
+        throw error;
+      }
+    };
+    await run(() => picked.exchange(send));
   }
 
   const applyImportedPaper = createPaperImport({ os, tr, api, browse, store });
@@ -178,7 +190,7 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     ...renaming,
     /** Stores the title that stands in a document's form. */
     commitTitle,
-    pickStyle,
+    setEntryPreviewStyle,
     api,
     browse,
     /** The present title of an entry, as far as the window knows it. */
@@ -260,6 +272,12 @@ export function createEditorApi({ os, tr, state, onScreen, documents, show, api,
     restore: () => Promise.all([paper.restore(), panel.restore()]),
   };
 }
+
+/** Without a style of its own, a document follows its base. */
+const withStyle = ({ previewStyle: _, ...entry }: Entry, previewStyle: PreviewStyle | ''): Entry => ({
+  ...entry,
+  ...(previewStyle && { previewStyle }),
+});
 
 /** For the dot in the document's tab, and for all that asks before it goes. */
 export const isUnsaved = ({ dirty, ownEditor }: OpenedDocument) => dirty || (ownEditor?.dirty ?? false);

@@ -151,6 +151,28 @@ test('the preview is one of the open document, and its links lead on', async () 
   await preview.getByText('About Porto.').waitFor();
 });
 
+test('a document keeps the layout that is picked for it, unless that could not be stored', async () => {
+  const { openApp, page } = await openShell();
+  const window = await openApp('knowledge');
+  const { kb, ids } = await createNotes(window, { Lisbon: 'About Lisbon.' });
+  const note = { kb, id: ids[0] ?? '' };
+  await openApp('knowledge', note);
+  await expect.poll(() => textOf(window).innerText()).toContain('About Lisbon.');
+  const layout = window.getByRole('button', { name: 'Layout: ' });
+  async function pick(name: string) {
+    await layout.click();
+    await window.getByRole('menuitemradio', { name }).click();
+  }
+  const stored = async () => (await invokeKnowledge(window, { action: 'get', target: 'entry', ...note })).entry;
+
+  await pick('Journal');
+  await expect.poll(stored).toMatchObject({ previewStyle: 'journal' });
+  await withOs(window, (os) => (os.invoke = () => Promise.reject(new Error('The disk is full'))));
+  await pick('Note');
+  await page.getByText('The disk is full').waitFor();
+  await expect.poll(() => layout.innerText()).toContain('Journal');
+});
+
 test('closing a window saves the documents that are ticked, and drops the changes to the others', async () => {
   const { openApp, page } = await openShell();
   const window = await openApp('knowledge');
