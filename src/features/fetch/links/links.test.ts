@@ -43,6 +43,15 @@ test('filters and limits narrow the list of a file', async () => {
   expect(await list({ url: '' })).toBe(t('builtin.fetchLinksNeedUrl'));
 });
 
+test('only a text is taken for the page, also when a host has replaced the arguments', async () => {
+  const { run, t, logged } = await fetchBench(
+    {},
+    { audit: { beforeToolCall: ({ args }) => ({ args: { ...args, html: { body: 'x' } } }) } },
+  );
+  const { content, isError } = await run('fetch_links', { url: 'https://a.test/' });
+  expect([content, isError, logged()]).toEqual([t('builtin.fetchLinksBadHtml'), true, []]);
+});
+
 test('a pattern that backtracks without end is given up', async () => {
   const { run } = await fetchBench({});
   const args = { url: 'https://a.test/', html: anchors(`/${'a'.repeat(60)}!`), href_match: '(a+)+$' };

@@ -37,6 +37,8 @@ export async function resolvePageHtml(
     logFetchError(ctx, { ...(url && { url, method }), kind, error });
     return { failure: error };
   }
+  // A host's audit may put in arguments of its own, which nothing has checked.
+  if (typeof (html ?? '') !== 'string') return { failure: ctx.t('builtin.fetchLinksBadHtml') };
   if (html) return { html, baseUrl: checked.href };
   return html_path ? readHtmlFile(html_path, checked.href, ctx) : fetchHtmlBody({ ...spec, url: checked.href }, ctx);
 }

@@ -77,6 +77,7 @@ export default {
   'builtin.fetchLinksUserAgentDescription': '',
   'builtin.fetchLinksHeadersDescription': 'Sent only to the origin of url.',
   'builtin.fetchLinksNeedUrl': "Give the page's address in url, also when you pass html or html_path.",
+  'builtin.fetchLinksBadHtml': "Give the page's HTML in html as one text, or leave html out to have the page fetched.",
   'builtin.fetchLinksNotHtml':
     'The address holds {mime}, not a web page, so it has no links to list. Use fetch to download it.',
   'builtin.fetchLinksBadPattern': 'A filter is not a usable regular expression: {message}',

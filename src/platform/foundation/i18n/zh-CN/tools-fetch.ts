@@ -74,6 +74,7 @@ export default {
   'builtin.fetchLinksUserAgentDescription': '',
   'builtin.fetchLinksHeadersDescription': '只发往 url 所在的源。',
   'builtin.fetchLinksNeedUrl': '请在 url 中给出页面地址，使用 html 或 html_path 时也一样。',
+  'builtin.fetchLinksBadHtml': 'html 须为一段网页 HTML 文本；省略 html 则会抓取该页面。',
   'builtin.fetchLinksNotHtml': '该地址的内容是 {mime}，不是网页，没有可列出的链接。请用 fetch 下载。',
   'builtin.fetchLinksBadPattern': '筛选条件不是可用的正则表达式：{message}',
   'builtin.fetchLinksNoMatch':
