@@ -5,7 +5,11 @@ import type { BrowserSessions } from '../../src/features/browser/sessions.ts';
 import type { PageEngine } from '../../src/features/search/engines/engine-choice.ts';
 import { buildSearchUrl } from '../../src/features/search/engines/result-pages.ts';
 import { searchViaBrowser } from '../../src/features/search/run/browser-search.ts';
-import { closeSearchBrowser, getSearchBrowserSessions } from '../../src/features/search/search-browser.ts';
+import {
+  BROWSER_NAV_MS,
+  closeSearchBrowser,
+  getSearchBrowserSessions,
+} from '../../src/features/search/search-browser.ts';
 import { createWebSearchTool } from '../../src/features/search/search-tool.ts';
 import { searchBrowserProcess } from '../../src/hosts/server/system/browsers.ts';
 import { DEFAULT_CONFIG, withDefaults } from '../../src/platform/foundation/config/defaults.ts';
@@ -46,12 +50,10 @@ async function searchBrowser(hosts: Record<string, RequestListener>) {
     await closeSearchBrowser();
     await vi.waitUntil(() => processesNaming(profiles).length === 0, PATIENCE_MS);
   });
-  const read = (engine: PageEngine, signal?: AbortSignal) =>
-    searchViaBrowser(
-      { engine, url: buildSearchUrl(engine, 'cats', { type: 'web', topic: 'general' }) },
-      patient,
-      signal,
-    );
+  const read = (engine: PageEngine, options: Partial<Parameters<typeof searchViaBrowser>[0]> = {}) => {
+    const url = buildSearchUrl(engine, 'cats', { type: 'web', topic: 'general' });
+    return searchViaBrowser({ engine, url, sessions, timeoutMs: PATIENCE_MS, ...options });
+  };
   return { run, read, sessions };
 }
 
@@ -103,16 +105,21 @@ test("each engine's results are read, and its advertisements are not", async () 
   }
 });
 
-test('a page that leaves the engine, asks for consent or is aborted gives nothing and keeps no tab', async () => {
+test('a page that leaves the engine, asks for consent, is late or aborted gives nothing and keeps no tab', async () => {
   const stop = new AbortController();
   const { read, sessions } = await searchBrowser({
     'www.bing.com': page('', { location: 'https://evil.test/' }, 302),
     'www.google.com': html('<title>Before you continue</title>'),
+    'www.baidu.com': () => {},
     'www.so.com': () => stop.abort(),
   });
   expect((await read('bing')).error).toBe('redirect_offsite');
   expect((await read('google')).error).toBe('consent');
   expect((await read('brave')).error).toBe('empty');
-  expect((await read('so360', stop.signal)).error).toBe('aborted');
+  const late = await read('baidu', { timeoutMs: 100 });
+  expect(late.error).toContain('timeout');
+  expect(late.ms).toBeLessThan(BROWSER_NAV_MS);
+  expect((await read('so360', { signal: stop.signal })).error).toBe('aborted');
   expect(sessions.status().tabs).toHaveLength(1);
+  expect(await read('bing', { sessions: undefined })).toMatchObject({ error: 'no_sessions', ms: 0 });
 });

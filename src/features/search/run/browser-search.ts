@@ -38,19 +38,32 @@ function cleanHits({ results }: JsonObject): RawSerpHit[] {
     });
 }
 
+interface BrowserSearch {
+  engine: PageEngine;
+  /** The address of the result page. */
+  url: string;
+  sessions?: BrowserSessions | undefined;
+  signal?: AbortSignal | undefined;
+  /** For loading the page, and once more for reading it. */
+  timeoutMs?: number;
+}
+
 /** Reads one result page in a tab of its own. Never throws. */
-export async function searchViaBrowser(
-  { engine, url }: { engine: PageEngine; url: string },
-  sessions: BrowserSessions,
-  signal?: AbortSignal,
-): Promise<BrowserSearchResult> {
+export async function searchViaBrowser({
+  engine,
+  url,
+  sessions,
+  signal,
+  timeoutMs = BROWSER_NAV_MS,
+}: BrowserSearch): Promise<BrowserSearchResult> {
+  if (!sessions) return { ok: false, error: 'no_sessions', hits: [], ms: 0 };
   const started = Date.now();
   const result = (error: string, hits: RawSerpHit[] = []) => ({ ok: !error, error, hits, ms: Date.now() - started });
   let targetId: string | undefined;
   try {
     await sessions.ensureBrowser({ signal, headless: true });
     ({ targetId } = await sessions.newTab('about:blank', { signal }));
-    const inTab = { targetId, timeoutMs: BROWSER_NAV_MS, signal };
+    const inTab = { targetId, timeoutMs, signal };
     await sessions.navigate(url, { ...inTab, waitUntil: 'load' });
     const host = hostOf(sessions.status().tabs.find((tab) => tab.targetId === targetId)?.url ?? '');
     if (host && !hostInFamily(engine, host)) return result('redirect_offsite');

@@ -44,7 +44,7 @@ async function runBrowserJobs(jobs: WebSearchJob[], { sessions, signal }: Means)
   }
   return Promise.all(
     jobs.slice(0, BROWSER_MAX_ENGINES).map(async (job): Promise<WebSearchRow> => {
-      const result = await searchViaBrowser(job, sessions, signal);
+      const result = await searchViaBrowser({ ...job, sessions, signal });
       return { ...job, ...result, path: 'browser', status: result.ok ? 200 : 0 };
     }),
   );
