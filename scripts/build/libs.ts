@@ -137,6 +137,21 @@ const PARSER_MENDS: readonly [written: string, mended: string][] = [
     'if(av===("math-block")){z.Type=300;',
     'if(av===("math-block")&&(function(n){for(;n!==BI.nil;n=n.Parent)if(n.Data==="td"||n.Data==="th")return true;return false;})(a)){z.Type=16;z.Tokens=(new AZ($stringToBytes("$$"+$bytesToString(at).trim()+"$$")));b.Context.Tip.AppendChild(z);}else if(av===("math-block")){z.Type=300;',
   ],
+  // Within a sentence, such a formula was a block as well, which cut the sentence in three. Now it is one like $x$, and
+  // keeps its marks as an attribute.
+  [
+    'if(b){c.BaseRenderer.WriteString("<div class=\\"vditor-wysiwyg__block\\" data-type=\\"math-block\\" data-block=\\"0\\">");}',
+    'if(a.ParentIs(1,new EN([2]))){if(b){var z="\\xE2\\x80\\x8B",w="\\xE2\\x80\\xB8",t=$bytesToString(E.EscapeHTML(a.FirstChild.Next.Tokens)).replaceAll(z,"");c.BaseRenderer.WriteString((a.Previous===EB.nil?z:"")+"<span class=\\"vditor-wysiwyg__block\\" data-type=\\"math-inline\\" data-marker=\\"$$\\"><code data-type=\\"math-inline\\""+(t.includes(w)?"":" style=\\"display: none\\"")+">"+z+t+"</code><span class=\\"vditor-wysiwyg__preview\\" data-render=\\"2\\"><span class=\\"language-math\\">"+t.replace(w,"")+"</span></span></span>"+z);}return 1;}if(b){c.BaseRenderer.WriteString("<div class=\\"vditor-wysiwyg__block\\" data-type=\\"math-block\\" data-block=\\"0\\">");}',
+  ],
+  [
+    'if("math-inline"===e){z.Type=304;',
+    'if("math-inline"===e){if(K.DomAttrValue(a,"data-marker")==="$$")cv=new AZ($stringToBytes("$"+$bytesToString(cv)+"$"));z.Type=304;',
+  ],
+  // A sentence that began with one was taken for a formula, and so was all that followed.
+  [
+    'if(2>i){return[b,c];}l=true;m=d.Context.indent;',
+    'if(2>i||/^\\$\\$[^$]+\\$\\$(?!\\$)\\s*\\S/.test($bytesToString($subslice(d.Context.currentLine,d.Context.nextNonspace)).replace("\\xE2\\x80\\xB8",""))){return[b,c];}l=true;m=d.Context.indent;',
+  ],
 ];
 
 function mendParser(file: string): void {

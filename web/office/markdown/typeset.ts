@@ -53,7 +53,7 @@ export async function typesetFormulas(root: ParentNode): Promise<void> {
     // Another call may have found it too.
     if (formula.dataset.math !== undefined) return;
     const source = formula.textContent.replaceAll('\u00a0', ' ');
-    const displayMode = formula.localName === 'div';
+    const displayMode = formula.localName === 'div' || formula.closest('[data-marker="$$"]') !== null;
     formula.dataset.math = source;
     formula.innerHTML = katex.renderToString(source, { displayMode, throwOnError: false, strict: 'ignore' });
   };
