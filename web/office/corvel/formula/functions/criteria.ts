@@ -7,6 +7,7 @@ import {
   type Grid,
   gridOf,
   isError,
+  isGrid,
   nearly,
   Ref,
   usedSize,
@@ -76,8 +77,18 @@ function equalTo(operand: CellValue): Test {
 
 export const countsFrom1904 = (range: Value): boolean => range instanceof Ref && range.area.sheet.wb.date1904;
 
-/** Visits the places that pass all criteria, given as ranges and what is asked of them in turn. */
-export function eachMatch(criteria: readonly Value[], visit: (r: number, c: number) => void): void {
+/** The summed range begins where it is given, and is as large as the one that is tested. */
+export function sameSize(target: Value | undefined, tested: Value): Value {
+  if (!(target instanceof Ref) || !isGrid(tested)) return target ?? tested;
+  const { sheet, r1, c1 } = target.area;
+  return new Ref([{ sheet, r1, c1, r2: r1 + tested.height - 1, c2: c1 + tested.width - 1 }], target.reader);
+}
+
+/**
+ * Visits the places that pass all criteria, given as ranges and what is asked of them in turn. With a target, those may be left
+ * out where it is empty.
+ */
+export function eachMatch(criteria: readonly Value[], visit: (r: number, c: number) => void, target?: Grid): void {
   const pairs = Array.from({ length: criteria.length / 2 }, (_, i) => {
     const [range = null, asked = null] = criteria.slice(2 * i, 2 * i + 2);
     // Cells that were deleted don't count as none.
@@ -97,8 +108,10 @@ export function eachMatch(criteria: readonly Value[], visit: (r: number, c: numb
   }
   // Empty cells pass too, so every cell counts, but none beyond what any of the ranges holds.
   const used = pairs.map(({ grid }) => usedSize(grid));
-  const rows = others.some(({ test }) => !test(null)) ? Math.max(...used.map((size) => size.height)) : height;
-  const columns = others.some(({ test }) => !test(null)) ? Math.max(...used.map((size) => size.width)) : width;
+  const isBounded = others.some(({ test }) => !test(null));
+  if (!isBounded && target) used.push(usedSize(gridOf(sameSize(target, first.grid))));
+  const rows = isBounded || target ? Math.max(...used.map((size) => size.height)) : height;
+  const columns = isBounded || target ? Math.max(...used.map((size) => size.width)) : width;
   for (let r = 0; r < rows; r++) {
     for (let c = 0; c < columns; c++) if (first.test(first.grid.get(r, c)) && passes(r, c)) visit(r, c);
   }

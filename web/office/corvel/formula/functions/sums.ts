@@ -1,6 +1,6 @@
 import type { CellValue } from '../../model/cell.ts';
-import { DIV0, eachValue, fail, gridOf, isError, isGrid, NUM, Ref, toNumber, VALUE, type Value } from '../values.ts';
-import { beside, countsFrom1904, criterion, eachMatch } from './criteria.ts';
+import { DIV0, eachValue, fail, gridOf, isError, isGrid, NUM, toNumber, VALUE, type Value } from '../values.ts';
+import { beside, countsFrom1904, criterion, eachMatch, sameSize } from './criteria.ts';
 import { type Definition, fn } from './definition.ts';
 
 /** The numbers among the arguments: texts and truth values count where they are written out, not in ranges. */
@@ -102,19 +102,13 @@ const countAll = (args: readonly Value[]) => counted(args, (value) => value !== 
 function matching(target: Value, criteria: readonly Value[]): number[] {
   const numbers: number[] = [];
   const grid = gridOf(target);
-  eachMatch(criteria, (r, c) => {
+  const take = (r: number, c: number) => {
     const value = beside(grid, r, c);
     if (typeof value === 'number') numbers.push(value);
     else if (isError(value)) fail(value);
-  });
+  };
+  eachMatch(criteria, take, grid);
   return numbers;
-}
-
-/** The summed range begins where it is given, and is as large as the one that is tested. */
-function sameSize(target: Value | undefined, tested: Value): Value {
-  if (!(target instanceof Ref) || !isGrid(tested)) return target ?? tested;
-  const { sheet, r1, c1 } = target.area;
-  return new Ref([{ sheet, r1, c1, r2: r1 + tested.height - 1, c2: c1 + tested.width - 1 }], target.reader);
 }
 
 /** The value below which a share of the sorted numbers lies. */
