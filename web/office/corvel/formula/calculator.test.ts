@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Cell, type CellValue } from '../model/cell.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { cellName, parseRange, rangeName } from '../model/ranges.ts';
@@ -201,4 +201,41 @@ it('gives the same results step by step as all at once', async () => {
     await wb.calculator?.settled();
     expect(shown(wb, 'A1:E8'), `seed ${seed}`).toEqual(stepwise);
   }
+});
+
+it('finds in a column that many formulas search what reading all of it finds', async () => {
+  const texts = ['5', ' 5.0 ', '5%', '2026-04-01', 'Pear', 'PEAR', 'pea?', 'true', ''];
+  const numbers = [0.3, 0.1 + 0.2, 5, 0.05, 46_113, 110_101_199_003_070_016];
+  const identities = ['110101199003070011', '110101199003070012'];
+  const values: CellValue[] = [...texts, ...numbers, ...identities, true, null, { e: '#N/A' }];
+  const pick = numbersFrom(1);
+  const value = () => values[pick(values.length)] ?? null;
+  const wb = workbook();
+  const sheet = wb.activeSheet;
+  const put = (r: number, c: number, text: string) => sheet.put(r, c, new Cell(null, 0, { text, r, c }));
+  wb.tx('Filling', () => {
+    for (let r = 0; r < 100; r++) {
+      for (const c of [0, 1]) sheet.put(r, c, new Cell(value()));
+      sheet.put(r, 2, new Cell(r + 0.1));
+    }
+    // One is worked out only when the others ask for it.
+    put(50, 0, 'D1000');
+    put(999, 3, '2+3');
+    for (let r = 0; r < 600; r++) {
+      const [asked, also] = [0, 1].map((c) => `"${['', '', '=', '<>', '>='][pick(5)]}"&${cellName(pick(100), c)}`);
+      const [top, end] = [1 + pick(3), 80 + pick(40)];
+      const column = (name: string) => (r % 2 ? `${name}:${name}` : `${name}$${top}:${name}$${end}`);
+      put(r, 4, `COUNTIF(${column('A')},${cellName(pick(100), 0)})`);
+      put(r, 5, `SUMIF(${column('A')},${asked},C$${top})`);
+      put(r, 6, `SUMIFS(${column('C')},${column('A')},${asked},${column('B')},${also})`);
+    }
+  });
+  const read = vi.spyOn(sheet, 'each');
+  wb.calculator?.recalculate();
+  await wb.calculator?.settled();
+  expect(read.mock.calls.length).toBeLessThan(600);
+  sheet.each(0, 4, 599, 6, ({ v, f }, r, c) => {
+    // A formula that no cell holds reads everything.
+    expect(v, f?.text).toEqual(wb.calculator?.evaluate(f!, { sheet, r, c }));
+  });
 });

@@ -1,6 +1,7 @@
 import { type Cell, type CellValue, type Formula, setResult } from '../model/cell.ts';
-import { contains } from '../model/ranges.ts';
+import { contains, type SheetRange } from '../model/ranges.ts';
 import type { CellPlace, Sheet, Workbook, WorkbookChanges } from '../model/workbook.ts';
+import { ColumnIndexes } from './column-index.ts';
 import { attempt, single, UNKNOWN } from './compile.ts';
 import { Dependants, type WatchedRange } from './dependants.ts';
 import { LookupIndex } from './lookup-index.ts';
@@ -65,6 +66,8 @@ export class Recalculation {
   private readonly volatile = new Set<Entry>();
   private indexed = false;
   private readonly lookups = new LookupIndex();
+  private readonly columns = new ColumnIndexes();
+  private readonly used = new Map<Sheet, SheetRange | null>();
 
   /** What is due, in the order in which it came up, up to `end`. The list stays for the next time. */
   private due: Entry[] = [];
@@ -248,7 +251,15 @@ export class Recalculation {
 
   /* ------------------------------------------------------------- what is due */
 
+  /** What was noted of the cells, to find values without reading them all, holds only until they change. */
+  private forget(): void {
+    this.lookups.clear();
+    this.columns.clear();
+    this.used.clear();
+  }
+
   private onChange({ cells, formats, structure }: WorkbookChanges): void {
+    this.forget();
     if (structure) {
       this.recalculate();
       return;
@@ -294,7 +305,7 @@ export class Recalculation {
   /** Notes everything that hangs on the changed cells, and works out what a moment allows. */
   private begin(entries: readonly Entry[], cells: readonly CellPlace[] = []): void {
     this.run++;
-    this.lookups.clear();
+    this.forget();
     for (const entry of entries) this.makeDue(entry);
     for (const { sheet, r, c } of cells) this.reach(sheet, r, c);
     this.follow();
@@ -375,6 +386,7 @@ export class Recalculation {
       }
     }
     if (this.timer === null) {
+      this.forget();
       this.emptyQueue();
       this.open = 0;
     }
@@ -512,7 +524,7 @@ export class Recalculation {
     // Others may read the cells that the results fill or have left.
     this.dependants.addRange(entry, { sheet, ...after });
     this.run++;
-    this.lookups.clear();
+    this.forget();
     for (const range of [before, after]) {
       for (let row = range.r1; row <= range.r2; row++) {
         for (let column = range.c1; column <= range.c2; column++) this.reachOthers(entry, row, column);
@@ -553,6 +565,17 @@ export class Recalculation {
       if (missing) throw new Missing(missing);
     },
     find: (area, value) => this.lookups.find(area, value, (column, visit) => this.reader.each(column, visit)),
+    rowsLike: (area, values) => {
+      const index = this.columns.of(area, (part) => this.missingIn(part).length === 0);
+      return index && values.flatMap((value) => index.rowsLike(value));
+    },
+    used: (sheet) => {
+      const known = this.used.get(sheet);
+      if (known !== undefined) return known;
+      const used = sheet.used();
+      this.used.set(sheet, used);
+      return used;
+    },
   };
 }
 

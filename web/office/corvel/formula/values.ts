@@ -67,6 +67,13 @@ export interface CellReader {
    * index.
    */
   find?: (area: Area, value: Exclude<CellValue, null>) => number | undefined;
+  /**
+   * Lists of rows among which are all of the area that hold one of the values, in any letter case and as a number in any
+   * spelling. Undefined where only reading the cells tells.
+   */
+  rowsLike?: (area: Area, values: readonly CellValue[]) => (readonly number[])[] | undefined;
+  /** What the sheet itself says, remembered. */
+  used?: (sheet: Sheet) => SheetRange | null;
 }
 
 export interface Area extends SheetRange {
@@ -85,8 +92,8 @@ export class Ref {
 
   /** The one range of a reference that must not have several. */
   get area(): Area {
-    const [first, ...others] = this.areas;
-    return first && others.length === 0 ? first : fail(VALUE);
+    const first = this.areas[0];
+    return first && this.areas.length === 1 ? first : fail(VALUE);
   }
 
   get height(): number {
@@ -120,7 +127,7 @@ export function gridOf(value: Value): Grid {
 export function usedSize(grid: Grid): { height: number; width: number } {
   if (grid instanceof Matrix) return grid;
   const { sheet, r1, c1 } = grid.area;
-  const used = sheet.used();
+  const used = grid.reader.used ? grid.reader.used(sheet) : sheet.used();
   return {
     height: Math.min(grid.height, Math.max(0, (used?.r2 ?? -1) - r1 + 1)),
     width: Math.min(grid.width, Math.max(0, (used?.c2 ?? -1) - c1 + 1)),

@@ -3,7 +3,7 @@ import { Cell, type CellValue } from '../../model/cell.ts';
 import { LAST_ROW } from '../../model/ranges.ts';
 import { Sheet, Workbook } from '../../model/workbook.ts';
 import { type CellReader, Ref } from '../values.ts';
-import { eachMatch } from './criteria.ts';
+import { condition, eachMatch } from './criteria.ts';
 
 it('adds up whole columns where empty cells pass too without reading them to their ends', () => {
   const sheet = new Sheet(new Workbook(), 'One');
@@ -16,7 +16,7 @@ it('adds up whole columns where empty cells pass too without reading them to the
   };
   const column = (c: number) => new Ref([{ sheet, r1: 0, c1: c, r2: LAST_ROW, c2: c }], { value, each: () => {} });
   const found: CellValue[] = [];
-  eachMatch([column(0), '<>x'], (r) => found.push(column(1).get(r, 0)), column(1));
+  eachMatch([condition(column(0), '<>x')], (r) => found.push(column(1).get(r, 0)), column(1));
   expect(found).toEqual([null, null, 7]);
   expect(reads).toBeLessThan(20);
 });

@@ -1,6 +1,7 @@
 import { parseInput, parseNumber } from '../../../../../src/common/number-formats/typed-input.ts';
 import type { CellValue } from '../../model/cell.ts';
 import {
+  type Area,
   compare,
   eachValue,
   fail,
@@ -17,9 +18,11 @@ import {
 
 export type Test = (value: CellValue) => boolean;
 
+const WILDCARDS = /[*?~]/;
+
 /** A text with "*" and "?", as a pattern for the whole of another. "~" takes their meaning away. */
 export function wildcards(text: string): RegExp | null {
-  if (!/[*?~]/.test(text)) return null;
+  if (!WILDCARDS.test(text)) return null;
   const pattern = text.replace(/~[*?~]|[*?]|[^*?~]+|~/g, (part) => {
     if (part === '*') return '[^]*?';
     if (part === '?') return '[^]';
@@ -28,9 +31,17 @@ export function wildcards(text: string): RegExp | null {
   return new RegExp(`^${pattern}$`, 'iu');
 }
 
+interface Criterion {
+  test: Test;
+  /** Whatever passes is written like one of these or is the same number. Missing where other values pass too. */
+  like?: readonly CellValue[];
+}
+
 /** What a criterion as ">=5", "<2026-04-01" or "a*" lets through. */
-export function criterion(value: CellValue, date1904 = false): Test {
-  if (typeof value !== 'string') return equalTo(value ?? 0);
+export const criterion = (value: CellValue, date1904 = false): Test => readCriterion(value, date1904).test;
+
+function readCriterion(value: CellValue, date1904: boolean): Criterion {
+  if (typeof value !== 'string') return { test: equalTo(value ?? 0), like: [value ?? 0] };
   const [, operator = '', rest = ''] = /^(<=|>=|<>|=|<|>)?([^]*)$/.exec(value) ?? [];
   const number = rest.trim() === '' ? null : (parseNumber(rest.trim())?.v ?? null);
   const typed = number === null ? parseInput(rest.trim(), { date1904 }).v : null;
@@ -43,12 +54,12 @@ export function criterion(value: CellValue, date1904 = false): Test {
   // Numbers of identity cards differ in digits that no number holds.
   const equalDigits: Test = (cell) => (typeof cell === 'string' ? isWritten(cell) : isOperand(cell));
   const equal = /^\s*\d{16,}\s*$/.test(rest) ? equalDigits : day === null ? isOperand : equalDay;
-  if (operator === '' || operator === '=')
-    return rest === '' ? (cell) => cell === null || (operator === '' && cell === '') : equal;
-  if (operator === '<>') {
-    if (rest === '') return (cell) => cell !== null;
-    return (cell) => !equal(cell);
+  if (operator === '' || operator === '=') {
+    if (rest === '') return { test: (cell) => cell === null || (operator === '' && cell === '') };
+    if (WILDCARDS.test(rest)) return { test: equal };
+    return { test: equal, like: equal === isOperand ? [operand] : [operand, rest] };
   }
+  if (operator === '<>') return { test: rest === '' ? (cell) => cell !== null : (cell) => !equal(cell) };
   const holds = {
     '<': (d: number) => d < 0,
     '<=': (d: number) => d <= 0,
@@ -56,8 +67,10 @@ export function criterion(value: CellValue, date1904 = false): Test {
     '>=': (d: number) => d >= 0,
   }[operator];
   // Only values of the same kind are larger or smaller.
-  return (cell) =>
-    cell !== null && typeof cell === typeof operand && !isError(cell) && holds?.(compare(cell, operand)) === true;
+  return {
+    test: (cell) =>
+      cell !== null && typeof cell === typeof operand && !isError(cell) && holds?.(compare(cell, operand)) === true,
+  };
 }
 
 function equalTo(operand: CellValue): Test {
@@ -84,21 +97,36 @@ export function sameSize(target: Value | undefined, tested: Value): Value {
   return new Ref([{ sheet, r1, c1, r2: r1 + tested.height - 1, c2: c1 + tested.width - 1 }], target.reader);
 }
 
-/**
- * Visits the places that pass all criteria, given as ranges and what is asked of them in turn. With a target, those may be left
- * out where it is empty.
- */
-export function eachMatch(criteria: readonly Value[], visit: (r: number, c: number) => void, target?: Grid): void {
-  const pairs = Array.from({ length: criteria.length / 2 }, (_, i) => {
-    const [range = null, asked = null] = criteria.slice(2 * i, 2 * i + 2);
-    // Cells that were deleted don't count as none.
-    if (isError(range)) fail(range);
-    return { grid: gridOf(range), test: criterion(gridOf(asked).get(0, 0), countsFrom1904(range)) };
-  });
-  const [first, ...others] = pairs;
+/** A range, and what is asked of its cells. */
+interface Condition extends Criterion {
+  grid: Grid;
+}
+
+export function condition(range: Value, asked: Value): Condition {
+  // Cells that were deleted don't count as none.
+  if (isError(range)) fail(range);
+  return { grid: gridOf(range), ...readCriterion(gridOf(asked).get(0, 0), countsFrom1904(range)) };
+}
+
+/** From arguments that give ranges and what is asked of them in turn. */
+export const conditionsOf = (args: readonly Value[]): Condition[] =>
+  Array.from({ length: args.length / 2 }, (_, i) => condition(args[2 * i] ?? null, args[2 * i + 1] ?? null));
+
+/** Visits the places that meet all conditions. With a target, those may be left out where it is empty. */
+export function eachMatch(
+  conditions: readonly Condition[],
+  visit: (r: number, c: number) => void,
+  target?: Grid,
+): void {
+  const [first, ...others] = conditions;
   if (!first) return;
   const { height, width } = first.grid;
   if (others.some(({ grid }) => grid.height !== height || grid.width !== width)) fail(VALUE);
+  const likely = likelyRows(conditions);
+  if (likely) {
+    for (const r of likely) if (conditions.every(({ grid, test }) => test(grid.get(r, 0)))) visit(r, 0);
+    return;
+  }
   const passes = (r: number, c: number) => others.every(({ grid, test }) => test(grid.get(r, c)));
   if (!first.test(null)) {
     eachValue(first.grid, (value, r, c) => {
@@ -107,7 +135,7 @@ export function eachMatch(criteria: readonly Value[], visit: (r: number, c: numb
     return;
   }
   // Empty cells pass too, so every cell counts, but none beyond what any of the ranges holds.
-  const used = pairs.map(({ grid }) => usedSize(grid));
+  const used = conditions.map(({ grid }) => usedSize(grid));
   const isBounded = others.some(({ test }) => !test(null));
   if (!isBounded && target) used.push(usedSize(gridOf(sameSize(target, first.grid))));
   const rows = isBounded || target ? Math.max(...used.map((size) => size.height)) : height;
@@ -115,6 +143,26 @@ export function eachMatch(criteria: readonly Value[], visit: (r: number, c: numb
   for (let r = 0; r < rows; r++) {
     for (let c = 0; c < columns; c++) if (first.test(first.grid.get(r, c)) && passes(r, c)) visit(r, c);
   }
+}
+
+/** The few rows of long columns that may pass, in order. Null where only reading them all tells. */
+function likelyRows(conditions: readonly Condition[]): number[] | null {
+  let fewest: { lists: (readonly number[])[]; count: number; area: Area } | null = null;
+  for (const { grid, like } of conditions) {
+    const lists = grid instanceof Ref ? grid.reader.rowsLike?.(grid.area, like ?? []) : undefined;
+    // One that still waits for results has to be read in the usual order, by which circles of formulas are found.
+    if (!lists || !(grid instanceof Ref)) return null;
+    if (!like) continue;
+    const count = lists.reduce((total, { length }) => total + length, 0);
+    if (!fewest || count < fewest.count) fewest = { lists, count, area: grid.area };
+  }
+  if (!fewest) return null;
+  const { lists, count, area } = fewest;
+  const { r1, r2 } = area;
+  if (count > r2 - r1) return null;
+  const filled = lists.filter(({ length }) => length > 0);
+  const rows = filled.length > 1 ? [...new Set(filled.flat())].sort((a, b) => a - b) : (filled[0] ?? []);
+  return rows.flatMap((r) => (r >= r1 && r <= r2 ? [r - r1] : []));
 }
 
 /** The cell of another range that stands where one was found. */

@@ -1,6 +1,6 @@
 import type { CellValue } from '../../model/cell.ts';
 import { DIV0, eachValue, fail, gridOf, isError, isGrid, NUM, toNumber, VALUE, type Value } from '../values.ts';
-import { beside, countsFrom1904, criterion, eachMatch, sameSize } from './criteria.ts';
+import { beside, condition, conditionsOf, eachMatch, sameSize } from './criteria.ts';
 import { type Definition, fn } from './definition.ts';
 
 /** The numbers among the arguments: texts and truth values count where they are written out, not in ranges. */
@@ -107,7 +107,7 @@ function matching(target: Value, criteria: readonly Value[]): number[] {
     if (typeof value === 'number') numbers.push(value);
     else if (isError(value)) fail(value);
   };
-  eachMatch(criteria, take, grid);
+  eachMatch(conditionsOf(criteria), take, grid);
   return numbers;
 }
 
@@ -159,15 +159,16 @@ export const SUMS: Record<string, Definition> = {
   SUMIF: fn('rvr?', (tested, asked, target) => sum(matching(sameSize(target, tested), [tested, asked]))),
   SUMIFS: fn('r*', (target = null, ...criteria) => sum(matching(target, criteria))),
   COUNTIF: fn('rv', (tested, asked) => {
-    if (isError(tested)) fail(tested);
-    const test = criterion(asked, countsFrom1904(tested));
-    if (!test(null)) return counted([tested], (value) => test(value));
-    const { height, width } = gridOf(tested);
-    return height * width - counted([tested], (value) => !test(value));
+    const asking = condition(tested, asked);
+    const { grid, test } = asking;
+    if (test(null)) return grid.height * grid.width - counted([tested], (value) => !test(value));
+    let count = 0;
+    eachMatch([asking], () => count++);
+    return count;
   }),
   COUNTIFS: fn('r*', (...criteria) => {
     let count = 0;
-    eachMatch(criteria, () => count++);
+    eachMatch(conditionsOf(criteria), () => count++);
     return count;
   }),
   AVERAGEIF: fn('rvr?', (tested, asked, target) => mean(matching(sameSize(target, tested), [tested, asked]))),
