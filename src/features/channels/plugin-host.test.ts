@@ -323,6 +323,19 @@ describe('sends', () => {
     expect(await host.pushContact('irc', { text: 'Hi' })).toEqual({ ok: true, sent: 2, total: 2 });
   });
 
+  test('notices of a process without the connection reach the contacts through the one that has it, once', async () => {
+    const { host, chat, newHost } = await running({ pushNotify: true, allowFrom: ['ann'] });
+    const other = newHost();
+    await other.start();
+    await other.push('Title', 'Body');
+    await other.pushNotice('irc', 'For IRC');
+    await expect.poll(() => chat.pushed.map(({ text }) => text)).toEqual(['Title\nBody', 'For IRC']);
+
+    await host.stop();
+    await other.pushNotice('irc', 'While nobody has it');
+    await expect.poll(() => chat.pushed.map(({ text }) => text).slice(2)).toEqual(['While nobody has it']);
+  });
+
   test.each([
     [{ retryable: true }, [0, 60, 360, 1260]],
     [{ rateLimited: true, retryAfterMs: 30_000 }, [0, 30, 60, 90]],

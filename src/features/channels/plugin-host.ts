@@ -48,16 +48,20 @@ export function createPluginHost(options: PluginHostOptions) {
   );
   const leases = createLeases(services);
   const state = createHostState(services);
-  const lifecycle = createLifecycle(services, { catalogue, leases, canRun, retryMs, contextFor, onStarted });
+  const lifecycle = createLifecycle(services, { catalogue, leases, canRun, retryMs, contextFor, onStarted, onTick });
   const approvals = createApprovals(services, lifecycle.isStopped);
   const pairing = createPairing(services, { state, titleOf: catalogue.titleOf });
   const { isStopped } = lifecycle;
   const { handle, takeUnanswered } = createInbound(services, { state, approvals, pairing, runTurn, isStopped });
-  const outbound = createOutbound(services, state, lifecycle.running);
+  const outbound = createOutbound(services, { state, running: lifecycle.running, waiting: lifecycle.waiting });
   const wizard = createSetupWizard(services, { catalogue, leases, save: options.applyPluginConfig });
 
   function onStarted(plugin: string): void {
     for (const peer of takeUnanswered(plugin)) void outbound.sendWithRetries(plugin, peer, t('plugins.turnLost'));
+  }
+
+  function onTick(plugin: string): void {
+    void outbound.sendLeftNotices(plugin);
   }
 
   function contextFor(instance: ChannelPlugin, connectionState: ConnectionState): PluginContext {

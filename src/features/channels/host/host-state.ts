@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { genId } from '../../../common/ids.ts';
 import { asRecord, asText, asTexts, type JsonObject } from '../../../common/json.ts';
 import { nowIso } from '../../../common/time.ts';
 import { readJsonSafe, writeJson } from '../../../platform/foundation/json-file.ts';
@@ -13,8 +14,11 @@ export interface PairingRecord {
   via?: 'plugin';
 }
 
-/** `pairings` and `unanswered` go by peer key; `sessions`, and `lastPeers` for the shared ones, by session key. */
-type PluginHostState = Record<'pairings' | 'sessions' | 'lastPeers' | 'unanswered', JsonObject>;
+/**
+ * `pairings` and `unanswered` go by peer key; `sessions`, and `lastPeers` for the shared ones, by session key. `notices`
+ * wait, under ids of their own, for the process that has the plugin's connection.
+ */
+type PluginHostState = Record<'pairings' | 'sessions' | 'lastPeers' | 'unanswered' | 'notices', JsonObject>;
 
 const MAIN = '__main__';
 
@@ -39,6 +43,7 @@ export function createHostState({ paths, configOf }: HostServices) {
       sessions: map('sessions'),
       lastPeers: map('lastPeers'),
       unanswered: map('unanswered'),
+      notices: map('notices'),
     };
   }
 
@@ -70,6 +75,14 @@ export function createHostState({ paths, configOf }: HostServices) {
       const prefix = peerKey(plugin, '');
       const keys = Object.entries(read().unanswered).flatMap(([key, isWaiting]) => (isWaiting ? [key] : []));
       return keys.filter((key) => key.startsWith(prefix)).map((key) => key.slice(prefix.length));
+    },
+    /** For all contacts of a plugin whose connection another process has. */
+    leaveNotice: (plugin: string, text: string) => put('notices', genId('notice'), { plugin, text }),
+    /** What other processes have left, each given once. Only for the process that has the plugin's connection. */
+    takeNotices(plugin: string): string[] {
+      const left = Object.entries(read().notices).filter(([, notice]) => asRecord(notice).plugin === plugin);
+      for (const [id] of left) put('notices', id, undefined);
+      return asTexts(left.map(([, notice]) => asRecord(notice).text));
     },
     noteMainPeer: (plugin: string, peer: string) => put('lastPeers', mainKey(plugin), peer),
 

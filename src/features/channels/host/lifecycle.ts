@@ -21,6 +21,8 @@ interface Active {
   credentials: string;
   /** Settles, and never fails, when the plugin's own `start` has. */
   started?: Promise<void>;
+  /** Set when that succeeded. */
+  isConnected?: true;
   /** Set when that failed. */
   error?: string;
 }
@@ -32,12 +34,14 @@ interface LifecycleDeps {
   retryMs: number;
   contextFor: (instance: ChannelPlugin, state: ConnectionState) => PluginContext;
   onStarted: (name: string) => void;
+  /** Called every `retryMs` for each plugin that is connected. */
+  onTick: (name: string) => void;
 }
 
 /** Keeps the running plugins in line with the configuration, one step at a time. */
 export function createLifecycle(
   { logger, t, configOf, notifierOf }: HostServices,
-  { catalogue, leases, canRun, retryMs, contextFor, onStarted }: LifecycleDeps,
+  { catalogue, leases, canRun, retryMs, contextFor, onStarted, onTick }: LifecycleDeps,
 ) {
   const active = new Map<string, Active>();
   const waiting = new Set<string>();
@@ -58,18 +62,19 @@ export function createLifecycle(
 
   function claim(name: string): PluginConnectionLease | undefined {
     const claimed = leases.claim(name);
-    if (claimed.lease) waiting.delete(name);
-    else if (claimed.poisoned !== undefined) failures.set(name, claimed.poisoned);
+    if (claimed.lease) return claimed.lease;
+    if (claimed.poisoned !== undefined) failures.set(name, claimed.poisoned);
     else if (!waiting.has(name)) {
       waiting.add(name);
       logger?.info(EVENTS.plugin.standby, { plugin: name });
     }
-    return claimed.lease;
+    return undefined;
   }
 
   async function connect(name: string, entry: Active): Promise<void> {
     try {
       await entry.instance.start(contextFor(entry.instance, entry.lease.state));
+      entry.isConnected = true;
       logger?.info(EVENTS.plugin.start, { plugin: name });
       onStarted(name);
     } catch (error) {
@@ -99,6 +104,8 @@ export function createLifecycle(
       failures.set(name, message);
       notifierOf(name)(name, t('plugins.invalidPlugin', { name, message }), 'error');
     } finally {
+      // Not before the plugin has been loaded, as notices wait for it until then.
+      if (lease) waiting.delete(name);
       if (!active.has(name)) lease?.release();
     }
   }
@@ -144,12 +151,14 @@ export function createLifecycle(
     mayRun,
     isStopped: () => stopped,
     running: () => [...active.values()].flatMap(({ instance, error }) => (error === undefined ? [instance] : [])),
+    waiting: () => [...waiting],
     reload: () => onChain(reconcile),
 
     start(): Promise<void> {
       stopped = false;
       retryTimer ??= setInterval(() => {
         if (waiting.size > 0) onChain(retryLeases).catch((error: unknown) => logFailure('host', error));
+        for (const [name, { isConnected }] of active) if (isConnected) onTick(name);
       }, retryMs).unref();
       return onChain(reconcile);
     },

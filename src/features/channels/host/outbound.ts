@@ -18,12 +18,16 @@ const isEmpty = ({ text = '', files = [] }: ImMessage) => !text.trim() && files.
 
 const refused = (error: ContactPush['error']): ContactPush => ({ ok: false, sent: 0, total: 0, error });
 
-/** What the host sends of its own accord. `running` gives the plugins in the order of their activation. */
-export function createOutbound(
-  { logger, configOf }: HostServices,
-  state: HostState,
-  running: () => readonly ChannelPlugin[],
-) {
+interface OutboundDeps {
+  state: HostState;
+  /** The plugins in the order of their activation. */
+  running: () => readonly ChannelPlugin[];
+  /** The names of those whose connection another process has. */
+  waiting: () => readonly string[];
+}
+
+/** What the host sends of its own accord. */
+export function createOutbound({ logger, configOf }: HostServices, { state, running, waiting }: OutboundDeps) {
   const retries = new Set<NodeJS.Timeout>();
   const senders = () => running().filter((plugin) => typeof plugin.push === 'function');
   const sender = (name: string) => senders().find((plugin) => plugin.name === name);
@@ -46,6 +50,15 @@ export function createOutbound(
     }
   }
 
+  async function noticeContacts(plugin: string, text: string): Promise<void> {
+    for (const peer of state.contactsOf(plugin)) await sendWithRetries(plugin, peer, text);
+  }
+
+  /** Sends what processes without the plugin's connection have left for its contacts. */
+  async function sendLeftNotices(plugin: string): Promise<void> {
+    for (const text of state.takeNotices(plugin)) await noticeContacts(plugin, text);
+  }
+
   async function pushPeer(plugin: string, peer: string, message: ImMessage): Promise<boolean> {
     const instance = sender(plugin);
     if (!instance || isEmpty(message) || !state.contactsOf(plugin).includes(peer.trim())) return false;
@@ -63,10 +76,16 @@ export function createOutbound(
 
     /** A notice to the contacts of every plugin that takes them. Completes after each one's first attempt. */
     async push(title: string, body = ''): Promise<void> {
-      for (const { name } of senders().filter((plugin) => configOf(plugin.name).pushNotify === true)) {
-        for (const peer of state.contactsOf(name))
-          await sendWithRetries(name, peer, body ? `${title}\n${body}` : title);
-      }
+      const text = body ? `${title}\n${body}` : title;
+      const isWanted = (name: string) => configOf(name).pushNotify === true;
+      for (const name of waiting().filter(isWanted)) state.leaveNotice(name, text);
+      for (const { name } of senders().filter((plugin) => isWanted(plugin.name))) await noticeContacts(name, text);
+    },
+
+    /** A notice to the contacts of one plugin, whether it takes all others or not. */
+    async pushNotice(name: string, text: string): Promise<void> {
+      if (waiting().includes(name)) state.leaveNotice(name, text);
+      else await sends.pushContact(name, { text });
     },
 
     /** To the chat of a session; false when it has none. */
@@ -100,5 +119,5 @@ export function createOutbound(
     retries.clear();
   }
 
-  return { sends, sendWithRetries, cancelRetries };
+  return { sends, sendWithRetries, sendLeftNotices, cancelRetries };
 }

@@ -60,7 +60,7 @@ export function startTasks(
     }
     for (const channel of notify.channels) {
       if (channel === 'desktop') bus.notifyAll(title, body, type, meta);
-      else lifetime.background(() => getChannels().pushContact(channel, { text: body ? `${title}\n${body}` : title }));
+      else lifetime.background(() => getChannels().pushNotice(channel, body ? `${title}\n${body}` : title));
     }
   }
 

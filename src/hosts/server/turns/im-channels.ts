@@ -1,7 +1,10 @@
 import type { PluginHost } from '../../../features/channels/plugin-host.ts';
 
 /** The ways out to the messaging platforms. */
-export type ImChannels = Pick<PluginHost, 'push' | 'pushPeer' | 'pushTo' | 'pushContact' | 'listContacts'>;
+export type ImChannels = Pick<
+  PluginHost,
+  'push' | 'pushNotice' | 'pushPeer' | 'pushTo' | 'pushContact' | 'listContacts'
+>;
 
 /** Read at each use, because the plugin host is itself built on the server's turns. */
 export type GetChannels = () => ImChannels;
