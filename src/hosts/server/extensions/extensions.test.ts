@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { installChatPlugin } from '../../../../test/support/channel-plugin.ts';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import { smallServer } from '../../../../test/support/mcp.ts';
-import { call, type Step } from '../../../../test/support/model.ts';
+import { call, heldAnswer, type Step } from '../../../../test/support/model.ts';
 import { needs } from '../../../../test/support/needs.ts';
 import { startServer } from '../../../../test/support/server.ts';
 import type { TestSocket } from '../../../../test/support/socket.ts';
@@ -100,6 +100,26 @@ test("a task's notice and the answer to a wake-up reach the chat", async () => {
     from,
   });
   await expect.poll(() => chat.pushed[1]).toMatchObject({ peer: 'ann', text: 'Awake' });
+});
+
+const counted = heldAnswer('Three');
+const started: Step = ({ messages }) =>
+  JSON.stringify(messages.at(-1)).includes('Count') ? counted.step() : 'Started';
+
+test.each<[string, Step[], (workspace: string) => void]>([
+  [
+    'job',
+    [call('exec', { command: 'while [ ! -e go ]; do sleep 0.05; done', background: true, notify: true }), 'Started'],
+    (workspace) => writeTree(workspace, { go: '' }),
+  ],
+  ['sub-agent', [call('subagent', { action: 'fork', task: 'Count' }), started, started], () => counted.release()],
+])('in a shared conversation, the outcome of a %s reaches who asked for it', async (_what, steps, finish) => {
+  const irc: PluginConfig = { enabled: true, nick: 'bot', approval: 'allow', allowFrom: ['ann', 'bob'] };
+  const { chat, workspace } = await serverWithPlugin([...steps, 'Hi Bob', 'It is done'], irc);
+  expect(await chat.say('ann', 'Go')).toBe('Started');
+  expect(await chat.say('bob', 'Hi')).toBe('Hi Bob');
+  finish(workspace);
+  await expect.poll(() => chat.pushed).toMatchObject([{ peer: 'ann', text: 'It is done' }]);
 });
 
 test('the agent runs the wizard, whose values start the plugin; then it can write to contacts only', async () => {

@@ -7,6 +7,7 @@ import { waitAtMost } from '../../../platform/foundation/waiting.ts';
 import type { AgentHarness } from '../../../runtime/harness/contract.ts';
 import type { Connection } from '../bus/bus.ts';
 import type { OpRequest } from '../bus/dispatch.ts';
+import type { ImChat } from '../turns/im-channels.ts';
 
 export interface WakeResult {
   ok: boolean;
@@ -40,6 +41,8 @@ export interface SessionSlot {
   readonly mounts: Set<string>;
   lastActive: number;
   readonly pendingWakes: WakeItem[];
+  /** The chats that asked for its sub-agents, by the ids of those. */
+  readonly subagentAskers: Map<string, ImChat>;
   readonly pendingChats: { conn: Connection; msg: OpRequest<'chat'> }[];
   /** The ids of the questions that have been taken, stored yet or not. */
   readonly questionIds: Set<string>;
@@ -73,6 +76,7 @@ export function createSlot(harness: AgentHarness, channel: string): SessionSlot 
     mounts: new Set(),
     lastActive: Date.now(),
     pendingWakes: [],
+    subagentAskers: new Map(),
     pendingChats: [],
     questionIds: new Set(),
     lastWakeAt: 0,

@@ -6,5 +6,11 @@ export type ImChannels = Pick<
   'push' | 'pushNotice' | 'pushPeer' | 'pushTo' | 'pushContact' | 'listContacts'
 >;
 
+/** One chat on a messaging platform. */
+export interface ImChat {
+  plugin: string;
+  peer: string;
+}
+
 /** Read at each use, because the plugin host is itself built on the server's turns. */
 export type GetChannels = () => ImChannels;

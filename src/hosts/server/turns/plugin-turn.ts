@@ -48,34 +48,38 @@ export function createPluginTurns(
     let pushedText = false;
     let text = '';
 
-    const { aborted, maxIterations, error, errorScene } = await turns.runSlotTurn(slot, {
-      content,
-      unattended: true,
-      handlers: (relay, signal) => ({
-        confirm: (question, asked) => said.then(() => confirm(question, mergeAbortSignals([signal, asked?.signal]))),
-        clarify: (question) => said.then(() => askInChat(request, question)),
-        onAssistant(message) {
-          relay.onAssistant(message);
-          if (peer && message.content.trim() && message.toolCalls?.length) {
-            pushedText = true;
-            said = said
-              .then(() => getChannels().pushPeer(plugin, peer, { text: message.content }))
-              .catch((error: unknown) => logger.warn(EVENTS.plugin.error, { plugin, error: errorMessage(error) }));
-          } else {
-            text = message.content || text;
-            if (message.meta.cut) text += `\n\n${t('llm.answerCut')}`;
-          }
-        },
-        onToolResult(call, message) {
-          relay.onToolResult(call, message);
-          const file = message.meta?.file && anchorFile(message.meta.file, slot.harness.workspaceRoot);
-          if (!file || pushedPaths.has(file.path)) return;
-          if (!peer) return void files.push(file);
-          pushedPaths.add(file.path);
-          push({ files: [file] });
-        },
-      }),
-    });
+    const { aborted, maxIterations, error, errorScene } = await turns.runTurnFor(
+      peer ? { plugin, peer } : undefined,
+      slot,
+      {
+        content,
+        unattended: true,
+        handlers: (relay, signal) => ({
+          confirm: (question, asked) => said.then(() => confirm(question, mergeAbortSignals([signal, asked?.signal]))),
+          clarify: (question) => said.then(() => askInChat(request, question)),
+          onAssistant(message) {
+            relay.onAssistant(message);
+            if (peer && message.content.trim() && message.toolCalls?.length) {
+              pushedText = true;
+              said = said
+                .then(() => getChannels().pushPeer(plugin, peer, { text: message.content }))
+                .catch((error: unknown) => logger.warn(EVENTS.plugin.error, { plugin, error: errorMessage(error) }));
+            } else {
+              text = message.content || text;
+              if (message.meta.cut) text += `\n\n${t('llm.answerCut')}`;
+            }
+          },
+          onToolResult(call, message) {
+            relay.onToolResult(call, message);
+            const file = message.meta?.file && anchorFile(message.meta.file, slot.harness.workspaceRoot);
+            if (!file || pushedPaths.has(file.path)) return;
+            if (!peer) return void files.push(file);
+            pushedPaths.add(file.path);
+            push({ files: [file] });
+          },
+        }),
+      },
+    );
     await said;
     if (maxIterations) text = [text, t('plugins.stepLimit')].filter(Boolean).join('\n\n');
     return { sid: slot.sid, text, files, error, errorScene, suppressEmptyReply: pushedText && !text, aborted };

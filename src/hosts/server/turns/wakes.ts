@@ -1,13 +1,13 @@
 import { errorMessage } from '../../../common/errors.ts';
-import type { JobEvent } from '../../../features/exec/jobs.ts';
+import { type ExecJob, type JobEvent, sharedJobs } from '../../../features/exec/jobs.ts';
 import { EVENTS } from '../../../platform/foundation/log/events.ts';
 import { notifyBody } from '../bus/bus.ts';
 import type { Core } from '../core.ts';
 import { isOccupied, type SessionSlot, slotChannel, type WakeItem } from '../sessions/slot.ts';
 import type { Slots } from '../sessions/slots.ts';
 import type { ChatRoad } from './chat.ts';
-import type { GetChannels } from './im-channels.ts';
-import type { TurnRunner } from './runner.ts';
+import type { GetChannels, ImChat } from './im-channels.ts';
+import type { TurnPlan, TurnRunner } from './runner.ts';
 import { wakeMessage, wakeTitle } from './wake-texts.ts';
 
 const WAKE_QUEUE_MAX = 8;
@@ -18,6 +18,11 @@ const WAKE_MIN_INTERVAL_MS = 30_000;
 export interface Wakes {
   /** A full queue drops its oldest item, but never for a hook, which is refused instead. */
   enqueueWake(slot: SessionSlot, item: WakeItem): void;
+  /**
+   * A turn that a chat has asked for. News of the jobs and sub-agents that it starts go to that chat, though others may
+   * share the session and have written since.
+   */
+  runTurnFor(chat: ImChat | undefined, slot: SessionSlot, plan: TurnPlan): ReturnType<TurnRunner['runSlotTurn']>;
   /** To be called when the slot may have become free. */
   drainWakes(slot: SessionSlot): void;
   /** Wakes the job's session, or only notifies when that is closed. */
@@ -52,6 +57,28 @@ export function createWakes(
 ): Wakes {
   const { t } = settings;
   const deferred = new WeakMap<SessionSlot, () => void>();
+  /** Jobs may outlive the slot. */
+  const jobAskers = new WeakMap<ExecJob, ImChat>();
+
+  function askerOf(item: WakeItem, slot?: SessionSlot): ImChat | undefined {
+    if (item.kind === 'job') return jobAskers.get(item.job);
+    return item.kind === 'subagent' ? slot?.subagentAskers.get(item.snap.id) : undefined;
+  }
+
+  const runTurnFor: Wakes['runTurnFor'] = (chat, slot, plan) => {
+    if (!chat) return runner.runSlotTurn(slot, plan);
+    const since = Date.now();
+    return runner.runSlotTurn(slot, {
+      ...plan,
+      onEnd(end) {
+        for (const job of sharedJobs.list())
+          if (job.sessionId === slot.sid && job.startAt >= since) jobAskers.set(job, chat);
+        for (const { id, startedAt } of slot.harness.supervisor.list())
+          if (startedAt >= since) slot.subagentAskers.set(id, chat);
+        plan.onEnd?.(end);
+      },
+    });
+  };
 
   function enqueueWake(slot: SessionSlot, item: WakeItem): void {
     const queue = slot.pendingWakes;
@@ -86,7 +113,8 @@ export function createWakes(
   async function runWakeTurn(slot: SessionSlot, item: WakeItem): Promise<void> {
     const { sid } = slot;
     slot.hookTurn = item.kind === 'hook' ? item.hookId : undefined;
-    const { ok, summary, text, aborted } = await runner.runSlotTurn(slot, {
+    const asker = askerOf(item, slot);
+    const { ok, summary, text, aborted } = await runTurnFor(asker, slot, {
       content: wakeMessage(t, item),
       userMeta: { source: item.kind },
       unattended: true,
@@ -100,11 +128,12 @@ export function createWakes(
       source: item.kind === 'hook' ? 'job' : item.kind,
       priority: ok ? 'normal' : 'high',
     });
-    if (text) pushToPeer(slotChannel(slot), sid, text);
+    if (text) pushToChat(asker, slotChannel(slot), sid, text);
   }
 
-  function pushToPeer(channel: string, sid: string, text: string): void {
-    if (channel.startsWith('plugin:') && sid) lifetime.background(() => getChannels().pushTo(sid, { text }));
+  function pushToChat(asker: ImChat | undefined, channel: string, sid: string, text: string): void {
+    if (asker) lifetime.background(() => getChannels().pushPeer(asker.plugin, asker.peer, { text }));
+    else if (channel.startsWith('plugin:') && sid) lifetime.background(() => getChannels().pushTo(sid, { text }));
   }
 
   function onJobEvent(event: JobEvent): void {
@@ -116,8 +145,8 @@ export function createWakes(
     const title = wakeTitle(t, item);
     const body = notifyBody(wakeMessage(t, item));
     bus.notifyAll(title, body, 'info', { sid, category: 'task', source: 'job', priority: 'normal' });
-    pushToPeer(channel, sid, `${title}\n${body}`);
+    pushToChat(askerOf(item), channel, sid, `${title}\n${body}`);
   }
 
-  return { enqueueWake, drainWakes, onJobEvent };
+  return { enqueueWake, runTurnFor, drainWakes, onJobEvent };
 }
