@@ -135,6 +135,26 @@ describe('the calls of one answer', () => {
     expect(await batchesOf(letters, agent)).toBe(expected);
   });
 
+  test('a long row of calls that never wait lets other work in, so that it can be stopped', async () => {
+    const controller = new AbortController();
+    const busy = defineTool({
+      name: 'busy',
+      description: '',
+      parameters: { type: 'object' },
+      danger: 'safe',
+      exclusive: true,
+      handler() {
+        const end = performance.now() + 20;
+        while (performance.now() < end);
+        return ok('');
+      },
+    });
+    const { ctx, registry } = toolBench([busy], { config: ANY_TOOL, signal: controller.signal });
+    void setImmediate().then(() => controller.abort());
+    const calls = Array.from({ length: 9 }, (_, id) => ({ id: `${id}`, name: 'busy' }));
+    expect((await runToolCalls(calls, registry, ctx)).length).toBeLessThan(9);
+  });
+
   test('arguments that trip a danger function fail their own call only', async () => {
     const { ctx, registry } = toolBench([echo], { config: ANY_TOOL });
     const calls = [{ words: 5 }, { words: [] }].map((args, id) => ({ id: `${id}`, name: 'echo', arguments: args }));

@@ -7,6 +7,7 @@ import {
   type ToolCall,
   type ToolMessage,
 } from '../../common/message/record.ts';
+import { inTurn } from '../../platform/foundation/in-turn.ts';
 import { securityAudit } from '../../platform/foundation/log/security-audit.ts';
 import {
   logToolCall,
@@ -41,11 +42,8 @@ export async function runToolCalls(
   onResult?: OnToolResult,
   onDelta?: OnToolDelta,
 ): Promise<ToolMessage[]> {
-  const calls = toolCalls ?? [];
-  const limit = parallelLimit(ctx);
   const messages: ToolMessage[] = [];
-  while (messages.length < calls.length && !ctx.signal?.aborted) {
-    const batch = leadingBatch(calls.slice(messages.length, messages.length + limit), registry, ctx);
+  for await (const batch of inTurn(batches(toolCalls ?? [], registry, ctx), ctx)) {
     const answers = await Promise.all(
       batch.map(async (call) => ({ call, message: await runToolCall(call, registry, ctx, onDelta) })),
     );
@@ -61,6 +59,16 @@ function parallelLimit({ getConfig }: ToolContext): number {
   const agent = asRecord(getConfig?.().agent);
   if (agent.parallelTools !== true) return 1;
   return Math.max(1, Math.floor(Number(agent.maxParallelTools) || DEFAULT_PARALLEL_LIMIT));
+}
+
+/** Each is chosen only when those before it have run. */
+function* batches(calls: readonly ToolCall[], registry: ToolRegistry, ctx: ToolContext): Generator<ToolCall[]> {
+  const limit = parallelLimit(ctx);
+  for (let done = 0; done < calls.length;) {
+    const batch = leadingBatch(calls.slice(done, done + limit), registry, ctx);
+    done += batch.length;
+    yield batch;
+  }
 }
 
 function leadingBatch(calls: ToolCall[], registry: ToolRegistry, ctx: ToolContext): ToolCall[] {

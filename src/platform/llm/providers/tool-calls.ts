@@ -13,7 +13,9 @@ export interface PartialToolCall {
  * give a new id with every piece: whatever names both a new id and a tool begins a call.
  */
 export class StreamedToolCalls {
-  readonly partials: (PartialToolCall & { index: number; extra?: JsonObject })[] = [];
+  readonly partials: (PartialToolCall & { extra?: JsonObject })[] = [];
+  /** The last call of each number. */
+  readonly #latest = new Map<number, (typeof this.partials)[number]>();
 
   add(piece: JsonObject): void {
     const { index: rawIndex, id: rawId, function: called, extra_content: extra } = piece;
@@ -23,9 +25,11 @@ export class StreamedToolCalls {
     const name = asText(rawName);
     const args = isRecord(rawArgs) ? JSON.stringify(rawArgs) : asText(rawArgs);
 
-    const known = this.partials.findLast((partial) => partial.index === index);
+    const known = this.#latest.get(index);
     if (!known || (name && isAnother(known, { id, name, args }))) {
-      this.partials.push({ index, id, name, args, ...(isRecord(extra) && { extra }) });
+      const begun = { id, name, args, ...(isRecord(extra) && { extra }) };
+      this.partials.push(begun);
+      this.#latest.set(index, begun);
       return;
     }
     known.id ||= id;
@@ -52,10 +56,14 @@ export function finishToolCalls(
       .flatMap((message) => (message.role === 'assistant' ? (message.toolCalls ?? []) : []))
       .map(({ id }) => id),
   );
+  /** How far each stem has been counted. */
+  const counts = new Map<string, number>();
   return calls.map(({ id: given, name, args }) => {
     const stem = given || `call_${name}`;
     let id = stem;
-    for (let count = 2; taken.has(id); count++) id = `${stem}_${count}`;
+    let count = counts.get(stem) ?? 1;
+    while (taken.has(id)) id = `${stem}_${++count}`;
+    counts.set(stem, count);
     taken.add(id);
     return { id, name, arguments: parseArguments(args) };
   });
