@@ -147,6 +147,8 @@ const PARSER_MENDS: readonly [written: string, mended: string][] = [
     'if("math-inline"===e){z.Type=304;',
     'if("math-inline"===e){if(K.DomAttrValue(a,"data-marker")==="$$")cv=new AZ($stringToBytes("$"+$bytesToString(cv)+"$"));z.Type=304;',
   ],
+  // While one wrote such a formula, it took $$x$ for one that begins with a dollar sign, and the next key lost the marks.
+  ['q=d.matchInlineMathEnd(', 'q=2===g?-1:d.matchInlineMathEnd('],
   // A sentence that began with one was taken for a formula, and so was all that followed.
   [
     'if(2>i){return[b,c];}l=true;m=d.Context.indent;',

@@ -111,6 +111,7 @@ test('a format that is written within a sentence ends where one ends it, and its
     ['| a |\n| - |\n| 1 2 |\n', '1 ', ['Control+b', 'b ', 'Control+b', 'c '], '| a |\n| - |\n| 1 **b** c 2 |\n'],
     ['- One two\n', 'One ', ['Control+i', 'Note:', 'Control+i', ' so '], '- One *Note:* so two\n'],
     ['One **two three** four\n', 'three', ['Control+Backspace', 'new'], 'One **two new** four\n'],
+    ['One two\n', 'One ', ['$$x+1$$ and '], 'One $$x+1$$ and two\n'],
   ];
   for (const [index, [markdown, after, steps, expected]] of cases.entries()) {
     await setProps(page, { document: `case ${index}`, modelValue: markdown });
