@@ -1,7 +1,6 @@
-import { existsSync, utimesSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { genId } from '../../../common/ids.ts';
-import { isPlaceholder } from '../../../features/workspace/supplied-path.ts';
 import { isInside } from '../../../platform/security/canonical-path.ts';
 import { createQuestions } from '../bus/questions.ts';
 import type { Core } from '../core.ts';
@@ -39,11 +38,7 @@ export function createMountFetcher(core: Core): MountFetcher {
         const reqId = genId('mf');
         const answered = fetches.awaitAnswer(reqId, { asked: conn, timeoutMs: MOUNT_FETCH_TIMEOUT_MS });
         bus.send(conn, { e: 'mount_fetch', sid: slot.sid, reqId, mount, path: below.join('/') });
-        if (!(await answered) || !existsSync(abs)) continue;
-        const now = new Date();
-        // It is empty in the browser's folder too, and no longer waits for content.
-        if (isPlaceholder(abs)) utimesSync(abs, now, now);
-        return true;
+        if ((await answered) && existsSync(abs)) return true;
       }
       return false;
     },

@@ -50,6 +50,9 @@ test("a mounted folder's file is fetched from the browser when it is needed", as
   await fetch(`/api/files?sid=${sid}&path=mounts/photos/empty`, { method: 'PUT', body: '' });
   socket.send('mount_fetched', { reqId: last, ok: true });
   expect([await delivered, isPlaceholder(empty)]).toEqual([true, false]);
+  // Nor does one that the user empties wait for its old content.
+  await fetch(`/api/files?sid=${sid}&path=mounts/photos/2026/a.jpg`, { method: 'PUT', body: '' });
+  expect(isPlaceholder(join(workspace, 'mounts/photos/2026/a.jpg'))).toBe(false);
 
   const claimed = need('mounts/photos/never.jpg');
   socket.send('mount_fetched', { reqId: (await socket.next('mount_fetch')).reqId, ok: true });

@@ -1,5 +1,5 @@
 import { constants, createWriteStream, renameSync, type Stats, statSync } from 'node:fs';
-import { access, chmod, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { access, chmod, mkdir, rename, rm, stat, utimes } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { PKG_MAX_BYTES } from '../../../../common/app-list.ts';
@@ -83,6 +83,11 @@ async function replaceFile(file: string, body: Body, check: () => void): Promise
   const out = createWriteStream(draft, { flags: 'wx', mode, flush: true });
   try {
     await pipeline(body, out);
+    if (out.bytesWritten === 0) {
+      // As old as itself, it would be taken for a mounted file whose content is still to come, and be filled again.
+      const later = new Date(Date.now() + 1);
+      await utimes(draft, later, later);
+    }
     if (mode !== undefined) await chmod(draft, mode);
     // In one go, or another save could come between.
     check();
