@@ -86,7 +86,8 @@ async function replaceFile(file: string, body: Body, check: () => void): Promise
     if (out.bytesWritten === 0) {
       // As old as itself, it would be taken for a mounted file whose content is still to come, and be filled again.
       const later = new Date(Date.now() + 1);
-      await utimes(draft, later, later);
+      // Some network drives refuse this, and the content counts for more.
+      await utimes(draft, later, later).catch(() => {});
     }
     if (mode !== undefined) await chmod(draft, mode);
     // In one go, or another save could come between.
