@@ -145,3 +145,13 @@ test.each(['Half a thought, and the other half', ''])(
     expect(one.drafts()).toEqual(text ? { 'chat:s1': text } : {});
   },
 );
+
+test('a window that leaves a chat without having written there keeps the draft of another', () => {
+  const [one, two] = [openComposer('s1'), openComposer('s1')];
+  two.content.input = 'A long thought';
+  vi.runAllTimers();
+  one.goTo('s2');
+  expect(one.drafts()).toEqual({ 'chat:s1': 'A long thought' });
+  one.goTo('s1');
+  expect(one.content.input).toBe('A long thought');
+});

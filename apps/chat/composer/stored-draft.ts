@@ -59,6 +59,11 @@ export function createStoredDraft(
     if (dictation?.draftId !== draftId() && !state.readonly) writeChatDraft(draftId(), content.input);
   }
 
+  /** That a composer was emptied has been stored at once, and what is there by now comes from another window. */
+  function leaveDraft(): void {
+    if (dictation || content.input) writeNow();
+  }
+
   function scheduleChatDraft(): void {
     timer.restart(writeNow);
   }
@@ -113,7 +118,7 @@ export function createStoredDraft(
   watch(() => os.state.voice && os.state.voice.text + os.state.voice.partial, followDictation);
   useListener(window, 'pagehide', flushChatDraft);
   // The timer is cancelled by a disposal that was registered earlier, so it no longer tells what is unsaved.
-  onScopeDispose(() => (dictation || content.input) && writeNow());
+  onScopeDispose(leaveDraft);
 
   return {
     draftId,
@@ -122,7 +127,7 @@ export function createStoredDraft(
     /** Stores the text of the session that is left, and nothing of what `move` then does to the composer. */
     mutedDuring(move: () => void): void {
       if (dictation?.draftId === draftId()) content.input = dictation.base + dictation.heard;
-      writeNow();
+      leaveDraft();
       muted = true;
       try {
         move();
