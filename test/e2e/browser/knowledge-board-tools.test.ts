@@ -104,6 +104,11 @@ test('a flow chart is drawn with the mouse, and its PNG and PDF look like the bo
   await drag([450, 195], [540, 195]);
   await click([375, 230]);
   await window.locator('.board-selection-bar').getByRole('button', { name: 'Fill' }).click();
+  // The colours leave the shape in view that they are for.
+  const [palette, shape] = await Promise.all(
+    [window.locator('.board-palette'), window.locator('.board-draw').nth(1)].map((each) => each.boundingBox()),
+  );
+  expect(palette?.x).toBeGreaterThan((shape?.x ?? 0) + (shape?.width ?? 0));
   await window.getByRole('button', { name: 'Green' }).click();
   await click([400, 420]);
   await expect.poll(() => window.locator('.board-links polyline').count()).toBe(2);

@@ -9,6 +9,7 @@ import { fitResize, shiftMove } from './dragging.ts';
 import { hitElement, hitNode, marqueeHits } from './hit-test.ts';
 import { lineGeometry } from './lines.ts';
 import { geoPath } from './outlines.ts';
+import { menuAnchor, popBesideBar, popByButton, popUnderBar } from './popovers.ts';
 
 const box = (x: number, y: number, width = 100, height = 50): Box => ({ x, y, width, height });
 
@@ -119,4 +120,20 @@ test('drags stop at the least size, and Shift keeps shape or axis', () => {
   expect(fitResize(box(0, 0), 'nw', 500, 500)).toEqual(box(84, 34, 16, 16));
   expect(fitResize(box(0, 0, 200, 100), 'se', 300, 110, { shift: true })).toEqual(box(0, 0, 300, 150));
   expect(shiftMove(5, -5, null, true)).toEqual({ dx: 5, dy: 0, guides: [] });
+});
+
+test('popovers keep inside their host and away from the selection', () => {
+  const button = { left: 10, right: 40, top: 250, bottom: 280 };
+  const host = { left: 0, top: 0, right: 300, bottom: 400 };
+  expect(popByButton(button, host, { w: 224, h: 50 })).toEqual({ left: 48, top: 250 });
+  expect(popByButton(button, host, { w: 260, h: 200 })).toEqual({ left: 8, top: 80 });
+  const avoid = { left: 0, right: 50, top: 300, bottom: 350 };
+  expect(popByButton(button, host, { w: 100, h: 50 }, { axis: 'x', avoid })).toEqual({ left: 10, top: 192 });
+  expect(popByButton({ ...button, right: Number.NaN }, host, { w: 1, h: 1 })).toBeNull();
+  expect(popBesideBar({ left: 5, right: 120 }, button, host, { w: 100, h: 50 })).toEqual({ left: 128, top: 250 });
+  expect(popUnderBar(20, { left: 5, bottom: 280 }, host, { w: 100, h: 50 }, avoid)).toEqual({ left: 25, top: 178 });
+  expect([menuAnchor(button, 0), menuAnchor(button, 0, 300)]).toEqual([
+    { x: 10, y: 288 },
+    { x: 10, y: 198 },
+  ]);
 });
