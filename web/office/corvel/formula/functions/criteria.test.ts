@@ -3,9 +3,9 @@ import { Cell, type CellValue } from '../../model/cell.ts';
 import { LAST_ROW } from '../../model/ranges.ts';
 import { Sheet, Workbook } from '../../model/workbook.ts';
 import { type CellReader, Ref } from '../values.ts';
-import { condition, eachMatch } from './criteria.ts';
+import { condition, countMatches, eachMatch } from './criteria.ts';
 
-it('adds up whole columns where empty cells pass too without reading them to their ends', () => {
+it('adds up and counts in whole columns where empty cells pass too without reading them to their ends', () => {
   const sheet = new Sheet(new Workbook(), 'One');
   ['x', 'y', 'x'].forEach((text, r) => (sheet.row(r).cells[0] = new Cell(text)));
   sheet.row(4).cells[1] = new Cell(7);
@@ -18,5 +18,6 @@ it('adds up whole columns where empty cells pass too without reading them to the
   const found: CellValue[] = [];
   eachMatch([condition(column(0), '<>x')], (r) => found.push(column(1).get(r, 0)), column(1));
   expect(found).toEqual([null, null, 7]);
-  expect(reads).toBeLessThan(20);
+  expect(countMatches([condition(column(0), '<>x'), condition(column(1), '<>7')])).toBe(LAST_ROW + 1 - 3);
+  expect(reads).toBeLessThan(40);
 });

@@ -145,6 +145,17 @@ export function eachMatch(
   }
 }
 
+/** How many places meet all conditions. Where empty cells do, those beyond what the ranges hold are not visited for it. */
+export function countMatches(conditions: readonly Condition[]): number {
+  const [first] = conditions;
+  let count = 0;
+  eachMatch(conditions, () => count++, first?.grid);
+  if (!first || conditions.some(({ test }) => !test(null))) return count;
+  const used = conditions.map(({ grid }) => usedSize(grid));
+  const visited = Math.max(...used.map(({ height }) => height)) * Math.max(...used.map(({ width }) => width));
+  return count + first.grid.height * first.grid.width - visited;
+}
+
 /** The few rows of long columns that may pass, in order. Null where only reading them all tells. */
 function likelyRows(conditions: readonly Condition[]): number[] | null {
   let fewest: { lists: (readonly number[])[]; count: number; area: Area } | null = null;

@@ -1,6 +1,6 @@
 import type { CellValue } from '../../model/cell.ts';
 import { DIV0, eachValue, fail, gridOf, isError, isGrid, NUM, toNumber, VALUE, type Value } from '../values.ts';
-import { beside, condition, conditionsOf, eachMatch, sameSize } from './criteria.ts';
+import { beside, condition, conditionsOf, countMatches, eachMatch, sameSize } from './criteria.ts';
 import { type Definition, fn } from './definition.ts';
 
 /** The numbers among the arguments: texts and truth values count where they are written out, not in ranges. */
@@ -162,15 +162,9 @@ export const SUMS: Record<string, Definition> = {
     const asking = condition(tested, asked);
     const { grid, test } = asking;
     if (test(null)) return grid.height * grid.width - counted([tested], (value) => !test(value));
-    let count = 0;
-    eachMatch([asking], () => count++);
-    return count;
+    return countMatches([asking]);
   }),
-  COUNTIFS: fn('r*', (...criteria) => {
-    let count = 0;
-    eachMatch(conditionsOf(criteria), () => count++);
-    return count;
-  }),
+  COUNTIFS: fn('r*', (...criteria) => countMatches(conditionsOf(criteria))),
   AVERAGEIF: fn('rvr?', (tested, asked, target) => mean(matching(sameSize(target, tested), [tested, asked]))),
   AVERAGEIFS: fn('r*', (target = null, ...criteria) => mean(matching(target, criteria))),
   MAXIFS: fn('r*', (target = null, ...criteria) => orZero(largest(matching(target, criteria)))),
