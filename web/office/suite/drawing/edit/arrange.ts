@@ -34,7 +34,10 @@ export function ungroupObjects(
   const free = objects.flatMap((object): DrawingObject[] => {
     if (object.kind !== 'group' || !ids.has(object.id)) return [object];
     freed.push(...object.items.map(({ id }) => id));
-    return object.items.map((item) => movedTo(item, memberOnPage(object, item)));
+    return object.items.map((item) => {
+      const place = memberOnPage(object, item);
+      return movedTo(item, canTurn(item) ? place : { ...place, rot: 0, flipH: false, flipV: false });
+    });
   });
   return { objects: free, ids: freed };
 }

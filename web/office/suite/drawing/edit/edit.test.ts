@@ -102,6 +102,8 @@ test('turning and mirroring leave charts upright', () => {
   const turned = turnObjects([box(1, 0, 0, { rot: 300 }), chart], ids(1, 2), 90);
   expect(turned.map(({ rot }) => rot)).toEqual([30, undefined]);
   expect(flipObjects(turned, ids(1), 'across')[0]).toMatchObject({ rot: 330, flipH: true });
+  const [freed] = ungroupObjects([{ ...group, items: [chart] }], ids(9)).objects;
+  expect(freed).toMatchObject({ rot: 0, flipH: false });
 });
 
 test.each<[Grip, Placement, [number, number], Partial<Placement>]>([
