@@ -398,6 +398,18 @@ test('rows that are inserted into a table have the formulas of its columns', () 
   expect(rangeName(sheet.tables[0]!.range)).toBe('A1:D9');
 });
 
+test('a row that is inserted above the totals counts', () => {
+  const sheet = sheetWith([['Item', 'Price'], ['Tea', 3], ['Rice', 5], [], ['Sum']]);
+  const { wb } = sheet;
+  wb.tx('Table', () => {
+    addTable(sheet, range('A1:B3'), true);
+    toggleTotals(sheet, sheet.tables[0]!);
+    sheet.put(0, 5, new Cell(null, 0, { text: 'SUM(B2:B3)', r: 0, c: 5 }));
+  });
+  wb.tx('Insert', () => insertDown(sheet, range('A4:B4')));
+  expect(storedText(sheet.get(0, 5)!.f!, 0, 5)).toBe('SUM(B2:B4)');
+});
+
 test('other programs find tables, filters, rules and protection', async (context) => {
   needs(context, 'openpyxl');
   const sheet = sheetWith([

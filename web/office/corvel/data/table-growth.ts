@@ -82,12 +82,14 @@ export function addTableRow(sheet: Sheet, table: Table): void {
   continueRow(sheet, sheet.tables.find(({ id }) => id === table.id) ?? table, at);
 }
 
-/** Makes room for a range by moving what is below. Rows that a table gets by this have the formulas of its columns. */
+/** Makes room for a range by moving what is below. Rows that a table gets by this are like its others. */
 export function insertDown(sheet: Sheet, range: SheetRange): void {
   shiftRange(sheet, range, 'r', true);
   for (const table of sheet.tables) {
-    const added = intersection(withoutTotals(table), range);
+    const list = withoutTotals(table);
+    const added = intersection(list, range);
     if (!added) continue;
+    if (added.r2 === list.r2) stretchReferences(sheet, { ...table, range: { ...list, r2: added.r1 - 1 } }, list.r2);
     for (let { c1: c } = added; c <= added.c2; c++) {
       const formula = formulaAround(sheet, table, added, c);
       for (let { r1: r } = added; formula && r <= added.r2; r++)
