@@ -398,16 +398,21 @@ test('rows that are inserted into a table have the formulas of its columns', () 
   expect(rangeName(sheet.tables[0]!.range)).toBe('A1:D9');
 });
 
-test('a row that is inserted above the totals counts', () => {
+test('a row that is inserted above the totals counts, and one under the headings does not look like them', () => {
   const sheet = sheetWith([['Item', 'Price'], ['Tea', 3], ['Rice', 5], [], ['Sum']]);
   const { wb } = sheet;
+  const [heading, price] = [{ bold: true }, { code: '0.00' }].map((look) => wb.styles.changed(0, look));
   wb.tx('Table', () => {
     addTable(sheet, range('A1:B3'), true);
+    sheet.put(0, 1, new Cell('Price', heading));
+    for (const r of [1, 2]) sheet.put(r, 1, new Cell(r, price));
     toggleTotals(sheet, sheet.tables[0]!);
     sheet.put(0, 5, new Cell(null, 0, { text: 'SUM(B2:B3)', r: 0, c: 5 }));
   });
   wb.tx('Insert', () => insertDown(sheet, range('A4:B4')));
   expect(storedText(sheet.get(0, 5)!.f!, 0, 5)).toBe('SUM(B2:B4)');
+  wb.tx('Insert', () => insertDown(sheet, range('A2:B2')));
+  expect([0, 1, 2, 4].map((r) => sheet.styleNumber(r, 1))).toEqual([heading, price, price, price]);
 });
 
 test('other programs find tables, filters, rules and protection', async (context) => {

@@ -89,11 +89,16 @@ export function insertDown(sheet: Sheet, range: SheetRange): void {
     const list = withoutTotals(table);
     const added = intersection(list, range);
     if (!added) continue;
-    if (added.r2 === list.r2) stretchReferences(sheet, { ...table, range: { ...list, r2: added.r1 - 1 } }, list.r2);
+    const isLast = added.r2 === list.r2;
+    if (isLast) stretchReferences(sheet, { ...table, range: { ...list, r2: added.r1 - 1 } }, list.r2);
+    // They look like the row above them, unless that has the headings.
+    const isFirst = table.headerRow && added.r1 === list.r1 + 1 && !isLast;
     for (let { c1: c } = added; c <= added.c2; c++) {
       const formula = formulaAround(sheet, table, added, c);
-      for (let { r1: r } = added; formula && r <= added.r2; r++)
-        sheet.put(r, c, new Cell(null, sheet.styleNumber(r, c), copiedFormula(formula, r, c)));
+      for (let { r1: r } = added; (formula || isFirst) && r <= added.r2; r++) {
+        const s = sheet.styleNumber(isFirst ? added.r2 + 1 : r, c);
+        sheet.put(r, c, new Cell(null, s, formula && copiedFormula(formula, r, c)));
+      }
     }
   }
 }
