@@ -51,4 +51,13 @@ test('a chart of a sheet goes into slides and texts of other windows with its da
   await text.locator('.page .wp').first().click();
   await text.keyboard.press('Control+v');
   await text.locator('.page .wp svg.drawn-chart').waitFor();
+
+  // From there it goes on with the text around it.
+  await text.keyboard.press('Control+a');
+  await text.keyboard.press('Control+c');
+  const other = await show('wrennal', await first.context().newPage());
+  await other.bringToFront();
+  await other.locator('.page .wp').first().click();
+  await other.keyboard.press('Control+v');
+  await other.locator('.page .wp svg.drawn-chart').waitFor();
 });

@@ -1,6 +1,7 @@
 import type { ChartObject, Theme } from '../drawing/model.ts';
 import { partContext } from '../drawing/read/context.ts';
-import type { SourcePackage } from '../package/source-package.ts';
+import { registeredPackage, type SourcePackage } from '../package/source-package.ts';
+import { basisPlaceOf } from '../source/origins.ts';
 import type { ChartRecord } from './model.ts';
 import { render } from './paint/chart.ts';
 import { readChart } from './read.ts';
@@ -23,11 +24,17 @@ export function chartIn(pkg: SourcePackage, part: string, theme?: Theme): ChartR
   return chart;
 }
 
+/** The document that has a chart's part. One that was copied here has it in another, maybe under a name that is taken here. */
+export function homeOf(object: ChartObject, pkg: SourcePackage | null): SourcePackage | null {
+  return object.source ? (registeredPackage(object.source) ?? null) : (basisPlaceOf(object)?.from?.pkg ?? pkg);
+}
+
 /** What draws the charts of a document among its other objects. Without a ground, what lies behind them shows through. */
 export const chartPainter =
   (pkg: SourcePackage | null, theme?: Theme, ground?: null) =>
   (object: ChartObject): Element | null => {
+    const home = homeOf(object, pkg);
     const chart =
-      (object.chart as ChartRecord | undefined) ?? (pkg && object.part ? chartIn(pkg, object.part, theme) : null);
+      (object.chart as ChartRecord | undefined) ?? (home && object.part ? chartIn(home, object.part, theme) : null);
     return chart && render(chart, object.w, object.h, theme, ground);
   };

@@ -1,6 +1,6 @@
 import type { ChartObject, DrawingObject, Shape } from '../../suite/drawing/model.ts';
 import { createChart } from '../../suite/charts/chart.ts';
-import { chartIn } from '../../suite/charts/document-charts.ts';
+import { chartIn, homeOf } from '../../suite/charts/document-charts.ts';
 import type { ChartRecord } from '../../suite/charts/model.ts';
 import { turnObjects } from '../../suite/drawing/edit/arrange.ts';
 import { DrawingEditor } from '../../suite/drawing/edit/editor.ts';
@@ -8,7 +8,6 @@ import type { DrawingTool } from '../../suite/drawing/edit/tools.ts';
 import { SharedObjects } from '../../suite/drawing/exchange/shared-objects.ts';
 import { Drawing } from '../../suite/drawing/paint/drawing.ts';
 import { boundsOf } from '../../suite/drawing/placement.ts';
-import { registeredPackage } from '../../suite/package/source-package.ts';
 import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { refresh } from '../../suite/ui/commands.ts';
 import { menuOpen } from '../../suite/ui/menus.ts';
@@ -408,7 +407,7 @@ export class ObjectLayer {
   share(data: DataTransfer): string {
     const { doc } = this.editor;
     const chart = (object: ChartObject) => {
-      const pkg = object.source ? (registeredPackage(object.source) ?? null) : doc.source.pkg;
+      const pkg = homeOf(object, doc.source.pkg);
       const known = pkg && object.part ? chartIn(pkg, object.part, doc.theme) : null;
       return { chart: object.chart ?? known, pkg };
     };
@@ -464,7 +463,7 @@ export class ObjectLayer {
   /** The chart dialog for the selected chart, or for a new one in the line. */
   editChart(object?: ChartObject): void {
     const { doc } = this.editor;
-    const { pkg } = doc.source;
+    const pkg = object ? homeOf(object, doc.source.pkg) : null;
     const known =
       object &&
       ((object.chart as ChartRecord | undefined) ??

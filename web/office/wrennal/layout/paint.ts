@@ -1,6 +1,7 @@
 import { textRect } from '../../suite/drawing/geometry/geometry.ts';
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
 import { paintObject } from '../../suite/drawing/paint/object.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { TextBox } from '../model/blocks.ts';
 import type { CellProps } from '../model/props.ts';
 import { isDark } from './looks.ts';
@@ -285,14 +286,14 @@ export class PagePainter {
 
   private float(float: PlacedFloat): HTMLElement {
     const { item, key, x, y, context } = float;
-    const object = { ...item.object, x: 0, y: 0 };
+    const object = edited(item.object, { x: 0, y: 0 });
     const drawn = paintObject(object, context.surroundings);
     const h = grownHeight(object, drawn);
     const element = box(item.float?.behind ? 'fl behind' : 'fl', { x, y, width: px(object.w), height: px(h) });
     element.dataset.object = item.object.id;
     element.dataset.anchor = String(key);
     element.contentEditable = 'false';
-    element.append(h === object.h ? drawn : paintObject({ ...object, h }, context.surroundings));
+    element.append(h === object.h ? drawn : paintObject(edited(object, { h }), context.surroundings));
     return element;
   }
 

@@ -2,6 +2,7 @@ import { mapSymbolChar } from '../../suite/core/symbol-fonts.ts';
 import { media } from '../../suite/files/media.ts';
 import { paintObject } from '../../suite/drawing/paint/object.ts';
 import type { Surroundings } from '../../suite/drawing/paint/surroundings.ts';
+import { edited } from '../../suite/source/origins.ts';
 import type { Item, Paragraph } from '../model/blocks.ts';
 import type { Cascade, CellText } from '../model/cascade.ts';
 import type { Doc } from '../model/document.ts';
@@ -450,7 +451,7 @@ class Painting {
     holder.dataset.object = object.id;
     const { w, h } = object;
     Object.assign(holder.style, { width: `${px(w)}px`, height: `${px(h)}px` });
-    holder.append(paintObject({ ...object, x: 0, y: 0 }, this.context.surroundings));
+    holder.append(paintObject(edited(object, { x: 0, y: 0 }), this.context.surroundings));
     heights.set(holder, this.rule.rule === 'exact' ? this.rule.line : px(h));
     this.add(holder, at, 1);
   }

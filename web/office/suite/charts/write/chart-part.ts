@@ -7,10 +7,10 @@ import type { OutputSession } from '../../package/output.ts';
 import { copyOwnPart } from '../../package/own-parts.ts';
 import { relative } from '../../package/part-names.ts';
 import { relationshipType } from '../../package/relationships.ts';
-import { registeredPackage, type SourcePackage } from '../../package/source-package.ts';
+import type { SourcePackage } from '../../package/source-package.ts';
 import { parse, patch, placed } from '../../package/source-text.ts';
-import { basisPlaceOf, type PartPlace } from '../../source/origins.ts';
-import { chartIn } from '../document-charts.ts';
+import type { PartPlace } from '../../source/origins.ts';
+import { chartIn, homeOf } from '../document-charts.ts';
 import type { ChartRecord } from '../model.ts';
 import { chartXml } from './chart-xml.ts';
 import { type SeriesRefs, withData } from './data-workbook.ts';
@@ -75,8 +75,7 @@ export function putChart(
 ): string {
   const chart = object.chart as ChartRecord;
   const { writer } = session;
-  // One that was copied here has its part in another document.
-  const home = object.source ? (registeredPackage(object.source) ?? null) : (basisPlaceOf(object)?.from?.pkg ?? pkg);
+  const home = homeOf(object, pkg);
   const text = (object.part && home?.text(object.part)) || null;
   const before = text !== null && home ? chartIn(home, object.part) : null;
   const name = session.use(writer.name(`${folder}/charts`, 'chart', 'xml'));
