@@ -6,8 +6,8 @@ import type { StoredDraft } from './stored-draft.ts';
 interface Draft {
   message: ComposedMessage;
   hint: string;
-  /** What the storage held of it then. */
-  text: string;
+  /** What the storage held of it then, unless the text only came from there. */
+  text?: string;
 }
 
 /** Remembers the whole composer of each chat that the window has shown, for as long as it is open. */
@@ -19,18 +19,18 @@ export function createDrafts(fields: ComposerFields, stored: StoredDraft) {
     const draft = {
       message: fields.snapshotComposer(),
       hint: fields.content.composeHint,
-      text: stored.readChatDraft(),
+      text: stored.isUntouched() ? undefined : stored.readChatDraft(),
     };
     if (fields.hasContent.value) drafts.set(id, draft);
     else drafts.delete(id);
   }
 
   function restoreDraft(): void {
-    const [draft, text] = [drafts.get(stored.draftId()), stored.readChatDraft()];
-    if (!draft) return fields.applyComposer(textMessage(text));
+    const draft = drafts.get(stored.draftId());
+    if (draft?.text === stored.readChatDraft()) return fields.applyComposer(draft.message, draft.hint);
     // Another window may have shown the chat since, and have sent the text or gone on writing.
-    const isCurrent = draft.text === text;
-    fields.applyComposer(isCurrent ? draft.message : { ...draft.message, text, mentions: [] }, draft.hint);
+    const message = draft?.message ?? textMessage();
+    fields.applyComposer({ ...message, text: stored.takeChatDraft(), mentions: [] }, draft?.hint);
   }
 
   return {

@@ -155,3 +155,20 @@ test('a window that leaves a chat without having written there keeps the draft o
   one.goTo('s1');
   expect(one.content.input).toBe('A long thought');
 });
+
+test.each(['Half a thought, and the other half', ''])(
+  'a window that only showed a draft leaves it as another has it, which is %j',
+  (text) => {
+    stored.set('chat:s1', 'Half a thought');
+    const [one, two, three] = [openComposer('s1'), openComposer('s1'), openComposer('s1')];
+    one.goTo('s2');
+    one.goTo('s1');
+    three.content.input = text;
+    vi.runAllTimers();
+    two.close();
+    one.goTo('s2');
+    expect(one.drafts()).toEqual(text ? { 'chat:s1': text } : {});
+    one.goTo('s1');
+    expect(one.content.input).toBe(text);
+  },
+);

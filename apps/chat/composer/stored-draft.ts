@@ -53,6 +53,10 @@ export function createStoredDraft(
     { flush: 'sync' },
   );
 
+  /** The text as it came from the storage. Until it is changed here, other windows may go on writing it, or send it. */
+  let untouched = read(draftId());
+  const isUntouched = () => content.input !== '' && content.input === untouched;
+
   function writeNow(): void {
     timer.cancel();
     if (dictation) writeChatDraft(dictation.draftId, dictation.base + dictation.heard);
@@ -61,7 +65,7 @@ export function createStoredDraft(
 
   /** That a composer was emptied has been stored at once, and what is there by now comes from another window. */
   function leaveDraft(): void {
-    if (dictation || content.input) writeNow();
+    if (dictation || (content.input && !isUntouched())) writeNow();
   }
 
   function scheduleChatDraft(): void {
@@ -76,7 +80,9 @@ export function createStoredDraft(
   watch(
     () => content.input,
     (input) => {
-      if (muted || dictation?.draftId === draftId()) return;
+      if (muted || isUntouched()) return;
+      untouched = '';
+      if (dictation?.draftId === draftId()) return;
       if (input) scheduleChatDraft();
       else writeNow();
     },
@@ -85,6 +91,7 @@ export function createStoredDraft(
   watch(
     draftId,
     (id, before) => {
+      untouched = '';
       if (muted) return;
       if (dictation?.draftId === before) dictation.draftId = id;
       const left = content.input ? '' : read(id);
@@ -122,7 +129,14 @@ export function createStoredDraft(
 
   return {
     draftId,
+    isUntouched,
     readChatDraft: (): string => read(draftId()),
+
+    /** For the composer to show. */
+    takeChatDraft(): string {
+      untouched = read(draftId());
+      return untouched;
+    },
 
     /** Stores the text of the session that is left, and nothing of what `move` then does to the composer. */
     mutedDuring(move: () => void): void {
