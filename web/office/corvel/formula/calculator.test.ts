@@ -223,18 +223,20 @@ it('finds in a column that many formulas search what reading all of it finds', a
     put(999, 3, '2+3');
     for (let r = 0; r < 600; r++) {
       const [asked, also] = [0, 1].map((c) => `"${['', '', '=', '<>', '>='][pick(5)]}"&${cellName(pick(100), c)}`);
-      const [top, end] = [1 + pick(3), 80 + pick(40)];
+      const [top, end] = [1 + pick(2), 95 + pick(9)];
       const column = (name: string) => (r % 2 ? `${name}:${name}` : `${name}$${top}:${name}$${end}`);
       put(r, 4, `COUNTIF(${column('A')},${cellName(pick(100), 0)})`);
       put(r, 5, `SUMIF(${column('A')},${asked},C$${top})`);
       put(r, 6, `SUMIFS(${column('C')},${column('A')},${asked},${column('B')},${also})`);
+      put(r, 7, `COUNTIF(${column('B')},"${['<', '<=', '>', '>='][pick(4)]}"&${cellName(pick(100), 1)})`);
+      put(r, 8, `${['SUM', 'COUNT', 'MAX'][pick(3)]}(${column('C')})`);
     }
   });
   const read = vi.spyOn(sheet, 'each');
   wb.calculator?.recalculate();
   await wb.calculator?.settled();
-  expect(read.mock.calls.length).toBeLessThan(600);
-  sheet.each(0, 4, 599, 6, ({ v, f }, r, c) => {
+  expect(read.mock.calls.length).toBeLessThan(1000);
+  sheet.each(0, 4, 599, 8, ({ v, f }, r, c) => {
     // A formula that no cell holds reads everything.
     expect(v, f?.text).toEqual(wb.calculator?.evaluate(f!, { sheet, r, c }));
   });

@@ -9,7 +9,17 @@ import { columnOf, rowOf } from './print.ts';
 import { areasRead, findName, isVolatile, type Program, programOf, programOfName } from './program.ts';
 import type { Scope } from './scope.ts';
 import { dropLeftover, spill, takeBackSpill } from './spilling.ts';
-import { type Area, type CellReader, Failure, isError, isGrid, NAME, nearly, type Value } from './values.ts';
+import {
+  type Area,
+  type CellReader,
+  Failure,
+  isError,
+  isGrid,
+  NAME,
+  nearly,
+  type RangeNotes,
+  type Value,
+} from './values.ts';
 
 /**
  * How far the work on a formula is. It is `due` when something that it reads may have changed. While it is `waiting`, what it
@@ -51,6 +61,8 @@ const CHANGES_WITH_TIME = /\b(?:NOW|TODAY|RAND|RANDBETWEEN|RANDARRAY)\(/i;
 const NOBODY: readonly never[] = [];
 
 const SLICE_MS = 30;
+/** Ranges of fewer rows are read as fast again. */
+const WORTH_NOTING = 64;
 const PREPARED = 1000;
 
 /** By column and row: what hangs together mostly lies one below the other, and then near in memory too. */
@@ -68,6 +80,7 @@ export class Recalculation {
   private readonly lookups = new LookupIndex();
   private readonly columns = new ColumnIndexes();
   private readonly used = new Map<Sheet, SheetRange | null>();
+  private readonly notes = new Map<Sheet, Map<string, RangeNotes>>();
 
   /** What is due, in the order in which it came up, up to `end`. The list stays for the next time. */
   private due: Entry[] = [];
@@ -256,6 +269,7 @@ export class Recalculation {
     this.lookups.clear();
     this.columns.clear();
     this.used.clear();
+    this.notes.clear();
   }
 
   private onChange({ cells, formats, structure }: WorkbookChanges): void {
@@ -568,6 +582,15 @@ export class Recalculation {
     rowsLike: (area, values) => {
       const index = this.columns.of(area, (part) => this.missingIn(part).length === 0);
       return index && values.flatMap((value) => index.rowsLike(value));
+    },
+    notes: ({ sheet, r1, c1, r2, c2 }) => {
+      if (r2 - r1 < WORTH_NOTING) return undefined;
+      const ranges = this.notes.get(sheet) ?? new Map<string, RangeNotes>();
+      this.notes.set(sheet, ranges);
+      const name = `${r1},${c1},${r2},${c2}`;
+      const notes = ranges.get(name) ?? { totals: new Map<string, number>(), comparisons: 0 };
+      ranges.set(name, notes);
+      return notes;
     },
     used: (sheet) => {
       const known = this.used.get(sheet);

@@ -57,6 +57,15 @@ export class Matrix {
   }
 }
 
+/** What formulas have found out about a range, for others that ask the same. */
+export interface RangeNotes {
+  /** By the name of the function. */
+  readonly totals: Map<string, number>;
+  /** So many formulas have compared its numbers with one of their own, and these in order once that is worth it. */
+  comparisons: number;
+  sorted?: Float64Array;
+}
+
 /** Reads cells, each with the result that it has by now. */
 export interface CellReader {
   value: (sheet: Sheet, r: number, c: number) => CellValue;
@@ -72,6 +81,8 @@ export interface CellReader {
    * spelling. Undefined where only reading the cells tells.
    */
   rowsLike?: (area: Area, values: readonly CellValue[]) => (readonly number[])[] | undefined;
+  /** Undefined for a short range. */
+  notes?: (area: Area) => RangeNotes | undefined;
   /** What the sheet itself says, remembered. */
   used?: (sheet: Sheet) => SheetRange | null;
 }

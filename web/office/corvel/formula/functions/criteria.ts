@@ -35,6 +35,8 @@ interface Criterion {
   test: Test;
   /** Whatever passes is written like one of these or is the same number. Missing where other values pass too. */
   like?: readonly CellValue[];
+  /** Only numbers pass, and all on one side of some number. */
+  isBound?: boolean;
 }
 
 /** What a criterion as ">=5", "<2026-04-01" or "a*" lets through. */
@@ -70,6 +72,7 @@ function readCriterion(value: CellValue, date1904: boolean): Criterion {
   return {
     test: (cell) =>
       cell !== null && typeof cell === typeof operand && !isError(cell) && holds?.(compare(cell, operand)) === true,
+    isBound: typeof operand === 'number',
   };
 }
 
@@ -111,6 +114,37 @@ export function condition(range: Value, asked: Value): Condition {
 /** From arguments that give ranges and what is asked of them in turn. */
 export const conditionsOf = (args: readonly Value[]): Condition[] =>
   Array.from({ length: args.length / 2 }, (_, i) => condition(args[2 * i] ?? null, args[2 * i + 1] ?? null));
+
+/** Sorting the numbers of a range takes as long as comparing them so many times. */
+const COMPARISONS = 16;
+
+/** How many cells meet a condition that no empty one does. */
+export function countInRange(asking: Condition): number {
+  const { grid, test, isBound } = asking;
+  const notes = isBound && grid instanceof Ref ? grid.reader.notes?.(grid.area) : undefined;
+  if (!notes || notes.comparisons++ < COMPARISONS) {
+    const likely = likelyRows([asking]);
+    if (likely) return likely.filter((r) => test(grid.get(r, 0))).length;
+    let count = 0;
+    eachValue(grid, (value) => (count += test(value) ? 1 : 0));
+    return count;
+  }
+  if (!notes.sorted) {
+    const numbers: number[] = [];
+    eachValue(grid, (value) => typeof value === 'number' && numbers.push(value));
+    notes.sorted = Float64Array.from(numbers).sort();
+  }
+  const { sorted } = notes;
+  const isBelow = test(sorted[0] ?? null);
+  // The first that doesn't do as the smallest one does.
+  let [low, high] = [0, sorted.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (test(sorted[middle] ?? null) === isBelow) low = middle + 1;
+    else high = middle;
+  }
+  return isBelow ? low : sorted.length - low;
+}
 
 /** Visits the places that meet all conditions. With a target, those may be left out where it is empty. */
 export function eachMatch(

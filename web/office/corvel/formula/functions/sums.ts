@@ -1,6 +1,6 @@
 import type { CellValue } from '../../model/cell.ts';
-import { DIV0, eachValue, fail, gridOf, isError, isGrid, NUM, toNumber, VALUE, type Value } from '../values.ts';
-import { beside, condition, conditionsOf, countMatches, eachMatch, sameSize } from './criteria.ts';
+import { DIV0, eachValue, fail, gridOf, isError, isGrid, NUM, Ref, toNumber, VALUE, type Value } from '../values.ts';
+import { beside, condition, conditionsOf, countInRange, countMatches, eachMatch, sameSize } from './criteria.ts';
 import { type Definition, fn } from './definition.ts';
 
 /** The numbers among the arguments: texts and truth values count where they are written out, not in ranges. */
@@ -153,16 +153,29 @@ function sumProduct(...args: Value[]): Value {
   return sum(numbers);
 }
 
+/** Every row of a list may ask for the same total, to show its share. */
+const total = (name: string, work: (args: readonly Value[]) => number) =>
+  fn('a*', (...args) => {
+    const [range] = args;
+    const isOne = args.length === 1 && range instanceof Ref && range.areas.length === 1;
+    const totals = isOne ? range.reader.notes?.(range.area)?.totals : undefined;
+    const known = totals?.get(name);
+    if (known !== undefined) return known;
+    const result = work(args);
+    totals?.set(name, result);
+    return result;
+  });
+
 /** Functions that add up, count, and find the largest and the smallest. */
 export const SUMS: Record<string, Definition> = {
-  SUM: fn('a*', (...args) => sumOf(args)),
+  SUM: total('SUM', sumOf),
   SUMIF: fn('rvr?', (tested, asked, target) => sum(matching(sameSize(target, tested), [tested, asked]))),
   SUMIFS: fn('r*', (target = null, ...criteria) => sum(matching(target, criteria))),
   COUNTIF: fn('rv', (tested, asked) => {
     const asking = condition(tested, asked);
     const { grid, test } = asking;
     if (test(null)) return grid.height * grid.width - counted([tested], (value) => !test(value));
-    return countMatches([asking]);
+    return countInRange(asking);
   }),
   COUNTIFS: fn('r*', (...criteria) => countMatches(conditionsOf(criteria))),
   AVERAGEIF: fn('rvr?', (tested, asked, target) => mean(matching(sameSize(target, tested), [tested, asked]))),
@@ -178,17 +191,17 @@ export const SUMS: Record<string, Definition> = {
   SUMX2MY2: fn('aa', (a, b) => sum(pairsIn(a, b).map(([x, y]) => x * x - y * y))),
   SUMX2PY2: fn('aa', (a, b) => sum(pairsIn(a, b).map(([x, y]) => x * x + y * y))),
   SUMXMY2: fn('aa', (a, b) => sum(pairsIn(a, b).map(([x, y]) => (x - y) ** 2))),
-  COUNT: fn('a*', (...args) => countNumbers(args)),
-  COUNTA: fn('a*', (...args) => countAll(args)),
+  COUNT: total('COUNT', countNumbers),
+  COUNTA: total('COUNTA', countAll),
   COUNTBLANK: fn('r', (range) => {
     const { height, width } = gridOf(range);
     return height * width - counted([range], (value) => value !== null && value !== '');
   }),
-  AVERAGE: fn('a*', (...args) => mean(numbersIn(args))),
+  AVERAGE: total('AVERAGE', (args) => mean(numbersIn(args))),
   AVERAGEA: fn('a*', (...args) => mean(valuesIn(args))),
-  MAX: fn('a*', (...args) => orZero(largest(numbersIn(args)))),
+  MAX: total('MAX', (args) => orZero(largest(numbersIn(args)))),
   MAXA: fn('a*', (...args) => orZero(largest(valuesIn(args)))),
-  MIN: fn('a*', (...args) => orZero(smallest(numbersIn(args)))),
+  MIN: total('MIN', (args) => orZero(smallest(numbersIn(args)))),
   MINA: fn('a*', (...args) => orZero(smallest(valuesIn(args)))),
   SERIESSUM: fn('nnna', (x, start, step, coefficients) =>
     sum(numbersIn([coefficients]).map((factor, i) => factor * x ** (start + i * step))),
