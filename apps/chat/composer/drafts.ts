@@ -6,8 +6,8 @@ import type { StoredDraft } from './stored-draft.ts';
 interface Draft {
   message: ComposedMessage;
   hint: string;
-  /** What the storage held of it then, unless the text only came from there. */
-  text?: string;
+  /** What the storage held of it, as far as this window knew. */
+  text: string;
 }
 
 /** Remembers the whole composer of each chat that the window has shown, for as long as it is open. */
@@ -19,18 +19,18 @@ export function createDrafts(fields: ComposerFields, stored: StoredDraft) {
     const draft = {
       message: fields.snapshotComposer(),
       hint: fields.content.composeHint,
-      text: stored.isUntouched() ? undefined : stored.readChatDraft(),
+      text: stored.knownDraft(),
     };
     if (fields.hasContent.value) drafts.set(id, draft);
     else drafts.delete(id);
   }
 
   function restoreDraft(): void {
-    const draft = drafts.get(stored.draftId());
-    if (draft?.text === stored.readChatDraft()) return fields.applyComposer(draft.message, draft.hint);
+    const [draft, text] = [drafts.get(stored.draftId()), stored.readChatDraft()];
+    if (draft?.text === text) return fields.applyComposer(draft.message, draft.hint);
     // Another window may have shown the chat since, and have sent the text or gone on writing.
     const message = draft?.message ?? textMessage();
-    fields.applyComposer({ ...message, text: stored.takeChatDraft(), mentions: [] }, draft?.hint);
+    fields.applyComposer({ ...message, text, mentions: [] }, draft?.hint);
   }
 
   return {

@@ -172,3 +172,20 @@ test.each(['Half a thought, and the other half', ''])(
     expect(one.content.input).toBe(text);
   },
 );
+
+test.each(['stays', 'comes back'])('a window that has stored its draft and %s leaves what another one adds', (road) => {
+  const one = openComposer('s1');
+  one.content.input = 'A long';
+  vi.runAllTimers();
+  if (road === 'comes back') {
+    one.goTo('s2');
+    one.goTo('s1');
+  }
+  const two = openComposer('s1');
+  two.content.input = 'A long thought';
+  vi.runAllTimers();
+  one.goTo('s2');
+  expect(one.drafts()).toEqual({ 'chat:s1': 'A long thought' });
+  one.goTo('s1');
+  expect(one.content.input).toBe('A long thought');
+});

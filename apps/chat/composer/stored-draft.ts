@@ -29,7 +29,7 @@ export function createStoredDraft(
   /** Nothing has been said in the window's chat yet. */
   isNew: () => boolean,
 ) {
-  const { read, write: writeChatDraft } = os.composerDraft;
+  const { read, write } = os.composerDraft;
   const timer = createTimer(WRITE_DELAY_MS);
   const draftId = () => (isNew() ? asText(win.options.newDraft) : chatDraftId(state.sid));
   let dictation: Dictation | undefined;
@@ -53,9 +53,13 @@ export function createStoredDraft(
     { flush: 'sync' },
   );
 
-  /** The text as it came from the storage. Until it is changed here, other windows may go on writing it, or send it. */
-  let untouched = read(draftId());
-  const isUntouched = () => content.input !== '' && content.input === untouched;
+  /** The draft as this window has last read or stored it. Others may have gone on writing it since, or have sent it. */
+  let known = read(draftId());
+
+  function writeChatDraft(id: string, text: string): void {
+    if (id === draftId()) known = text;
+    write(id, text);
+  }
 
   function writeNow(): void {
     timer.cancel();
@@ -65,7 +69,7 @@ export function createStoredDraft(
 
   /** That a composer was emptied has been stored at once, and what is there by now comes from another window. */
   function leaveDraft(): void {
-    if (dictation || (content.input && !isUntouched())) writeNow();
+    if (dictation || (content.input && content.input !== known)) writeNow();
   }
 
   function scheduleChatDraft(): void {
@@ -80,9 +84,7 @@ export function createStoredDraft(
   watch(
     () => content.input,
     (input) => {
-      if (muted || isUntouched()) return;
-      untouched = '';
-      if (dictation?.draftId === draftId()) return;
+      if (muted || dictation?.draftId === draftId() || (input === known && !timer.pending())) return;
       if (input) scheduleChatDraft();
       else writeNow();
     },
@@ -91,7 +93,7 @@ export function createStoredDraft(
   watch(
     draftId,
     (id, before) => {
-      untouched = '';
+      known = read(id);
       if (muted) return;
       if (dictation?.draftId === before) dictation.draftId = id;
       const left = content.input ? '' : read(id);
@@ -129,14 +131,8 @@ export function createStoredDraft(
 
   return {
     draftId,
-    isUntouched,
     readChatDraft: (): string => read(draftId()),
-
-    /** For the composer to show. */
-    takeChatDraft(): string {
-      untouched = read(draftId());
-      return untouched;
-    },
+    knownDraft: (): string => known,
 
     /** Stores the text of the session that is left, and nothing of what `move` then does to the composer. */
     mutedDuring(move: () => void): void {
