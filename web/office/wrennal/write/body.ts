@@ -319,9 +319,8 @@ export class BodyWriter {
     const { object, float } = item;
     if (!place || !before) return newDrawing(item, this.object(object));
     const isMoved = equal(still(before), still(item));
-    // Embedded files stand in no drawing, whose object would take care of them.
-    const needsFile = object.kind === 'kept' && object.what === 'object' && before.object.id !== object.id;
-    const text = inAlternatives(this.context.drawings.carry(place, needsFile), isMoved, (xml) =>
+    const needsParts = isWhole(before.object, object) && before.object.id !== object.id;
+    const text = inAlternatives(this.context.drawings.carry(place, needsParts), isMoved, (xml) =>
       isMoved ? xml : this.changedDrawing(xml, before, item),
     );
     return setBox(text, { ...(float && positionOf(float)), w: object.w, h: object.h });
@@ -341,7 +340,7 @@ export class BodyWriter {
       const content = object.kind === 'shape' ? (object.content as TextBox | undefined) : undefined;
       return content ? replaceText(xml, this.blocks(content.blocks)) : xml;
     }
-    const isSame = equal(withoutPlace(before.object), withoutPlace(object));
+    const isSame = isWhole(before.object, object) || equal(withoutPlace(before.object), withoutPlace(object));
     const drawn = isSame
       ? xml
       : changeChild(
@@ -478,6 +477,11 @@ const replaceText = (xml: string, blocks: string): string =>
 
 /** What stays the same when something is only moved or made larger. */
 const withoutPlace = ({ x: _x, y: _y, w: _w, h: _h, ...object }: DrawingItem['object']) => object;
+
+/** Whether all that the object is stands in parts of its own, as they were read. */
+const isWhole = (before: DrawingObject, object: DrawingObject): boolean =>
+  object.kind === 'kept' || (object.kind === 'chart' && before.kind === 'chart' && before.chart === object.chart);
+
 const still = ({ object, float }: DrawingItem) => [
   withoutPlace(object),
   float && {

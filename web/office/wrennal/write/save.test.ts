@@ -338,6 +338,11 @@ test('a new chart is saved in a text, and so is what is changed in it later', as
   expect(await saved()).toContain('<c:legendPos val="t"/>');
   // A copy has its own, so that a change of one is none of the other.
   const blocks = [...now.main.blocks, ...copyOf(now, now.main.blocks.slice(0, 1))];
-  const { pkg } = readDocument(await openFile(await savedFile({ ...now, main: edited(now.main, { blocks }) }))).source;
-  expect(pkg?.names.filter((name) => /\/(?:charts|embeddings)\/[^/]*$/.test(name))).toHaveLength(4);
+  const partsOf = async (saved: Doc) =>
+    (await openFile(await savedFile(saved))).names.filter((name) => /\/(?:charts|embeddings)\/[^/]*$/.test(name));
+  expect(await partsOf({ ...now, main: edited(now.main, { blocks }) })).toHaveLength(4);
+  // Another document gets the one that is pasted, and nothing beside it.
+  const other = readDocument(await openFile(await letterFile()));
+  const at = { key: other.main.blocks[0]?.key ?? 0, o: 0 };
+  expect(await partsOf(pasteAt({ doc: other, at }, now, now.main.blocks.slice(0, 1)).doc)).toHaveLength(2);
 });
