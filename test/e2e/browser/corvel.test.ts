@@ -214,7 +214,7 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await at('C4:C5', 'Control+x');
   await at('A2', 'Control+v');
   await page.getByText('Cells that a filter hides would be lost there.').waitFor();
-  await press(page, 'Enter');
+  await page.getByRole('button', { name: 'OK' }).click();
   expect(await column(page, 0, 5)).toEqual(['Item', 'Rice', 'Salt', 'Tea', 'Tea']);
   await at('2:5', 'Control+-');
   await at('A1');
