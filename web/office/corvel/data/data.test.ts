@@ -408,9 +408,12 @@ test('a row that is inserted above the totals counts, and one under the headings
     for (const r of [1, 2]) sheet.put(r, 1, new Cell(r, price));
     toggleTotals(sheet, sheet.tables[0]!);
     sheet.put(0, 5, new Cell(null, 0, { text: 'SUM(B2:B3)', r: 0, c: 5 }));
+    // Running totals beside the table.
+    for (const r of [1, 2]) sheet.put(r, 5, new Cell(null, 0, { text: 'SUM(B$2:B2)', r: 1, c: 5 }));
   });
   wb.tx('Insert', () => insertDown(sheet, range('A4:B4')));
-  expect(storedText(sheet.get(0, 5)!.f!, 0, 5)).toBe('SUM(B2:B4)');
+  const sums = [0, 1, 2].map((r) => storedText(sheet.get(r, 5)!.f!, r, 5));
+  expect(sums).toEqual(['SUM(B2:B4)', 'SUM(B$2:B2)', 'SUM(B$2:B3)']);
   wb.tx('Insert', () => insertDown(sheet, range('A2:B2')));
   expect([0, 1, 2, 4].map((r) => sheet.styleNumber(r, 1))).toEqual([heading, price, price, price]);
 });

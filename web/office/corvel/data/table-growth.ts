@@ -116,6 +116,12 @@ function formulaAround(sheet: Sheet, table: Table, { r1, r2 }: SheetRange, c: nu
   return formulas.length === near.length ? shared : undefined;
 }
 
+/** Whether a cell has the same formula as the one above it. */
+function isLikeAbove(sheet: Sheet, r: number, c: number): boolean {
+  const [above, own] = [sheet.get(r - 1, c)?.f, sheet.get(r, c)?.f];
+  return !!above && !!own && storedText(above, r, c) === storedText(own, r, c);
+}
+
 /** Ranges that reached from a column's first cell to its last go on to do so. */
 function stretchReferences(sheet: Sheet, { range, headerRow }: Table, r2: number): void {
   const { wb } = sheet;
@@ -130,8 +136,10 @@ function stretchReferences(sheet: Sheet, { range, headerRow }: Table, r2: number
   };
   const references = new References(wb, {
     cells(owner, old, reader) {
-      // A running total within the table ends at its own row.
-      const isRunning = reader?.sheet === sheet && contains(range, reader.r, reader.c);
+      // A running total within the table or beside it ends at its own row.
+      const isRunning =
+        reader?.sheet === sheet &&
+        (contains(range, reader.r, reader.c) || (reader.r === range.r2 && isLikeAbove(sheet, reader.r, reader.c)));
       return { sheet: owner, range: owner === sheet && !isRunning ? stretched(old) : old };
     },
   });
@@ -148,9 +156,8 @@ function stretchReferences(sheet: Sheet, { range, headerRow }: Table, r2: number
 function columnFormula(sheet: Sheet, { range, columns }: Table, r: number, c: number): Formula | null {
   const above = sheet.get(r - 1, c)?.f;
   if (!above || above.array) return null;
-  const before = sheet.get(r - 2, c)?.f;
   const isColumn = columns[c - range.c1]?.formula !== undefined;
-  return isColumn || (before && storedText(before, r, c) === storedText(above, r, c)) ? above : null;
+  return isColumn || isLikeAbove(sheet, r - 1, c) ? above : null;
 }
 
 /** Makes a new row like the one above it: its formats, and the formulas of its columns. */
