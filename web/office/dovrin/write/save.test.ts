@@ -158,6 +158,17 @@ test('charts and diagrams share nothing with their copies, on any slide', async 
     again.rels(name).flatMap(({ part = '' }) => (/charts|embeddings|diagrams/.test(part) ? [part] : [])),
   );
   expect(owned).toHaveLength(new Set(owned).size);
+
+  // What is deleted leaves nothing behind.
+  const emptied = await save(again, (deck) =>
+    deck.slides.reduce(
+      (now, { key }) =>
+        changeSheet(now, key, (sheet) => ({ ...sheet, objects: sheet.objects.filter((object) => !isWhole(object)) })),
+      deck,
+    ),
+  );
+  const { names } = await open(await fileOf(emptied));
+  expect(names.filter((name) => /charts|embeddings|diagrams/.test(name))).toEqual([]);
 });
 
 test('a row above the first of a table and a new first line of notes are saved where they stand', async () => {

@@ -1,7 +1,7 @@
 import type { OfficeFormat } from '../package/formats.ts';
 import type { LossDocument } from '../package/losses.ts';
 import { output, type OutputSession, type RelationshipBuilder } from '../package/output.ts';
-import type { SourcePackage } from '../package/source-package.ts';
+import type { PackageRelationship, SourcePackage } from '../package/source-package.ts';
 import { transitionalXML } from '../package/strict.ts';
 import type { PackageOutput, PartData } from '../package/writer.ts';
 import { removeLinks } from './remove-links.ts';
@@ -41,16 +41,29 @@ export function savePackage({ pkg, doc, format, parts, removed = [], root }: Sav
   const gone = new Set(removed);
   const texts = new Map<string, { old: string; now: string }>();
   const relates = new Map(parts.map((part) => [part.name, part.relates]));
+
+  function isGivenUp(name: string, { id }: PackageRelationship): boolean {
+    const text = texts.get(name);
+    return text !== undefined && id !== null && mentions(text.old, id) && !mentions(text.now, id);
+  }
+
+  /** The shapes that a diagram shows are named by its data alone. */
+  function servedDiagram(name: string, { id }: PackageRelationship): boolean {
+    const data =
+      pkg?.rels(session.originals.get(name) ?? '').filter(({ type }) => type?.endsWith('/diagramData')) ?? [];
+    const own = data.filter(({ part }) => part !== undefined && pkg?.text(part)?.includes(`relId="${id}"`));
+    return own.length > 0 && own.every((relationship) => isGivenUp(name, relationship));
+  }
+
   const session = output(pkg, {
     doc,
     format,
     merge: (_name, _source, data) => String(data),
     // A relationship that the old text used and the new one doesn't is given up with what it served.
-    consumes: (name, { id }, type) => {
-      if (relates.get(name)?.some((kind) => type.endsWith(`/${kind}`))) return true;
-      const text = texts.get(name);
-      return text !== undefined && id !== null && mentions(text.old, id) && !mentions(text.now, id);
-    },
+    consumes: (name, relationship, type) =>
+      relates.get(name)?.some((kind) => type.endsWith(`/${kind}`)) ||
+      isGivenUp(name, relationship) ||
+      (type.endsWith('/diagramDrawing') && servedDiagram(name, relationship)),
   });
   for (const part of gone) session.writer.omit(part, 'This was deleted from the document.');
 
