@@ -154,8 +154,9 @@ test('a bot token that is refused is told once, though the app is connected', as
   for (const _ of 'ab') platform.refusals.push({ method: 'chat.postMessage', error: 'token_revoked' });
   for (const words of ['Hi', 'Hello?']) platform.say(words);
   await vi.waitUntil(() => platform.refusals.length === 0);
+  // The platform has given its answers, which take a moment to arrive.
+  await expect.poll(info).toMatchObject({ ws: 'failed' });
   expect(notices).toMatchObject([{ type: 'error', body: expect.stringContaining('token_revoked') }]);
-  expect(info()).toMatchObject({ ws: 'failed' });
 });
 
 test('markup survives, and nobody calls a whole channel', () => {
