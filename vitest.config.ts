@@ -30,7 +30,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['test/e2e/**/*.test.ts'],
-          maxWorkers: '50%',
+          maxWorkers: '60%',
           sequence: { groupOrder: 1 },
         },
       },
