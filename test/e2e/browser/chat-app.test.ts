@@ -141,12 +141,17 @@ test('queued messages can be edited and reordered, and go out one for each turn'
   await chat.window.locator('.queue li').nth(1).dragTo(chat.window.locator('.queue li').first());
   await expect.poll(() => chat.queued.allInnerTexts()).toEqual(['B, changed', 'A', 'C', 'D']);
 
+  // Its turn comes while the user is still writing.
+  await chat.button('Edit the text').first().click();
+  await chat.window.getByRole('textbox', { name: 'Edit the text' }).fill('B, changed again');
   first.release();
+  await chat.answered('on it.');
+  await chat.window.page().keyboard.press('Enter');
   await chat.replies.getByText('Never ends').waitFor();
   await chat.button('Stop the current turn and send now').last().click();
   await chat.answered('Last done.');
 
-  expect(await chat.questions.allInnerTexts()).toEqual(['Begin', 'B, changed', 'A', 'D', 'C']);
+  expect(await chat.questions.allInnerTexts()).toEqual(['Begin', 'B, changed again', 'A', 'D', 'C']);
   expect(model.requests).toHaveLength(5);
 });
 

@@ -36,6 +36,21 @@ test('messages go one for each turn, and wait where they are when the user stops
   expect([sent, waiting()]).toEqual([['a', 'b', 'd'], ['c']]);
 });
 
+test('a message whose turn comes while the user rewrites it goes with its new text', () => {
+  const { line, sent, waiting } = openPage({ busy: true });
+  for (const id of ['a', 'b', 'c']) line.submit(message(id));
+  line.rewriting('a');
+  line.turnEnded(false);
+  expect([sent, waiting()]).toEqual([[], ['a', 'b', 'c']]);
+  line.rewriteEnded(false);
+  line.stored('a');
+  line.rewriting('b');
+  line.turnEnded(false);
+  line.rewriteEnded(true);
+  line.remove('b');
+  expect([sent, waiting()]).toEqual([['a'], ['c']]);
+});
+
 test('after a break, only what the server does not have is sent again', () => {
   const { line, sent, waiting } = openPage();
   line.submit(message('a'));

@@ -44,6 +44,8 @@ export function createSendLine(store: OutboxStore, transmit: (sid: string, messa
   const phase = shallowRef<Phase>({ at: 'joining' });
   const outbox = shallowRef<Outbox>({ messages: [], held: false });
   let sid = '';
+  /** The message that the user is rewriting. */
+  let rewritten = '';
 
   /** What the user sees waiting. */
   const waiting = computed(() => {
@@ -69,9 +71,10 @@ export function createSendLine(store: OutboxStore, transmit: (sid: string, messa
     if (transmit(sid, message)) phase.value = { at: 'sent', id };
   }
 
+  /** A message that is being rewritten waits for its new text, and the line waits behind it. */
   function sendNext(): void {
     const [next] = store.read(sid).messages;
-    if (next) send(next.id);
+    if (next && next.id !== rewritten) send(next.id);
   }
 
   /** The user has the last word on when what waits goes. */
@@ -108,6 +111,7 @@ export function createSendLine(store: OutboxStore, transmit: (sid: string, messa
     /** Leaves the session for another, whose messages come out of the store. */
     point(to: string): void {
       sid = to;
+      rewritten = '';
       phase.value = { at: 'joining' };
       outbox.value = store.read(sid);
     },
@@ -119,8 +123,7 @@ export function createSendLine(store: OutboxStore, transmit: (sid: string, messa
       change((messages) => messages.filter(({ id }) => !stored.has(id)));
       if (!busy && stopped) hold();
       phase.value = { at: busy ? 'running' : 'idle' };
-      const [next] = outbox.value.messages;
-      if (next && !busy && (next.left || !outbox.value.held)) send(next.id);
+      if (!busy && (outbox.value.messages[0]?.left || !outbox.value.held)) sendNext();
     },
 
     lost(): void {
@@ -168,6 +171,19 @@ export function createSendLine(store: OutboxStore, transmit: (sid: string, messa
 
     replace(id: string, by: Outgoing): void {
       change((messages) => messages.map((message) => (message.id === id ? by : message)));
+    },
+
+    rewriting(id: string): void {
+      rewritten = id;
+    },
+
+    /** The user is done with the message. If its turn has come meanwhile, it goes, unless they are about to `decide`. */
+    rewriteEnded(decide: boolean): void {
+      if (!rewritten) return;
+      rewritten = '';
+      if (phase.value.at !== 'idle' || outbox.value.held) return;
+      if (decide) hold();
+      else sendNext();
     },
   };
 }
