@@ -36,11 +36,11 @@ const PRESENTATIONS = Object.values(formats)
   .join();
 
 /** A design's ground with its first colours on it. */
-function sample({ colors }: Design): string {
-  const shown = ['dk1', 'accent1', 'accent2'].map(
+function sample({ colors, colorMap }: Design): string {
+  const shown = [colorMap.tx1, 'accent1', 'accent2'].map(
     (name, i) => `<rect x="${3 + i * 4}" y="4" width="3" height="8" fill="${colors[name]}"/>`,
   );
-  return `<svg width="16" height="16" viewBox="0 0 16 16" aria-hidden="true"><rect x=".5" y="1.5" width="15" height="13" fill="${colors.lt1}" stroke="#8888"/>${shown.join('')}</svg>`;
+  return `<svg width="16" height="16" viewBox="0 0 16 16" aria-hidden="true"><rect x=".5" y="1.5" width="15" height="13" fill="${colors[colorMap.bg1]}" stroke="#8888"/>${shown.join('')}</svg>`;
 }
 
 export const designItems = (): MenuEntry[] => [

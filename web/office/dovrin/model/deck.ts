@@ -57,7 +57,7 @@ export interface Sheet {
   readonly background?: Background;
   /** Set where the objects of the sheets behind don't show. */
   readonly covers?: true;
-  /** The names of colours that this sheet maps otherwise than its master, as "bg1" to "dk1". */
+  /** The names of colours that this sheet maps otherwise than its master, or than its own file, as "bg1" to "dk1". */
   readonly colorMap?: Readonly<Record<string, string>>;
 }
 

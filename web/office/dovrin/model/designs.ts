@@ -5,11 +5,19 @@ import { mapTheme } from '../../suite/drawing/read/theme.ts';
 import { editedFrom } from '../../suite/source/origins.ts';
 import { changeSheet } from './changes.ts';
 import type { Deck, Master, MasterSheet, Sheet } from './deck.ts';
+import { themeOn } from './inheritance.ts';
+
+const LIGHT = { bg1: 'lt1', tx1: 'dk1', bg2: 'lt2', tx2: 'dk2' };
+/** "dk1" stays the dark colour and "lt1" the light one here, as the usual styles of tables and shapes rely on it. */
+const DARK: typeof LIGHT = { bg1: 'dk1', tx1: 'lt1', bg2: 'dk2', tx2: 'lt2' };
+const ON_DARK: ReadonlySet<string> = new Set(['Night', 'Board']);
 
 /** Colours and fonts that go together. */
 export interface Design {
   name: string;
   colors: Readonly<Record<string, string>>;
+  /** Which of them are the ground and the text. */
+  colorMap: Readonly<typeof LIGHT>;
   major: string;
   minor: string;
 }
@@ -53,13 +61,13 @@ export const DESIGNS: readonly Design[] = (
       'Night',
       'Calibri',
       'Calibri',
-      'F3F6FA 16202C C9D6E4 223144 5AA9E6 FFB454 6BCB9A F2777A B79CED 8FD3E8 8CC4F0 C3A6E8',
+      '16202C F3F6FA 223144 C9D6E4 2F86C9 FFB454 6BCB9A F2777A B79CED 8FD3E8 8CC4F0 C3A6E8',
     ],
     [
       'Board',
       'Cambria',
       'Calibri',
-      'F7F5EC 1F3B33 DCE8D8 2B4D43 F2D16B 8FCB9B F29E7A 9CC9E3 E3B7D3 CFE08A F2D16B D8C3E8',
+      '1F3B33 F7F5EC 2B4D43 DCE8D8 AD7F25 8FCB9B F29E7A 9CC9E3 E3B7D3 CFE08A F2D16B D8C3E8',
     ],
   ] as const
 ).map(([name, major, minor, colors]) => ({
@@ -67,6 +75,7 @@ export const DESIGNS: readonly Design[] = (
   major,
   minor,
   colors: Object.fromEntries(colors.split(' ').map((color, i) => [SLOTS[i] ?? '', `#${color}`])),
+  colorMap: ON_DARK.has(name) ? DARK : LIGHT,
 }));
 
 /** A design as the page calls it. Names of other themes are the document's own. */
@@ -84,7 +93,8 @@ function changeMaster(deck: Deck, key: string, change: (sheet: MasterSheet) => M
 }
 
 /** Gives a master, and with it its layouts and slides, other colours and fonts. */
-export function applyDesign(deck: Deck, { key, source }: Master, { name, colors, major, minor }: Design): Deck {
+export function applyDesign(deck: Deck, { key, source }: Master, design: Design): Deck {
+  const { name, colors, colorMap, major, minor } = design;
   const mapping = source && kid(parse(source.pkg.text(source.part) ?? ''), 'clrMap');
   return changeMaster(deck, key, (sheet) => {
     const { theme } = sheet;
@@ -93,7 +103,7 @@ export function applyDesign(deck: Deck, { key, source }: Master, { name, colors,
       colors: { ...theme.colors, ...colors },
       fonts: { ...theme.fonts, major, minor },
     };
-    return { ...sheet, theme: mapTheme(next, mapping), themeName: name };
+    return { ...sheet, theme: themeOn(mapTheme(next, mapping), colorMap), themeName: name, colorMap };
   });
 }
 

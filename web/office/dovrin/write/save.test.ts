@@ -245,6 +245,9 @@ test('a deck takes over the design of another, in other colours, and is whole wi
   expect(again.problems()).toEqual([]);
   const now = readDeck(again);
   expect(now.masters.map(({ content }) => content().themeName)).toEqual(['Night']);
+  // Tables write in "dk1" on pale cells, so that stays dark where the ground is.
+  const [dark, light] = ['#16202C', '#F3F6FA'];
+  expect(now.masters[0]?.content().theme.colors).toMatchObject({ bg1: dark, tx1: light, dk1: dark, lt1: light });
   expect(now.layouts.map(({ name }) => name)).toEqual(adopted.layouts.map(({ name }) => name));
   expect(new Set(now.slides.map(({ layout }) => layout)).isSubsetOf(new Set(now.layouts.map(({ key }) => key)))).toBe(
     true,

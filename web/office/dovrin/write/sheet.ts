@@ -26,7 +26,7 @@ function keptXml(text: string, name: 'transition' | 'timing', kept: KeptXml | un
 /** A sheet's part. Only what differs from `before`, which its text was read as, is written. */
 export function sheetXml(text: string, before: Sheet | undefined, after: Sheet, context: WriteContext): string {
   const drawn = writeObjects(text, after.objects, context);
-  const { background, covers } = after;
+  const { background, covers, colorMap } = after;
   const grounded =
     before?.background === background
       ? drawn
@@ -40,7 +40,16 @@ export function sheetXml(text: string, before: Sheet | undefined, after: Sheet, 
               'p:CT_CommonSlideData',
             ),
         );
-  return before?.covers === covers ? grounded : attributes(grounded, { showMasterSp: covers ? 0 : null });
+  // Only a master has this element; the others map colours within another one, which no edit changes.
+  const mapped =
+    !colorMap || before?.colorMap === colorMap
+      ? grounded
+      : changeChild(
+          grounded,
+          (root) => kid(root, 'clrMap'),
+          (names) => attributes(names, colorMap),
+        );
+  return before?.covers === covers ? mapped : attributes(mapped, { showMasterSp: covers ? 0 : null });
 }
 
 export function slideXml(
