@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice } from '../../../../test/support/libreoffice.ts';
 import { deckFile, withParts } from '../../../../test/support/office-files.ts';
+import { groupObjects } from '../../suite/drawing/edit/arrange.ts';
 import { copiesFor } from '../../suite/drawing/edit/records.ts';
 import { insertRow } from '../../suite/drawing/edit/tables.ts';
 import type { DrawingObject, Shape } from '../../suite/drawing/model.ts';
@@ -169,6 +170,37 @@ test('charts and diagrams share nothing with their copies, on any slide', async 
   );
   const { names } = await open(await fileOf(emptied));
   expect(names.filter((name) => /charts|embeddings|diagrams/.test(name))).toEqual([]);
+});
+
+test('a group that is copied to another slide or presentation brings the parts of its members along once', async () => {
+  const first = (deck: Deck) => deck.slides[0]?.key ?? '';
+  const grouped = await save(await open(await diagramFile()), (deck) =>
+    changeSheet(deck, first(deck), (sheet) => {
+      const members = sheet.objects.filter(({ kind }) => kind === 'chart' || kind === 'kept');
+      return { ...sheet, objects: groupObjects(sheet.objects, new Set(members.map(({ id }) => id)), 'Group').objects };
+    }),
+  );
+  const pkg = await open(await fileOf(grouped));
+  const partsOf = ({ names }: SourcePackage) =>
+    names.filter((name) => /(charts|embeddings|diagrams)\/[^/]*$/.test(name));
+  const once = partsOf(pkg).length;
+  const group = readDeck(pkg)
+    .slides[0]?.content()
+    .objects.find(({ kind }) => kind === 'group');
+  if (!group) throw new Error('The deck has a group');
+  const paste = (deck: Deck, key: string) =>
+    changeSheet(deck, key, (sheet) => ({
+      ...sheet,
+      objects: [...sheet.objects, ...copiesFor(sheet.objects, [group])],
+    }));
+  const elsewhere = await open(await fileOf(await save(newDeckPackage(), (deck) => paste(deck, first(deck)))));
+  expect(partsOf(elsewhere)).toHaveLength(once);
+  const beside = await open(await fileOf(await save(pkg, (deck) => paste(deck, deck.slides[1]?.key ?? ''))));
+  expect(partsOf(beside)).toHaveLength(2 * once);
+  for (const { slides } of [readDeck(elsewhere), readDeck(beside)]) {
+    const pasted = slides.at(-1)?.content().objects.at(-1);
+    expect(pasted?.kind === 'group' && pasted.items.map(({ kind }) => kind)).toEqual(['chart', 'kept']);
+  }
 });
 
 test('a row above the first of a table and a new first line of notes are saved where they stand', async () => {

@@ -15,9 +15,10 @@ export interface WriteContext {
   link: (link: Link) => string | null;
   /**
    * Text that was read from another part, with the relationships and the parts that it needs here. A copied object gets parts
-   * of its own for those that belong to the first.
+   * of its own for those that belong to the first. What is written anew is taken out by `cut`, so that nothing comes along
+   * for it.
    */
-  carry: (place: Origin, needsParts?: boolean) => string;
+  carry: (place: Origin, needsParts?: boolean, cut?: (xml: string) => string) => string;
   /** The word processor's own content of a text box, from its old text if it had any. */
   content?: (content: unknown, old: string | null) => string;
 }

@@ -226,7 +226,8 @@ const groupXml: Edit<Group> = (xml, before, after, context) => {
   const root = parseResolved(sized);
   const { text } = placed(root);
   const elements = objectElements(root).map(standing);
-  const { same } = matched(elements, before?.items ?? [], after.items);
+  // A group that comes from another part has left its members there.
+  const { same } = matched(elements, elements.length > 0 ? (before?.items ?? []) : [], after.items);
   const props = kid(root, 'grpSpPr');
   const start = props ? placed(props).end : placed(root).openEnd;
   const place = { text, items: elements.map(placed), start };
@@ -235,6 +236,15 @@ const groupXml: Edit<Group> = (xml, before, after, context) => {
     replaceItems(place, after.items, same, (item) => objectXml(item, context, true)),
   );
 };
+
+/** What a group says of itself. */
+function withoutMembers(xml: string): string {
+  const root = parseResolved(xml);
+  return patch(
+    placed(root).text,
+    objectElements(root).map((element) => ({ ...placed(standing(element)), value: '' })),
+  );
+}
 
 /* ------------------------------------------------------------------- any object */
 
@@ -313,8 +323,11 @@ export function objectXml(
   const place = basisPlaceOf(object);
   const before = place && originalOf(object);
   const needsParts = place && before && (isCopy || !isWithin(place, context.from)) && keepsParts(before, object);
-  const start = place && before ? context.carry(place, needsParts) : newObject(object, context, inGroup);
   const onlyMoved = before !== undefined && isOnlyMoved(before, object);
+  // The members of a changed group are written one by one, each with its own parts.
+  const isShell = before?.kind === 'group' && object.kind === 'group' && before.items !== object.items;
+  const cut = isShell ? (xml: string) => inAlternatives(xml, onlyMoved, withoutMembers) : undefined;
+  const start = place && before ? context.carry(place, needsParts, cut) : newObject(object, context, inGroup);
   const changed = inAlternatives(start, onlyMoved, (xml) =>
     ownXml(holdsXml(namesXml(xml, before, object, context), before, object), before, object, context),
   );

@@ -163,10 +163,10 @@ export function writeContext({ session, rels, vocabulary, media: bytes, from, co
       if (url) return rels.add(`${NS.rel}/hyperlink`, url, true);
       return part ? rels.add(`${NS.rel}/slide`, `/${part}`) : null;
     },
-    carry(place, needsParts = false) {
+    carry(place, needsParts = false, cut = (xml) => xml) {
       const element = elementAt(place);
       if (!place.from || (isWithin(place, from) && !needsParts)) return raw(element);
-      const all = fragment(parse(untied(raw(element))), place.from);
+      const all = fragment(parse(untied(cut(raw(element)))), place.from);
       const copied = needsParts ? withOwnParts(all, place.from) : all;
       if (copied.deps.some(isDiagram)) carryDiagrams(element, place.from);
       return remapGuids(writer.emit(copied, rels.owner), guid, ['id']);
