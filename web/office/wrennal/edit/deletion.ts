@@ -29,10 +29,12 @@ export interface Edited {
 /** An empty paragraph with the settings of one that goes. */
 export const emptied = (p: Paragraph): Paragraph => edited(p, { runs: [] });
 
+const newParagraph = (): Paragraph => ({ t: 'p', key: newKey(), pPr: {}, runs: [] });
+
 /** A cell's content without its text. */
 function emptiedBlocks(blocks: readonly Block[]): readonly Block[] {
   const first = blocks.find(({ t }) => t === 'p') as Paragraph | undefined;
-  return [first ? emptied(first) : { t: 'p', key: newKey(), pPr: {}, runs: [] }];
+  return [first ? emptied(first) : newParagraph()];
 }
 
 /** Takes the text between two places out, and joins what is left of their paragraphs. */
@@ -64,7 +66,11 @@ export function deleteBetween(doc: Doc, from: Point, to: Point): Edited {
   }
   const left = isDirect && head.t === 'p' ? cutAfter(head, from.o) : clearedTable(head, from, null);
   const right = endsDirect && tail.t === 'p' ? cutBefore(tail, to.o) : clearedTable(tail, null, to);
-  return { doc: replaceBlocks(doc, { path, i }, j - i + 1, [left, ...between, right]), at: from };
+  const ends = left || right ? [left, right] : [null, newParagraph()];
+  const put = [ends[0], ...between, ends[1]].filter((block) => block != null);
+  const [p] = left ? [] : paragraphsIn(put);
+  const at = p ? { key: p.key, o: 0 } : from;
+  return { doc: changeAt(doc, path, () => withoutEmpty(blocks.toSpliced(i, j - i + 1, ...put))), at };
 }
 
 /** Where the ways to two places part, and what they have in common. */
@@ -121,9 +127,18 @@ function withoutEmpty(blocks: readonly Block[]): Block[] {
 const unpaired = (blocks: readonly Block[]): Block[] =>
   withoutEmpty(blocks.filter(({ t }) => t === 'sdts' || t === 'ws' || BEGINS[t]));
 
-/** A table without its text after one place or before another. */
-function clearedTable(block: Block, after: Point | null, before: Point | null): Block {
+/** Whether a table's text lies as a whole after one place or before another. */
+function isWhole(block: Block, after: Point | null, before: Point | null): boolean {
+  const all = Array.from(paragraphsIn([block]));
+  const [first, last] = [all[0], all.at(-1)];
+  if (!first || !last) return false;
+  return after ? after.key === first.key && after.o === 0 : before?.key === last.key && before.o === plen(last);
+}
+
+/** A table without its text after one place or before another. Null when that is all of it. */
+function clearedTable(block: Block, after: Point | null, before: Point | null): Block | null {
   if (block.t !== 'tbl') return block;
+  if (isWhole(block, after, before)) return null;
   const all = Array.from(paragraphsIn([block]));
   const at = all.findIndex(({ key }) => key === (after ?? before)?.key);
   const change = (p: Paragraph): Paragraph => {
@@ -214,17 +229,20 @@ function markCellsDeleted(doc: Doc, range: CellRange, revision: Revision): Edite
   return { doc: now, at: at ?? { key: 0, o: 0 } };
 }
 
-/** Marks the rows of the tables that lie as a whole between two places. */
+/** Marks the rows of the tables that lie as a whole between two places. At an end, one that was put in stays, emptied. */
 function markTablesDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Doc {
   const [start, end] = [placeOf(doc, from.key), placeOf(doc, to.key)];
   if (!start || !end || from.key === to.key) return doc;
   const { first, last, parted, path } = partingOf(start, end);
   if (path.at(-1) !== 'blocks') return doc;
-  const between = blocksAt(doc, path).slice((first[parted] as number) + 1, last[parted] as number);
-  return between.reduce((now, block) => {
-    const place = block.t === 'tbl' && placeOf(now, block.key);
-    const marked = block.t === 'tbl' && markRowsDeleted(block, 0, block.rows.length - 1, revision);
-    return place ? replaceBlocks(now, place, 1, marked ? [marked] : []) : now;
+  const [i, j] = [first[parted] as number, last[parted] as number];
+  const blocks = blocksAt(doc, path);
+  return blocks.slice(i, j + 1).reduce((now, block, n) => {
+    const isAtEnd = n === 0 || n === j - i;
+    if (block.t !== 'tbl' || (isAtEnd && !isWhole(block, n ? null : from, n ? to : null))) return now;
+    const place = placeOf(now, block.key);
+    const marked = markRowsDeleted(block, 0, block.rows.length - 1, revision);
+    return place && (marked || !isAtEnd) ? replaceBlocks(now, place, 1, marked ? [marked] : []) : now;
   }, doc);
 }
 

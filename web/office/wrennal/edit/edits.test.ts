@@ -331,6 +331,19 @@ test('of a table, a reviewer takes out the chosen cells alone, and a row with th
   expect(textsOf(now)).toEqual(['c', 'd', 'end']);
 });
 
+test('a table at either end of a selection goes with the text when all of it is selected', () => {
+  const table = tableOf(cell('a') + cell('b'));
+  const doc = readDocument(bareText(table + line(word('mid')) + table + line(word('end'))));
+  const left = (from: Spot, to: Spot) => textsOf(deleteSelection(doc, stretch(doc, from, to)).doc);
+  expect(left([0, 0], [5, 3])).toEqual(['']);
+  expect(left([0, 0], [4, 1])).toEqual(['', 'end']);
+  expect(left([2, 1], [4, 1])).toEqual(['a', 'b', 'm', 'end']);
+  expect(left([1, 0], [2, 1])).toEqual(['a', '', 'id', 'a', 'b', 'end']);
+  const marked = deleteSelection(doc, stretch(doc, [0, 0], [5, 3]), REVISION).doc;
+  expect(textsOf(settleAll(marked, 'accept'))).toEqual(['']);
+  expect(textsOf(settleAll(marked, 'reject'))).toEqual(textsOf(doc));
+});
+
 test('rows that were put into a table of a text box go when that is refused', () => {
   const added = `<w:trPr><w:ins w:id="1" w:author="Ann"/></w:trPr>${cell('new')}${cell('')}`;
   const text = tableOf(cell('a') + cell('b'), added) + line(word('end'));
