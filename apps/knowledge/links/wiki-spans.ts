@@ -1,6 +1,6 @@
 import { ENTRY_ID_RE } from '../../../src/common/knowledge/entry.ts';
 import { splitKey } from '../../../src/common/knowledge/link-keys.ts';
-import { rewriteWikiLinks } from '../../../src/common/knowledge/wiki-links.ts';
+import { extractWikiLinks, rewriteWikiLinks } from '../../../src/common/knowledge/wiki-links.ts';
 
 /** A link to an entry with a title of its own. */
 const WIKI_ID_LINK = /\[\[(k_(?:[0-9a-z]{26}|[0-9a-z]{10}))\|([^\]\n]*)\]\]/g;
@@ -47,6 +47,6 @@ function targetOf(target: string): { kb: string; id: string } {
 
 /** Whether the text itself still links to an entry, so that removing the link elsewhere won't last. */
 export function bodyHasWikiLink(body: string, kb: string, id: string, title = ''): boolean {
-  const links = [`[[${kb}/${id}]]`, `[[${id}]]`, `[[${id}|`, `[[${kb}/${id}|`, ...(title ? [`[[${title}]]`] : [])];
-  return links.some((link) => body.includes(link));
+  const names = [`${kb}/${id}`, id, title];
+  return extractWikiLinks(body).some((target) => names.includes(target));
 }

@@ -5,7 +5,9 @@ import { promisify } from 'node:util';
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { tempDir, writeTree } from '../../../../test/support/home.ts';
 import type { EntryInput } from '../../../common/knowledge/entry.ts';
+import { plainText } from '../../../common/knowledge/plain-text.ts';
 import { QUEUED_BODY_ZH } from '../../../common/knowledge/queued-text.ts';
+import { extractWikiLinks } from '../../../common/knowledge/wiki-links.ts';
 import { DAY_MS } from '../../../common/time.ts';
 import { countLiveEntries, readKbConfig, readonlyKbOfPath, resolveAssetPath } from '../base-files.ts';
 import { validateProvider } from '../contracts.ts';
@@ -68,6 +70,8 @@ describe('entries', () => {
     add('dir');
     add('p1', '', { title: 'Plan' });
     expect(add('a', '', { body: '[[plan]] [[Plan#x|y]] [[None]]' }).body).toBe('[[p1|plan]] [[p1#x|y]] [[None]]');
+    const row = add('r', '', { body: '| [[Plan]] | b |' }).body;
+    expect([row, extractWikiLinks(row), plainText(row)]).toEqual(['| [[p1\\|Plan]] | b |', ['p1'], 'Plan b']);
     add('p2', 'dir', { title: 'PLAN' });
     expect(add('b', 'dir', { body: '[[Plan]]' }).body).toBe('[[p2|Plan]]');
     expect(add('c', 'a', { body: '[[Plan]]' }).body).toBe('[[Plan]]');
