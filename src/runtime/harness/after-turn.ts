@@ -1,3 +1,5 @@
+import { isSessionLocked } from '../../agent/sessions/lock.ts';
+import { Session } from '../../agent/sessions/session.ts';
 import { generateSessionTitle } from '../../agent/sessions/title.ts';
 import type { KnowledgeCitation } from '../../common/citation.ts';
 import { errorMessage } from '../../common/errors.ts';
@@ -21,6 +23,12 @@ export async function recordCitations({ knowledge, session, logger }: AgentHarne
   return citations;
 }
 
+/** A session that was let go of meanwhile is read again. Null when it is someone else's by now, or deleted. */
+function openOrStored({ session, paths, logger }: AgentHarness): Session | null {
+  if (session.locked) return session;
+  return isSessionLocked(paths, session.id) ? null : Session.load(paths, logger, session.id);
+}
+
 /** Names a session that the model left untitled. It may outlast the turn, and never fails. */
 export async function fillEmptyTitleIfNeeded(harness: AgentHarness, hooks?: HarnessHooks | null): Promise<void> {
   const { session, llm, model, logger } = harness;
@@ -29,10 +37,11 @@ export async function fillEmptyTitleIfNeeded(harness: AgentHarness, hooks?: Harn
   if (session.title) return;
   try {
     const generated = await generateSessionTitle({ llm, model, messages: session.messages, t });
-    // A session that was let go of meanwhile may be someone else's by now, or deleted.
-    if (!generated || session.title || harness.session !== session || !session.locked) return;
-    const title = session.setTitle(generated);
-    hooks?.onSessionTitle?.({ id, title, displayTitle: session.displayTitle('', t('session.defaultTitle')) });
+    if (!generated || harness.session !== session) return;
+    const untitled = openOrStored(harness);
+    if (!untitled || untitled.title) return;
+    const title = untitled.setTitle(generated);
+    hooks?.onSessionTitle?.({ id, title, displayTitle: untitled.displayTitle('', t('session.defaultTitle')) });
   } catch (error) {
     logger.warn(EVENTS.session.title, { id, error: errorMessage(error), phase: 'emptyTitleFill' });
   }

@@ -64,6 +64,18 @@ describe('a task', () => {
     expect(await socket.ask('chat', { sid, content: 'Why?' }, 'chat_done')).toMatchObject({ text: 'Nothing happened' });
   });
 
+  test('leaves a conversation with a title, although that comes after its end', async () => {
+    const title = heldAnswer('A quiet day');
+    const host = await startServer({ steps: ['All quiet'], aside: title.step });
+    const socket = await host.connect();
+    const { id } = taskStoreForPaths(host.paths).upsert(TASK);
+    await getTaskRunner()?.runNow(id);
+    title.release();
+    await expect
+      .poll(async () => (await socket.ask('session_query', { taskId: id }, 'session_page')).items)
+      .toMatchObject([{ title: 'A quiet day' }]);
+  });
+
   test('that the agent adds shows at once', async () => {
     const host = await startServer();
     const socket = await host.connect();
