@@ -229,20 +229,17 @@ function markCellsDeleted(doc: Doc, range: CellRange, revision: Revision): Edite
   return { doc: now, at: at ?? { key: 0, o: 0 } };
 }
 
-/** Marks the rows of the tables that lie as a whole between two places. At an end, one that was put in stays, emptied. */
+/** Marks the rows of the tables that lie as a whole between two places. */
 function markTablesDeleted(doc: Doc, from: Point, to: Point, revision: Revision): Doc {
   const [start, end] = [placeOf(doc, from.key), placeOf(doc, to.key)];
   if (!start || !end || from.key === to.key) return doc;
   const { first, last, parted, path } = partingOf(start, end);
   if (path.at(-1) !== 'blocks') return doc;
-  const [i, j] = [first[parted] as number, last[parted] as number];
-  const blocks = blocksAt(doc, path);
-  return blocks.slice(i, j + 1).reduce((now, block, n) => {
-    const isAtEnd = n === 0 || n === j - i;
-    if (block.t !== 'tbl' || (isAtEnd && !isWhole(block, n ? null : from, n ? to : null))) return now;
-    const place = placeOf(now, block.key);
-    const marked = markRowsDeleted(block, 0, block.rows.length - 1, revision);
-    return place && (marked || !isAtEnd) ? replaceBlocks(now, place, 1, marked ? [marked] : []) : now;
+  const between = blocksAt(doc, path).slice((first[parted] as number) + 1, last[parted] as number);
+  return between.reduce((now, block) => {
+    const place = block.t === 'tbl' && placeOf(now, block.key);
+    const marked = block.t === 'tbl' && markRowsDeleted(block, 0, block.rows.length - 1, revision);
+    return place ? replaceBlocks(now, place, 1, marked ? [marked] : []) : now;
   }, doc);
 }
 

@@ -339,9 +339,10 @@ test('a table at either end of a selection goes with the text when all of it is 
   expect(left([0, 0], [4, 1])).toEqual(['', 'end']);
   expect(left([2, 1], [4, 1])).toEqual(['a', 'b', 'm', 'end']);
   expect(left([1, 0], [2, 1])).toEqual(['a', '', 'id', 'a', 'b', 'end']);
-  const marked = deleteSelection(doc, stretch(doc, [0, 0], [5, 3]), REVISION).doc;
-  expect(textsOf(settleAll(marked, 'accept'))).toEqual(['']);
-  expect(textsOf(settleAll(marked, 'reject'))).toEqual(textsOf(doc));
+  // What a reviewer puts in its place isn't in a row that goes.
+  const marked = deleteSelection(doc, stretch(doc, [0, 0], [5, 3]), REVISION);
+  const written = pasteAt(marked, doc, copied(doc, stretch(doc, [2, 0], [2, 3]))).doc;
+  expect(textsOf(settleAll(written, 'accept')).join('')).toBe('mid');
 });
 
 test('rows that were put into a table of a text box go when that is refused', () => {
