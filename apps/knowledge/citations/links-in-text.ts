@@ -28,16 +28,40 @@ export function textNodesOf(root: Node): Text[] {
   return nodes;
 }
 
+/** What stands beside other text: the node itself, or the element that the editor gives a character with a backslash. */
+const pieceOf = (node: Text): Node => node.parentElement?.closest('[data-type="backslash"]') ?? node;
+
+/** The nodes of each text. A link in a table has a character with a backslash, which doesn't end its text. */
+function textsOf(root: Node): Text[][] {
+  const texts: Text[][] = [];
+  let last: Node | null = null;
+  for (const node of textNodesOf(root)) {
+    const piece = pieceOf(node);
+    if (last && (piece === last || piece.previousSibling === last)) texts.at(-1)?.push(node);
+    else texts.push([node]);
+    last = piece;
+  }
+  return texts;
+}
+
+const dataOf = (nodes: readonly Text[]): string => nodes.map(({ data }) => data).join('');
+
 /** Marks stretches of the text under a name that style sheets know. */
 export function highlightSpans(root: Node, name: string, spansIn: (text: string) => readonly TextSpan[]): void {
   const view = root.ownerDocument?.defaultView as HighlightWindow | null | undefined;
   if (!view?.Highlight || !view.CSS?.highlights) return;
-  const ranges = textNodesOf(root).flatMap((node) =>
-    spansIn(node.data).map(({ index, length }) => {
-      const range = node.ownerDocument.createRange();
-      range.setStart(node, index);
-      range.setEnd(node, index + length);
-      return range;
+  const ranges = textsOf(root).flatMap((nodes) =>
+    spansIn(dataOf(nodes)).flatMap(({ index, length }) => {
+      let from = 0;
+      return nodes.flatMap((node) => {
+        const [start, end] = [Math.max(0, index - from), Math.min(node.length, index + length - from)];
+        from += node.length;
+        if (start >= end) return [];
+        const range = node.ownerDocument.createRange();
+        range.setStart(node, start);
+        range.setEnd(node, end);
+        return [range];
+      });
     }),
   );
   view.CSS.highlights.set(name, new view.Highlight(...ranges));
@@ -63,5 +87,8 @@ export function linkAt(text: string, offset: number): LinkTarget | null {
 export function linkAtPoint({ clientX, clientY, target }: MouseEvent): LinkTarget | null {
   const page = (target as Node | null)?.ownerDocument;
   const caret = page?.caretPositionFromPoint?.(clientX, clientY);
-  return caret?.offsetNode.nodeType === Node.TEXT_NODE ? linkAt((caret.offsetNode as Text).data, caret.offset) : null;
+  if (caret?.offsetNode.nodeType !== Node.TEXT_NODE) return null;
+  const node = caret.offsetNode as Text;
+  const nodes = textsOf(pieceOf(node).parentNode ?? node).find((text) => text.includes(node)) ?? [node];
+  return linkAt(dataOf(nodes), dataOf(nodes.slice(0, nodes.indexOf(node))).length + caret.offset);
 }

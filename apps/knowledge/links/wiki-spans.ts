@@ -2,10 +2,10 @@ import { ENTRY_ID_RE } from '../../../src/common/knowledge/entry.ts';
 import { splitKey } from '../../../src/common/knowledge/link-keys.ts';
 import { extractWikiLinks, rewriteWikiLinks } from '../../../src/common/knowledge/wiki-links.ts';
 
-/** A link to an entry with a title of its own. */
-const WIKI_ID_LINK = /\[\[(k_(?:[0-9a-z]{26}|[0-9a-z]{10}))\|([^\]\n]*)\]\]/g;
+/** A link to an entry with a title of its own. In a table, its bar has a backslash. */
+const WIKI_ID_LINK = /\[\[(k_(?:[0-9a-z]{26}|[0-9a-z]{10})\\?\|)[^\]\n]*\]\]/g;
 // The end is optional, so that an unclosed link is passed over once and not scanned from each bracket.
-const WIKI_JUMP = /\[\[([^\]|#\n]+)(?:#[^\]|\n]*)?(?:\|[^\]\n]*)?(\]\])?/g;
+const WIKI_JUMP = /\[\[([^\]|#\n\\]+)(?:#[^\]|\n]*)?(?:\\?\|[^\]\n]*)?(\]\])?/g;
 
 /** A stretch of a text, in UTF-16 units. */
 export interface TextSpan {
@@ -29,7 +29,7 @@ export function retitleWikiLinks(body: string, titleOf: (id: string) => string |
 
 /** Where the ids of titled links stand, which readers need not see. */
 export function wikiIdSpans(text: string): TextSpan[] {
-  return [...text.matchAll(WIKI_ID_LINK)].map(({ index, 1: id = '' }) => ({ index: index + 2, length: id.length + 1 }));
+  return [...text.matchAll(WIKI_ID_LINK)].map(({ index, 1: id = '' }) => ({ index: index + 2, length: id.length }));
 }
 
 /** The links that lead to an entry. One by title alone is none. */

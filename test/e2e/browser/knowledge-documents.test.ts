@@ -138,12 +138,17 @@ test('one goes on writing at the same place though a link that was typed is stor
   await expect.poll(body).toBe(`${first}By the sea. [[${porto}|Porto]]\n\nBridges`);
 });
 
-test('the preview is one of the open document, and its links lead on', async () => {
+test('the preview is one of the open document, and links lead on there as well as in the text', async () => {
   const { openApp } = await openShell();
   const window = await openApp('knowledge');
   await createNotes(window, { Porto: 'About Porto.' });
-  const { kb, ids } = await createNotes(window, { Lisbon: 'South of [[Porto]].' });
+  const { kb, ids } = await createNotes(window, { Lisbon: '| South of |\n| --- |\n| [[Porto]] |' });
   await openApp('knowledge', { kb, id: ids[0] ?? '' });
+  await textOf(window)
+    .locator('td')
+    .click({ modifiers: ['ControlOrMeta'] });
+  await textOf(window).getByText('About Porto.').waitFor();
+  await rowOf(window, 'Lisbon').click();
   await expect.poll(() => textOf(window).innerText()).toContain('South of');
   await window.getByRole('button', { name: 'Preview', exact: true }).click();
   const preview = window.frameLocator('.omd-frame').locator('.vditor-preview');
