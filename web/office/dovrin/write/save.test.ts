@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { tempDir } from '../../../../test/support/home.ts';
 import { convertOffice } from '../../../../test/support/libreoffice.ts';
 import { deckFile, withParts } from '../../../../test/support/office-files.ts';
+import { sample } from '../../suite/charts/kinds.ts';
 import { groupObjects } from '../../suite/drawing/edit/arrange.ts';
 import { copiesFor } from '../../suite/drawing/edit/records.ts';
 import { insertRow } from '../../suite/drawing/edit/tables.ts';
@@ -201,6 +202,18 @@ test('a group that is copied to another slide or presentation brings the parts o
     const pasted = slides.at(-1)?.content().objects.at(-1);
     expect(pasted?.kind === 'group' && pasted.items.map(({ kind }) => kind)).toEqual(['chart', 'kept']);
   }
+});
+
+test('a chart that is pasted into another presentation leaves the data behind that have been replaced', async () => {
+  const shown = readDeck(await openFile(await deckFile())).slides[0]?.content().objects ?? [];
+  const changed = shown.flatMap((object) => (object.kind === 'chart' ? edited(object, { chart: sample() }) : []));
+  const result = await save(newDeckPackage(), (deck) =>
+    changeSheet(deck, deck.slides[0]?.key ?? '', ({ objects }) => ({ objects: copiesFor(objects, changed) })),
+  );
+  const pkg = await open(await fileOf(result));
+  const [chart] = readDeck(pkg).slides[0]?.content().objects ?? [];
+  expect(chart?.kind === 'chart' && pkg.text(chart.part)).toContain('<c:v>4.3</c:v>');
+  expect(pkg.names.filter((name) => /(charts|embeddings)\/[^/]*$/.test(name))).toHaveLength(2);
 });
 
 test('a row above the first of a table and a new first line of notes are saved where they stand', async () => {

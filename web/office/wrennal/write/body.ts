@@ -320,7 +320,11 @@ export class BodyWriter {
     if (!place || !before) return newDrawing(item, this.object(object));
     const isMoved = equal(still(before), still(item));
     const needsParts = isWhole(before.object, object) && before.object.id !== object.id;
-    const text = inAlternatives(this.context.drawings.carry(place, needsParts), isMoved, (xml) =>
+    // What is written anew brings its own parts.
+    const cut = isSame(before.object, object)
+      ? undefined
+      : (xml: string) => inAlternatives(xml, false, (drawing) => withObject(drawing, () => '<new/>'));
+    const text = inAlternatives(this.context.drawings.carry(place, needsParts, cut), isMoved, (xml) =>
       isMoved ? xml : this.changedDrawing(xml, before, item),
     );
     return setBox(text, { ...(float && positionOf(float)), w: object.w, h: object.h });
@@ -340,14 +344,9 @@ export class BodyWriter {
       const content = object.kind === 'shape' ? (object.content as TextBox | undefined) : undefined;
       return content ? replaceText(xml, this.blocks(content.blocks)) : xml;
     }
-    const isSame = isWhole(before.object, object) || equal(withoutPlace(before.object), withoutPlace(object));
-    const drawn = isSame
+    const drawn = isSame(before.object, object)
       ? xml
-      : changeChild(
-          xml,
-          (root) => kid(desc(root, 'graphic'), 'graphicData')?.children[0] ?? null,
-          () => this.object(object, before.object.id !== object.id),
-        );
+      : withObject(xml, () => this.object(object, before.object.id !== object.id));
     if (Boolean(before.float) === Boolean(float)) return placedDrawing(drawn, before, item);
     return newDrawing(item, raw(kid(desc(parse(drawn), 'graphic'), 'graphicData')?.children[0] ?? parse(drawn)));
   }
@@ -481,6 +480,13 @@ const withoutPlace = ({ x: _x, y: _y, w: _w, h: _h, ...object }: DrawingItem['ob
 /** Whether all that the object is stands in parts of its own, as they were read. */
 const isWhole = (before: DrawingObject, object: DrawingObject): boolean =>
   object.kind === 'kept' || (object.kind === 'chart' && before.kind === 'chart' && before.chart === object.chart);
+
+const isSame = (before: DrawingObject, object: DrawingObject): boolean =>
+  isWhole(before, object) || equal(withoutPlace(before), withoutPlace(object));
+
+/** Puts another object into a drawing. */
+const withObject = (xml: string, write: () => string): string =>
+  changeChild(xml, (root) => kid(desc(root, 'graphic'), 'graphicData')?.children[0] ?? null, write);
 
 const still = ({ object, float }: DrawingItem) => [
   withoutPlace(object),

@@ -341,8 +341,11 @@ test('a new chart is saved in a text, and so is what is changed in it later', as
   const partsOf = async (saved: Doc) =>
     (await openFile(await savedFile(saved))).names.filter((name) => /\/(?:charts|embeddings)\/[^/]*$/.test(name));
   expect(await partsOf({ ...now, main: edited(now.main, { blocks }) })).toHaveLength(4);
-  // Another document gets the one that is pasted, and nothing beside it.
+  // Another document gets the one that is pasted, and nothing beside it: no data that have been replaced either.
   const other = readDocument(await openFile(await letterFile()));
   const at = { key: other.main.blocks[0]?.key ?? 0, o: 0 };
-  expect(await partsOf(pasteAt({ doc: other, at }, now, now.main.blocks.slice(0, 1)).doc)).toHaveLength(2);
+  const pasted = () => partsOf(pasteAt({ doc: other, at }, now, now.main.blocks.slice(0, 1)).doc);
+  expect(await pasted()).toHaveLength(2);
+  change(chart);
+  expect(await pasted()).toHaveLength(2);
 });

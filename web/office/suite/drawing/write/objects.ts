@@ -248,6 +248,22 @@ function withoutMembers(xml: string): string {
 
 /* ------------------------------------------------------------------- any object */
 
+/** Leads to another part that holds the chart, or to none. */
+const withChart = (xml: string, id: string | null): string =>
+  changeChild(
+    xml,
+    // In a text, the chart's element has none around it that tells of its name and place.
+    (root) => (root.localName === 'chart' ? root : desc(root, 'chart')),
+    (chart) => attributes(chart, { 'r:id': id }),
+  );
+
+/** Takes out what is written anew: the members of a changed group, each with its own parts, and a changed chart. */
+function withoutChanged(before: DrawingObject, after: DrawingObject): ((xml: string) => string) | undefined {
+  if (before.kind === 'group' && after.kind === 'group' && before.items !== after.items) return withoutMembers;
+  const isNew = before.kind === 'chart' && after.kind === 'chart' && before.chart !== after.chart;
+  return isNew ? (xml) => withChart(xml, null) : undefined;
+}
+
 function ownXml(xml: string, before: DrawingObject | undefined, after: DrawingObject, context: WriteContext): string {
   /** The old record, as far as it is of the same kind. */
   const was = <K extends DrawingObject['kind']>(kind: K) =>
@@ -269,14 +285,7 @@ function ownXml(xml: string, before: DrawingObject | undefined, after: DrawingOb
           was('table')?.table === after.table ? table : tableXml(table, was('table')?.table, after.table, context),
       );
     case 'chart':
-      return before && was('chart')?.chart === after.chart
-        ? xml
-        : changeChild(
-            xml,
-            // In a text, the chart's element has none around it that tells of its name and place.
-            (root) => (root.localName === 'chart' ? root : desc(root, 'chart')),
-            (chart) => attributes(chart, { 'r:id': context.chart(after) }),
-          );
+      return before && was('chart')?.chart === after.chart ? xml : withChart(xml, context.chart(after));
     case 'kept':
       return xml;
   }
@@ -324,9 +333,8 @@ export function objectXml(
   const before = place && originalOf(object);
   const needsParts = place && before && (isCopy || !isWithin(place, context.from)) && keepsParts(before, object);
   const onlyMoved = before !== undefined && isOnlyMoved(before, object);
-  // The members of a changed group are written one by one, each with its own parts.
-  const isShell = before?.kind === 'group' && object.kind === 'group' && before.items !== object.items;
-  const cut = isShell ? (xml: string) => inAlternatives(xml, onlyMoved, withoutMembers) : undefined;
+  const without = before && withoutChanged(before, object);
+  const cut = without && ((xml: string) => inAlternatives(xml, onlyMoved, without));
   const start = place && before ? context.carry(place, needsParts, cut) : newObject(object, context, inGroup);
   const changed = inAlternatives(start, onlyMoved, (xml) =>
     ownXml(holdsXml(namesXml(xml, before, object, context), before, object), before, object, context),
