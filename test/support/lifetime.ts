@@ -30,6 +30,9 @@ export function whenAllDone(cleanup: Cleanup): void {
   pending.push(cleanup);
 }
 
+/** One that fails keeps none of the others from running. */
 export async function cleanUp(): Promise<void> {
-  for (const cleanup of pending.splice(0).reverse()) await run(cleanup);
+  const faults: unknown[] = [];
+  for (const cleanup of pending.splice(0).reverse()) await run(cleanup).catch((error: unknown) => faults.push(error));
+  if (faults.length > 0) throw faults[0];
 }

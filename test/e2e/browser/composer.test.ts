@@ -1,8 +1,9 @@
 import type { Locator } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { ComposerHandle, SubmittedMessage } from '../../../web/chat/composer/contract.ts';
 import { accessibilityFaults } from '../../support/browser/accessibility.ts';
 import { openShell } from '../../support/browser/shell.ts';
+import { whenDone } from '../../support/lifetime.ts';
 
 declare global {
   /** In the page: the state of the app that hosts the composer. */
@@ -28,12 +29,15 @@ const HOST = `export default { mount({ el, Vue }) {
   Vue.createApp({ template, setup: () => ({ host, upload }) }).mount(el);
 } };`;
 
+let desktop: Awaited<ReturnType<typeof openShell>>;
+beforeAll(async () => {
+  desktop = await openShell({ apps: { host: HOST }, files: { 'readme.md': '', 'docs/report.txt': '' } });
+});
+
 async function openComposer() {
-  const { page, openApp } = await openShell({
-    apps: { host: HOST },
-    files: { 'readme.md': '', 'docs/report.txt': '' },
-  });
+  const { page, openApp } = desktop;
   const window = await openApp('host');
+  whenDone(() => window.getByRole('button', { name: 'Close Window' }).dispatchEvent('click'));
   const input = window.getByRole('textbox');
   await input.click();
   return { page, window, input, keys: page.keyboard, text: () => page.evaluate(() => host.text) };

@@ -1,7 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { MarkdownEditorHandle } from '../../../web/office/markdown/editor/contract.ts';
 import { openShell, type ShellSetup } from '../../support/browser/shell.ts';
+import { whenDone } from '../../support/lifetime.ts';
 import { serve } from '../../support/loopback.ts';
 
 const WRITER = `export default {
@@ -27,9 +28,23 @@ declare global {
   };
 }
 
-async function openWriter(props: Record<string, unknown>, setup: ShellSetup = {}) {
-  const shell = await openShell({ ...setup, apps: { writer: WRITER } });
+const PNG = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+const openDesktop = (setup?: ShellSetup) => openShell({ files: { 'a.png': PNG }, apps: { writer: WRITER }, ...setup });
+
+let desktop: Awaited<ReturnType<typeof openDesktop>>;
+beforeAll(async () => {
+  desktop = await openDesktop();
+});
+
+/** Opens an editor in a window of its own, and with a `setup` on a desktop of its own too. */
+async function openWriter(props: Record<string, unknown>, setup?: ShellSetup) {
+  const shell = setup ? await openDesktop(setup) : desktop;
   const window = await shell.openApp('writer', { size: { width: 1000, height: 760 } });
+  whenDone(() => window.getByRole('button', { name: 'Close Window' }).dispatchEvent('click'));
   await setProps(shell.page, props);
   await shell.page.waitForFunction(() => writer.told.some(([name]) => name === 'ready'));
   const frame = window.frameLocator('.omd-frame');
@@ -62,11 +77,6 @@ async function select(content: Locator, text: string, { nth = 0, caret = false }
     [text, nth, caret] as const,
   );
 }
-
-const PNG = Buffer.from(
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
-  'base64',
-);
 
 const README = `---
 title: Tool
@@ -273,7 +283,7 @@ test('split view is code, and hiding the toolbar loses no word', async () => {
 });
 
 test('a pasted picture stays where it was put, and neither it nor one from a chat brings the access token along', async () => {
-  const { page, content, server } = await openWriter({ modelValue: 'Before after\n' }, { files: { 'a.png': PNG } });
+  const { page, content, server } = await openWriter({ modelValue: 'Before after\n' });
   await select(content, 'Before', { caret: true });
   await content.evaluate(async (root) => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4, height: 4 });
