@@ -121,6 +121,8 @@ test('a format that is written within a sentence ends where one ends it, and its
     ['| a |\n| - |\n| 1 2 |\n', '1 ', ['Control+b', 'b ', 'Control+b', 'c '], '| a |\n| - |\n| 1 **b** c 2 |\n'],
     ['- One two\n', 'One ', ['Control+i', 'Note:', 'Control+i', ' so '], '- One *Note:* so two\n'],
     ['One **two three** four\n', 'three', ['Control+Backspace', 'new'], 'One **two new** four\n'],
+    ['One two\n', 'One ', ['H~2~O, 3^rd^ and '], 'One H~2~O, 3^rd^ and two\n'],
+    ['One m^2^\n', 'One ', ['Control+End', ' and'], 'One m^2^ and\n'],
     ['One two\n', 'One ', ['$$x+1$$ and '], 'One $$x+1$$ and two\n'],
   ];
   for (const [index, [markdown, after, steps, expected]] of cases.entries()) {

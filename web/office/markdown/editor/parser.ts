@@ -29,7 +29,7 @@ export function adaptParser(win: FrameWindow, folder: () => string | undefined):
     const parser = New();
     for (const [name, hide] of BOLD_READERS) {
       const write = parser[name]?.bind(parser);
-      if (write) parser[name] = (text) => showCjkBold(write(hide(text)).replaceAll(LETTER, ''));
+      if (write) parser[name] = (text) => caretBehindScript(showCjkBold(write(hide(text)).replaceAll(LETTER, '')));
     }
     for (const name of WRITERS) {
       const write = parser[name]?.bind(parser);
@@ -49,6 +49,11 @@ function keepFormatAtCaret(html: string): string {
   return html
     .replace(/(?<=[^>\u200b])<wbr>(?=<\/(?:strong|b|em|i|s|strike)>)/, `${LETTER}<wbr>`)
     .replace(/(?<=<(?:strong|b|em|i|s|strike)(?: [^<>]*)?>)<wbr>(?=[^<\u200b])/, `<wbr>${LETTER}`);
+}
+
+/** Browsers would go on writing in a subscript that one has closed. Behind highlights and code the library prevents that. */
+function caretBehindScript(html: string): string {
+  return html.replace(/(?<=<\/su[bp]>)(?=<wbr>|<\/)/g, '\u200b');
 }
 
 /** In a table, browsers write a protected space at the end of a format. The library puts only plain ones behind its marks. */
