@@ -15,6 +15,7 @@ test.each([
   ['$5 and $6\na$b$, $ c$ and \\$d$', []],
   ['$*a*_b_$ \\(<\\) $$\nx\n$$ \\[y\\]', ['0:*a*_b_', '0:<', '1:\nx\n', '1:y']],
   ['$a\\$b$ \\( never closed $c$', ['0:a\\$b', '0:c']],
+  ['````md\n```\n$a$\n```\n````\n$b$', ['0:b']],
   ['`$a$` $b$\n~~~\n$c$\n~~~\r\n$d$\n```\n$e$', ['0:b', '0:d']],
 ])('the formulas of %j', (markdown, formulas) => {
   expect(formulasOf(markdown)).toEqual(formulas);
@@ -52,6 +53,14 @@ test.each([
   ['a**"b"**c **d**', 'a**&quot;b&quot;**c <strong>d</strong>'],
 ])('bold text beside Chinese: %.30s', (markdown, html) => {
   expect(renderMd(markdown)).toContain(html);
+});
+
+test.each([
+  ['工期3~5天，2~4人', '工期3~5天，2~4人'],
+  ['10%~20%, ~50 or 2~3', '10%~20%, ~50 or 2~3'],
+  ['~~3~5天~~ (~old~) new', '<del>3~5天</del> (<del>old</del>) new'],
+])('of ranges nothing is struck out: %s', (markdown, html) => {
+  expect(renderMd(markdown)).toBe(`<p>${html}</p>\n`);
 });
 
 test('no text can bring an element or an attribute of its own', async () => {

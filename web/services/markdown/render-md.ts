@@ -33,6 +33,9 @@ const maskedValue: TokenizerExtension = {
   },
 };
 
+/** In "3~5" a tilde stands for a range, and in "~50" for "about". A single one strikes out only whole words. */
+const STRUCK_OUT = /~~|(?<![\p{L}\p{N}%])~[^~]+~(?![\p{L}\p{N}])/uy;
+
 const parser = new Marked({
   gfm: true,
   breaks: true,
@@ -41,6 +44,11 @@ const parser = new Marked({
     emStrong(source, masked) {
       readForEmphasis += source.length;
       return readForEmphasis > MAX_READ_FOR_EMPHASIS ? undefined : cjkBold.call(this, source, masked);
+    },
+    // False leaves the text to the usual rules.
+    del(source, masked) {
+      STRUCK_OUT.lastIndex = masked.length - source.length;
+      return STRUCK_OUT.test(masked) ? false : undefined;
     },
   },
   renderer: {
