@@ -241,3 +241,16 @@ it('finds in a column that many formulas search what reading all of it finds', a
     expect(v, f?.text).toEqual(wb.calculator?.evaluate(f!, { sheet, r, c }));
   });
 });
+
+it('works through whole columns without doing the same for each of a million empty rows', () => {
+  const wb = workbook();
+  const values: CellValue[] = ['x', 'y', 'x', null, 'x'];
+  values.forEach((value, r) => enter(wb, `A${r + 1}`, value));
+  [1, 2, 4, 8].forEach((value, r) => enter(wb, `B${r + 1}`, value));
+  const read = vi.spyOn(wb.activeSheet, 'get');
+  enter(wb, 'D1', '=SUMPRODUCT((A:A="x")*(B:B<4)*(B:B+2))');
+  enter(wb, 'D2', '=SUMPRODUCT(--(A:A=""))');
+  enter(wb, 'D3', '=SUM(IF(LEN(A:A)=0,1,B:B))');
+  expect(read.mock.calls.length).toBeLessThan(1000);
+  expect(shown(wb, 'D1:D3')).toEqual([5, 1_048_572, 1_048_572 + 7]);
+});

@@ -12,6 +12,7 @@ import {
   DIV0,
   fail,
   Failure,
+  type Grid,
   isGrid,
   Matrix,
   NAME,
@@ -21,6 +22,7 @@ import {
   REF,
   toNumber,
   toText,
+  usedSize,
   VALUE,
   type Value,
 } from './values.ts';
@@ -176,7 +178,7 @@ const isSmall = (value: Value) => !isGrid(value) || (value.height === 1 && value
 export function lift(value: Value, work: (value: CellValue) => CellValue, scope: Scope, array: boolean): Value {
   if (!array || !isGrid(value) || isSmall(value))
     return work(array && isGrid(value) ? value.get(0, 0) : single(value, scope));
-  return Matrix.build(value.height, value.width, (r, c) => attempt(() => work(value.get(r, c))));
+  return liftAll([value], ([cell = null]) => work(cell));
 }
 
 /** The value of one side at a place of the result: a single row or column serves for all. */
@@ -186,14 +188,36 @@ function spread(value: Value, r: number, c: number): CellValue {
   return row < value.height && column < value.width ? value.get(row, column) : { e: '#N/A' };
 }
 
-/** The same for several values at once, which are laid over one another. */
-export function liftAll(values: readonly Value[], work: (values: CellValue[]) => CellValue): Value {
+/** From which of `height` rows on all are alike: the empty ones at the end of a whole column, and what came of them. */
+function alikeFrom(value: Grid, height: number): number {
+  if (value.height === 1) return 0;
+  if (value.height < height) return value.height;
+  if (value instanceof Ref) return usedSize(value).height;
+  let r = value.height - 1;
+  while (r > 0 && value.rows[r - 1] === value.rows[r]) r--;
+  return r;
+}
+
+/**
+ * The same for several values at once, which are laid over one another. `work` is done once for all rows that are alike,
+ * unless it varies by itself.
+ */
+export function liftAll(
+  values: readonly Value[],
+  work: (values: CellValue[]) => CellValue,
+  { varies = false } = {},
+): Value {
   const grids = values.filter(isGrid);
   const height = Math.max(1, ...grids.map((grid) => grid.height));
   const width = Math.max(1, ...grids.map((grid) => grid.width));
   if (height * width > MOST_RESULTS) return fail(NUM);
   if (height === 1 && width === 1) return work(values.map((value) => spread(value, 0, 0)));
-  return Matrix.build(height, width, (r, c) => attempt(() => work(values.map((value) => spread(value, r, c)))));
+  const alike = varies ? height : Math.max(...grids.map((grid) => alikeFrom(grid, height)));
+  const last = Math.min(alike, height - 1);
+  const { rows } = Matrix.build(last + 1, width, (r, c) =>
+    attempt(() => work(values.map((value) => spread(value, r, c)))),
+  );
+  return new Matrix(Array.from({ length: height }, (_, r) => rows[Math.min(r, last)] ?? []));
 }
 
 /** More results than this would take the tab's memory. */

@@ -137,7 +137,7 @@ export const LOGIC: Record<string, SheetFunction> = {
       return (scope) => {
         const number = which(scope);
         if (!array || !isMany(number)) return pick(single(number, scope), scope);
-        return liftAll([number], ([cell]) => one(pick(cell, scope)));
+        return liftAll([number], ([cell]) => one(pick(cell, scope)), { varies: true });
       };
     },
   },
@@ -180,6 +180,7 @@ export const LOGIC: Record<string, SheetFunction> = {
         return liftAll(
           grids.map((grid) => grid(scope)),
           (cells) => one(call(cells)),
+          { varies: true },
         );
       };
     },

@@ -94,6 +94,7 @@ function sheetFunction({ params, call, volatile }: Definition): SheetFunction {
             const result = call(own as never[], scope);
             return isGrid(result) ? result.get(0, 0) : result;
           },
+          { varies: volatile },
         );
       };
     },
