@@ -19,16 +19,22 @@ import {
 export type Test = (value: CellValue) => boolean;
 
 const WILDCARDS = /[*?~]/;
+/** No pattern of a text holds it, as brackets are escaped there. */
+const STAR = '[^]*?';
 
 /** A text with "*" and "?", as a pattern for the whole of another. "~" takes their meaning away. */
 export function wildcards(text: string): RegExp | null {
   if (!WILDCARDS.test(text)) return null;
   const pattern = text.replace(/~[*?~]|[*?]|[^*?~]+|~/g, (part) => {
-    if (part === '*') return '[^]*?';
+    if (part === '*') return STAR;
     if (part === '?') return '[^]';
     return (part.length === 2 && part.startsWith('~') ? (part[1] ?? '') : part).replace(/[$()*+.?[\\\]^{|}]/g, '\\$&');
   });
-  return new RegExp(`^${pattern}$`, 'iu');
+  const [start = '', ...pieces] = pattern.split(STAR);
+  const end = pieces.pop();
+  // What stands between two stars is looked for once: if the rest doesn't follow its first place, it follows no other.
+  const between = pieces.map((piece, i) => (piece === '' ? '' : `(?=(?<p${i}>[^]*?${piece}))\\k<p${i}>`));
+  return new RegExp(`^${start}${between.join('')}${end === undefined ? '' : `[^]*?${end}`}$`, 'iu');
 }
 
 interface Criterion {

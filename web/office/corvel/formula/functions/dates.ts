@@ -6,6 +6,8 @@ import { eachValue, fail, NUM, toNumber, VALUE, type Value } from '../values.ts'
 import { type Definition, fn, placed } from './definition.ts';
 
 const DAY_SECONDS = 86_400;
+/** 31 December 9999. */
+const LAST_DAY = 2_958_465;
 
 export interface Day {
   y: number;
@@ -163,6 +165,7 @@ function isWorkday({ wb }: Scope, weekend: CellValue, holidays: Value | undefine
 function networkDays(scope: Scope, from: number, to: number, weekend: CellValue, holidays?: Value): number {
   const works = isWorkday(scope, weekend, holidays);
   const [start, end] = [Math.min(from, to), Math.max(from, to)].map(Math.floor) as [number, number];
+  if (start < 0 || end > LAST_DAY) return fail(NUM);
   let count = 0;
   for (let day = start; day <= end; day++) if (works(day)) count++;
   return from > to ? -count : count;
@@ -174,7 +177,7 @@ function workday(scope: Scope, from: number, days: number, weekend: CellValue, h
   let [day, left] = [Math.floor(from), Math.abs(Math.trunc(days))];
   while (left > 0) {
     day += step;
-    if (day < 0) return fail(NUM);
+    if (day < 0 || day > LAST_DAY) return fail(NUM);
     if (works(day)) left--;
   }
   return day;

@@ -108,3 +108,17 @@ it('gives the results of the standard where LibreOffice lacks a function', async
   );
   expect(differences).toEqual([]);
 });
+
+it('gives up at once on what has no result, and would take for ever to count or to compare', async () => {
+  const formulas = {
+    'COMBIN(1E15,5E14)': '#NUM!',
+    'PERMUT(1E15,5E14)': '#NUM!',
+    'FACTDOUBLE(1E15)': '#NUM!',
+    'NETWORKDAYS(H2,1.7E12)': '#NUM!',
+    'WORKDAY(H2,1.7E12)': '#NUM!',
+    'SEARCH(REPT("*a",40)&"b",REPT("a",1000))': '#VALUE!',
+    'SEARCH("b*a?*~*","aabcabxa*")': 3,
+    'MATCH("*A*b**c",{"ab","cab","xaabbcc"},0)': 3,
+  };
+  expect((await resultsOf(Object.keys(formulas))).map(plain)).toEqual(Object.values(formulas));
+});

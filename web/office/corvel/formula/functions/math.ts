@@ -50,7 +50,8 @@ export function combinations(n: number, k: number): number {
   const [total, chosen] = [Math.trunc(n), Math.trunc(k)];
   if (total < 0 || chosen < 0 || chosen > total) return fail(NUM);
   let result = 1;
-  for (let i = 1; i <= Math.min(chosen, total - chosen); i++) result = (result * (total - i + 1)) / i;
+  for (let i = 1; i <= Math.min(chosen, total - chosen) && result < Infinity; i++)
+    result = (result * (total - i + 1)) / i;
   return checked(Math.round(result));
 }
 
@@ -253,7 +254,7 @@ export const MATH: Record<string, Definition> = {
   FACTDOUBLE: fn('n', (n) => {
     if (n < -1) return fail(NUM);
     let result = 1;
-    for (let i = Math.trunc(n); i > 1; i -= 2) result *= i;
+    for (let i = Math.trunc(n); i > 1 && result < Infinity; i -= 2) result *= i;
     return checked(result);
   }),
   COMBIN: fn('nn', combinations),
@@ -261,7 +262,7 @@ export const MATH: Record<string, Definition> = {
   PERMUT: fn('nn', (n, k) => {
     if (n <= 0 || k < 0 || n < k) return fail(NUM);
     let result = 1;
-    for (let i = 0; i < Math.trunc(k); i++) result *= Math.trunc(n) - i;
+    for (let i = 0; i < Math.trunc(k) && result < Infinity; i++) result *= Math.trunc(n) - i;
     return checked(result);
   }),
   PERMUTATIONA: fn('nn', (n, k) => (n < 0 || k < 0 ? fail(NUM) : Math.trunc(n) ** Math.trunc(k))),
