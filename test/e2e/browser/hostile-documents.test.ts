@@ -75,6 +75,7 @@ test('hostile documents run nothing, ask no other host and leave the desktop as 
     'a.csv': [`a,b\n"${text.replaceAll('"', '""')}",=cmd|'/c calc'!A1`, /Ready/],
     '<img src=x onerror=top.ran=1>.txt': ['named', /named/],
     'entities.docx': [await letter('<w:p><w:r><w:t>&j;&file;</w:t></w:r></w:p>', ENTITIES), /&j;&file;/],
+    'columns.docx': [await letter('<w:p/><w:sectPr><w:cols w:num="1000000000"/></w:sectPr>'), /Page 1 of 1/],
     'columns.xlsx': [await workbook(), /Ready/],
     'bomb.docx': [await bomb(), /cannot be/],
     'torn.docx': [whole.slice(0, whole.length / 2), /damaged/],

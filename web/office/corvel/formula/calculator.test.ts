@@ -254,3 +254,11 @@ it('works through whole columns without doing the same for each of a million emp
   expect(read.mock.calls.length).toBeLessThan(1000);
   expect(shown(wb, 'D1:D3')).toEqual([5, 1_048_572, 1_048_572 + 7]);
 });
+
+it('fills an array that a damaged file stretches over the whole sheet only where there are cells', () => {
+  const wb = workbook();
+  const array = { r1: 0, c1: 0, r2: 1_048_575, c2: 16_383 };
+  wb.tx('Opening', () => wb.activeSheet.put(0, 0, new Cell(null, 0, { text: '1+1', r: 0, c: 0, array })));
+  enter(wb, 'A2', 5);
+  expect(shown(wb, 'A1:A2')).toEqual([2, 5]);
+});

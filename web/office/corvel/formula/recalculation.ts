@@ -378,9 +378,8 @@ export class Recalculation {
       this.reachReaders(entry.readers, entry.around);
       return;
     }
-    for (let row = array.r1; row <= array.r2; row++) {
-      for (let column = array.c1; column <= array.c2; column++) this.reach(sheet, row, column);
-    }
+    const { r1, c1, r2, c2 } = array;
+    sheet.each(r1, c1, r2, c2, (_cell, row, column) => this.reach(sheet, row, column));
   }
 
   /* --------------------------------------------------------------- the work */
@@ -522,12 +521,9 @@ export class Recalculation {
     }
     if (!formula.spills) {
       const { r1, c1, r2, c2 } = formula.array;
-      for (let row = r1; row <= r2; row++) {
-        for (let column = c1; column <= c2; column++) {
-          const cell = sheet.get(row, column);
-          if (cell?.f === formula) store(sheet, row, cell, at(value, row - r1, column - c1));
-        }
-      }
+      sheet.each(r1, c1, r2, c2, (cell, row, column) => {
+        if (cell.f === formula) store(sheet, row, cell, at(value, row - r1, column - c1));
+      });
       return;
     }
     const before = formula.array;

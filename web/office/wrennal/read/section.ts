@@ -26,8 +26,10 @@ function columns(element: Maybe): Section['columns'] {
     gap: points(column, 'space') ?? 0,
   }));
   const isEqual = !/^(0|false|off)$/.test(at(element, 'equalWidth') ?? '1');
+  // More don't fit on any page; a damaged number would take all memory.
+  const count = (isEqual ? undefined : widths.length) ?? whole(element, 'num') ?? 1;
   return {
-    count: Math.max(1, (isEqual ? undefined : widths.length) ?? whole(element, 'num') ?? 1),
+    count: Math.min(45, Math.max(1, count)),
     gap: points(element, 'space') ?? DEFAULTS.gap,
     ...(/^(1|true|on)$/.test(at(element, 'sep') ?? '') && { line: true }),
     ...(!isEqual && widths.length > 0 && { widths }),
