@@ -4,6 +4,7 @@ import { chartOptions, readRecord } from './chart-options.ts';
 import { resolveMarkdownView } from './look.ts';
 import { pageChrome } from './page-chrome.ts';
 import { lengthPx, pageAt, resolvePageLayout } from './page-layout.ts';
+import { showRanges } from './ranges.ts';
 import { markdownRenderOptions } from './render-options.ts';
 import { countDocWords } from './word-count.ts';
 import { imagePreviewTarget } from './zoom-preview.ts';
@@ -63,6 +64,11 @@ test('the text of a chart is data, which leads nowhere', () => {
   for (const program of ['{a: alert(1)}', '(() => 1)()', '1', '{a: `x`}']) expect(() => readRecord(program)).toThrow();
   const options = chartOptions("{title: {text: 'T', link: 'x'}, tooltip: {formatter: 'a<br/>b', appendTo: 'body'}}");
   expect(options).toEqual({ title: { text: 'T' }, tooltip: { formatter: 'a\nb', renderMode: 'richText' } });
+});
+
+test('what stands between two ranges is no subscript', () => {
+  const html = '10%<sub>20%, 5%<sub>8%, 1</sub>2 h, 3</sub>4 m, H<sub>2</sub>O, 101<sub>2</sub>';
+  expect(showRanges(html)).toBe('10%~20%, 5%~8%, 1~2 h, 3~4 m, H<sub>2</sub>O, 101<sub>2</sub>');
 });
 
 test('a host cannot let scripts through, and paper sets no spaces of its own', () => {

@@ -2,6 +2,7 @@ import { officeHost } from '../../config.ts';
 import { hideCjkBold, hideCjkBoldInPage, showCjkBold } from '../cjk-bold.ts';
 import { besideDocument, filesAddress, workspacePath } from '../images.ts';
 import { markLeadingRule } from '../leading-rule.ts';
+import { showRanges } from '../ranges.ts';
 import type { FrameWindow } from './frame.ts';
 import { tidyPastedHtml } from './pasted-html.ts';
 
@@ -29,7 +30,8 @@ export function adaptParser(win: FrameWindow, folder: () => string | undefined):
     const parser = New();
     for (const [name, hide] of BOLD_READERS) {
       const write = parser[name]?.bind(parser);
-      if (write) parser[name] = (text) => caretBehindScript(showCjkBold(write(hide(text)).replaceAll(LETTER, '')));
+      if (write)
+        parser[name] = (text) => caretBehindScript(showRanges(showCjkBold(write(hide(text)).replaceAll(LETTER, ''))));
     }
     for (const name of WRITERS) {
       const write = parser[name]?.bind(parser);
