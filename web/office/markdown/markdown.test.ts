@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest';
 import { chartOptions, readRecord } from './chart-options.ts';
+import { showLoneMarks } from './lone-marks.ts';
 import { resolveMarkdownView } from './look.ts';
 import { pageChrome } from './page-chrome.ts';
 import { lengthPx, pageAt, resolvePageLayout } from './page-layout.ts';
-import { showRanges } from './ranges.ts';
 import { markdownRenderOptions } from './render-options.ts';
 import { countDocWords } from './word-count.ts';
 import { imagePreviewTarget } from './zoom-preview.ts';
@@ -66,9 +66,9 @@ test('the text of a chart is data, which leads nowhere', () => {
   expect(options).toEqual({ title: { text: 'T' }, tooltip: { formatter: 'a\nb', renderMode: 'richText' } });
 });
 
-test('what stands between two ranges is no subscript', () => {
-  const html = '10%<sub>20%, 5%<sub>8%, 1</sub>2 h, 3</sub>4 m, H<sub>2</sub>O, 101<sub>2</sub>';
-  expect(showRanges(html)).toBe('10%~20%, 5%~8%, 1~2 h, 3~4 m, H<sub>2</sub>O, 101<sub>2</sub>');
+test('what stands between two ranges or powers is no subscript or superscript', () => {
+  const html = '10%<sub>20%, 5%<sub>8%, 1</sub>2 h, 3</sub>4 m, H<sub>2</sub>O, x<sup>2 + y</sup>2, m<sup>2</sup>';
+  expect(showLoneMarks(html)).toBe('10%~20%, 5%~8%, 1~2 h, 3~4 m, H<sub>2</sub>O, x^2 + y^2, m<sup>2</sup>');
 });
 
 test('a host cannot let scripts through, and paper sets no spaces of its own', () => {

@@ -4,8 +4,8 @@ import { editorAssetUrls } from './assets.ts';
 import { hideCjkBold, showCjkBold } from './cjk-bold.ts';
 import { captionImages } from './images.ts';
 import { markLeadingRule } from './leading-rule.ts';
+import { showLoneMarks } from './lone-marks.ts';
 import type { MarkdownView } from './look.ts';
-import { showRanges } from './ranges.ts';
 import { libraryLang, markdownRenderOptions, MATH_OPTIONS, type RenderRequest } from './render-options.ts';
 import { safeContent } from './safe-markup.ts';
 import { addCopyButtons, highlightCode, prepareDiagrams, typesetFormulas } from './typeset.ts';
@@ -44,7 +44,7 @@ export async function renderMarkdown(markdown: string, options: RenderOptions): 
     markdown: { ...reading, imageCaption: false },
     math: MATH_OPTIONS,
   });
-  const content = safeContent(showRanges(showCjkBold(html)), options.folder);
+  const content = safeContent(showLoneMarks(showCjkBold(html)), options.folder);
   if (reading.imageCaption !== false) captionImages(content);
   prepareDiagrams(content);
   await Promise.all([typesetFormulas(content), options.hljs !== false && highlightCode(content)]);

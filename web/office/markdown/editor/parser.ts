@@ -2,7 +2,7 @@ import { officeHost } from '../../config.ts';
 import { hideCjkBold, hideCjkBoldInPage, showCjkBold } from '../cjk-bold.ts';
 import { besideDocument, filesAddress, workspacePath } from '../images.ts';
 import { markLeadingRule } from '../leading-rule.ts';
-import { showRanges } from '../ranges.ts';
+import { showLoneMarks } from '../lone-marks.ts';
 import type { FrameWindow } from './frame.ts';
 import { tidyPastedHtml } from './pasted-html.ts';
 
@@ -31,7 +31,8 @@ export function adaptParser(win: FrameWindow, folder: () => string | undefined):
     for (const [name, hide] of BOLD_READERS) {
       const write = parser[name]?.bind(parser);
       if (write)
-        parser[name] = (text) => caretBehindScript(showRanges(showCjkBold(write(hide(text)).replaceAll(LETTER, ''))));
+        parser[name] = (text) =>
+          caretBehindScript(showLoneMarks(showCjkBold(write(hide(text)).replaceAll(LETTER, ''))));
     }
     for (const name of WRITERS) {
       const write = parser[name]?.bind(parser);
