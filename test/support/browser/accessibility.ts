@@ -4,8 +4,10 @@ import type { Page } from 'playwright-core';
 /** The serious and critical accessibility faults on the page as it stands, a line for each element. */
 export async function accessibilityFaults(page: Page): Promise<string[]> {
   await page.evaluate(settled);
-  await page.evaluate(axe.source);
-  const { violations } = await page.evaluate<axe.AxeResults>('axe.run({ resultTypes: ["violations"] })');
+  if (!(await page.evaluate('"axe" in globalThis'))) await page.evaluate(axe.source);
+  // Frames have no axe that would answer, which it waits for.
+  const options = '{ resultTypes: ["violations"], iframes: false }';
+  const { violations } = await page.evaluate<axe.AxeResults>(`axe.run(${options})`);
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html} ${node.failureSummary ?? ''}`));

@@ -65,10 +65,13 @@ export async function loadShell(page: Page, url = page.url()): Promise<void> {
 export async function openApp(page: Page, id: string, options?: WindowOptions): Promise<Locator> {
   const winId = await page.evaluate(([id, options]) => shell.openWindow(id, options)?.id, [id, options] as const);
   if (!winId) throw new Error(`There is no app "${id}"`);
-  // A truth value, as the page would keep all of the window for as long as the test holds a function of it.
-  await page.waitForFunction((winId) => !!shell.store.windows.find((win) => win.id === winId)?.cleanup, winId);
+  // A truth value, as the page would keep all of the window for as long as the test holds a function of it. After a while,
+  // a locator would look only twice a second.
+  await page.waitForFunction((winId) => {
+    const isMounted = !!shell.store.windows.find((win) => win.id === winId)?.cleanup;
+    return isMounted && !!document.querySelector(`.window.ready[data-win-id="${winId}"]`);
+  }, winId);
   const window = page.locator(`.window[data-win-id="${winId}"]`);
-  await window.and(page.locator('.ready')).waitFor({ state: 'attached' });
   await window.evaluate((element) => Promise.allSettled(element.getAnimations().map(({ finished }) => finished)));
   return window;
 }
