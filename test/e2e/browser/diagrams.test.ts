@@ -48,7 +48,7 @@ test('every kind of diagram is drawn, also those that the layered layout does no
 test('a diagram that asks for millions of shapes holds up neither the desktop nor the next diagram', async () => {
   const steps = [diagram('block-beta\n  columns 1\n  space:9999999') + diagram('flowchart LR\n  A[Start] --> B[End]')];
   // Only a whole browser gives the frame that draws a process of its own.
-  const { page, openApp } = await openShell({ steps, args: [] });
+  const { page, openApp } = await openShell({ steps, isWhole: true });
   const chat = chatIn(await openApp('chat'));
   await page.evaluate(() => {
     const beats = Object.assign(globalThis, { longestGap: 0 });

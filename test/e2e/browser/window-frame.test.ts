@@ -215,6 +215,7 @@ test('tiled windows lie side by side', async () => {
 test('full screen takes the dialog layer along, and a screenshot by screen sharing is cut to the window', async () => {
   const { page, window, workspace } = await openNotes({
     args: ['--auto-accept-this-tab-capture'],
+    isWhole: true,
     // The preview app need not be installed for the picture to be stored.
     expectedErrors: [/preview/],
   });

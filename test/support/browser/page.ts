@@ -5,8 +5,10 @@ import { isCleaningUp, whenAllDone, whenDone } from '../lifetime.ts';
 export interface PageOptions extends BrowserContextOptions {
   /** Page errors and console errors that the test provokes on purpose. */
   expectedErrors?: RegExp[];
-  /** Further command-line switches, for a whole Chromium of its own. */
+  /** Further command-line switches. */
   args?: string[];
+  /** For a Chromium of its own with all that belongs to its window, where frames can have processes of their own. */
+  isWhole?: boolean;
 }
 
 /** Starts a browser that can resolve no name but loopback. */
@@ -24,20 +26,33 @@ export async function launchChromium(args?: string[]): Promise<Browser> {
 }
 
 /** Chromium without its window, which costs more than many of the pages in it. Closed when all tests of the file are over. */
-async function launchShell(): Promise<Browser> {
-  const browser = await launch(findSystemProgram('headlessShell') ?? findSystemProgram('chromium'));
+async function launchShell(args: string[]): Promise<Browser> {
+  const browser = await launch(findSystemProgram('headlessShell') ?? findSystemProgram('chromium'), args);
   whenAllDone(() => browser.close());
   return browser;
 }
 
-let sharedBrowser: Promise<Browser> | undefined;
+const shells = new Map<string, Promise<Browser>>();
+
+/** The tests of a file share one for each set of switches. */
+function sharedShell(args: string[]): Promise<Browser> {
+  const key = args.join(' ');
+  const shell = shells.get(key) ?? launchShell(args);
+  shells.set(key, shell);
+  return shell;
+}
 
 /** What pages report while their server is away, in whichever way the connections to it end. */
 export const SERVER_AWAY = /WebSocket|net::ERR_|Failed to fetch/;
 
 /** A page in a browser context of its own. Any uncaught error or console error in it fails the test. */
-export async function openPage({ expectedErrors = [], args, ...options }: PageOptions = {}): Promise<Page> {
-  const browser = await (args ? launchChromium(args) : (sharedBrowser ??= launchShell()));
+export async function openPage({
+  expectedErrors = [],
+  args = [],
+  isWhole,
+  ...options
+}: PageOptions = {}): Promise<Page> {
+  const browser = await (isWhole ? launchChromium(args) : sharedShell(args));
   const context = await browser.newContext({ viewport: { width: 1360, height: 860 }, locale: 'en-US', ...options });
   // Where all cores are busy, drawing the pages of a long document takes more than the usual half minute.
   context.setDefaultTimeout(90_000);
