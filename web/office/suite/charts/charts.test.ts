@@ -184,6 +184,8 @@ test.each([
   { values: [5], ticks: [0, 2, 4, 6] },
   { values: [], ticks: [0, 0.5, 1, 1.5] },
   { values: [3, 900], axis: { log: 10 }, ticks: [1, 10, 100, 1000] },
+  { values: [5], axis: { log: 1.0000001 }, ticks: [0, 2, 4, 6] },
+  { values: [1.7e308], ticks: [0, 5e307, 1e308, 1.5e308] },
 ])('an axis for $values has round marks', ({ values, axis = {}, ticks }) => {
   expect(scaleFor(values, axis, 5).ticks).toEqual(ticks);
 });

@@ -26,7 +26,8 @@ export function scaleFor(values: readonly number[], axis: ChartAxis, room: numbe
     finite.reduce((a, b) => Math.min(a, b), Infinity),
     finite.reduce((a, b) => Math.max(a, b), -Infinity),
   ];
-  if (axis.log) return logarithmic(axis, axis.log, lowest, highest);
+  // No file may have a smaller base: close to 1 the marks would take all memory.
+  if (axis.log && axis.log >= 2) return logarithmic(axis, axis.log, lowest, highest);
   let [low, high] = Number.isFinite(lowest) ? [lowest, highest] : [0, 1];
   if (percent) [low, high] = [low < 0 ? -1 : 0, high > 0 ? 1 : 0];
   else {
@@ -47,7 +48,9 @@ export function scaleFor(values: readonly number[], axis: ChartAxis, room: numbe
   const min = axis.min ?? clean(Math.floor(low / step + 1e-9) * step);
   const max = axis.max ?? clean(Math.ceil(high / step - 1e-9) * step);
   const ticks: number[] = [];
-  for (let i = 0; min + i * step <= max + step * 1e-6; i++) ticks.push(clean(min + i * step));
+  // Above the largest numbers of all, the axis has no end.
+  const end = Math.min(max + step * 1e-6, Number.MAX_VALUE);
+  for (let i = 0; min + i * step <= end; i++) ticks.push(clean(min + i * step));
   return { min, max, ticks, at: (value) => turned(axis, (value - min) / (max - min)) };
 }
 
