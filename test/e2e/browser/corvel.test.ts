@@ -239,6 +239,12 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await press(page, 'Control+Enter');
   expect(await page.evaluate(() => [0, 1, 2].map((c) => L.grid.sheet().get(0, c)?.v ?? null))).toEqual([7, null, null]);
 
+  // A selection down to the last row is copied as far as there is anything.
+  await at('A3:A1048576', 'Control+c');
+  await at('H4', 'Control+v');
+  expect(await column(page, 7, 4)).toEqual([null, null, null, 'Salt']);
+  expect(await page.evaluate(() => L.grid.sel().ranges[0]?.r2)).toBeLessThan(10);
+
   // A table of a whole column ends with the cells in use, and no other filter lies over it.
   await at('F1');
   await page.keyboard.type('Size');

@@ -6,7 +6,7 @@ import { Cell, type Formula, type Row } from '../model/cell.ts';
 import { withoutFiltered } from '../model/filtered-rows.ts';
 import { formatCells } from '../model/format-cells.ts';
 import { outsideTables } from '../model/merges.ts';
-import { contains, holds, intersection, isOneCell, type SheetRange, wholeColumns, wholeRows } from '../model/ranges.ts';
+import { contains, holds, intersection, isOneCell, LAST_COLUMN, LAST_ROW, type SheetRange } from '../model/ranges.ts';
 import { Refusal } from '../model/refusal.ts';
 import { shownText } from '../model/shown-text.ts';
 import type { CopiedFormula, Selection, Sheet } from '../model/workbook.ts';
@@ -107,8 +107,8 @@ export class CellClipboard {
     // Empty cells at the end are copied too, but not a million of them.
     const bounded = {
       ...range,
-      r2: wholeColumns(range) ? full.r2 : range.r2,
-      c2: wholeRows(range) ? full.c2 : range.c2,
+      r2: range.r2 === LAST_ROW ? full.r2 : range.r2,
+      c2: range.c2 === LAST_COLUMN ? full.c2 : range.c2,
     };
     const pieces = cut ? [bounded] : withoutFiltered(sheet, [bounded]);
     const cells = pieces.flatMap((piece) => rowsOf(sheet, piece));
