@@ -245,6 +245,13 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   expect(await column(page, 7, 4)).toEqual([null, null, null, 'Salt']);
   expect(await page.evaluate(() => L.grid.sel().ranges[0]?.r2)).toBeLessThan(10);
 
+  for (const take of ['Control+c', 'Control+x']) {
+    await at('A3:A4', take);
+    await at('H1048576', 'Control+v');
+    await page.getByText('The cells would go beyond the end of the sheet.').waitFor();
+    await page.getByRole('button', { name: 'OK' }).click();
+  }
+
   // A table of a whole column ends with the cells in use, and no other filter lies over it.
   await at('F1');
   await page.keyboard.type('Size');

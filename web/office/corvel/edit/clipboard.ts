@@ -50,6 +50,10 @@ export interface ObjectClipboard {
 
 const PASTE_HINT = 'Use Ctrl+V to paste from other programs.';
 
+/** A file with cells there could not be opened again. */
+const isBeyondSheet = ({ r2, c2 }: SheetRange) => r2 > LAST_ROW || c2 > LAST_COLUMN;
+const NO_ROOM = 'The cells would go beyond the end of the sheet.';
+
 /** Copying cells inside the app, with all that they are, and from and to other programs. */
 export class CellClipboard {
   private readonly workspace: Workspace;
@@ -214,6 +218,10 @@ export class CellClipboard {
       return { r1, c1: c, r2: lines.at(-1) ?? r1, c2: c + columns - 1 };
     });
     if (places.length === 0 || !workspace.mayChange(covered)) return;
+    if (covered.some(isBeyondSheet)) {
+      void msg(NO_ROOM, { icon: 'warn' });
+      return;
+    }
     const isFirst = (range: SheetRange, { r1, c1 }: SheetRange) =>
       isOneCell(range) && range.r1 === r1 && range.c1 === c1;
     const cutsMerge = sheet.merges.some((merge) =>
@@ -302,6 +310,7 @@ export class CellClipboard {
     // What is cut from another sheet was looked at there.
     if (!workspace.mayChange(sheet === target ? [range, destination] : [destination])) return;
     const isMoved = workspace.edit('Move', () => {
+      if (isBeyondSheet(destination)) throw new Refusal(NO_ROOM);
       target.each(destination.r1, destination.c1, destination.r2, destination.c2, ({ v, f }, r, c) => {
         const isFilled = v !== null || f !== null;
         if (isFilled && target.rows[r]?.filtered && !(sheet === target && contains(range, r, c)))
