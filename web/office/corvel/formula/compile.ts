@@ -15,6 +15,7 @@ import {
   type Grid,
   isGrid,
   Matrix,
+  MOST_RESULTS,
   NAME,
   NULL,
   NUM,
@@ -219,9 +220,6 @@ export function liftAll(
   );
   return new Matrix(Array.from({ length: height }, (_, r) => rows[Math.min(r, last)] ?? []));
 }
-
-/** More results than this would take the tab's memory. */
-const MOST_RESULTS = 5_000_000;
 
 function compileUnary(op: '-' | '+' | '@', node: Node, array: boolean): Compiled {
   const of = compile(node, array);

@@ -32,6 +32,9 @@ export function fail(value: ErrorValue): never {
 
 /* ------------------------------------------------------------------ values */
 
+/** More results than this would take the tab's memory. */
+export const MOST_RESULTS = 5_000_000;
+
 /** Results in rows and columns. */
 export class Matrix {
   readonly rows: readonly (readonly CellValue[])[];
@@ -53,6 +56,7 @@ export class Matrix {
   }
 
   static build(height: number, width: number, at: (r: number, c: number) => CellValue): Matrix {
+    if (height * width > MOST_RESULTS) return fail(NUM);
     return new Matrix(Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_cell, c) => at(r, c))));
   }
 }

@@ -7,6 +7,7 @@ import {
   gridOf,
   isError,
   Matrix,
+  MOST_RESULTS,
   NA,
   toBoolean,
   usedSize,
@@ -169,7 +170,7 @@ export const ARRAYS: Record<string, Definition> = {
   UNIQUE: fn('ab?b?', unique),
   SEQUENCE: fn('nn?n?n?', (rows, columns = 1, start = 1, step = 1) => {
     const [height, width] = [Math.trunc(rows), Math.trunc(columns)];
-    if (height < 1 || width < 1 || height * width > 5_000_000) return fail(height * width > 0 ? VALUE : CALC);
+    if (height < 1 || width < 1 || height * width > MOST_RESULTS) return fail(height * width > 0 ? VALUE : CALC);
     return Matrix.build(height, width, (r, c) => start + (r * width + c) * step);
   }),
   TAKE: fn('an?n?', (value, rows, columns) => full(taken(rowsOf(value), rows).map((row) => taken(row, columns)))),

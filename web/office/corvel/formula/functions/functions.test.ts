@@ -117,6 +117,8 @@ it('gives up at once on what has no result, and would take for ever to count or 
     'NETWORKDAYS(H2,1.7E12)': '#NUM!',
     'WORKDAY(H2,1.7E12)': '#NUM!',
     'SEARCH(REPT("*a",40)&"b",REPT("a",1000))': '#VALUE!',
+    'SUM(RANDARRAY(1E5,1E5))': '#NUM!',
+    'SUM(MAKEARRAY(1E5,1E5,LAMBDA(r,c,1)))': '#NUM!',
     'SEARCH("b*a?*~*","aabcabxa*")': 3,
     'MATCH("*A*b**c",{"ab","cab","xaabbcc"},0)': 3,
   };
