@@ -116,11 +116,15 @@ test('in each layout of the nebula a click selects its star, and a proposal stay
     if (await close.isVisible()) await close.click();
     await stars.nth(at).waitFor();
     const title = await stars.nth(at).innerText();
-    const [label, area] = [await stars.nth(at).boundingBox(), await map.boundingBox()];
-    if (!label || !area) return select(at);
+    const label = await stars.nth(at).boundingBox();
+    if (!label) return select(at);
     const [x, y] = [label.x - 6, label.y + 4];
-    if (x < area.x || y < area.y || x > area.x + area.width || y > area.y + area.height) {
-      // The map still shows the surroundings of the star that was selected before.
+    const isOpen = await map.evaluate(
+      (map, [x, y]) => map.contains((map.getRootNode() as ShadowRoot).elementFromPoint(x, y)),
+      [x, y] as const,
+    );
+    if (!isOpen) {
+      // The star is behind the card, or the map still shows the surroundings of the one that was selected before.
       await map.hover();
       await page.mouse.wheel(0, 500);
       return select(at);
