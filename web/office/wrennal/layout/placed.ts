@@ -152,4 +152,17 @@ export function notesIn(p: Paragraph, from: number, to: number): string[] {
 }
 
 export const notesOf = (parts: readonly Placed[]): string[] =>
-  Array.from(paragraphsOf(parts)).flatMap(({ p, from, to }) => notesIn(p, from, to));
+  parts.flatMap((part) =>
+    part.t === 'p'
+      ? notesIn(part.p, part.from, part.to)
+      : part.rows.flatMap(({ cells }) => cells.flatMap((cell) => notesInCell(cell.parts))),
+  );
+
+const knownNotes = new WeakMap<readonly Placed[], readonly string[]>();
+
+/** Every table that a cell lies in asks for them. */
+function notesInCell(parts: readonly Placed[]): readonly string[] {
+  const notes = knownNotes.get(parts) ?? notesOf(parts);
+  knownNotes.set(parts, notes);
+  return notes;
+}
