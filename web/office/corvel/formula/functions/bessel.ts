@@ -10,7 +10,8 @@ function turn(of: (angle: number) => number, points: number): number {
 }
 
 const order = (n: number) => (n < 0 ? fail(NUM) : Math.trunc(n));
-const pointsFor = (x: number, n: number) => 2 * Math.ceil(Math.abs(x) + n + 40);
+/** Beyond a million nothing of the result would be exact. */
+const pointsFor = (x: number, n: number) => (Math.abs(x) + n > 1e6 ? fail(NUM) : 2 * Math.ceil(Math.abs(x) + n + 40));
 
 export function besselJ(x: number, n: number): number {
   const k = order(n);
@@ -54,7 +55,7 @@ export function besselY(x: number, n: number): number {
   // Higher orders follow from the first two.
   let [below, own] = [secondKind(x, 0), secondKind(x, 1)];
   if (k === 0) return below;
-  for (let i = 1; i < k; i++) [below, own] = [own, ((2 * i) / x) * own - below];
+  for (let i = 1; i < k && Number.isFinite(own); i++) [below, own] = [own, ((2 * i) / x) * own - below];
   return own;
 }
 

@@ -95,8 +95,15 @@ function hypergeometric(found: number, sample: number, successes: number, popula
   const chance = (i: number) =>
     Math.exp(lnCombinations(s, i) + lnCombinations(all - s, n - i) - lnCombinations(all, n));
   if (!below) return chance(k);
-  const first = Math.max(0, n - all + s);
-  return sum(Array.from({ length: k - first + 1 }, (_, i) => chance(first + i)));
+  // From the side that has less of the whole, until nothing worth counting follows.
+  const isHigh = k > (n * s) / all;
+  const [step, last] = isHigh ? [1, Math.min(n, s)] : [-1, Math.max(0, n - all + s)];
+  let [total, part] = [0, 1];
+  for (let i = isHigh ? k + 1 : k; (last - i) * step >= 0 && part > total * 1e-17; i += step) {
+    part = chance(i);
+    total += part;
+  }
+  return isHigh ? 1 - total : total;
 }
 
 function negativeBinomial(failures: number, successes: number, chance: number, below: boolean): number {

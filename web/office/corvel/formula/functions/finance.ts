@@ -76,10 +76,14 @@ function principal(
   return payment(rate, periods, present, future, type) - interest(rate, period, periods, present, future, type);
 }
 
+/** More than any money is lent for, or anything lasts: they are counted one by one. */
+const MOST_PERIODS = 1e6;
+
 const cumulated = (part: typeof interest) =>
   fn('nnnnnn', (rate, periods, present, first, last, type) => {
     if (rate <= 0 || periods <= 0 || present <= 0 || first < 1 || last < first || last > periods) return fail(NUM);
     const count = Math.floor(last) - Math.ceil(first) + 1;
+    if (count > MOST_PERIODS) return fail(NUM);
     return sum(Array.from({ length: count }, (_, i) => part(rate, Math.ceil(first) + i, periods, present, 0, type)));
   });
 
@@ -185,6 +189,7 @@ function variableDeclining(
   noSwitch = false,
 ): number {
   if (start < 0 || end < start || end > life || cost < 0 || salvage > cost || factor <= 0) return fail(NUM);
+  if (end > MOST_PERIODS) return fail(NUM);
   if (noSwitch) {
     const [first, last] = [Math.floor(start), Math.ceil(end)];
     let total = 0;

@@ -119,6 +119,12 @@ it('gives up at once on what has no result, and would take for ever to count or 
     'SEARCH(REPT("*a",40)&"b",REPT("a",1000))': '#VALUE!',
     'SUM(RANDARRAY(1E5,1E5))': '#NUM!',
     'SUM(MAKEARRAY(1E5,1E5,LAMBDA(r,c,1)))': '#NUM!',
+    'CUMIPMT(0.1,1E12,1,1,1E12,0)': '#NUM!',
+    'VDB(1,0,1E12,0,1E12)': '#NUM!',
+    'BESSELJ(1E12,1)': '#NUM!',
+    'BESSELY(1,1E12)': '#NUM!',
+    'ROUND(HYPGEOM.DIST(5E8,1E9,1E9,2E9,TRUE),3)': 0.5,
+    'HYPGEOM.DIST(4,4,8,20,TRUE)': 1,
     'SEARCH("b*a?*~*","aabcabxa*")': 3,
     'MATCH("*A*b**c",{"ab","cab","xaabbcc"},0)': 3,
   };

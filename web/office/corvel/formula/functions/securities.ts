@@ -257,6 +257,7 @@ function degressiveDepreciation(
   let left = value - salvage;
   for (let n = 0; n < period; n++) {
     part = Math.round(fast * value);
+    if (part === 0) return 0;
     left -= part;
     // What the last two periods can't take is split between them.
     if (left < 0) return period - n <= 1 ? Math.round(value * 0.5) : 0;
