@@ -1,25 +1,14 @@
 import { type Cell, type CellValue, type Formula, setResult } from '../model/cell.ts';
-import { contains, type SheetRange } from '../model/ranges.ts';
+import { contains } from '../model/ranges.ts';
 import type { CellPlace, Sheet, Workbook, WorkbookChanges } from '../model/workbook.ts';
-import { ColumnIndexes } from './column-index.ts';
 import { attempt, single, UNKNOWN } from './compile.ts';
 import { Dependants, type WatchedRange } from './dependants.ts';
-import { LookupIndex } from './lookup-index.ts';
 import { columnOf, rowOf } from './print.ts';
 import { areasRead, findName, isVolatile, type Program, programOf, programOfName } from './program.ts';
+import { RangeMemory } from './range-memory.ts';
 import type { Scope } from './scope.ts';
 import { dropLeftover, spill, takeBackSpill } from './spilling.ts';
-import {
-  type Area,
-  type CellReader,
-  Failure,
-  isError,
-  isGrid,
-  NAME,
-  nearly,
-  type RangeNotes,
-  type Value,
-} from './values.ts';
+import { type Area, type CellReader, Failure, isError, isGrid, NAME, nearly, type Value } from './values.ts';
 
 /**
  * How far the work on a formula is. It is `due` when something that it reads may have changed. While it is `waiting`, what it
@@ -61,8 +50,6 @@ const CHANGES_WITH_TIME = /\b(?:NOW|TODAY|RAND|RANDBETWEEN|RANDARRAY)\(/i;
 const NOBODY: readonly never[] = [];
 
 const SLICE_MS = 30;
-/** Ranges of fewer rows are read as fast again. */
-const WORTH_NOTING = 64;
 const PREPARED = 1000;
 
 /** By column and row: what hangs together mostly lies one below the other, and then near in memory too. */
@@ -77,10 +64,7 @@ export class Recalculation {
   private dependants = new Dependants<Entry>();
   private readonly volatile = new Set<Entry>();
   private indexed = false;
-  private readonly lookups = new LookupIndex();
-  private readonly columns = new ColumnIndexes();
-  private readonly used = new Map<Sheet, SheetRange | null>();
-  private readonly notes = new Map<Sheet, Map<string, RangeNotes>>();
+  private readonly memory = new RangeMemory();
 
   /** What is due, in the order in which it came up, up to `end`. The list stays for the next time. */
   private due: Entry[] = [];
@@ -264,16 +248,8 @@ export class Recalculation {
 
   /* ------------------------------------------------------------- what is due */
 
-  /** What was noted of the cells, to find values without reading them all, holds only until they change. */
-  private forget(): void {
-    this.lookups.clear();
-    this.columns.clear();
-    this.used.clear();
-    this.notes.clear();
-  }
-
   private onChange({ cells, formats, structure }: WorkbookChanges): void {
-    this.forget();
+    this.memory.clear();
     if (structure) {
       this.recalculate();
       return;
@@ -319,7 +295,7 @@ export class Recalculation {
   /** Notes everything that hangs on the changed cells, and works out what a moment allows. */
   private begin(entries: readonly Entry[], cells: readonly CellPlace[] = []): void {
     this.run++;
-    this.forget();
+    this.memory.clear();
     for (const entry of entries) this.makeDue(entry);
     for (const { sheet, r, c } of cells) this.reach(sheet, r, c);
     this.follow();
@@ -399,7 +375,7 @@ export class Recalculation {
       }
     }
     if (this.timer === null) {
-      this.forget();
+      this.memory.clear();
       this.emptyQueue();
       this.open = 0;
     }
@@ -534,7 +510,7 @@ export class Recalculation {
     // Others may read the cells that the results fill or have left.
     this.dependants.addRange(entry, { sheet, ...after });
     this.run++;
-    this.forget();
+    this.memory.clear();
     for (const range of [before, after]) {
       for (let row = range.r1; row <= range.r2; row++) {
         for (let column = range.c1; column <= range.c2; column++) this.reachOthers(entry, row, column);
@@ -574,27 +550,10 @@ export class Recalculation {
       });
       if (missing) throw new Missing(missing);
     },
-    find: (area, value) => this.lookups.find(area, value, (column, visit) => this.reader.each(column, visit)),
-    rowsLike: (area, values) => {
-      const index = this.columns.of(area, (part) => this.missingIn(part).length === 0);
-      return index && values.flatMap((value) => index.rowsLike(value));
-    },
-    notes: ({ sheet, r1, c1, r2, c2 }) => {
-      if (r2 - r1 < WORTH_NOTING) return undefined;
-      const ranges = this.notes.get(sheet) ?? new Map<string, RangeNotes>();
-      this.notes.set(sheet, ranges);
-      const name = `${r1},${c1},${r2},${c2}`;
-      const notes = ranges.get(name) ?? { totals: new Map<string, number>(), comparisons: 0 };
-      ranges.set(name, notes);
-      return notes;
-    },
-    used: (sheet) => {
-      const known = this.used.get(sheet);
-      if (known !== undefined) return known;
-      const used = sheet.used();
-      this.used.set(sheet, used);
-      return used;
-    },
+    find: (area, value) => this.memory.find(area, value, this.reader.each),
+    rowsLike: (area, values) => this.memory.rowsLike(area, values, (part) => this.missingIn(part).length === 0),
+    notes: (area) => this.memory.notesOn(area),
+    used: (sheet) => this.memory.usedOf(sheet),
   };
 }
 
