@@ -259,6 +259,20 @@ test('half of a bookmark stays when its paragraph goes, and so does all that is 
   expect(kindsIn(pasted).slice(3)).toEqual(['drawing bms text', 'text']);
 });
 
+test('copied rows are pasted as rows, above the merged cells that the caret is in', () => {
+  const rows = tableOf(
+    cell('a') + cell('b'),
+    cell('c', '<w:vMerge w:val="restart"/>') + cell('d'),
+    cell('', '<w:vMerge/>') + cell('e'),
+  );
+  const doc = readDocument(bareText(rows + line(word('end'))));
+  const at: Point = { key: allOf(doc)[5]?.key ?? 0, o: 0 };
+  const pasted = (last: number) => pasteAt({ doc, at }, doc, copied(doc, stretch(doc, [0, 0], [last, 1]))).doc;
+  const rowsIn = ({ main }: Doc) => (main.blocks[0]?.t === 'tbl' ? main.blocks[0].rows.length : 0);
+  expect(textsOf(pasted(1))).toEqual(['a', 'b', 'a', 'b', 'c', 'd', '', 'e', 'end']);
+  expect([rowsIn(pasted(1)), rowsIn(pasted(5))]).toEqual([4, 3]);
+});
+
 test('text that joins on stays in its control, and a control goes with all that was in it', () => {
   const doc = readDocument(bareText(control(line(word('in'))) + control(line(word('side'))) + line(word('out'))));
   const shape = (ends: Selection) =>

@@ -11,7 +11,16 @@ import {
   type TextBox,
 } from '../model/blocks.ts';
 import type { Doc, ListTemplate, ListUse, Style } from '../model/document.ts';
-import { blocksAt, changeAt, paragraphOf, paragraphsIn, type Path, placeOf, type Selection } from '../model/places.ts';
+import {
+  blockAt,
+  blocksAt,
+  changeAt,
+  paragraphOf,
+  paragraphsIn,
+  type Path,
+  placeOf,
+  type Selection,
+} from '../model/places.ts';
 import type { ParaProps } from '../model/props.ts';
 import { plen, sliceRuns } from '../model/text.ts';
 import type { Edited } from './deletion.ts';
@@ -19,6 +28,7 @@ import { joined, splitAt } from './runs.ts';
 import { revisionNow } from './reviewer.ts';
 import { cellsIn, cellsOf, ordered } from './spans.ts';
 import { withStyles } from './styles.ts';
+import { pasteRows } from './tables.ts';
 import { asInserted, insertBlocks, insertItems, splitParagraph } from './text-changes.ts';
 
 /** Pieces of documents that are copied, and put in elsewhere. */
@@ -237,6 +247,14 @@ function withNamed(doc: Doc, from: Doc, blocks: readonly Block[], renewal: Renew
   return missing.size > 0 ? withStyles(doc, Array.from(missing.values())) : doc;
 }
 
+/** Whether only some rows of a table were copied. */
+function isSomeRows(from: Doc, [block, ...others]: readonly Block[]): boolean {
+  if (block?.t !== 'tbl' || others.length > 0) return false;
+  const place = placeOf(from, block.key);
+  const whole = place && blockAt(from, place);
+  return whole?.t === 'tbl' && whole.rows.length > block.rows.length;
+}
+
 /** Puts copied blocks at a place. The first and the last join the text around when they are paragraphs. */
 export function pasteAt({ doc: into, at }: Edited, from: Doc, blocks: readonly Block[]): Edited {
   const renewal = new Renewal(from, into, halvesIn(blocks));
@@ -248,6 +266,8 @@ export function pasteAt({ doc: into, at }: Edited, from: Doc, blocks: readonly B
   const [first, last] = [made[0], made.at(-1)];
   const target = paragraphOf(doc, at.key);
   if (!first || !last || !target) return { doc, at };
+  const pasted = first.t === 'tbl' && isSomeRows(from, blocks) ? pasteRows(doc, at, first) : undefined;
+  if (pasted) return pasted;
   const isEmpty = plen(target) === 0;
   if (made.length === 1 && first.t === 'p' && !isEmpty) return insertItems(doc, at, first.runs);
   if (made.length === 1 || isEmpty) return insertBlocks(doc, at, made);

@@ -5,7 +5,7 @@ import { blockAt, paragraphsIn, type Place, type Point, replaceBlocks } from '..
 import type { Border, CellProps, ParaProps, Revision, TableBorders } from '../model/props.ts';
 import { plen, textOf } from '../model/text.ts';
 import type { Edited } from './deletion.ts';
-import { type CellRange, columnsIn, wholeCells } from './spans.ts';
+import { type CellRange, columnsIn, tableAround, wholeCells } from './spans.ts';
 import { changedProps } from './text-changes.ts';
 
 /** Steps from one table to the next. Columns are those of the grid, of which a cell may take several. */
@@ -72,6 +72,20 @@ export function insertRows(table: Table, at: number, count: number, like: number
     return { t: 'tr', trPr: editedFrom({ ...trPr, ...(revision && { ins: revision }) }, model.trPr), cells };
   };
   return edited(table, { rows: table.rows.toSpliced(at, 0, ...Array.from({ length: count }, make)) });
+}
+
+/** Puts copied rows above the one at a place. Undefined where no table with as many columns is. */
+export function pasteRows(doc: Doc, at: Point, copies: Table): Edited | undefined {
+  const around = tableAround(doc, at.key);
+  if (!around || around.table.grid.length !== copies.grid.length) return undefined;
+  const { table, place, row: own } = around;
+  // Merged cells stay whole.
+  const above = table.rows.findLastIndex(
+    ({ cells }, r) => r <= own && cells.every(({ tcPr }) => tcPr.merge !== 'continue'),
+  );
+  const rows = copies.rows.map((row) => edited(row, { trPr: changedProps(row.trPr, { header: undefined }) }));
+  const grown = sized(edited(table, { rows: table.rows.toSpliced(Math.max(0, above), 0, ...rows) }));
+  return { doc: replaceBlocks(doc, place, 1, [grown]), at };
 }
 
 /** Merged cells that lose their first row begin in the next, with their text. Null when no row is left. */
