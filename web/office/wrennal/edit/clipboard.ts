@@ -9,7 +9,6 @@ import { type Block, type DrawingItem, newKey } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
 import type { Selection } from '../model/places.ts';
 import { textOf } from '../model/text.ts';
-import { deleteSelection } from './deletion.ts';
 import type { Editor } from './editor.ts';
 import { copied, pasteAt } from './fragments.ts';
 import { OtherDocuments } from './other-documents.ts';
@@ -17,6 +16,7 @@ import type { TextPointer } from './pointer.ts';
 import { revisionNow } from './reviewer.ts';
 import { compare } from '../model/places.ts';
 import { ordered, spansOf } from './spans.ts';
+import { cutSelection } from './tables.ts';
 
 /** Tells the window's own copies from those of others; only pages of this origin see it. */
 const OWN_TYPE = 'application/x-mellori-text';
@@ -57,7 +57,7 @@ export class TextClipboard {
         event.preventDefault();
         if (type === 'copy') return;
         if (this.objects?.selected) this.objects.remove('Cut');
-        else this.editor.edit('Cut', (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)));
+        else this.editor.edit('Cut', (doc, selection) => cutSelection(doc, selection, revisionNow(doc)));
       });
     }
     root.addEventListener('paste', (event) => {
@@ -225,12 +225,12 @@ export class TextClipboard {
       const isAfter = (compare(doc, to, at) ?? 1) < 0;
       if (isAfter) {
         const pasted = pasteAt({ doc, at }, clip.doc, clip.blocks);
-        const removed = deleteSelection(pasted.doc, selection, revisionNow(doc));
+        const removed = cutSelection(pasted.doc, selection, revisionNow(doc));
         const moved = to.key === pasted.at.key && from.key === to.key ? pasted.at.o - (to.o - from.o) : pasted.at.o;
         const isKept = spansOf(removed.doc, { a: pasted.at, f: pasted.at }).length > 0;
         return isKept ? { doc: removed.doc, at: { key: pasted.at.key, o: Math.max(0, moved) } } : removed;
       }
-      const removed = deleteSelection(doc, selection, revisionNow(doc));
+      const removed = cutSelection(doc, selection, revisionNow(doc));
       return pasteAt({ doc: removed.doc, at }, clip.doc, clip.blocks);
     });
   }

@@ -24,6 +24,7 @@ import { reviewer, revisionNow } from './reviewer.ts';
 import { breakSection, ensureArea } from './sections.ts';
 import { cellsOf, isCaret, ordered, spansOf, storyOf, tableAround } from './spans.ts';
 import {
+  cutSelection,
   deleteColumns,
   deleteRows,
   insertColumns,
@@ -259,7 +260,7 @@ test('half of a bookmark stays when its paragraph goes, and so does all that is 
   expect(kindsIn(pasted).slice(3)).toEqual(['drawing bms text', 'text']);
 });
 
-test('copied rows are pasted as rows, above the merged cells that the caret is in', () => {
+test('rows are cut out whole and pasted as rows, above the merged cells that the caret is in', () => {
   const rows = tableOf(
     cell('a') + cell('b'),
     cell('c', '<w:vMerge w:val="restart"/>') + cell('d'),
@@ -271,6 +272,11 @@ test('copied rows are pasted as rows, above the merged cells that the caret is i
   const rowsIn = ({ main }: Doc) => (main.blocks[0]?.t === 'tbl' ? main.blocks[0].rows.length : 0);
   expect(textsOf(pasted(1))).toEqual(['a', 'b', 'a', 'b', 'c', 'd', '', 'e', 'end']);
   expect([rowsIn(pasted(1)), rowsIn(pasted(5))]).toEqual([4, 3]);
+  const cut = (last: number) => textsOf(cutSelection(doc, stretch(doc, [0, 0], [last, 1])).doc);
+  expect([cut(1), cut(5)]).toEqual([
+    ['c', 'd', '', 'e', 'end'],
+    ['', '', '', '', '', '', 'end'],
+  ]);
 });
 
 test('text that joins on stays in its control, and a control goes with all that was in it', () => {
@@ -290,7 +296,7 @@ test.each([1, 2, 3])('whatever a reviewer does can be refused (%i)', (seed) => {
   const original = { ...read, settings: { ...read.settings, trackChanges: true } };
   const steps: readonly Step[] = [
     (doc, selection) => replaceText(doc, selection, ['x', 'one\ntwo'][roll(2)] ?? '', { revision: revisionNow(doc)! }),
-    (doc, selection) => deleteSelection(doc, selection, revisionNow(doc)),
+    (doc, selection) => cutSelection(doc, selection, revisionNow(doc)),
     (doc, { f }) => splitParagraph(doc, f, { revision: revisionNow(doc)! }),
     (doc, selection) => pasteAt({ doc, at: selection.f }, doc, copied(doc, selection)),
   ];

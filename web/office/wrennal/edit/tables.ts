@@ -1,11 +1,11 @@
 import { edited, editedFrom } from '../../suite/source/origins.ts';
 import { type Block, type Cell, type Item, newKey, type Paragraph, type Row, type Table } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
-import { blockAt, paragraphsIn, type Place, type Point, replaceBlocks } from '../model/places.ts';
+import { blockAt, paragraphsIn, type Place, type Point, replaceBlocks, type Selection } from '../model/places.ts';
 import type { Border, CellProps, ParaProps, Revision, TableBorders } from '../model/props.ts';
 import { plen, textOf } from '../model/text.ts';
-import type { Edited } from './deletion.ts';
-import { type CellRange, columnsIn, tableAround, wholeCells } from './spans.ts';
+import { deleteSelection, type Edited, markRowsDeleted } from './deletion.ts';
+import { type CellRange, cellsOf, columnsIn, tableAround, wholeCells } from './spans.ts';
 import { changedProps } from './text-changes.ts';
 
 /** Steps from one table to the next. Columns are those of the grid, of which a cell may take several. */
@@ -107,6 +107,17 @@ export function deleteRows(table: Table, from: number, to: number): Table | null
     rows[from] = edited(next, { cells });
   }
   return edited(table, { rows });
+}
+
+/** What is cut out. Whole rows go with their cells, as long as others stay. */
+export function cutSelection(doc: Doc, selection: Selection, revision?: Revision): Edited {
+  const range = cellsOf(doc, selection);
+  const isRows = range && range.c1 === 0 && range.c2 === range.table.grid.length - 1;
+  if (!isRows || range.r2 - range.r1 + 1 === range.table.rows.length) return deleteSelection(doc, selection, revision);
+  const { table, place, r1, r2 } = range;
+  const left = revision ? markRowsDeleted(table, r1, r2, revision) : deleteRows(table, r1, r2);
+  const at = left && inCell(left, r1, 0);
+  return at ? { doc: replaceBlocks(doc, place, 1, [left]), at } : deleteSelection(doc, selection, revision);
 }
 
 /* ----------------------------------------------------------------- columns */
