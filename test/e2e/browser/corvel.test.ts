@@ -252,6 +252,15 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
     await page.getByRole('button', { name: 'OK' }).click();
   }
 
+  // What refers to a whole column follows it.
+  await at('J1');
+  await page.keyboard.type('=COUNTA(H:H)');
+  await press(page, 'Enter');
+  await at('H:H', 'Control+x');
+  await at('G1', 'Control+v');
+  expect(await column(page, 6, 4)).toEqual([null, null, null, 'Salt']);
+  expect(await page.evaluate(() => L.grid.sheet().get(0, 9)?.f?.text)).toBe('COUNTA(G:G)');
+
   // A table of a whole column ends with the cells in use, and no other filter lies over it.
   await at('F1');
   await page.keyboard.type('Size');

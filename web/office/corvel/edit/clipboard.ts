@@ -26,7 +26,9 @@ export interface PasteOptions {
 
 interface Copied {
   sheet: Sheet;
+  /** As far as there is anything in it. */
   range: SheetRange;
+  selected: SheetRange;
   cut: boolean;
   /** By which the system's clipboard shows that it still holds this copy. */
   text: string;
@@ -121,7 +123,7 @@ export class CellClipboard {
     this.objects?.forgetCopy();
     sheet.wb.copied = cut ? [] : pieces.flatMap((piece) => formulasIn(sheet, piece));
     const rows = sheet.rows.slice(bounded.r1, bounded.r2 + 1);
-    this.copied = { sheet, range: bounded, cut, text, cells, merges, rows };
+    this.copied = { sheet, range: bounded, selected: range, cut, text, cells, merges, rows };
     this.grid.marks.set('copied', [{ sheet, range, color: '#2F6FB0', dashed: true }]);
     this.grid.paint();
     return { text, html: htmlOf(sheet, bounded) };
@@ -259,13 +261,15 @@ export class CellClipboard {
   pasteCells(options: PasteOptions = {}): void {
     const { copied } = this;
     if (!copied) return;
-    const { range, cut, cells, merges } = copied;
+    const { range, selected, cut, cells, merges } = copied;
     const [height, width] = [cells.length, range.c2 - range.c1 + 1];
     const { transpose = false, what = 'all', skipBlanks = false } = options;
     const [rows, columns] = transpose ? [width, height] : [height, width];
     if (cut) {
       const { r, c } = this.workspace.selection;
-      this.move(copied.sheet, range, this.workspace.sheet, { r, c });
+      // A whole column goes as one where there is room, so that what refers to it follows.
+      const hasRoom = !isBeyondSheet(moved(selected, r - range.r1, c - range.c1));
+      this.move(copied.sheet, hasRoom ? selected : range, this.workspace.sheet, { r, c });
       this.forget();
       return;
     }
