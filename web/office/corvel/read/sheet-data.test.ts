@@ -18,3 +18,10 @@ test('an array formula has all its cells, also where the file has only the first
   const [first, second] = new SheetDataReader(text, []).rows(0, text.length);
   expect(second?.cells[1]?.f).toBe(first?.cells[1]?.f);
 });
+
+test('results that a damaged file spreads over the whole sheet are those of one cell until they are worked out', () => {
+  const text =
+    '<sheetData><row r="1"><c r="A1" cm="1"><f t="array" ref="A1:XFD1048576">{1;2}</f></c></row></sheetData>';
+  const [row] = new SheetDataReader(text, []).rows(0, text.length);
+  expect(row?.cells[0]?.f).toMatchObject({ array: { r1: 0, c1: 0, r2: 0, c2: 0 }, spills: true });
+});

@@ -1,4 +1,5 @@
 import { decodeXml } from '../../../../src/common/xml.ts';
+import { MOST_RESULTS } from '../formula/values.ts';
 import { Cell, type CellValue, type Formula, type RichText, Row, type SharedText } from '../model/cell.ts';
 import { LAST_COLUMN, LAST_ROW, parseRange, type SheetRange } from '../model/ranges.ts';
 import { dateValue, errorValue } from './values.ts';
@@ -306,12 +307,18 @@ export class SheetDataReader {
       this.shared.set(number, formula);
       return formula;
     }
-    const array: SheetRange = parseRange(attributes.ref ?? '') ?? { r1: r, c1: c, r2: r, c2: c };
+    const own: SheetRange = { r1: r, c1: c, r2: r, c2: c };
+    const array = parseRange(attributes.ref ?? '') ?? own;
     if (attributes.t === 'dataTable') {
       const inputs = [attributes.r1, attributes.r2].filter(Boolean).join(',');
       return this.spreading({ text: `TABLE(${inputs})`, r, c, array, kept: true });
     }
-    if (attributes.t === 'array') return this.spreading({ text: source, r, c, array, ...(spills && { spills }) });
+    if (attributes.t === 'array') {
+      if (!spills) return this.spreading({ text: source, r, c, array });
+      // No results fill more cells than that. The file is damaged, and calculating would look at each of them.
+      const isTooLarge = (array.r2 - array.r1 + 1) * (array.c2 - array.c1 + 1) > MOST_RESULTS;
+      return this.spreading({ text: source, r, c, array: isTooLarge ? own : array, spills });
+    }
     return source === '' ? null : { text: source, r, c };
   }
 
