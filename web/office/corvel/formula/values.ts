@@ -56,7 +56,8 @@ export class Matrix {
   }
 
   static build(height: number, width: number, at: (r: number, c: number) => CellValue): Matrix {
-    if (height * width > MOST_RESULTS) return fail(NUM);
+    // Rows without any columns take memory too.
+    if (height * Math.max(1, width) > MOST_RESULTS) return fail(NUM);
     return new Matrix(Array.from({ length: height }, (_, r) => Array.from({ length: width }, (_cell, c) => at(r, c))));
   }
 }

@@ -9,6 +9,7 @@ import {
   Matrix,
   MOST_RESULTS,
   NA,
+  NUM,
   toBoolean,
   usedSize,
   VALUE,
@@ -156,7 +157,9 @@ function wrapped(value: Value, length: number, pad: CellValue = NA): CellValue[]
   const cells = rowsOf(value).flat();
   const size = Math.trunc(length);
   if (size < 1) return fail(VALUE);
-  return indexes(Math.ceil(cells.length / size)).map((line) =>
+  const lines = Math.ceil(cells.length / size);
+  if (lines * size > MOST_RESULTS) return fail(NUM);
+  return indexes(lines).map((line) =>
     indexes(size).map((i) => (line * size + i < cells.length ? (cells[line * size + i] ?? null) : pad)),
   );
 }

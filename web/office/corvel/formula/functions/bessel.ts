@@ -9,9 +9,11 @@ function turn(of: (angle: number) => number, points: number): number {
   return total / points;
 }
 
-const order = (n: number) => (n < 0 ? fail(NUM) : Math.trunc(n));
-/** Beyond a million nothing of the result would be exact. */
-const pointsFor = (x: number, n: number) => (Math.abs(x) + n > 1e6 ? fail(NUM) : 2 * Math.ceil(Math.abs(x) + n + 40));
+/** Beyond this nothing of the result would be exact. */
+const LARGEST = 1e6;
+const order = (n: number) => (n < 0 || n > LARGEST ? fail(NUM) : Math.trunc(n));
+const pointsFor = (x: number, n: number) =>
+  Math.abs(x) + n > LARGEST ? fail(NUM) : 2 * Math.ceil(Math.abs(x) + n + 40);
 
 export function besselJ(x: number, n: number): number {
   const k = order(n);
@@ -31,7 +33,9 @@ export function besselK(x: number, n: number): number {
   for (let t = step; ; t += step) {
     const part = (Math.exp(-x * Math.cosh(t) + k * t) * (1 + Math.exp(-2 * k * t))) / 2;
     total += part;
-    if (part < total * 1e-18) return total * step;
+    // Up to there the parts grow, though the first may be too small for a number.
+    const isFalling = x * Math.sinh(t) >= k;
+    if (isFalling && part <= total * 1e-18) return total * step;
   }
 }
 

@@ -40,7 +40,7 @@ function binomial(successes: number, trials: number, chance: number, below: bool
 const combinationsFit = (n: number, k: number) => lnCombinations(n, k) < 34;
 
 function binomialInverse(trials: number, chance: number, share: number): number {
-  need(trials >= 0 && chance >= 0 && chance <= 1 && share >= 0 && share <= 1);
+  need(trials >= 0 && trials <= 1e15 && chance >= 0 && chance <= 1 && share >= 0 && share <= 1);
   let [low, high] = [0, whole(trials)];
   while (low < high) {
     const middle = Math.floor((low + high) / 2);
@@ -95,6 +95,8 @@ function hypergeometric(found: number, sample: number, successes: number, popula
   const chance = (i: number) =>
     Math.exp(lnCombinations(s, i) + lnCombinations(all - s, n - i) - lnCombinations(all, n));
   if (!below) return chance(k);
+  // Of more, too many chances count, and none is exact.
+  need(all <= 1e12);
   // From the side that has less of the whole, until nothing worth counting follows.
   const isHigh = k > (n * s) / all;
   const [step, last] = isHigh ? [1, Math.min(n, s)] : [-1, Math.max(0, n - all + s)];

@@ -77,7 +77,7 @@ function principal(
 }
 
 /** More than any money is lent for, or anything lasts: they are counted one by one. */
-const MOST_PERIODS = 1e6;
+export const MOST_PERIODS = 1e6;
 
 const cumulated = (part: typeof interest) =>
   fn('nnnnnn', (rate, periods, present, first, last, type) => {

@@ -504,6 +504,7 @@ export const CASES: Record<string, string[]> = {
     'TBILLYIELD(DATE(2008,3,31),DATE(2008,6,1),98.45)',
     'AMORLINC(2400,39679,39813,300,1,0.15,1)',
     'AMORDEGRC(2400,39679,39813,300,1,0.15,1)',
+    'AMORDEGRC(2,39679,40044,2,1,0.15,3)',
   ],
   engineering: [
     'BESSELI(1.5,1)',

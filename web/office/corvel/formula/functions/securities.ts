@@ -3,7 +3,7 @@ import type { Scope } from '../scope.ts';
 import { fail, NUM } from '../values.ts';
 import { type Day, dayOf, days360, daysInMonth, monthsLater, yearFraction } from './dates.ts';
 import { type Definition, placed } from './definition.ts';
-import { root } from './finance.ts';
+import { MOST_PERIODS, root } from './finance.ts';
 import { sum } from './sums.ts';
 
 const need = (holds: boolean) => (holds ? undefined : fail(NUM));
@@ -155,6 +155,7 @@ function oddFirstPrice(
   basis = 0,
 ): number {
   need(maturity > first && first > settlement && settlement > issue && rate >= 0 && redemption > 0);
+  need([1, 2, 4].includes(frequency));
   const parts = stretches(issue, first, first, frequency, basis);
   const paid = (100 * rate) / frequency;
   const factor = 1 + yielded / frequency;
@@ -248,7 +249,7 @@ function degressiveDepreciation(
   rate: number,
   basis = 0,
 ): number {
-  need(cost > 0 && salvage <= cost && rate > 0 && period >= 0);
+  need(cost > 0 && salvage <= cost && rate > 0 && period >= 0 && period <= MOST_PERIODS);
   const life = 1 / rate;
   const speed = life < 3 ? 1 : life < 5 ? 1.5 : life <= 6 ? 2 : 2.5;
   const fast = rate * speed;
@@ -257,7 +258,6 @@ function degressiveDepreciation(
   let left = value - salvage;
   for (let n = 0; n < period; n++) {
     part = Math.round(fast * value);
-    if (part === 0) return 0;
     left -= part;
     // What the last two periods can't take is split between them.
     if (left < 0) return period - n <= 1 ? Math.round(value * 0.5) : 0;

@@ -81,10 +81,16 @@ const narrow = (text: string) =>
 const wide = (text: string) =>
   text.replace(/[!-~]/g, (c) => String.fromCharCode(c.charCodeAt(0) + WIDTH_SHIFT)).replaceAll(' ', '\u3000');
 
+/** The pattern of so many decimals. No format has more than 127. */
+function decimals(places: number): string {
+  if (places > 127) return fail(VALUE);
+  return places > 0 ? `.${'0'.repeat(places)}` : '';
+}
+
 function money(value: number, digits: number, code: string): string {
   const places = Math.trunc(digits);
   const rounded = roundTo(value, places, (x) => Math.sign(x) * Math.round(Math.abs(x)));
-  const number = `#,##0${places > 0 ? `.${'0'.repeat(places)}` : ''}`;
+  const number = `#,##0${decimals(places)}`;
   return formatted(code.replaceAll('@', number), rounded);
 }
 
@@ -216,9 +222,8 @@ export const TEXT: Record<string, Definition> = {
     return typeof value === 'number' ? value / 100 ** percents.length : fail(VALUE);
   }),
   FIXED: fn('nn?b?', (value, digits = 2, plain = false) => {
-    const places = Math.max(0, Math.trunc(digits));
     const rounded = roundTo(value, digits, (x) => Math.sign(x) * Math.round(Math.abs(x)));
-    return formatted(`${plain ? '0' : '#,##0'}${places > 0 ? `.${'0'.repeat(places)}` : ''}`, rounded);
+    return formatted(`${plain ? '0' : '#,##0'}${decimals(Math.trunc(digits))}`, rounded);
   }),
   DOLLAR: fn('nn?', (value, digits = 2) => money(value, digits, '$@;($@)')),
   USDOLLAR: fn('nn?', (value, digits = 2) => money(value, digits, '$@;($@)')),
