@@ -185,9 +185,17 @@ test.each([
   { values: [], ticks: [0, 0.5, 1, 1.5] },
   { values: [3, 900], axis: { log: 10 }, ticks: [1, 10, 100, 1000] },
   { values: [5], axis: { log: 1.0000001 }, ticks: [0, 2, 4, 6] },
+  { values: [5], axis: { major: -1 }, ticks: [0, 2, 4, 6] },
+  { values: [], axis: { min: 1e17, max: 1e17 }, ticks: [] },
   { values: [1.7e308], ticks: [0, 5e307, 1e308, 1.5e308] },
 ])('an axis for $values has round marks', ({ values, axis = {}, ticks }) => {
   expect(scaleFor(values, axis, 5).ticks).toEqual(ticks);
+});
+
+test('the largest numbers find their place on an axis, and minor gridlines between its marks', () => {
+  const scale = scaleFor([1.7e308], {}, 5);
+  expect(scale.at(1.7e308)).toBeCloseTo(0.95);
+  expect(minorTicks(scale, {}).slice(0, 5)).toEqual([1e307, 2e307, 3e307, 4e307, 6e307]);
 });
 
 test.each([

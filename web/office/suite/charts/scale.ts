@@ -19,6 +19,9 @@ function niceStep(rough: number): number {
 
 const clean = (value: number) => Number(value.toPrecision(12));
 
+/** Beyond the largest numbers of all, an axis would have no end. */
+const bounded = (value: number) => Math.max(-Number.MAX_VALUE, Math.min(value, Number.MAX_VALUE));
+
 /** An axis that holds all values, with about as many marks as there is room for. */
 export function scaleFor(values: readonly number[], axis: ChartAxis, room: number, percent = false): Scale {
   const finite = values.filter(Number.isFinite);
@@ -43,13 +46,13 @@ export function scaleFor(values: readonly number[], axis: ChartAxis, room: numbe
   [low, high] = [axis.min ?? low, axis.max ?? high];
   if (high <= low) high = low + 1;
   const marks = Math.max(2, Math.min(10, Math.floor(room)));
-  const given = axis.major && (high - low) / axis.major <= 1000 ? axis.major : undefined;
-  const step = given ?? niceStep((high - low) / marks);
-  const min = axis.min ?? clean(Math.floor(low / step + 1e-9) * step);
-  const max = axis.max ?? clean(Math.ceil(high / step - 1e-9) * step);
+  const { major = 0 } = axis;
+  const step = major > 0 && (high - low) / major <= 1000 ? major : niceStep((high - low) / marks);
+  const min = axis.min ?? bounded(clean(Math.floor(low / step + 1e-9) * step));
+  const max = axis.max ?? bounded(clean(Math.ceil(high / step - 1e-9) * step));
   const ticks: number[] = [];
-  // Above the largest numbers of all, the axis has no end.
-  const end = Math.min(max + step * 1e-6, Number.MAX_VALUE);
+  // Beside a very large number, a small step leads nowhere.
+  const end = min + step > min ? bounded(max + step * 1e-6) : -Infinity;
   for (let i = 0; min + i * step <= end; i++) ticks.push(clean(min + i * step));
   return { min, max, ticks, at: (value) => turned(axis, (value - min) / (max - min)) };
 }
@@ -62,7 +65,7 @@ export function minorTicks({ ticks, max }: Pick<Scale, 'ticks' | 'max'>, { log, 
     return ticks.flatMap((tick) => parts.map((part) => clean(tick * part))).filter((value) => value < max);
   }
   const step = minor > 0 && (max - first) / minor <= 1000 ? minor : (second - first) / 5;
-  const count = step > 0 ? Math.floor((max - first) / step + 1e-6) : 0;
+  const count = step > 0 ? Math.floor(max / step - first / step + 1e-6) : 0;
   const all = Array.from({ length: count }, (_, i) => clean(first + (i + 1) * step));
   return all.filter((value) => !ticks.includes(value));
 }
@@ -76,7 +79,7 @@ function logarithmic(axis: ChartAxis, base: number, lowest: number, highest: num
   );
   const last = Math.max(
     first + 1,
-    Math.ceil(log(axis.max && axis.max > 0 ? axis.max : highest > 0 ? highest : base) - 1e-9),
+    Math.ceil(log(bounded(axis.max && axis.max > 0 ? axis.max : highest > 0 ? highest : base)) - 1e-9),
   );
   const ticks = Array.from({ length: last - first + 1 }, (_, i) => clean(base ** (first + i)));
   const at = (value: number) => turned(axis, value <= 0 ? 0 : (log(value) - first) / (last - first));
