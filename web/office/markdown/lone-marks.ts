@@ -2,10 +2,12 @@ const TAG = /<(\/?)su([bp])\b[^>]*>/g;
 const BEGINS_AT_NUMBER =
   /(?:(?<=[\d%](?:<wbr>)?)<sub(?: data-marker="~")?>|(?<=[\w)](?:<wbr>)?)<sup(?: data-marker="\^")?>)(?:<wbr>)?\d+[^\d<]/y;
 const ENDS_AT_NUMBER = /<\/su[bp]>(?:<wbr>)?\d/y;
+const BEGINS_AT_PATH = /<sub(?: data-marker="~")?>(?:<wbr>)?\//y;
+const ENDS_AT_PATH = /<\/sub>(?:<wbr>)?\//y;
 
 /**
- * In "3~5 days, 2~4 people" and "x^2 + y^2" the library takes what stands between the marks for a subscript or a
- * superscript. This puts the marks back.
+ * In "3~5 days, 2~4 people", "x^2 + y^2" and "~/a:~/b" the library takes what stands between the marks for a subscript or
+ * a superscript. This puts the marks back.
  */
 export function showLoneMarks(html: string): string {
   const open: number[] = [];
@@ -16,8 +18,10 @@ export function showLoneMarks(html: string): string {
       continue;
     }
     const start = open.pop();
-    if (start !== undefined && matchesAt(BEGINS_AT_NUMBER, html, start) && matchesAt(ENDS_AT_NUMBER, html, index))
-      marks.add(start).add(index);
+    if (start === undefined) continue;
+    const isNumber = matchesAt(BEGINS_AT_NUMBER, html, start) && matchesAt(ENDS_AT_NUMBER, html, index);
+    const isPath = matchesAt(BEGINS_AT_PATH, html, start) && matchesAt(ENDS_AT_PATH, html, index);
+    if (isNumber || isPath) marks.add(start).add(index);
   }
   if (marks.size === 0) return html;
   return html.replace(TAG, (tag, _, kind: string, at: number) => {

@@ -66,9 +66,10 @@ test('the text of a chart is data, which leads nowhere', () => {
   expect(options).toEqual({ title: { text: 'T' }, tooltip: { formatter: 'a\nb', renderMode: 'richText' } });
 });
 
-test('what stands between two ranges or powers is no subscript or superscript', () => {
+test('what stands between two ranges, powers or paths is no subscript or superscript', () => {
   const html = '10%<sub>20%, 5%<sub>8%, 1</sub>2 h, 3</sub>4 m, H<sub>2</sub>O, x<sup>2 + y</sup>2, m<sup>2</sup>';
   expect(showLoneMarks(html)).toBe('10%~20%, 5%~8%, 1~2 h, 3~4 m, H<sub>2</sub>O, x^2 + y^2, m<sup>2</sup>');
+  expect(showLoneMarks('<sub data-marker="~">/a:</sub>/b')).toBe('~/a:~/b');
 });
 
 test('a host cannot let scripts through, and paper sets no spaces of its own', () => {

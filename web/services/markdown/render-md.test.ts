@@ -58,8 +58,9 @@ test.each([
 test.each([
   ['工期3~5天，2~4人', '工期3~5天，2~4人'],
   ['10%~20%, ~50 or 2~3', '10%~20%, ~50 or 2~3'],
+  ['~/a、~/b 和 ~/c:~/d', '~/a、~/b 和 ~/c:~/d'],
   ['~~3~5天~~ (~old~) new', '<del>3~5天</del> (<del>old</del>) new'],
-])('of ranges nothing is struck out: %s', (markdown, html) => {
+])('of ranges and paths nothing is struck out: %s', (markdown, html) => {
   expect(renderMd(markdown)).toBe(`<p>${html}</p>\n`);
 });
 

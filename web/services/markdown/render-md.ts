@@ -33,8 +33,11 @@ const maskedValue: TokenizerExtension = {
   },
 };
 
-/** In "3~5" a tilde stands for a range, and in "~50" for "about". A single one strikes out only whole words. */
-const STRUCK_OUT = /~~|(?<![\p{L}\p{N}%])~[^~]+~(?![\p{L}\p{N}])/uy;
+/**
+ * In "3~5" a tilde stands for a range, in "~50" for "about", and in "~/a" for a folder. A single one strikes out only whole
+ * words.
+ */
+const STRUCK_OUT = /~~|(?<![\p{L}\p{N}%])~(?!\/[^~]*~\/)[^~]+~(?![\p{L}\p{N}])/uy;
 
 const parser = new Marked({
   gfm: true,
