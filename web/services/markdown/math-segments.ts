@@ -9,7 +9,7 @@ export interface MathSegment {
 }
 
 /** A fenced block, which runs to the end when it is never closed, or an inline code span. */
-const CODE = /(?<=^|\n)[^\S\n]*(`{3,}|~{3,}).*?(?:\n[^\S\n]*\1[ \t]*(?=\r?\n|$)|$)|`[^`\n]+`/gs;
+const CODE = /(?<=^|\n)[^\S\n]*(([`~])\2{2,}).*?(?:\n[^\S\n]*\1\2*[ \t]*(?=\r?\n|$)|$)|`[^`\n]+`/gs;
 
 const OPENER = /\$\$?|\\[[(]/g;
 const PAIRS: Record<string, { closer: string; display: boolean }> = {

@@ -15,7 +15,7 @@ test.each([
   ['$5 and $6\na$b$, $ c$ and \\$d$', []],
   ['$*a*_b_$ \\(<\\) $$\nx\n$$ \\[y\\]', ['0:*a*_b_', '0:<', '1:\nx\n', '1:y']],
   ['$a\\$b$ \\( never closed $c$', ['0:a\\$b', '0:c']],
-  ['````md\n```\n$a$\n```\n````\n$b$', ['0:b']],
+  ['````md\n```\n$a$\n```\n`````\n$b$', ['0:b']],
   ['`$a$` $b$\n~~~\n$c$\n~~~\r\n$d$\n```\n$e$', ['0:b', '0:d']],
 ])('the formulas of %j', (markdown, formulas) => {
   expect(formulasOf(markdown)).toEqual(formulas);
