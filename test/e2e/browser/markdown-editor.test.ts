@@ -123,6 +123,7 @@ test('a format that is written within a sentence ends where one ends it, and its
     ['One **two three** four\n', 'three', ['Control+Backspace', 'new'], 'One **two new** four\n'],
     ['One two\n', 'One ', ['H~2~O, 3^rd^ and '], 'One H~2~O, 3^rd^ and two\n'],
     ['One m^2^\n', 'One ', ['Control+End', ' and'], 'One m^2^ and\n'],
+    ['One m^23^\n', 'One ', ['Control+End', 'Backspace'], 'One m^2^\n'],
     ['One two\n', 'One ', ['$$x+1$$ and '], 'One $$x+1$$ and two\n'],
   ];
   for (const [index, [markdown, after, steps, expected]] of cases.entries()) {
@@ -130,7 +131,7 @@ test('a format that is written within a sentence ends where one ends it, and its
     await expect.poll(() => value(page)).toBe(markdown);
     await select(content, after, { caret: true });
     for (const step of steps) {
-      await (step.startsWith('Control+') ? page.keyboard.press(step) : page.keyboard.type(step));
+      await (/^(Control\+|Backspace)/.test(step) ? page.keyboard.press(step) : page.keyboard.type(step));
       expect(await content.textContent()).not.toContain('*');
     }
     await flush(page);

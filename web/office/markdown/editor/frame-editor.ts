@@ -28,6 +28,7 @@ import { keepSpacesAround } from './pasted-spaces.ts';
 import type { OnAction } from './popover-menus.ts';
 import { bindWysiwygPopoverPosition } from './popover-place.ts';
 import { bindPreviewScrollBack } from './reading-place.ts';
+import { bindScriptKeys } from './script-keys.ts';
 import { bindContentThemePanel, bindLayoutPanel, markToolbarChoice } from './toolbar-menu.ts';
 import { bindTableKeys } from './table-keys.ts';
 import { bindTextDrag } from './text-drag.ts';
@@ -139,6 +140,7 @@ export async function openFrameEditor(options: FrameEditorOptions): Promise<Open
   bindTableKeys(frame.document, isWriting, released.signal);
   bindListKeys(frame.document, isWriting, released.signal);
   bindFootnoteKeys(frame.document, isWriting, released.signal);
+  bindScriptKeys(frame.document, isWriting, released.signal);
   bindLineBreaks(content, isWriting, released.signal);
   keepSpacesAround(content, isWriting, released.signal);
   const caret = bindPaperCaret(content, instance, { isWriting, isPaper: () => isPaper(view().contentTheme) });
