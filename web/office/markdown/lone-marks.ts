@@ -1,14 +1,18 @@
 const TAG = /<(\/?)su([bp])\b[^>]*>/g;
-const BEGINS_AT_NUMBER =
-  /(?:(?<=[\d%](?:<wbr>)?)<sub(?: data-marker="~")?>|(?<=[\w)](?:<wbr>)?)<sup(?: data-marker="\^")?>)(?:<wbr>)?\d+[^\d<]/y;
-const ENDS_AT_NUMBER = /<\/su[bp]>(?:<wbr>)?\d/y;
-const BEGINS_AT_PATH = /<sub(?: data-marker="~")?>(?:<wbr>)?\//y;
-const ENDS_AT_PATH = /<\/sub>(?:<wbr>)?\//y;
 
-/**
- * In "3~5 days, 2~4 people", "x^2 + y^2" and "~/a:~/b" the library takes what stands between the marks for a subscript or
- * a superscript. This puts the marks back.
- */
+/** How a stretch begins and ends that only seems to be one. */
+const LONE = [
+  // 3~5 days, 2~4 people
+  [/(?<=[\d%](?:<wbr>)?)<sub(?: data-marker="~")?>(?:<wbr>)?\d+[^\d<]/y, /<\/sub>(?:<wbr>)?\d/y],
+  // ~/a:~/b
+  [/<sub(?: data-marker="~")?>(?:<wbr>)?\//y, /<\/sub>(?:<wbr>)?\//y],
+  // x^2+y^2
+  [/(?<=[\w)](?:<wbr>)?)<sup(?: data-marker="\^")?>(?:<wbr>)?\d+[^\d<]/y, /<\/sup>(?:<wbr>)?\d/y],
+  // a^n + b^n
+  [/(?<=[\w)](?:<wbr>)?)<sup(?: data-marker="\^")?>(?:<wbr>)?\w+ /y, /<\/sup>(?:<wbr>)?\w/y],
+] as const;
+
+/** Of two ranges, paths or powers the library takes what stands between them for a subscript or superscript. */
 export function showLoneMarks(html: string): string {
   const open: number[] = [];
   const marks = new Set<number>();
@@ -19,9 +23,8 @@ export function showLoneMarks(html: string): string {
     }
     const start = open.pop();
     if (start === undefined) continue;
-    const isNumber = matchesAt(BEGINS_AT_NUMBER, html, start) && matchesAt(ENDS_AT_NUMBER, html, index);
-    const isPath = matchesAt(BEGINS_AT_PATH, html, start) && matchesAt(ENDS_AT_PATH, html, index);
-    if (isNumber || isPath) marks.add(start).add(index);
+    if (LONE.some(([begin, end]) => matchesAt(begin, html, start) && matchesAt(end, html, index)))
+      marks.add(start).add(index);
   }
   if (marks.size === 0) return html;
   return html.replace(TAG, (tag, _, kind: string, at: number) => {

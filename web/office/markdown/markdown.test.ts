@@ -69,7 +69,9 @@ test('the text of a chart is data, which leads nowhere', () => {
 test('what stands between two ranges, powers or paths is no subscript or superscript', () => {
   const html = '10%<sub>20%, 5%<sub>8%, 1</sub>2 h, 3</sub>4 m, H<sub>2</sub>O, x<sup>2 + y</sup>2, m<sup>2</sup>';
   expect(showLoneMarks(html)).toBe('10%~20%, 5%~8%, 1~2 h, 3~4 m, H<sub>2</sub>O, x^2 + y^2, m<sup>2</sup>');
-  expect(showLoneMarks('<sub data-marker="~">/a:</sub>/b')).toBe('~/a:~/b');
+  expect(showLoneMarks('<sub data-marker="~">/a:</sub>/b, a<sup>n + b</sup>n, b<sup>n-1</sup>c')).toBe(
+    '~/a:~/b, a^n + b^n, b<sup>n-1</sup>c',
+  );
 });
 
 test('a host cannot let scripts through, and paper sets no spaces of its own', () => {
