@@ -86,3 +86,9 @@ test('rows with merged cells are one table, however the file says that they are 
   ];
   expect(read(`{\\rtf1 ${rows.join('')}\\pard end\\par}`)).toEqual([shown, 'p']);
 });
+
+test('a text has no more columns than fit on a page, whatever a damaged file says', () => {
+  const { section } = readDocument(bareText('<w:p/><w:sectPr><w:cols w:num="1000000000"/></w:sectPr>'));
+  const rtf = readRtf('{\\rtf1\\cols1000000000 text\\par}', () => expect.unreachable(), section);
+  expect([section, rtf.section].map(({ columns }) => columns.count)).toEqual([45, 45]);
+});

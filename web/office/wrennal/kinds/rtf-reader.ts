@@ -13,7 +13,7 @@ import {
   type TextBox,
   type WordLink,
 } from '../model/blocks.ts';
-import type { CellProps, ParaProps, RunProps, Section } from '../model/props.ts';
+import { type CellProps, MOST_COLUMNS, type ParaProps, type RunProps, type Section } from '../model/props.ts';
 import { ALIGNED, RELATIVE, SHAPE_TYPES } from './rtf-shapes.ts';
 import {
   ALIGNS,
@@ -448,7 +448,8 @@ class RtfReader {
     else if (word === 'paperw' || word === 'pgwsxn') set({ width: value / 20 });
     else if (word === 'paperh' || word === 'pghsxn') set({ height: value / 20 });
     else if (word === 'landscape' || word === 'lndscpsxn') set({ landscape: true });
-    else if (word === 'cols') set({ columns: { ...section.columns, count: Math.max(1, value) } });
+    else if (word === 'cols')
+      set({ columns: { ...section.columns, count: Math.min(MOST_COLUMNS, Math.max(1, value)) } });
     else if (word === 'colsx') set({ columns: { ...section.columns, gap: value / 20 } });
     else if (word === 'titlepg') set({ titlePage: true });
     else if (word === 'facingp') this.evenAndOdd = true;

@@ -247,6 +247,9 @@ export interface CellProps {
 
 /* ---------------------------------------------------------------- sections */
 
+/** More don't fit on any page; a damaged number would take all memory. */
+export const MOST_COLUMNS = 45;
+
 export interface Section {
   type?: 'nextPage' | 'continuous' | 'evenPage' | 'oddPage' | 'nextColumn';
   width: number;

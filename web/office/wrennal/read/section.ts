@@ -2,7 +2,7 @@ import { at, kid, kids, present, rid } from '../../suite/drawing/read/elements.t
 import type { Theme } from '../../suite/drawing/model.ts';
 import type { XmlElement } from '../../suite/package/xml-tree.ts';
 import { type PartPlace, readFrom } from '../../suite/source/origins.ts';
-import type { NoteNumbers, PageKind, Section } from '../model/props.ts';
+import { MOST_COLUMNS, type NoteNumbers, type PageKind, type Section } from '../model/props.ts';
 import { bordersOf, flag, isOn, points, valueOf, whole } from './measures.ts';
 
 type Maybe = XmlElement | null | undefined;
@@ -26,10 +26,9 @@ function columns(element: Maybe): Section['columns'] {
     gap: points(column, 'space') ?? 0,
   }));
   const isEqual = !/^(0|false|off)$/.test(at(element, 'equalWidth') ?? '1');
-  // More don't fit on any page; a damaged number would take all memory.
   const count = (isEqual ? undefined : widths.length) ?? whole(element, 'num') ?? 1;
   return {
-    count: Math.min(45, Math.max(1, count)),
+    count: Math.min(MOST_COLUMNS, Math.max(1, count)),
     gap: points(element, 'space') ?? DEFAULTS.gap,
     ...(/^(1|true|on)$/.test(at(element, 'sep') ?? '') && { line: true }),
     ...(!isEqual && widths.length > 0 && { widths }),
