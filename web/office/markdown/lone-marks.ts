@@ -6,6 +6,8 @@ const LONE = [
   [/(?<=[\d%](?:<wbr>)?)<sub(?: data-marker="~")?>(?:<wbr>)?\d+[^\d<]/y, /<\/sub>(?:<wbr>)?\d/y],
   // ~/a:~/b
   [/<sub(?: data-marker="~")?>(?:<wbr>)?\//y, /<\/sub>(?:<wbr>)?\//y],
+  // 周一~周五，上午~下午
+  [/(?<=\p{sc=Han}(?:<wbr>)?)<sub(?: data-marker="~")?>(?:[^<]|<wbr>)*[，、；。]/uy, /<\/sub>/y],
   // x^2+y^2
   [/(?<=[\w)](?:<wbr>)?)<sup(?: data-marker="\^")?>(?:<wbr>)?\d+[^\d<]/y, /<\/sup>(?:<wbr>)?\d/y],
   // a^n + b^n

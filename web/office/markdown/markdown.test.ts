@@ -72,6 +72,9 @@ test('what stands between two ranges, powers or paths is no subscript or supersc
   expect(showLoneMarks('<sub data-marker="~">/a:</sub>/b, a<sup>n + b</sup>n, b<sup>n-1</sup>c')).toBe(
     '~/a:~/b, a^n + b^n, b<sup>n-1</sup>c',
   );
+  expect(showLoneMarks('周一<sub>周五，9点</sub>下午5点，水<sub>汽</sub>')).toBe(
+    '周一~周五，9点~下午5点，水<sub>汽</sub>',
+  );
 });
 
 test('a host cannot let scripts through, and paper sets no spaces of its own', () => {
