@@ -279,6 +279,27 @@ test('rows are cut out whole and pasted as rows, above the merged cells that the
   ]);
 });
 
+test('rows that begin later are cut and pasted whole, others keep their widths, and the caret is where text shows', () => {
+  const late = (text: string) => `<w:trPr><w:gridBefore w:val="1"/></w:trPr>${cell(text)}`;
+  const rows = tableOf(
+    late('a'),
+    late('b'),
+    cell('c', '<w:vMerge w:val="restart"/>') + cell('d'),
+    cell('', '<w:vMerge/>') + cell('e'),
+    cell('f') + cell('g'),
+  );
+  const doc = readDocument(bareText(rows + line(word('end'))));
+  const chosen = stretch(doc, [0, 0], [1, 1]);
+  const cut = cutSelection(doc, chosen);
+  expect(textsOf(cut.doc)).toEqual(['c', 'd', '', 'e', 'f', 'g', 'end']);
+  const pasted = pasteAt({ doc: cut.doc, at: stretch(doc, [6, 0], [6, 0]).a }, doc, copied(doc, chosen)).doc;
+  expect(textsOf(pasted)).toEqual(['c', 'd', '', 'e', 'a', 'b', 'f', 'g', 'end']);
+  check(pasted.main.blocks, 'the text');
+  const [before, after] = [cut.doc, pasted].map(({ main }) => (main.blocks[0]?.t === 'tbl' ? main.blocks[0].rows : []));
+  expect(after).toEqual(expect.arrayContaining([...(before ?? [])]));
+  expect(cutSelection(doc, stretch(doc, [6, 0], [7, 1])).at).toEqual(stretch(doc, [2, 0], [2, 0]).a);
+});
+
 test('text that joins on stays in its control, and a control goes with all that was in it', () => {
   const doc = readDocument(bareText(control(line(word('in'))) + control(line(word('side'))) + line(word('out'))));
   const shape = (ends: Selection) =>

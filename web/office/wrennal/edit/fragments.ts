@@ -26,10 +26,10 @@ import { plen, sliceRuns } from '../model/text.ts';
 import type { Edited } from './deletion.ts';
 import { joined, splitAt } from './runs.ts';
 import { revisionNow } from './reviewer.ts';
-import { cellsIn, cellsOf, ordered } from './spans.ts';
+import { type CellRange, cellsIn, cellsOf, isRows, ordered } from './spans.ts';
 import { withStyles } from './styles.ts';
 import { pasteRows } from './tables.ts';
-import { asInserted, insertBlocks, insertItems, splitParagraph } from './text-changes.ts';
+import { asInserted, changedProps, insertBlocks, insertItems, splitParagraph } from './text-changes.ts';
 
 /** Pieces of documents that are copied, and put in elsewhere. */
 
@@ -39,11 +39,19 @@ const partOf = (p: Paragraph, from: number, to: number): Paragraph =>
   from === 0 && to === plen(p) ? p : edited(p, { runs: sliceRuns(p.runs, from, to) });
 
 /** The chosen cells as a table of their own. */
-function tableOf({ table, r1, r2, c1, c2, place }: NonNullable<ReturnType<typeof cellsOf>>): Table {
-  const chosen = new Set(cellsIn({ table, place, r1, r2, c1, c2 }).map(({ cell }) => cell));
+function tableOf(range: CellRange): Table {
+  const { table, r1, r2, c1, c2 } = range;
+  if (isRows(range)) return edited(table, { rows: table.rows.slice(r1, r2 + 1) });
+  const chosen = new Set(cellsIn(range).map(({ cell }) => cell));
+  const beyond = Math.max(0, table.grid.length - 1 - c2);
   const rows = table.rows.slice(r1, r2 + 1).flatMap((row) => {
     const cells = row.cells.filter((cell) => chosen.has(cell));
-    return cells.length > 0 ? [cells.length === row.cells.length ? row : edited(row, { cells })] : [];
+    const { before = 0, after = 0 } = row.trPr;
+    const trPr = changedProps(row.trPr, {
+      before: Math.max(0, before - c1) || undefined,
+      after: Math.max(0, after - beyond) || undefined,
+    });
+    return cells.length > 0 ? [edited(row, { trPr, cells })] : [];
   });
   return edited(table, { grid: table.grid.slice(c1, c2 + 1), rows });
 }

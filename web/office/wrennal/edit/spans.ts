@@ -134,6 +134,10 @@ export function cellsOf(doc: Doc, { a, f }: Selection): CellRange | undefined {
   return { table, place, ...wholeCells(table, range) };
 }
 
+/** Whether a rectangle takes in all cells of its rows, some of which may begin or end further in. */
+export const isRows = ({ table, r1, r2, c1, c2 }: CellRange): boolean =>
+  table.rows.slice(r1, r2 + 1).every((row) => columnsIn(row).every(({ from, to }) => from >= c1 && to <= c2));
+
 /** The cells in a rectangle, row by row, with the way to each. */
 export function cellsIn({ table, place, r1, r2, c1, c2 }: CellRange): { cell: Cell; path: Path }[] {
   return table.rows.slice(r1, r2 + 1).flatMap((row, i) =>

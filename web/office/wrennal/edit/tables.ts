@@ -5,7 +5,7 @@ import { blockAt, paragraphsIn, type Place, type Point, replaceBlocks, type Sele
 import type { Border, CellProps, ParaProps, Revision, TableBorders } from '../model/props.ts';
 import { plen, textOf } from '../model/text.ts';
 import { deleteSelection, type Edited, markRowsDeleted } from './deletion.ts';
-import { type CellRange, cellsOf, columnsIn, tableAround, wholeCells } from './spans.ts';
+import { type CellRange, cellsOf, columnsIn, isRows, tableAround, wholeCells } from './spans.ts';
 import { changedProps } from './text-changes.ts';
 
 /** Steps from one table to the next. Columns are those of the grid, of which a cell may take several. */
@@ -83,8 +83,16 @@ export function pasteRows(doc: Doc, at: Point, copies: Table): Edited | undefine
   const above = table.rows.findLastIndex(
     ({ cells }, r) => r <= own && cells.every(({ tcPr }) => tcPr.merge !== 'continue'),
   );
-  const rows = copies.rows.map((row) => edited(row, { trPr: changedProps(row.trPr, { header: undefined }) }));
-  const grown = sized(edited(table, { rows: table.rows.toSpliced(Math.max(0, above), 0, ...rows) }));
+  // Columns are as wide as the cells there say, whatever the copied ones do.
+  const model = columnsIn(table.rows[own] as Row);
+  const rows = copies.rows.map((row) => {
+    const cells = columnsIn(row).map(({ cell, from, to }) => {
+      const width = model.find((other) => other.from === from && other.to === to)?.cell.tcPr.width;
+      return edited(cell, { tcPr: changedProps(cell.tcPr, { width }) });
+    });
+    return edited(row, { trPr: changedProps(row.trPr, { header: undefined }), cells });
+  });
+  const grown = edited(table, { rows: table.rows.toSpliced(Math.max(0, above), 0, ...rows) });
   return { doc: replaceBlocks(doc, place, 1, [grown]), at };
 }
 
@@ -112,8 +120,8 @@ export function deleteRows(table: Table, from: number, to: number): Table | null
 /** What is cut out. Whole rows go with their cells, as long as others stay. */
 export function cutSelection(doc: Doc, selection: Selection, revision?: Revision): Edited {
   const range = cellsOf(doc, selection);
-  const isRows = range && range.c1 === 0 && range.c2 === range.table.grid.length - 1;
-  if (!isRows || range.r2 - range.r1 + 1 === range.table.rows.length) return deleteSelection(doc, selection, revision);
+  if (!range || !isRows(range) || range.r2 - range.r1 + 1 === range.table.rows.length)
+    return deleteSelection(doc, selection, revision);
   const { table, place, r1, r2 } = range;
   const left = revision ? markRowsDeleted(table, r1, r2, revision) : deleteRows(table, r1, r2);
   const at = left && inCell(left, r1, 0);
@@ -386,10 +394,15 @@ export function withoutTable(doc: Doc, place: Place): Edited {
   return { doc: replaceBlocks(doc, place, 1, blocks), at: { key: left?.key ?? 0, o: 0 } };
 }
 
-/** The place in a cell at which one goes on to write. */
+/** The place in a cell at which one goes on to write, or the end up to which it is selected. */
 export function inCell(table: Table, row: number, column: number, atEnd = false): Point | undefined {
-  const own = table.rows[Math.min(row, table.rows.length - 1)];
-  const found = own && (columnsIn(own).find(({ from, to }) => from <= column && to >= column) ?? columnsIn(own).at(-1));
+  const cells = table.rows.slice(0, row + 1).map((own) => {
+    const columns = columnsIn(own);
+    return columns.find(({ to }) => to >= column) ?? columns.at(-1);
+  });
+  // Of merged cells, only the first one's text shows.
+  const shown = atEnd ? undefined : cells.findLast((own) => own?.cell.tcPr.merge !== 'continue');
+  const found = shown ?? cells.at(-1);
   const p = found && Array.from(paragraphsIn(found.cell.blocks)).at(atEnd ? -1 : 0);
   return p && { key: p.key, o: atEnd ? plen(p) : 0 };
 }
