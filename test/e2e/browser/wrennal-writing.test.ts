@@ -198,6 +198,34 @@ test('a selection is dragged over pages, copied, moved and taken back', async ()
   expect(await count()).toBe(before);
 });
 
+test('rows that are dragged onto themselves stay, with the merged cells that reach below, and go elsewhere whole', async () => {
+  const page = await openBlank();
+  const { mouse } = page;
+  const cell = (text: string) => page.locator('.tc').getByText(text, { exact: true });
+  const drag = async (from: string, to: string) => {
+    await cell(from).hover({ position: { x: 3, y: 8 } });
+    await mouse.down();
+    // A drag begins with the first steps.
+    for (const x of [6, 9]) await cell(from).hover({ position: { x, y: 8 } });
+    for (const x of [3, 6]) await cell(to).hover({ position: { x, y: 8 } });
+    await mouse.up();
+  };
+  await page.evaluate(() => L.ed.insertTextAt('a1\ta2\nb1\tb2\nc1\tc2\nd1\td2\ne1\te2', 'Insert'));
+  await page.keyboard.press('Control+a');
+  await exec(page, 'textToTable');
+  await page.locator('.dlg .primary').click();
+  await drag('b1', 'c1');
+  await exec(page, 'mergeCells');
+  const before = await texts(page);
+
+  await drag('a1', 'b2');
+  expect(await page.locator('.tc.chosen').count()).toBe(5);
+  await drag('a2', 'c2');
+  expect(await texts(page)).toBe(before);
+  await drag('a2', 'e1');
+  expect(await texts(page)).toBe('d1|d2|a1|a2|b1|c1|b2||c2|e1|e2|');
+});
+
 test('text that is copied in one window keeps its notes and lists in another', async () => {
   const page = await openBlank();
   await exec(page, 'bullets');

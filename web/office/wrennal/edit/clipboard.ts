@@ -7,15 +7,14 @@ import { blocksOfHtml } from '../html/from-html.ts';
 import { htmlOf } from '../html/to-html.ts';
 import { type Block, type DrawingItem, newKey } from '../model/blocks.ts';
 import type { Doc } from '../model/document.ts';
-import type { Selection } from '../model/places.ts';
+import { paragraphOf, type Selection } from '../model/places.ts';
 import { textOf } from '../model/text.ts';
 import type { Editor } from './editor.ts';
 import { copied, pasteAt } from './fragments.ts';
 import { OtherDocuments } from './other-documents.ts';
 import type { TextPointer } from './pointer.ts';
 import { revisionNow } from './reviewer.ts';
-import { compare } from '../model/places.ts';
-import { ordered, spansOf } from './spans.ts';
+import { isSelected, ordered, spansOf } from './spans.ts';
 import { cutSelection } from './tables.ts';
 
 /** Tells the window's own copies from those of others; only pages of this origin see it. */
@@ -217,13 +216,11 @@ export class TextClipboard {
     }
     const { selection, clip } = dragged;
     const [from, to] = ordered(editor.doc, selection);
-    const isInside = (compare(editor.doc, from, at) ?? 1) <= 0 && (compare(editor.doc, at, to) ?? 1) <= 0;
-    if (isInside) return;
+    if (isSelected(editor.doc, selection, at)) return;
     editor.edit(copies ? 'Copy' : 'Move', (doc) => {
       if (copies) return pasteAt({ doc, at }, clip.doc, clip.blocks);
-      // The later of the two places is edited first, so that the other one stays where it is.
-      const isAfter = (compare(doc, to, at) ?? 1) < 0;
-      if (isAfter) {
+      // Of two places in one paragraph the later is edited first, so that the other one stays where it is.
+      if (to.key === at.key && to.o < at.o) {
         const pasted = pasteAt({ doc, at }, clip.doc, clip.blocks);
         const removed = cutSelection(pasted.doc, selection, revisionNow(doc));
         const moved = to.key === pasted.at.key && from.key === to.key ? pasted.at.o - (to.o - from.o) : pasted.at.o;
@@ -231,7 +228,8 @@ export class TextClipboard {
         return isKept ? { doc: removed.doc, at: { key: pasted.at.key, o: Math.max(0, moved) } } : removed;
       }
       const removed = cutSelection(doc, selection, revisionNow(doc));
-      return pasteAt({ doc: removed.doc, at }, clip.doc, clip.blocks);
+      // Nothing goes into a text box that it takes along.
+      return paragraphOf(removed.doc, at.key) ? pasteAt({ doc: removed.doc, at }, clip.doc, clip.blocks) : null;
     });
   }
 }

@@ -148,6 +148,17 @@ export function cellsIn({ table, place, r1, r2, c1, c2 }: CellRange): { cell: Ce
   );
 }
 
+/** Whether a place lies in what is selected: between its ends, or in one of the chosen cells. */
+export function isSelected(doc: Doc, selection: Selection, at: Point): boolean {
+  const cells = cellsOf(doc, selection);
+  if (cells) {
+    const steps = stepsTo(doc, at.key);
+    return cellsIn(cells).some(({ path }) => path.every((step, i) => step === steps[i]));
+  }
+  const [from, to] = ordered(doc, selection);
+  return (compare(doc, from, at) ?? 1) <= 0 && (compare(doc, at, to) ?? 1) <= 0;
+}
+
 export const wholeSpan = (p: Paragraph): Span => ({ p, start: 0, end: plen(p) });
 
 /** The stretches of paragraphs between two places. */
