@@ -7,6 +7,7 @@ import type { Comment, Link } from '../model/rules.ts';
 import type { Alignment, Border, Edge, Font, StyleChange } from '../model/style.ts';
 import type { Column, DefinedName, Sheet, Workbook } from '../model/workbook.ts';
 import { forgetRead } from '../read/as-read.ts';
+import { spread } from '../read/sheet-data.ts';
 import { type ReadOptions, readWorkbook } from '../read/workbook.ts';
 import { newPackage } from '../write/new-workbook.ts';
 import { fromNumbered } from './numbered-references.ts';
@@ -237,15 +238,8 @@ function fillSheet(target: Sheet, entry: XmlElement, styleOf: (id: string | unde
     }
     r += number(line, 'Span') ?? 0;
   }
-  // All cells of an array know its formula.
   for (const { f } of sheet.rows.flatMap((row) => row?.cells ?? []).flatMap((cell) => cell ?? [])) {
-    if (!f?.array) continue;
-    for (let row = f.array.r1; row <= f.array.r2; row++) {
-      for (let c = f.array.c1; c <= f.array.c2; c++) {
-        const old = sheet.get(row, c);
-        sheet.row(row).cells[c] = new Cell(old?.v ?? null, old?.s ?? 0, f);
-      }
-    }
+    if (f?.array) spread(sheet.rows, f);
   }
   const options = kid(entry, 'WorksheetOptions');
   const count = (name: string) => Number(kid(options, name)?.textContent ?? 0) || 0;

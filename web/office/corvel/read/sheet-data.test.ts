@@ -13,10 +13,11 @@ test('a cell lies within the sheet, or the file is damaged', () => {
 });
 
 test('an array formula has all its cells, also where the file has only the first', () => {
-  const rows = ['<c r="B1"><f t="array" ref="B1:B2">A1:A2*2</f></c>', '<c r="A2"><v>1</v></c>'];
+  const rows = ['<c r="B1"><f t="array" ref="B1:B3">A1:A3*2</f></c>', '<c r="A2"><v>1</v></c>'];
   const text = rows.map((cells, r) => `<row r="${r + 1}">${cells}</row>`).join('');
-  const [first, second] = new SheetDataReader(text, []).rows(0, text.length);
-  expect(second?.cells[1]?.f).toBe(first?.cells[1]?.f);
+  const [first, ...others] = new SheetDataReader(text, []).rows(0, text.length);
+  const formula = first?.cells[1]?.f;
+  expect(others.map((row) => row?.cells[1]?.f)).toEqual([formula, formula]);
 });
 
 test('results that a damaged file spreads over the whole sheet are those of one cell until they are worked out', () => {

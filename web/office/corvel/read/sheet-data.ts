@@ -332,10 +332,12 @@ export class SheetDataReader {
 const MANY_CELLS = 100_000;
 
 /** In a file, only the first cell of an array holds its formula, and some programs write no other. */
-function spread(rows: readonly (Row | undefined)[], formula: Formula): void {
+export function spread(rows: (Row | undefined)[], formula: Formula): void {
   const { r1, c1, r2, c2 } = formula.array ?? { r1: 0, c1: 0, r2: -1, c2: -1 };
   const isSmall = (r2 - r1 + 1) * (c2 - c1 + 1) <= MANY_CELLS;
-  for (const row of rows.slice(r1, r2 + 1)) {
+  for (let r = r1; r <= r2 && (isSmall || r < rows.length); r++) {
+    if (isSmall) rows[r] ??= new Row();
+    const row = rows[r];
     const cells = (row?.cells ?? []) as (Cell | undefined)[];
     for (let c = c1; c <= c2 && (isSmall || c < cells.length); c++) {
       const cell = cells[c];

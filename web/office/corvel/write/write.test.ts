@@ -50,6 +50,8 @@ sheet.row_dimensions[3].hidden = True
 sheet.column_dimensions['A'].width = 20
 sheet.add_table(Table(displayName='Sales', ref='A1:C3'))
 book.create_sheet('Second')['A1'] = "='Sales & more'!B4*2"
+book['Second']['C1'] = '=A1*{1;2;3}'
+book['Second'].formula_attributes['C1'] = {'t': 'array', 'ref': 'C1:C3'}
 book.defined_names.add(DefinedName('Total', attr_text="'Sales & more'!$B$4")) if hasattr(book.defined_names, 'append') is False else book.defined_names.append(DefinedName('Total', attr_text="'Sales & more'!$B$4"))
 book.save(sys.argv[1])
 
@@ -122,6 +124,7 @@ test('formulas that another program has left without results get them on opening
   const wb = calculated(await openBook(files[0]!));
   await wb.calculator?.settled();
   expect(wb.sheets.map((sheet, i) => sheet.get(i === 0 ? 3 : 0, i === 0 ? 1 : 0)?.v)).toEqual([8, 16]);
+  expect([0, 1, 2].map((r) => wb.sheets[1]?.get(r, 2)?.v)).toEqual([16, 32, 48]);
 });
 
 test('with one cell changed, only its row and what depends on it are written', async () => {
