@@ -130,6 +130,16 @@ test('numbers that are texts are found as they show, and stay texts', () => {
   expect(sheet.get(0, 0)?.v).toBe('00456');
 });
 
+test('a text with many stars is found, or not, at once', () => {
+  const wb = newWorkbook({});
+  wb.tx('Type', () => {
+    wb.activeSheet.put(0, 0, new Cell('a'.repeat(1000)));
+    wb.activeSheet.put(1, 0, new Cell('all of May and June?'));
+  });
+  const query = { what: '*a*a*a*?n*e~?', whole: false, within: 'sheet', by: 'rows', lookIn: 'formulas' } as const;
+  expect(findAll(wb, query).map(({ r }) => r)).toEqual([1]);
+});
+
 test('a whole column that is filled with nothing holds no cells', () => {
   const sheet = newWorkbook({}).activeSheet;
   const first = { r1: 0, c1: 0, r2: 0, c2: 0 };

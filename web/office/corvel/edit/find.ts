@@ -1,4 +1,5 @@
 import type { SheetHit, SheetQuery } from '../../suite/contract/corvel.ts';
+import { wildcards } from '../formula/functions/criteria.ts';
 import type { CellPlace, Sheet, Workbook } from '../model/workbook.ts';
 import { editText, entryOf, isPartOfArray } from './entry.ts';
 
@@ -6,11 +7,7 @@ const escaped = (text: string): string => text.replace(/[.+^${}()|[\]\\]/g, '\\$
 
 /** "*" and "?" stand for any characters, and "~" before them for themselves. */
 export function patternOf({ what, matchCase, whole }: Pick<SheetQuery, 'what' | 'matchCase' | 'whole'>): RegExp {
-  const source = what.replace(/~([*?~])|\*|\?|[^*?~]+|~/g, (part, literal?: string) => {
-    if (literal) return literal === '~' ? '~' : `\\${literal}`;
-    if (part === '*') return whole ? '[^]*' : '[^]*?';
-    return part === '?' ? '[^]' : escaped(part);
-  });
+  const source = wildcards(what)?.source.slice(1, -1) ?? escaped(what);
   return new RegExp(whole ? `^(?:${source})$` : source, matchCase ? 'gu' : 'giu');
 }
 
