@@ -243,6 +243,24 @@ test('text that is copied in one window keeps its notes and lists in another', a
   await expect.poll(() => texts(other)).toBe('point[note]');
   await other.locator('.pc[data-role=note]', { hasText: 'remark' }).waitFor({ state: 'attached' });
   expect(await other.evaluate(() => L.D.allParas(L.D.doc)[0]?.pPr)).toHaveProperty('num');
+
+  // Rows of a table are rows there as well.
+  for (const window of [other, page]) {
+    await window.bringToFront();
+    await window.keyboard.press('Control+a');
+    await window.evaluate(() => L.ed.insertTextAt('a1\ta2\nb1\tb2\nc1\tc2', 'Insert'));
+    await window.keyboard.press('Control+a');
+    await exec(window, 'textToTable');
+    await window.locator('.dlg .primary').click();
+  }
+  await page.locator('.tc').getByText('b1', { exact: true }).click();
+  await exec(page, 'selectRow');
+  await page.keyboard.press('Control+c');
+  await other.bringToFront();
+  await other.locator('.tc').getByText('c2', { exact: true }).click();
+  await other.keyboard.press('Control+v');
+  await expect.poll(() => texts(other)).toBe('a1|a2|b1|b2|b1|b2|c1|c2|');
+  expect(await other.locator('.tc .tc').count()).toBe(0);
 });
 
 test('the assistant reads and rewrites a text without what was deleted from it', async () => {

@@ -147,9 +147,9 @@ export class TextClipboard {
 
   /** Pastes what another window has copied under that token. */
   private async pasteFrom(token: string, label: string): Promise<boolean> {
-    const doc = await this.others.ask(token);
-    if (doc) this.pasteBlocks(doc.main.blocks, label, doc);
-    return doc !== null;
+    const found = await this.others.ask(token);
+    if (found) this.pasteBlocks(found.blocks, label, found.doc);
+    return found !== null;
   }
 
   private async take(data: DataTransfer, label: string): Promise<void> {

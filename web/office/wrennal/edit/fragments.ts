@@ -255,12 +255,12 @@ function withNamed(doc: Doc, from: Doc, blocks: readonly Block[], renewal: Renew
   return missing.size > 0 ? withStyles(doc, Array.from(missing.values())) : doc;
 }
 
-/** Whether only some rows of a table were copied. */
-function isSomeRows(from: Doc, [block, ...others]: readonly Block[]): boolean {
-  if (block?.t !== 'tbl' || others.length > 0) return false;
+/** The table of which only some rows were copied. */
+export function tableOfRows(from: Doc, [block, ...others]: readonly Block[]): Table | undefined {
+  if (block?.t !== 'tbl' || others.length > 0) return undefined;
   const place = placeOf(from, block.key);
   const whole = place && blockAt(from, place);
-  return whole?.t === 'tbl' && whole.rows.length > block.rows.length;
+  return whole?.t === 'tbl' && whole.rows.length > block.rows.length ? whole : undefined;
 }
 
 /** Puts copied blocks at a place. The first and the last join the text around when they are paragraphs. */
@@ -274,7 +274,7 @@ export function pasteAt({ doc: into, at }: Edited, from: Doc, blocks: readonly B
   const [first, last] = [made[0], made.at(-1)];
   const target = paragraphOf(doc, at.key);
   if (!first || !last || !target) return { doc, at };
-  const pasted = first.t === 'tbl' && isSomeRows(from, blocks) ? pasteRows(doc, at, first) : undefined;
+  const pasted = first.t === 'tbl' && tableOfRows(from, blocks) ? pasteRows(doc, at, first) : undefined;
   if (pasted) return pasted;
   const isEmpty = plen(target) === 0;
   if (made.length === 1 && first.t === 'p' && !isEmpty) return insertItems(doc, at, first.runs);
