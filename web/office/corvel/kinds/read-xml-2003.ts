@@ -2,12 +2,12 @@ import { dateToSerial } from '../../../../src/common/number-formats/serial-dates
 import { parse, type XmlElement } from '../../suite/package/xml-tree.ts';
 import { digitWidth } from '../grid/metrics.ts';
 import { Cell, type CellValue, type Formula, Row } from '../model/cell.ts';
-import { parseRange, type SheetRange } from '../model/ranges.ts';
+import { LAST_COLUMN, LAST_ROW, parseRange, type SheetRange } from '../model/ranges.ts';
 import type { Comment, Link } from '../model/rules.ts';
 import type { Alignment, Border, Edge, Font, StyleChange } from '../model/style.ts';
 import type { Column, DefinedName, Sheet, Workbook } from '../model/workbook.ts';
 import { forgetRead } from '../read/as-read.ts';
-import { spread } from '../read/sheet-data.ts';
+import { damaged, spread } from '../read/sheet-data.ts';
 import { type ReadOptions, readWorkbook } from '../read/workbook.ts';
 import { newPackage } from '../write/new-workbook.ts';
 import { fromNumbered } from './numbered-references.ts';
@@ -201,6 +201,7 @@ function fillSheet(target: Sheet, entry: XmlElement, styleOf: (id: string | unde
   let r = -1;
   for (const line of kids(table, 'Row')) {
     r = (number(line, 'Index') ?? r + 2) - 1;
+    if (r > LAST_ROW) throw damaged();
     const row = new Row();
     const id = value(line, 'StyleID');
     Object.assign(row, {
@@ -219,6 +220,7 @@ function fillSheet(target: Sheet, entry: XmlElement, styleOf: (id: string | unde
         r2: r + (number(element, 'MergeDown') ?? 0),
         c2: c + (number(element, 'MergeAcross') ?? 0),
       };
+      if (range.r2 > LAST_ROW || range.c2 > LAST_COLUMN) throw damaged();
       if (range.r2 > r || range.c2 > c) merges.push(range);
       const text = value(element, 'Formula')?.replace(/^=/, '');
       const span = value(element, 'ArrayRange');
