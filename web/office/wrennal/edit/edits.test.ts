@@ -297,7 +297,10 @@ test('rows that begin later are cut and pasted whole, others keep their widths, 
   check(pasted.main.blocks, 'the text');
   const [before, after] = [cut.doc, pasted].map(({ main }) => (main.blocks[0]?.t === 'tbl' ? main.blocks[0].rows : []));
   expect(after).toEqual(expect.arrayContaining([...(before ?? [])]));
-  expect(cutSelection(doc, stretch(doc, [6, 0], [7, 1])).at).toEqual(stretch(doc, [2, 0], [2, 0]).a);
+  const caret = (n: number) => stretch(doc, [n, 0], [n, 0]).a;
+  expect(cutSelection(doc, stretch(doc, [6, 0], [7, 1])).at).toEqual(caret(2));
+  expect(cutSelection(doc, stretch(doc, [6, 0], [7, 1]), REVISION).at).toEqual(caret(2));
+  expect(cutSelection(doc, chosen, REVISION).at).toEqual(caret(2));
 });
 
 test('text that joins on stays in its control, and a control goes with all that was in it', () => {

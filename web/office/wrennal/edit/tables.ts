@@ -124,7 +124,10 @@ export function cutSelection(doc: Doc, selection: Selection, revision?: Revision
     return deleteSelection(doc, selection, revision);
   const { table, place, r1, r2 } = range;
   const left = revision ? markRowsDeleted(table, r1, r2, revision) : deleteRows(table, r1, r2);
-  const at = left && inCell(left, r1, 0);
+  // What is written in a row that is marked as deleted would go with it.
+  const stays = ({ trPr }: Row) => !trPr.del;
+  const below = left?.rows.findIndex((row, r) => r >= r1 && stays(row)) ?? -1;
+  const at = left && inCell(left, below < 0 ? Math.max(0, left.rows.findLastIndex(stays)) : below, 0);
   return at ? { doc: replaceBlocks(doc, place, 1, [left]), at } : deleteSelection(doc, selection, revision);
 }
 
