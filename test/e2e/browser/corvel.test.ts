@@ -259,7 +259,7 @@ test('only what one sees and means is deleted, sorted, moved and written over', 
   await at('H:H', 'Control+x');
   await at('G1', 'Control+v');
   expect(await column(page, 6, 4)).toEqual([null, null, null, 'Salt']);
-  expect(await page.evaluate(() => L.grid.sheet().get(0, 9)?.f?.text)).toBe('COUNTA(G:G)');
+  expect(await page.evaluate(() => L.grid.sheet().get(0, 9))).toHaveProperty('f.text', 'COUNTA(G:G)');
 
   // A table of a whole column ends with the cells in use, and no other filter lies over it.
   await at('F1');
