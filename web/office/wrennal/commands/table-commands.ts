@@ -17,6 +17,7 @@ import {
   deleteRows,
   formatCells,
   inCell,
+  inRowThatStays,
   insertColumns,
   insertRows,
   mergeCells,
@@ -142,7 +143,12 @@ export function addTableCommands(editor: Editor, columnWidth: ColumnWidth): void
   table(
     'deleteRow',
     'Delete &Rows',
-    () => change('Delete Rows', ({ table: own, r1, r2 }) => withoutRows(own, r1, r2)),
+    () =>
+      change(
+        'Delete Rows',
+        ({ table: own, r1, r2 }) => withoutRows(own, r1, r2),
+        (left, { r1, c1 }) => inRowThatStays(left, r1, c1),
+      ),
     {
       icon: 'deleteRow',
     },

@@ -117,6 +117,13 @@ export function deleteRows(table: Table, from: number, to: number): Table | null
   return edited(table, { rows });
 }
 
+/** Where one goes on after rows were deleted. What is written in one that is only marked so would go with it. */
+export function inRowThatStays(table: Table, row: number, column: number): Point | undefined {
+  const stays = ({ trPr }: Row) => !trPr.del;
+  const below = table.rows.findIndex((own, r) => r >= row && stays(own));
+  return inCell(table, below < 0 ? Math.max(0, table.rows.findLastIndex(stays)) : below, column);
+}
+
 /** What is cut out. Whole rows go with their cells, as long as others stay. */
 export function cutSelection(doc: Doc, selection: Selection, revision?: Revision): Edited {
   const range = cellsOf(doc, selection);
@@ -124,10 +131,7 @@ export function cutSelection(doc: Doc, selection: Selection, revision?: Revision
     return deleteSelection(doc, selection, revision);
   const { table, place, r1, r2 } = range;
   const left = revision ? markRowsDeleted(table, r1, r2, revision) : deleteRows(table, r1, r2);
-  // What is written in a row that is marked as deleted would go with it.
-  const stays = ({ trPr }: Row) => !trPr.del;
-  const below = left?.rows.findIndex((row, r) => r >= r1 && stays(row)) ?? -1;
-  const at = left && inCell(left, below < 0 ? Math.max(0, left.rows.findLastIndex(stays)) : below, 0);
+  const at = left && inRowThatStays(left, r1, 0);
   return at ? { doc: replaceBlocks(doc, place, 1, [left]), at } : deleteSelection(doc, selection, revision);
 }
 
