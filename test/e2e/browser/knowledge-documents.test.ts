@@ -61,6 +61,8 @@ test('each document keeps its own text, title and history, however fast the user
   expect(await text.innerText()).not.toContain('Porto');
 
   await titleOf(window).fill('Lisboa');
+  // By then the window has taken it over, though it is still being typed.
+  await window.locator('iframe[title="Lisboa"]').waitFor();
   await rowOf(window, 'Porto').click();
   await rowOf(window, 'Lisboa').waitFor();
   for (const [at, id] of ids.entries()) {
@@ -74,7 +76,14 @@ test('each document keeps its own text, title and history, however fast the user
   await window.locator('.crumb-name').fill('Faro');
   await page.keyboard.press('Control+[');
   await expect.poll(() => window.locator('.crumb-file').innerText()).toBe('Lisboa.md');
-  expect(await window.locator('.trow-name').allInnerTexts()).toEqual(['Lisboa', 'Porto']);
+  const shown = () => window.locator('.trow-name').allInnerTexts();
+  expect(await shown()).toEqual(['Lisboa', 'Porto']);
+
+  // So does a title, which is stored.
+  await titleOf(window).fill('Lisbon');
+  await page.keyboard.press('Control+]');
+  await expect.poll(shown).toEqual(['Lisbon', 'Porto']);
+  await expect.poll(() => titleOf(window).innerText()).toBe('Porto');
 });
 
 test('a long text that is being typed is back after a reload, and newer text is not overwritten unasked', async () => {

@@ -81,12 +81,14 @@ export function makePageTitle(doc: Document, block: TitleBlock): HTMLElement {
 
 function bindPageTitle(element: HTMLElement, { current, commit, leave }: TitleBlock): void {
   let sent: string | null = null;
+  /** The title from before the editing. The host may have taken over since what is being typed, to keep it safe. */
+  let before = current();
   /** The Enter that ends a composition of the input method comes right after it. */
   let locked = false;
 
   function commitTitle(): void {
     const title = element.textContent.trim();
-    if (!title || title === current()) {
+    if (!title || (title === current() && title === before)) {
       element.textContent = current();
     } else if (title !== sent) {
       sent = title;
@@ -100,7 +102,7 @@ function bindPageTitle(element: HTMLElement, { current, commit, leave }: TitleBl
     if (event.isComposing || event.keyCode === 229) return;
     if (event.key === 'Escape') {
       event.preventDefault();
-      element.textContent = current();
+      element.textContent = before;
       element.blur();
     } else if (event.key === 'Enter') {
       event.preventDefault();
@@ -109,7 +111,10 @@ function bindPageTitle(element: HTMLElement, { current, commit, leave }: TitleBl
       leave();
     }
   });
-  element.addEventListener('focus', () => (sent = null));
+  element.addEventListener('focus', () => {
+    sent = null;
+    before = current();
+  });
   element.addEventListener('blur', commitTitle);
   element.addEventListener('paste', (event) => {
     event.preventDefault();
