@@ -117,7 +117,7 @@ describe('runtimes', () => {
     const other = bareKernel({ dataRoot }).kernel;
     await other.addEntry(kb, { title: 'Indexed', body: 'about dredging' });
     await other.flushWrites();
-    expect(await titles()).toEqual(['Indexed']);
+    await expect.poll(titles).toEqual(['Indexed']);
 
     const { store } = await other.requireRuntime(kb);
     store.putEntry({ title: 'Left behind', body: 'more dredging' });

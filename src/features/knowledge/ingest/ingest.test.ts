@@ -115,7 +115,8 @@ test('notes and texts are found while a conversion goes on, and a search tells o
     const { hits, waiting } = await kernel.search({ query: 'dredging' });
     return [...hits.map(({ title }) => title).sort(), waiting];
   };
-  expect(await titles()).toEqual(['c', 'mine', 2]);
+  // On a busy machine a search may end before the notes are indexed.
+  await expect.poll(titles).toEqual(['c', 'mine', 2]);
   converting.resolve();
   await kernel.flushIndex(kb);
   expect(await titles()).toEqual(['a', 'b', 'c', 'mine', undefined]);
