@@ -15,6 +15,8 @@ import { raiseWindow, restoreWindow } from './minimize.ts';
 /** The system apps that have one window only, for as long as there is no app list to say so. */
 const ASSUMED_SINGLETONS = ['sessions', 'files', 'tasks', 'mivo', 'system', 'settings'];
 
+export const isSingleton = (appId: string) => findApp(appId)?.singleton ?? ASSUMED_SINGLETONS.includes(appId);
+
 /** Shows an app, in a window that it already has where that suits `options`. Null when there is no such app. */
 export function openWindow(appId: string, given: WindowOptions = {}): WindowRecord | null {
   if (!findApp(appId) && !SYSTEM_OS_IDS.includes(appId)) {
@@ -50,10 +52,9 @@ function addWindow(appId: string, options: WindowOptions): WindowRecord {
 function reuseWindow(appId: string, options: WindowOptions): WindowRecord | undefined {
   const { sid, dedupe, forceNew } = options;
   const windows = windowsOf(appId);
-  const singleton = findApp(appId)?.singleton ?? ASSUMED_SINGLETONS.includes(appId);
 
   // One that is gone with the next start, such as a citation's, takes nothing else to show.
-  const only = singleton && !forceNew && windows.find((win) => !win.options.ephemeral);
+  const only = isSingleton(appId) && !forceNew && windows.find((win) => !win.options.ephemeral);
   if (only) {
     handOptions(only, options);
     if (appId === 'chat') handComposition(only, options);

@@ -133,3 +133,20 @@ test('the windows that can come back do, in their order and without their one-ti
   expect(top?.options).toEqual({ path: 'a.md', readonly: false, forceNew: true });
   expect(top?.id).toBe(store.keyFocusId);
 });
+
+test('an app of one window that the user opens before the windows are back stays the only one', async () => {
+  store.apps = [listedApp('notes', { singleton: true })];
+  openWindow('notes');
+  openWindow('files');
+  const layout = Promise.withResolvers<unknown>();
+  vi.spyOn(osStorage, 'get').mockReturnValue(layout.promise);
+  const windowLayout = snapshotWindowLayout();
+  store.windows = [];
+
+  const restoring = restoreWindowLayout();
+  const early = openWindow('notes');
+  layout.resolve(windowLayout);
+  expect(await restoring).toBe(true);
+  expect(store.windows.map(({ appId }) => appId)).toEqual(['notes', 'files']);
+  expect(store.windows[0]?.id).toBe(early?.id);
+});

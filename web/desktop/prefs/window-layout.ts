@@ -9,7 +9,7 @@ import { cloneWindowOptions } from '../../core/windows/close.ts';
 import { healKeyFocus, syncTopZ } from '../../core/windows/focus.ts';
 import { rectOf } from '../../core/windows/geometry.ts';
 import { clampWindowsToViewport } from '../../core/windows/layout.ts';
-import { openWindow } from '../../core/windows/open.ts';
+import { isSingleton, openWindow } from '../../core/windows/open.ts';
 import { osStorage } from '../../services/storage.ts';
 import { savePref } from './save.ts';
 
@@ -126,8 +126,11 @@ export async function restoreWindowLayout(): Promise<boolean> {
 }
 
 function reopen(entries: readonly SavedWindow[]): void {
+  // What the user has opened while the layout was on its way.
+  const opened = new Set(store.windows.map(({ appId }) => appId).filter(isSingleton));
   const top = entries.findLast((entry) => !entry.minimized) ?? entries.at(-1);
   for (const entry of entries) {
+    if (opened.delete(entry.appId)) continue;
     // Each was a window of its own, and must not take the place of the one before.
     const options = { ...entry.options, forceNew: true, ...(entry !== top && { activate: false }) };
     const win = openWindow(entry.appId, options);
